@@ -1,0 +1,27 @@
+import { storage } from '@/shell/storage'
+
+/** Codes arrive as numbers or as texts: "1" equals 1. */
+export const same = (a: unknown, b: unknown) => String(a ?? '') === String(b ?? '')
+
+/** Money: 2 decimals, a half goes up. No number gives NaN, an empty text 0. */
+export const numFilter = (value: unknown) => Number((Math.round(Number(value) * 100) / 100).toFixed(2))
+
+const leading = (decimals: number) => (value: unknown) =>
+  Number(Number.parseFloat(String(value)).toFixed(decimals))
+
+/** Rates: 4 decimals of the number that the text begins with. */
+export const numFilterFour = leading(4)
+/** Quantities: 6 decimals of the number that the text begins with. */
+export const numFilterSix = leading(6)
+/** Unit prices and production amounts: 8 decimals; whatever is no number counts as 0. */
+export const numFilterEight = (value: unknown) => Number((Number(value) || 0).toFixed(8))
+
+/** Groups an amount in thousands where the company wants it so; its decimals stay as written. */
+export function formatMoney<T>(amount: T): T | string {
+  const options = storage.get<{ amount_thounsand_symbol?: number | string }>('erpSetInfo') || {}
+  const value = Number(amount ?? Number.NaN)
+  if (!same(options.amount_thounsand_symbol, 1) || Number.isNaN(value)) return amount
+  const whole = String(Math.trunc(Math.abs(value))).replace(/\B(?=(\d{3})+$)/g, ',')
+  const [, decimals, more] = String(amount).split('.')
+  return (value < 0 ? '-' : '') + whole + (decimals === undefined || more !== undefined ? '' : `.${decimals}`)
+}
