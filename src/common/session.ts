@@ -1,5 +1,5 @@
 import { storage } from '@/shell/storage'
-import type { ModuleKey, Operation } from './settings'
+import { type ModuleKey, type Operation, reviewAccount } from './settings'
 
 /** Grants by module and operation; what it does not hold is refused. */
 export type PermissionMap = Partial<Record<ModuleKey, Partial<Record<Operation, number | string>>>>
@@ -27,7 +27,9 @@ export const getGlobalUserInfo = () => storage.get<SessionRecord>('UserInfo') ||
 export const getEncryptKey = () => getGlobalUserInfo()?.encryptKey ?? ''
 export const getBookId = () => getGlobalUserInfo()?.book_id ?? ''
 
-export const isAdministrator = () => Number(getGlobalUserInfo()?.UserType) === 1
+export const isAdministrator = (session = getGlobalUserInfo()) => Number(session?.UserType) === 1
+/** The app is being reviewed for a store. */
+export const isReview = (session = getGlobalUserInfo()) => session?.UserName === reviewAccount
 
 /** 1 when the signed-in user may do this, else 0. */
 export function getPms(module: ModuleKey, operation: Operation): 0 | 1 {
