@@ -1,0 +1,43 @@
+import { type Ref, reactive } from 'vue'
+import type { AttachedFile } from '@/common/attachments'
+import { storedPath, uploadAttach } from '@/common/uploadAttach'
+import { toast } from '@/shell/messages'
+
+const MOST_MB = 100
+
+/** Files on their way to the service. A failed one stays until it is deleted. */
+export function useFileList(files: Ref<AttachedFile[]>, limit: () => number, upload = uploadAttach) {
+  function add(chosen: File[]) {
+    const all = [...files.value]
+    const added = new Map<AttachedFile, File>()
+    for (const file of chosen) {
+      if (all.some(({ name }) => name === file.name)) continue
+      if (all.length >= limit()) {
+        toast(`最多可上传${limit()}个文件`)
+        break
+      }
+      if (file.size > MOST_MB * 1024 * 1024) {
+        toast(`${file.name}超过${MOST_MB}M,无法上传`)
+        continue
+      }
+      const { name, size } = file
+      const blank = { url: '', attach_id: 0, type: 'loading', progress: 0 } as const
+      const entry = reactive<AttachedFile>({ name, size: size / 1024, ...blank })
+      all.push(entry)
+      added.set(entry, file)
+    }
+    files.value = all
+    return Promise.all([...added].map(([entry, file]) => send(entry, file)))
+  }
+
+  async function send(entry: AttachedFile, file: File) {
+    const reply = await upload(file, (percent) => (entry.progress = percent))
+    entry.url = storedPath(reply)
+    entry.type = entry.url ? 'success' : 'fail'
+    entry.progress = entry.url ? 100 : 0
+    if (reply && reply.ReturnValue !== 'true' && files.value.includes(entry)) toast(reply.ReturnMessage)
+  }
+
+  const remove = (entry: AttachedFile) => (files.value = files.value.filter((other) => other !== entry))
+  return { add, remove }
+}

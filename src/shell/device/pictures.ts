@@ -1,0 +1,38 @@
+import { chooseFiles } from './files'
+
+/** Lets the user take pictures from the album or the camera. */
+export const choosePictures = (most = 1) =>
+  // Naming the kinds makes phones hand over their own formats as JPEG.
+  chooseFiles({ accept: 'image/jpeg,image/png,image/gif,image/bmp', multiple: most > 1 })
+
+/** Makes a picture lighter: at most `height` pixels high, never enlarged. */
+export async function compressPicture(file: File, { quality = 80, height = 1800 } = {}) {
+  if (file.type === 'image/gif') return file // its movement would be lost
+  const picture = await readPicture(file)
+  const scale = Math.min(1, height / picture.naturalHeight)
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.round(picture.naturalWidth * scale)
+  canvas.height = Math.round(picture.naturalHeight * scale)
+  canvas.getContext('2d')!.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  const type = file.type === 'image/png' ? file.type : 'image/jpeg'
+  const blob = await new Promise<Blob | null>((done) => canvas.toBlob(done, type, quality / 100))
+  if (!blob) throw new Error(`${file.name}: the picture could not be compressed`)
+  return scale < 1 || blob.size < file.size ? new File([blob], file.name, { type }) : file
+}
+
+async function readPicture(file: File) {
+  const picture = new Image()
+  picture.src = URL.createObjectURL(file)
+  try {
+    await picture.decode()
+    return picture
+  } finally {
+    URL.revokeObjectURL(picture.src)
+  }
+}
+
+/** Shows pictures full screen, beginning with one of them, round and round. */
+export async function previewPictures(images: string[], startPosition = 0) {
+  const { showImagePreview } = await import('./preview')
+  showImagePreview({ images, startPosition, closeable: true })
+}

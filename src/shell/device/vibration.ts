@@ -1,0 +1,1 @@
+export const vibrate = (ms = 200) => void navigator.vibrate?.(ms)
