@@ -1,0 +1,62 @@
+import { beforeEach, describe, expect, it } from 'vitest'
+import { storage } from '@/shell/storage'
+import { formatMoney, numFilter, numFilterEight, numFilterFour, numFilterSix, same } from './numbers'
+import { emptyStorage } from './session.fixture'
+
+beforeEach(emptyStorage)
+
+describe('rounding', () => {
+  it.each([
+    [numFilter, 0.125, 0.13],
+    [numFilter, -0.125, -0.12],
+    [numFilter, 1.005, 1],
+    [numFilter, '12.346', 12.35],
+    [numFilter, '', 0],
+    [numFilter, '12abc', Number.NaN],
+    [numFilterFour, '12abc', 12],
+    [numFilterFour, 0.00005, 0.0001],
+    [numFilterFour, 'abc', Number.NaN],
+    [numFilterSix, 0.1 * 3, 0.3],
+    [numFilterEight, '12abc', 0],
+    [numFilterEight, ' ', 0],
+    [numFilterEight, null, 0],
+    [numFilterEight, undefined, 0],
+    [numFilterEight, 0.0000001, 0.0000001],
+    [numFilterEight, '1.234567891', 1.23456789],
+  ])('%o of %j is %d', (round, value, expected) => {
+    expect(round(value)).toBe(expected)
+  })
+})
+
+describe('money', () => {
+  it('is grouped in thousands, its decimals as written', () => {
+    storage.set('erpSetInfo', { amount_thounsand_symbol: '1' })
+    const cases: [unknown, unknown][] = [
+      [-1234567.8, '-1,234,567.8'],
+      ['1234.50', '1,234.50'],
+      [-0.5, '-0.5'],
+      [999, '999'],
+      [1000, '1,000'],
+      ['', '0'],
+      ['暂无', '暂无'],
+      [null, null],
+      [undefined, undefined],
+    ]
+    for (const [amount, shown] of cases) expect(formatMoney(amount)).toBe(shown)
+  })
+  it('stays as it is where the company wants no groups', () => {
+    expect(formatMoney(1234.5)).toBe(1234.5)
+    storage.set('erpSetInfo', { amount_thounsand_symbol: 0 })
+    expect(formatMoney('1234')).toBe('1234')
+  })
+})
+
+it('compares codes by value', () => {
+  expect([same('1', 1), same(0, '0'), same(null, undefined), same(0, ''), same('1', 11)]).toEqual([
+    true,
+    true,
+    true,
+    false,
+    false,
+  ])
+})

@@ -1,0 +1,20 @@
+import { vi } from 'vitest'
+import { storage } from '@/shell/storage'
+import type { ModuleKey, Operation } from './settings'
+
+/** An empty phone storage in place of the browser's. */
+export function emptyStorage() {
+  const values = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => values.get(key) ?? null,
+    setItem: (key: string, value: string) => values.set(key, value),
+    removeItem: (key: string) => values.delete(key),
+    clear: () => values.clear(),
+  })
+}
+
+/** Signs in somebody who may do this and nothing else. */
+export function signIn(grants: Partial<Record<ModuleKey, Operation>> = {}, fields = {}) {
+  const map = Object.entries(grants).map(([module, operation]) => [module, { [operation]: 1 }])
+  storage.set('UserInfo', { UserId: 7, UserType: 2, RoleValueList: [Object.fromEntries(map)], ...fields })
+}
