@@ -1,0 +1,15 @@
+import { existsSync, readdirSync, statSync } from 'node:fs'
+import { run } from './install.mjs'
+
+// The app is built again only when something it is made of has changed.
+const newest = (path) =>
+  !existsSync(path)
+    ? 0
+    : statSync(path).isDirectory()
+      ? Math.max(0, ...readdirSync(path).map((name) => newest(`${path}/${name}`)))
+      : statSync(path).mtimeMs
+const sources = ['src', 'public', 'index.html', 'package-lock.json', 'vite.config.ts', '.env', '.env.local']
+if (newest('dist/index.html') < Math.max(...sources.map(newest)))
+  run('npx', 'vite', 'build', '--logLevel', 'warn')
+
+run('npx', 'tsx', 'service/main.ts')

@@ -1,0 +1,121 @@
+import { storage } from '@/shell/storage'
+import { type AskOptions, ask } from './serviceClient'
+import { CategoryServiceUrl, UserServiceUrl } from './settings'
+
+// The records that the home tab fetches for the whole app and every page reads from storage.
+
+type Code = number | string
+
+const optionNames = [
+  'order_mode',
+  'sales_inventory_mode',
+  'purchase_inventory_mode',
+  'inventory_in_out',
+  'sales_minus',
+  'select_product_show_zero',
+  'purchased_sync_price',
+  'sale_get_last_price',
+  'select_product_repeat',
+  'product_selector_default_type',
+  'user_manage_mode',
+  'profit_statistics_mode',
+  'amount_thounsand_symbol',
+  'is_sponsor_include_employee',
+  'sales_contract_amount_type',
+  'purchase_contract_amount_type',
+  'receivable_payable_sort_field',
+  'receivable_payable_sort_type',
+  'receivable_payable_cancellation_sort_field',
+  'receivable_payable_cancellation_sort_type',
+] as const
+export type CompanyOptions = Partial<Record<(typeof optionNames)[number], Code>>
+
+/** The company-wide options of documents, pickers and figures. */
+export const companyOptions = (): CompanyOptions => storage.get('erpSetInfo') || {}
+
+/** The one writer of the company options: what a reply lacks stays as it was. */
+export function storeCompanyOptions(info: Record<string, any>) {
+  const given = optionNames.filter((name) => info[name] !== undefined).map((name) => [name, info[name]])
+  storage.set('erpSetInfo', { ...companyOptions(), ...Object.fromEntries(given) })
+}
+
+/** The company and the signed-in user's defaults for new records. */
+export interface Profile {
+  company_name: string
+  user_name: string
+  company_id: Code
+  show_help: Code
+  order_mode: Code
+  audit_in_order: Code
+  is_need_invoice: Code
+  is_date_today: Code
+  project_id: Code
+  project_name: string
+  payee_selector_type: Code
+  [field: string]: any
+}
+export const profile = (): Partial<Profile> => storage.get('vip_info') || {}
+
+/** The book's switches that show or require optional fields. */
+export const bookSettings = (): Record<string, any> => storage.get('customDataInfo') || {}
+
+export interface HomeSummary {
+  [figure: string]: any
+}
+export const homeSummary = (): HomeSummary => storage.get('StatisticSummary') || {}
+
+type Quiet = Pick<AskOptions, 'overlay' | 'refused'>
+
+export async function loadCompanyOptions() {
+  const reply = await ask(UserServiceUrl, 'GetCompanyInfo', {}, { failed: 'silent' })
+  if (reply) storeCompanyOptions(reply.CompanyInfo)
+  return reply?.CompanyInfo as Record<string, any> | undefined
+}
+
+export async function loadProfile() {
+  const reply = await ask(UserServiceUrl, 'GetCompanyVipInfo', {}, { refused: 'silent', failed: 'silent' })
+  if (reply) storage.set('vip_info', reply.VipInfo)
+  return reply?.VipInfo as Profile | undefined
+}
+
+export async function loadBookSettings() {
+  const reply = await ask(UserServiceUrl, 'GetBookInfo', {}, { refused: 'silent', failed: 'silent' })
+  if (reply) storage.set('customDataInfo', reply.BookInfo)
+}
+
+export async function loadSummary(options: Quiet = {}) {
+  const reply = await ask(
+    UserServiceUrl,
+    'GetStatisticSummary',
+    {},
+    { refused: 'silent', failed: 'silent', ...options },
+  )
+  if (reply) storage.set('StatisticSummary', reply.StatisticSummary)
+  return reply?.StatisticSummary as HomeSummary | undefined
+}
+
+/** A category as pickers list it. */
+export interface CategoryItem {
+  value: Code
+  label: string
+  id?: Code
+  have_child?: Code
+}
+export type CachedCategories = 'incometype' | 'expendituretype' | 'sponsor'
+export const cachedCategories = (type: CachedCategories): CategoryItem[] => storage.get(type) || []
+
+export async function loadCategories(type: CachedCategories) {
+  const fields = { category_type: type, status: 1 }
+  const reply = await ask(CategoryServiceUrl, 'GetCategoryList', fields, {
+    refused: 'silent',
+    failed: 'silent',
+  })
+  if (!reply) return
+  const rows: Record<string, any>[] = reply.CategoryList || []
+  const items = rows.map(({ category_id, category_name, id, have_child }) => ({
+    value: category_id,
+    label: category_name,
+    ...(type !== 'sponsor' && { id, have_child }),
+  }))
+  storage.set(type, items)
+}

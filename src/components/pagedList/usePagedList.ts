@@ -1,0 +1,138 @@
+import { type UnwrapRef, reactive } from 'vue'
+import { onFlag } from '@/common/flags'
+import { type AskOptions, type Fields, type Reply, ask } from '@/common/serviceClient'
+import { ComonPageSize } from '@/common/settings'
+import { toast } from '@/shell/messages'
+import { onPullDown, onShow } from '@/shell/pages'
+import { storage } from '@/shell/storage'
+
+/** What the foot of a list tells: more to come, asking, the end of the rows, no row at all, no answer. */
+export type ListState = 'more' | 'loading' | 'noMore' | 'nodata' | 'failed'
+
+export interface ListOptions<Row> {
+  service: string
+  /** A function where tabs ask different actions. */
+  action: string | (() => string)
+  /** The reply's field that holds the rows. */
+  rows: string | (() => string)
+  /** The question: computed when page 1 is asked for; further pages ask the same. Undefined fields are left out. */
+  fields?: () => Fields
+  size?: number
+  /** Asks at once when the page opens. */
+  immediate?: boolean
+  /** Reloads when the page is shown again after one of these flags was raised. */
+  flags?: string | string[]
+  /** Leaves the stored flags for the pages below. */
+  keepFlags?: boolean
+  /** Reloads whenever the page is shown again. */
+  everyShow?: boolean
+  /** Pulling down reloads. */
+  pullDown?: boolean
+  /** Blocks the screen on the first load and on those that `load()` asks to. */
+  overlay?: boolean
+  /** Empties the rows before asking, not when the reply is there. */
+  empties?: boolean
+  /** What a refused first page does to the rows, the foot and the user. */
+  refused?: { rows?: 'keep' | 'clear'; state?: ListState | 'keep'; toast?: boolean }
+  failed?: AskOptions['failed']
+  /** Keeps the first page under this storage key and shows it at once the next time. */
+  cache?: string
+  /** Hides rows that the service cannot leave out; the list then asks on until the screen is full. */
+  shows?: (row: Row) => boolean
+  /** Called with each first page, for totals and titles. */
+  loaded?: (reply: Reply) => void
+}
+
+const value = <T>(option: T | (() => T)) => (typeof option === 'function' ? (option as () => T)() : option)
+
+/** A list that asks for one page at a time, always the same question, and drops replies to an older one. */
+export function usePagedList<Row extends object = any>(options: ListOptions<Row>) {
+  const { size = ComonPageSize, refused = {}, shows = () => true } = options
+  const cached = options.cache ? (storage.get<Reply>(options.cache) as Reply | '') : ''
+  let question: { action: string; rows: string; fields: Fields; page: number } | undefined
+
+  const list = reactive({
+    rows: [] as Row[],
+    /** The rows that the service counts, on all pages. */
+    count: 0,
+    state: 'loading' as ListState,
+    /** The reply to page 1, with the totals. */
+    first: undefined as Reply | undefined,
+    load,
+    more,
+    retry,
+  })
+
+  function apply(reply: Reply, rows: string, page: number) {
+    const fresh = ((reply[rows] || []) as Row[]).filter(shows)
+    if (page === 1) {
+      list.first = reply
+      list.count = Number(reply.RecordCount ?? fresh.length)
+      options.loaded?.(reply)
+    }
+    list.rows = (page === 1 ? fresh : [...list.rows, ...fresh]) as UnwrapRef<Row[]>
+    list.state = !list.count ? 'nodata' : page < list.count / size ? 'more' : 'noMore'
+  }
+
+  async function request(page: number, overlay: boolean) {
+    const mine = question!
+    const before = list.state
+    list.state = 'loading'
+    let message: string | undefined
+    const reply = await ask(
+      options.service,
+      mine.action,
+      { ...mine.fields, pageSize: size, pageIndex: page },
+      { overlay, failed: options.failed, refused: (refusal) => (message = refusal.ReturnMessage ?? '') },
+    )
+    if (mine !== question) return
+    if (reply) {
+      mine.page = page
+      apply(reply, mine.rows, page)
+      if (page === 1 && options.cache) storage.set(options.cache, reply)
+      return
+    }
+    if (message !== undefined && refused.toast !== false) toast(message)
+    if (message !== undefined && refused.rows === 'clear') {
+      list.rows = []
+      list.count = 0
+      list.first = undefined
+      if (options.cache) storage.remove(options.cache)
+    }
+    const state = message === undefined ? 'failed' : (refused.state ?? 'noMore')
+    list.state = state === 'keep' ? (before === 'loading' ? 'noMore' : before) : state
+  }
+
+  /** Asks for page 1 with the criteria of now. */
+  function load({ overlay = false } = {}) {
+    const [action, rows] = [value(options.action), value(options.rows)]
+    question = { action, rows, fields: { ...options.fields?.() }, page: 0 }
+    if (options.empties) list.rows = []
+    return request(1, overlay)
+  }
+
+  /** Asks for the next page, when there is one and no question is open. */
+  async function more() {
+    if (question?.page && list.state === 'more') await request(question.page + 1, false)
+  }
+
+  /** Asks again for the page that brought no answer. */
+  function retry() {
+    return request((question?.page ?? 0) + 1, false)
+  }
+
+  if (cached) apply(cached, value(options.rows), 1)
+  if (options.immediate !== false) void load({ overlay: options.overlay !== false && !cached })
+  if (options.flags) onFlag(options.flags, () => load(), { keep: options.keepFlags })
+  if (options.everyShow) {
+    let again = false
+    onShow(() => {
+      if (again) void load()
+      again = true
+    })
+  }
+  if (options.pullDown) onPullDown(() => load())
+  return list
+}
+
+export type List<Row extends object = any> = ReturnType<typeof usePagedList<Row>>

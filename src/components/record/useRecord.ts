@@ -1,0 +1,74 @@
+import { reactive, shallowRef } from 'vue'
+import { onFlag } from '@/common/flags'
+import { type Fields, type Reply, ask } from '@/common/serviceClient'
+import { onShow } from '@/shell/pages'
+
+export interface RecordOptions<Info> {
+  service: string
+  action: string
+  /** The reply's field that holds the record. */
+  info: string
+  fields: () => Fields
+  /** False for a form that starts a new record: there is nothing to load. */
+  exists?: boolean
+  /** Reloads when the page is shown again after one of these flags was raised. */
+  flags?: string | string[]
+  keepFlags?: boolean
+  /** Reloads whenever the page is shown again. */
+  everyShow?: boolean
+  overlay?: boolean
+  loaded?: (info: Info, reply: Reply) => unknown
+}
+
+/**
+ * A record that a page shows or edits. What could not be loaded is neither shown as empty nor saved over:
+ * `recordGate` keeps the page behind it until the record is there.
+ */
+export function useRecord<Info extends object = any>(options: RecordOptions<Info>) {
+  const { exists = true, overlay = true } = options
+  const info = shallowRef<Info>()
+  const reply = shallowRef<Reply>()
+  const record = reactive({
+    info,
+    reply,
+    state: exists ? ('loading' as 'loading' | 'ready' | 'failed') : 'ready',
+    /** Why the record could not be loaded. */
+    trouble: '',
+    load,
+  })
+  let question = 0
+
+  async function load() {
+    const mine = ++question
+    let trouble = ''
+    const answer = await ask(options.service, options.action, options.fields(), {
+      overlay,
+      refused: (refusal) => (trouble = refusal.ReturnMessage),
+      failed: (error) => (trouble = error.message),
+    })
+    if (mine !== question) return
+    const found = answer?.[options.info] as Info | undefined
+    if (found) {
+      info.value = found
+      reply.value = answer!
+      await options.loaded?.(found, answer!)
+      record.state = 'ready'
+    } else {
+      record.trouble = trouble || '记录不存在或已删除'
+      record.state = 'failed'
+    }
+  }
+
+  if (exists) {
+    void load()
+    if (options.flags) onFlag(options.flags, load, { keep: options.keepFlags })
+    if (options.everyShow) {
+      let again = false
+      onShow(() => {
+        if (again) void load()
+        again = true
+      })
+    }
+  }
+  return record
+}

@@ -1,0 +1,76 @@
+import { reactive } from 'vue'
+import { raise } from '@/common/flags'
+import { type AskOptions, type Fields, type Reply, ask } from '@/common/serviceClient'
+import { toast, toastDone } from '@/shell/messages'
+import { closePage, onShow, topPage, useLater, usePage } from '@/shell/pages'
+
+/** A condition that stops the save, and what the user is told. A function runs only when those before it hold. */
+export type Check = [failed: unknown, text: string] | (() => string | false | undefined)
+
+export interface SaveOptions {
+  /** In order; the first failure stops the save with its text. */
+  checks?: () => Check[]
+  service: string
+  action: string | (() => string)
+  fields: () => Fields
+  /** The reload flags that a success raises. */
+  flags?: string[] | (() => string[])
+  /** What a success tells the user. */
+  done?: string | (() => string)
+  doneMs?: number
+  /** How many pages close after a success; or what comes instead, the form being open again. */
+  then?: number | ((reply: Reply) => unknown)
+  /** How long the page stays before that: 2 seconds before it closes, no time before anything else. */
+  delay?: number
+  refused?: AskOptions['refused']
+  failed?: AskOptions['failed']
+}
+
+const value = <T extends string | string[] | undefined>(option: T | (() => T)) =>
+  typeof option === 'function' ? option() : option
+
+/**
+ * A change that a page sends to a service: the save step of a form, an operation on a record. It runs once:
+ * the button stays locked from the tap until the page has gone, and the delayed return dies with a page
+ * that the user left by hand.
+ */
+export function useSave(defaults: SaveOptions) {
+  const page = usePage()
+  const later = useLater()
+  let leave: (() => void) | undefined
+  const save = reactive({ busy: false, run, release: () => void (save.busy = false) })
+
+  // Another page was opened meanwhile: this one closes when it is in front again.
+  onShow(() => leave?.())
+
+  async function run(changes: Partial<SaveOptions> = {}) {
+    const options = { ...defaults, ...changes }
+    if (save.busy) return
+    for (const check of options.checks?.() ?? []) {
+      const text = typeof check === 'function' ? check() : check[0] && check[1]
+      if (text) return toast(text)
+    }
+    save.busy = true
+    const reply = await ask(options.service, value(options.action), options.fields(), {
+      overlay: true,
+      refused: options.refused,
+      failed: options.failed,
+    })
+    if (!reply) return save.release()
+
+    raise(...(value(options.flags) ?? []))
+    const done = value(options.done)
+    if (done) toastDone(done, options.doneMs)
+    const { then = 1 } = options
+    const closes = typeof then === 'number'
+    later(options.delay ?? (closes ? 2000 : 0), () => {
+      if (!closes) {
+        save.release()
+        return then(reply)
+      }
+      leave = () => closePage(then)
+      if (topPage() === page) leave()
+    })
+  }
+  return save
+}

@@ -1,0 +1,19 @@
+import { requestAppPermission } from '@/common/permission'
+import { ask } from '@/common/serviceClient'
+import { UserServiceUrl } from '@/common/settings'
+import { scanCode } from '@/shell/device/scanner'
+import { openPage } from '@/shell/pages'
+
+/** Scans the code that the desktop version shows and leads to the page that confirms the sign-in. */
+export function signInDesktop(permissionName: '摄像头' | '相册') {
+  return requestAppPermission({
+    permissionName,
+    toSet: true,
+    async success() {
+      const code = await scanCode()
+      if (!code) return
+      const reply = await ask(UserServiceUrl, 'OnScanLoginQRCode', { unique_id: code }, { overlay: true })
+      if (reply) openPage('pcLogin', { codeValue: code })
+    },
+  })
+}

@@ -1,0 +1,22 @@
+import { usePagedList } from '@/components/pagedList/usePagedList'
+import { EmployeeServiceUrl } from '@/common/settings'
+
+export interface Department {
+  id: number
+  department_name: string
+  remark: string
+  add_time: string
+}
+
+/** The book's departments, all in one answer; a saved or deleted one reloads them. */
+export const useDepartments = () =>
+  usePagedList<Department>({
+    service: EmployeeServiceUrl,
+    action: 'GetDepartmentList',
+    rows: 'DepartmentList',
+    size: 1000,
+    flags: 'sync_department',
+    overlay: false,
+    refused: { state: 'keep' },
+    failed: 'silent',
+  })

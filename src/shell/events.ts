@@ -1,0 +1,14 @@
+type Handler = (data: any) => void
+
+const handlers = new Map<string, Set<Handler>>()
+
+export function emit(name: string, data: unknown = {}) {
+  for (const handler of handlers.get(name) ?? []) handler(data)
+}
+
+/** Listens to an app-wide event; the result ends it. */
+export function listen(name: string, handler: Handler) {
+  const set = handlers.get(name) ?? new Set()
+  handlers.set(name, set.add(handler))
+  return () => void set.delete(handler)
+}

@@ -1,0 +1,51 @@
+import { closeToast, showConfirmDialog, showDialog, showSuccessToast, showToast } from 'vant'
+import 'vant/es/dialog/style'
+import 'vant/es/toast/style'
+import { computed, ref } from 'vue'
+
+/** A short text that goes by itself. */
+export const toast = (text: unknown, ms = 2000) =>
+  void showToast({ message: String(text ?? ''), duration: ms, wordBreak: 'break-word' })
+
+/** A short text with a tick. */
+export const toastDone = (text: string, ms = 2000) => void showSuccessToast({ message: text, duration: ms })
+export const hideToast = () => closeToast()
+
+interface Question {
+  title?: string
+  yes?: string
+  no?: string
+  /** Marks the confirming button as one that cannot be undone. */
+  danger?: boolean
+}
+
+/** Asks before a step: true when the user confirms. */
+export const confirm = (text: string, { title, yes = '确定', no = '取消', danger }: Question = {}) =>
+  showConfirmDialog({
+    title,
+    message: text,
+    confirmButtonText: yes,
+    cancelButtonText: no,
+    confirmButtonColor: danger ? 'var(--danger)' : undefined,
+  }).then(
+    () => true,
+    () => false,
+  )
+
+/** Tells something that the user has to acknowledge. */
+export const tell = (text: string, title?: string) =>
+  showDialog({ title, message: text, confirmButtonText: '确定' })
+
+// The blocking overlay stays up until everybody who raised it has lifted it.
+
+const raised = ref<{ text: string }[]>([])
+export const overlayText = computed(() => raised.value.at(-1)?.text)
+
+/** Blocks the screen; call the result to lift it, as often as you like. */
+export function overlay(text = '加载中...') {
+  const mine = { text }
+  raised.value = [...raised.value, mine]
+  return () => {
+    raised.value = raised.value.filter((one) => one !== mine)
+  }
+}

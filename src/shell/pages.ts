@@ -1,0 +1,254 @@
+import {
+  type Component,
+  type InjectionKey,
+  getCurrentInstance,
+  inject,
+  onUnmounted,
+  reactive,
+  shallowReactive,
+} from 'vue'
+
+// One stack of live pages. The last one shows; those below stay as they were.
+// Tab pages live on beside the stack: the current one is its first page.
+
+export type Query = Record<string, string>
+type Moment = 'show' | 'hide' | 'tabTap' | 'pullDown'
+type Loader = () => Promise<{ default: Component }>
+
+export interface Page {
+  readonly id: number
+  readonly name: string
+  readonly query: Query
+  /** Shown in the bar above the page. */
+  title: string
+  /** A page that draws its own header switches the bar off. */
+  bar: boolean
+  /** Created: pages below the one that a reload restored are created when the user gets back to them. */
+  awake: boolean
+  /** Its first show step may run. */
+  ready: boolean
+  readonly hooks: Record<Moment, (() => unknown)[]>
+  /** The records that pages above may write into. */
+  readonly inbox: Record<string, any>[]
+  scrollTop: number
+}
+
+interface Place {
+  name: string
+  query: Query
+}
+
+export const PAGE: InjectionKey<Page> = Symbol('page')
+
+export const stack = shallowReactive<Page[]>([])
+const tabPages = shallowReactive(new Map<string, Page>())
+let loaders: Record<string, Loader> = {}
+let tabs: string[] = []
+let lastId = 0
+
+export const topPage = () => stack[stack.length - 1]
+export const livePages = () => [...new Set([...tabPages.values(), ...stack])]
+export const isTab = (name: string) => tabs.includes(name)
+export const loadPage = (name: string) => loaders[name]
+export const addressOf = ({ name, query }: Place) => {
+  const text = new URLSearchParams(query).toString()
+  return `/pages/${name}/${name}` + (text && `?${text}`)
+}
+
+function createPage({ name, query }: Place): Page {
+  const hooks = { show: [], hide: [], tabTap: [], pullDown: [] }
+  const state = { title: '', bar: true, awake: false, ready: false, scrollTop: 0 }
+  return reactive({ id: ++lastId, name, query, hooks, inbox: [], ...state }) as Page
+}
+
+const run = (page: Page | undefined, moment: Moment) => page?.hooks[moment].forEach((step) => step())
+
+/** Applies a change of the stack, then tells the pages that left and came to the front. */
+function change(steps: () => void) {
+  const before = topPage()
+  steps()
+  const now = topPage()
+  if (now) now.awake = true
+  if (now !== before) {
+    run(before, 'hide')
+    if (now?.ready) run(now, 'show')
+  }
+  void mirror()
+}
+
+/** The page's component has been created: its first show step follows. */
+export function pageReady(page: Page) {
+  page.ready = true
+  if (page === topPage()) run(page, 'show')
+}
+
+type QueryIn = Record<string, string | number | null | undefined>
+const texts = (query: QueryIn): Query =>
+  Object.fromEntries(Object.entries(query).map(([key, value]) => [key, String(value ?? '')]))
+
+export function openPage(name: string, query: QueryIn = {}) {
+  if (isTab(name)) return switchTab(name)
+  change(() => stack.push(createPage({ name, query: texts(query) })))
+}
+
+export function replacePage(name: string, query: QueryIn = {}) {
+  if (isTab(name)) return switchTab(name)
+  change(() => {
+    tabPages.delete(topPage()?.name ?? '')
+    stack.splice(-1, 1, createPage({ name, query: texts(query) }))
+  })
+}
+
+/** Closes the top pages. The last page of all gives way to the home tab. */
+export function closePage(count = 1) {
+  if (stack.length > count) change(() => stack.splice(-count))
+  else if (tabs[0] && !isTab(stack[0]?.name ?? '')) switchTab(tabs[0])
+  else if (stack.length > 1) change(() => stack.splice(1))
+}
+
+/** Shows a tab page; every page above the tabs closes. */
+export function switchTab(name: string) {
+  change(() => {
+    const page = tabPages.get(name) ?? createPage({ name, query: {} })
+    tabPages.set(name, page)
+    stack.splice(0, stack.length, page)
+  })
+}
+
+export function tapTab(name: string) {
+  switchTab(name)
+  run(tabPages.get(name), 'tabTap')
+}
+
+/** Closes everything, tab pages included, and starts again at one page. */
+export function restartAt(name: string, query: QueryIn = {}) {
+  change(() => {
+    tabPages.clear()
+    const page = createPage({ name, query: texts(query) })
+    if (isTab(name)) tabPages.set(name, page)
+    stack.splice(0, stack.length, page)
+  })
+}
+
+export const pullDown = (page: Page) => Promise.all(page.hooks.pullDown.map((step) => step()))
+
+// The browser's history follows the stack: one entry a page, each holding the places below it,
+// so that Back closes a page and a reload keeps the user where they were.
+
+let depth = 1
+let travelling: (() => void) | undefined
+
+const places = (count: number) =>
+  stack.slice(0, count).map(({ name, query }) => ({ name, query: { ...query } }))
+
+let mirroring = false
+async function mirror() {
+  if (mirroring) return
+  mirroring = true
+  await Promise.resolve()
+  while (depth > stack.length) {
+    const back = depth - stack.length
+    depth = stack.length
+    await new Promise<void>((done) => {
+      travelling = done
+      history.go(-back)
+      setTimeout(done, 1000) // a browser that has forgotten those entries answers nothing
+    })
+  }
+  while (depth < stack.length) {
+    history.replaceState(places(depth), '', addressOf(stack[depth - 1]!))
+    depth++
+    history.pushState(places(depth), '', addressOf(stack[depth - 1]!))
+  }
+  history.replaceState(places(depth), '', addressOf(topPage()!))
+  mirroring = false
+}
+
+function travelled(event: PopStateEvent) {
+  if (travelling) {
+    travelling()
+    travelling = undefined
+    return
+  }
+  const target: Place[] = event.state ?? []
+  depth = target.length || 1
+  if (target.length > stack.length) openPage(target.at(-1)!.name, target.at(-1)!.query)
+  else if (target.length < stack.length) closePage(stack.length - Math.max(target.length, 1))
+}
+
+interface Start {
+  pages: Record<string, Loader>
+  /** The tab pages; the first is home. */
+  tabs: string[]
+  /** Where the app opens without an address. */
+  first: string
+}
+
+/** Starts the stack at the page that the address names, with the pages that lay below it before a reload. */
+export function startPages(options: Start) {
+  loaders = options.pages
+  tabs = options.tabs
+  const [, name] = location.pathname.match(/^\/pages\/(\w+)\/\1$/) ?? []
+  const here = {
+    name: name ?? options.first,
+    query: Object.fromEntries(new URLSearchParams(location.search)),
+  }
+  const below: Place[] = name && Array.isArray(history.state) ? history.state.slice(0, -1) : []
+  depth = below.length + 1
+  change(() => {
+    stack.push(...[...below, here].map(createPage))
+    if (isTab(stack[0]!.name)) tabPages.set(stack[0]!.name, stack[0]!)
+  })
+  addEventListener('popstate', travelled)
+}
+
+// What a page uses of its own place on the stack.
+
+export function usePage() {
+  const page = inject(PAGE)
+  if (!page) throw new Error('usePage belongs to the setup of a page')
+  return page
+}
+
+const hook = (moment: Moment) => (step: () => unknown) => void usePage().hooks[moment].push(step)
+
+/** Every time the page comes to the front, also the first. */
+export const onShow = hook('show')
+export const onHide = hook('hide')
+export const onTabTap = hook('tabTap')
+/** Gives the page a pull-to-refresh; its indicator goes when the step is done. */
+export const onPullDown = hook('pullDown')
+
+/** Declares fields that pages above may write; the result is reactive. */
+export function handsIn<T extends object>(fields: T) {
+  const record = reactive(fields)
+  usePage().inbox.push(record)
+  return record
+}
+
+/** Writes fields that the page some levels below has declared. Others are left out. */
+export function writeBelow(fields: Record<string, unknown>, levels = 1) {
+  const page = stack[stack.length - 1 - levels]
+  for (const record of page?.inbox ?? [])
+    for (const [key, value] of Object.entries(fields)) if (key in record) record[key] = value
+}
+
+/** A picker's last step: writes into the page below, then closes. */
+export function handBack(fields: Record<string, unknown>, levels = 1) {
+  writeBelow(fields, levels)
+  closePage(levels)
+}
+
+/** A timer that dies with the page (or component) that set it. Call it from setup, or keep `useLater()`. */
+export function useLater() {
+  const timers = new Set<number>()
+  if (getCurrentInstance()) onUnmounted(() => timers.forEach(clearTimeout))
+  return (ms: number, step: () => void) => {
+    const timer = window.setTimeout(() => {
+      timers.delete(timer)
+      step()
+    }, ms)
+    timers.add(timer)
+    return () => clearTimeout(timer)
+  }
+}
