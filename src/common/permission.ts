@@ -49,9 +49,10 @@ interface PermissionRequest {
  */
 export async function requestAppPermission({ permissionName, toSet, success }: PermissionRequest) {
   if (permissionName !== '摄像头') return success()
+  if (!(await hasCamera())) return success()
   const state = await stateOf('camera')
   if (state === 'denied') return toSet && openNotificationSettingsDialog(permissionName)
-  if (state === 'granted' || !(await hasCamera()) || (await askForCamera())) return success()
+  if (state === 'granted' || (await askForCamera())) return success()
 }
 
 const hasCamera = async () =>
