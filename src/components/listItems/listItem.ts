@@ -1,0 +1,31 @@
+import { same } from '@/common/numbers'
+
+/** A record as a list reply delivers it; rows only read it. */
+export type ListRecord = Record<string, any>
+
+type Look = 'awaiting' | 'rejected' | 'approved'
+export interface State {
+  text: string
+  look: Look
+  /** Draws the state's icon before its text. */
+  icon: boolean
+}
+
+const looks: Record<string, Look> = { 0: 'awaiting', 1: 'awaiting', 2: 'rejected', 3: 'approved' }
+
+// The text of a state is the service's own; its code only picks the look. Unknown codes show nothing.
+const state = (text: string, look: Look | undefined, icon: boolean): State | undefined =>
+  text && look ? { text, look, icon } : undefined
+
+/** An income or expense bill: decisions have an icon. */
+export const billState = ({ status, status_cn }: ListRecord) => state(status_cn, looks[status], status > 1)
+
+/** An advance payment: what neither waits nor is approved counts as rejected. */
+export const prepayState = ({ status, status_cn }: ListRecord) =>
+  state(status_cn, same(status, 1) || same(status, 3) ? looks[status] : 'rejected', true)
+
+/** An expense claim, whose 0 is no state yet. */
+export const claimState = ({ audit_status, audit_status_cn }: ListRecord) =>
+  state(audit_status_cn, same(audit_status, 0) ? undefined : looks[audit_status], false)
+
+export const remarkText = (remark: unknown) => `备注: ${remark || '暂无备注'}`
