@@ -1,0 +1,119 @@
+import type { Actions } from './actions'
+import { refuse, statusText, trail, type Request } from './books'
+import { expenditure, income, type Bill } from './kinds/bills'
+
+/** What an income and an expense bill call the same things. */
+const sides = {
+  Income: {
+    kind: income,
+    module: 'income_list',
+    id: 'incomeId',
+    date: 'income_date',
+    settled: 'receive_debt',
+  },
+  Expenditure: {
+    kind: expenditure,
+    module: 'expenditure_list',
+    id: 'expenditureId',
+    date: 'expenditure_date',
+    settled: 'pay_debt',
+  },
+} as const
+
+export const FinanceService: Actions = { ...actions('Income'), ...actions('Expenditure') }
+
+function actions(name: keyof typeof sides): Actions {
+  const { kind, module, id, date, settled } = sides[name]
+  const shown = (bill: Bill) => ({
+    ...bill,
+    [date]: bill.date,
+    [settled]: bill.relation_type === 1 ? 1 : 0,
+    status: bill.audit_status,
+    status_cn: statusText(bill),
+    attribute: '',
+    is_merge_parent: bill.paytype_list.length ? 1 : 0,
+  })
+
+  return {
+    [`Save${name}`]: (fields, { book, need }) => {
+      need(module, Number(fields[id]) > 0 ? 'edit' : 'add')
+      const bill = book.save(kind, { ...fields, date: fields[date] }, fields[id])
+      if (!bill.date) refuse('账单日期不能为空')
+      return { id: bill.id }
+    },
+
+    [`Get${name}List`]: (fields, { book, need, today }) => {
+      need(module, 'show')
+      const query = { where: criteria(fields), keyword: fields.keyword }
+      const { rows, count, money, charge_amount } = book.list(kind, {
+        ...query,
+        order: orders[fields.sort_order ?? ''] ?? '-date',
+        page: fields,
+        sum: ['money', 'charge_amount'],
+      })
+      const month = {
+        ...query.where,
+        date: { from: `${today.slice(0, 7)}-01`, to: `${today.slice(0, 7)}-31` },
+      }
+      return {
+        [`${name}List`]: rows.map(shown),
+        RecordCount: count,
+        TotalMoney: money,
+        TotalMoney_Month: book.total(kind, { ...query, where: month }, 'money').money,
+        TotalChargeAmount: charge_amount,
+        UnAuditCount: book.total(kind, { ...query, where: { ...query.where, audit_status: 1 } }).count,
+        NumberAttributeTotal: '',
+      }
+    },
+
+    [`Get${name}Info`]: (fields, { book, need, may }) => {
+      need(module, 'view')
+      const bill = book.get(kind, fields[id], true)
+      return {
+        [`${name}Info`]: {
+          ...shown(bill),
+          ...trail(book.approval(kind, bill.id)),
+          action_list: book.actions(kind, bill, (operation) => may(module, operation)),
+        },
+      }
+    },
+
+    [`Delete${name}`]: (fields, { book, need }) => {
+      need(module, 'delete')
+      book.remove(kind, fields[id])
+    },
+
+    [`Audit${name}`]: (fields, { book }) => void book.audit(kind, fields[id], fields),
+    [`ApplyRevoke${name}`]: (fields, { book }) => book.applyRevoke(kind, fields[id], fields),
+    [`AuditRevoke${name}`]: (fields, { book }) => void book.auditRevoke(kind, fields[id], fields),
+    [`${name}ChangeStatus`]: (fields, { book }) => void book.reopen(kind, fields[id]),
+  }
+}
+
+const orders: Record<string, '-id' | '-date' | '-last_modify_time'> = {
+  1: '-id',
+  2: '-date',
+  3: '-last_modify_time',
+}
+
+function criteria(fields: Request) {
+  const time = { from: fields.start_time, to: fields.end_time }
+  const added = { from: fields.start_time1, to: fields.end_time1 }
+  const byEntry = fields.time_type === '2'
+  return {
+    category_id: fields.category_id,
+    category_id2: fields.category_id2,
+    sponsor_id: fields.sponsor_id,
+    paytype_id: fields.paytype_id,
+    payee_id: fields.payee_id,
+    payee_project_id: fields.payee_project_id,
+    project_id: fields.project_id,
+    department_id: fields.department_id,
+    is_need_invoice: fields.is_need_invoice,
+    relation_type: fields.relation_type,
+    audit_status: fields.status,
+    money: { from: fields.start_amount, to: fields.end_amount },
+    date: byEntry ? undefined : time,
+    add_time: byEntry ? time : added,
+  }
+}

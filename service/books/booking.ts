@@ -1,0 +1,81 @@
+import { sql, type Db } from './database'
+import { round } from './fields'
+import type { Effect } from './kind'
+
+/** Whole numbers inside: cents, and millionths of a quantity. */
+type Row = Required<Effect>
+export const cents = 100
+export const millionths = 1_000_000
+
+const measures = ['amount', 'charge', 'quantity'] as const
+const key = (row: Row) => `${row.ledger} ${row.item} ${row.party} ${row.flow}`
+
+function whole(effect: Effect): Row {
+  const { ledger, item = 0, party = 0, flow = 0, amount = 0, charge = 0, quantity = 0 } = effect
+  return {
+    ledger,
+    item,
+    party,
+    flow,
+    amount: round(amount * cents, 0),
+    charge: round(charge * cents, 0),
+    quantity: round(quantity * millionths, 0),
+  }
+}
+
+/** One row for each balance and flow that is touched, without those that come to nothing. */
+function gather(rows: Row[]): Map<string, Row> {
+  const sums = new Map<string, Row>()
+  for (const row of rows) {
+    const sum = sums.get(key(row))
+    if (sum) for (const measure of measures) sum[measure] += row[measure]
+    else sums.set(key(row), { ...row })
+  }
+  for (const [name, row] of sums) if (measures.every((measure) => row[measure] === 0)) sums.delete(name)
+  return sums
+}
+
+interface Booking {
+  book: number
+  record: number
+  date: string
+  user_id: number
+  time: string
+}
+
+/**
+ * Makes the books show these effects of a record. What differs from its former ones is added to the
+ * movements; a record that had none is told as "新增", one that has none left by what took them away.
+ */
+export function bookEffects(db: Db, booking: Booking, effects: Effect[], withdrawal: '删除' | '撤销'): void {
+  const { book, record, date, user_id, time } = booking
+  const before = gather(
+    sql(db, 'select ledger, item, party, flow, amount, charge, quantity from effects where record = ?').all(
+      record,
+    ) as Row[],
+  )
+  const after = gather(effects.map(whole))
+  if (!before.size && !after.size) return
+
+  const operation = !before.size ? '新增' : !after.size ? withdrawal : '修改'
+  const move = sql(
+    db,
+    `insert into movements (book, ledger, item, party, flow, amount, charge, quantity, record, operation, user_id, time)
+     values (@book, @ledger, @item, @party, @flow, @amount, @charge, @quantity, @record, @operation, @user_id, @time)`,
+  )
+  for (const name of new Set([...before.keys(), ...after.keys()])) {
+    const [old, now] = [before.get(name), after.get(name)]
+    const change = { ...(now ?? old!) }
+    for (const measure of measures) change[measure] = (now?.[measure] ?? 0) - (old?.[measure] ?? 0)
+    if (measures.some((measure) => change[measure] !== 0))
+      move.run({ ...change, book, record, operation, user_id, time })
+  }
+
+  sql(db, 'delete from effects where record = ?').run(record)
+  const insert = sql(
+    db,
+    `insert into effects (record, book, ledger, item, party, flow, amount, charge, quantity, date)
+     values (@record, @book, @ledger, @item, @party, @flow, @amount, @charge, @quantity, @date)`,
+  )
+  for (const row of after.values()) insert.run({ ...row, record, book, date })
+}

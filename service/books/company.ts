@@ -1,0 +1,102 @@
+import { anything, code, text } from './fields'
+import { kind, type Stored } from './kind'
+import type { Rights } from './rights'
+
+/** The company itself, kept outside every book. Its settings are those of the trade and company settings pages. */
+export const company = kind('company', {
+  company_name: text,
+  order_mode: code,
+  sales_inventory_mode: code,
+  purchase_inventory_mode: code,
+  inventory_in_out: code,
+  sales_minus: code,
+  select_product_show_zero: code,
+  purchased_sync_price: code,
+  sale_get_last_price: code,
+  select_product_repeat: code,
+  product_selector_default_type: code,
+  user_manage_mode: code,
+  profit_statistics_mode: code,
+  amount_thounsand_symbol: code,
+  is_sponsor_include_employee: code,
+  sales_contract_amount_type: code,
+  purchase_contract_amount_type: code,
+  receivable_payable_sort_field: code,
+  receivable_payable_sort_type: code,
+  receivable_payable_cancellation_sort_field: code,
+  receivable_payable_cancellation_sort_type: code,
+  is_app_contact_customer_service: code,
+  is_duplicate_bill_judgment: code,
+  show_help: code,
+})
+
+/** Switches that show or require optional fields on a book's forms, each 0 or 1. */
+const switches = {
+  is_project_show: code,
+  is_project_required: code,
+  is_department_show: code,
+  is_department_required: code,
+  is_invoice_show: code,
+  is_invoice_required: code,
+  is_account_period_required: code,
+  is_petty_cash_offset: code,
+  is_product_barcode_show: code,
+  is_product_barcode_required: code,
+  is_product_sale_tax_rate_show: code,
+  is_product_sale_tax_rate_required: code,
+  is_product_purchase_tax_rate_show: code,
+  is_product_purchase_tax_rate_required: code,
+  is_product_sales_commission_amount_show: code,
+  is_product_sales_commission_amount_required: code,
+  is_product_sales_commission_rate_show: code,
+  is_product_sales_commission_rate_required: code,
+  is_product_technical_installation_fee_show: code,
+  is_product_technical_installation_fee_required: code,
+  is_product_technical_installation_fee_rate_show: code,
+  is_product_technical_installation_fee_rate_required: code,
+  is_product_technical_erector_show: code,
+  is_product_technical_erector_required: code,
+  is_product_stock_forewarn_show: code,
+  is_product_stock_forewarn_required: code,
+  is_show_quotation_self: code,
+  is_payee_required: code,
+  is_invoice_no_required: code,
+  is_sponsor_required: code,
+}
+
+export const accountBook = kind('accountBook', {
+  book_name: text,
+  remark: text,
+  ...switches,
+  /** The areas of the function menu that are switched off, by `nav_name`. */
+  locks: anything<string[]>([]),
+})
+
+export const user = kind('user', {
+  /** The login name. */
+  user_name: text,
+  real_name: text,
+  telephone: text,
+  /** 1: the company's administrator, who may do everything in every book. */
+  user_type: code,
+  is_lock: code,
+  role_name: text,
+  is_command_password: code,
+  is_fingerprint_password: code,
+  /** The book last worked in. */
+  book_id: code,
+  /** The books of a sub-account, and what it may do in each. */
+  rights: anything<Record<number, Rights>>({}),
+  // What the user's new records start with.
+  income_category_id: code,
+  expenditure_category_id: code,
+  paytype_id: code,
+  sponsor_id: code,
+  project_id: code,
+  is_need_invoice: code,
+  is_date_today: code,
+  account_sort_field: code,
+  account_sort_type: code,
+  payee_selector_type: code,
+})
+export type User = Stored<(typeof user)['shape']>

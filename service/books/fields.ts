@@ -1,0 +1,92 @@
+import { refuse } from './refusal'
+
+/** What a request carries: texts by name. */
+export type Request = Record<string, string | undefined>
+
+/** How one field of a record is read from a request, and what it holds when nobody ever gave it. */
+export interface Field<T> {
+  empty: T
+  read(value: unknown, name: string): T
+  /** For a field that arrives under other names: its value from the whole request, undefined when absent. */
+  gather?(request: Record<string, unknown>): unknown
+}
+
+export type Shape = Record<string, Field<any>>
+export type Values<S extends Shape> = { [K in keyof S]: S[K] extends Field<infer T> ? T : never }
+/** Values as they are, or still as the texts of a request. Names that the shape lacks are passed over. */
+export type Input<S extends Shape> = { [K in keyof S]?: Values<S>[K] | string }
+
+const number = (decimals: number): Field<number> => ({
+  empty: 0,
+  read(value, name) {
+    if (value === '' || value === null) return 0
+    const number = Number(value)
+    if (!Number.isFinite(number)) refuse(`${name}不是有效的数字`)
+    return round(number, decimals)
+  },
+})
+
+/** Halves go up, as in the app. Never -0. */
+export function round(value: number, decimals = 2): number {
+  const scale = 10 ** decimals
+  return Math.round(value * scale) / scale || 0
+}
+
+export const text: Field<string> = { empty: '', read: (value) => String(value ?? '') }
+/** Ids, codes and switches: whole numbers, also when they arrive as text. */
+export const code = number(0)
+export const money = number(2)
+export const rate = number(4)
+export const quantity = number(6)
+export const price = number(8)
+
+export const date: Field<string> = {
+  empty: '',
+  read(value, name) {
+    const day = String(value ?? '').trim()
+    if (day && !/^\d{4}-\d\d-\d\d( \d\d:\d\d(:\d\d)?)?$/.test(day)) refuse(`${name}不是有效的日期`)
+    return day
+  },
+}
+
+/** Rows that travel as JSON text in one field; each row is read by its own shape. */
+export function rows<S extends Shape>(shape: S): Field<Values<S>[]> {
+  return {
+    empty: [],
+    read(value, name) {
+      const list = typeof value === 'string' ? parse(value || '[]', name) : value
+      if (!Array.isArray(list)) refuse(`${name}不是有效的列表`)
+      return list.map((row) => ({ ...empties(shape), ...read(shape, row ?? {}) }))
+    },
+  }
+}
+
+/** Anything that a page keeps as it is: stored and given back unread. */
+export const anything = <T>(empty: T): Field<T> => ({
+  empty,
+  read: (value, name) =>
+    (typeof value === 'string' && typeof empty !== 'string' ? parse(value, name) : value) as T,
+})
+
+function parse(json: string, name: string): any {
+  try {
+    return JSON.parse(json)
+  } catch {
+    refuse(`${name}格式不正确`)
+  }
+}
+
+/** The fields that the input carries, and only those: what is absent stays as it was. */
+export function read<S extends Shape>(shape: S, input: object): Partial<Values<S>> {
+  const given = input as Record<string, unknown>
+  const values: Record<string, unknown> = {}
+  for (const [name, field] of Object.entries(shape)) {
+    const value = given[name] ?? field.gather?.(given)
+    if (value !== undefined) values[name] = field.read(value, name)
+  }
+  return values as Partial<Values<S>>
+}
+
+export function empties<S extends Shape>(shape: S): Values<S> {
+  return Object.fromEntries(Object.entries(shape).map(([name, field]) => [name, field.empty])) as Values<S>
+}

@@ -1,0 +1,12 @@
+// All that a room needs of the bookkeeping core.
+export { statusText, trail } from './approvals'
+export { attachments } from './attachments'
+export { Book, type Decision } from './book'
+export { accountBook, company, user, type User } from './company'
+export { openBooks, type Db } from './database'
+export { anything, code, date, money, price, quantity, rate, round, rows, text, type Request } from './fields'
+export { kind, kinds, type Effect, type Stored } from './kind'
+export { balance, balances, changes } from './ledger'
+export { Refusal, refuse } from './refusal'
+export { everyRight, grant, operationsOf, type Rights } from './rights'
+export * as sessions from './sessions'

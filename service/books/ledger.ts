@@ -1,0 +1,113 @@
+import { cents, millionths } from './booking'
+import type { Book } from './book'
+import type { Range } from './query'
+
+/** Which balance: all of a ledger, one item's, one party's, or that of a party's item. */
+export interface Purse {
+  item?: number
+  party?: number
+}
+export interface Balance {
+  /** Charges taken off. */
+  amount: number
+  charge: number
+  quantity: number
+}
+
+const narrowed = (purse: Purse) =>
+  (['item', 'party'] as const)
+    .filter((name) => purse[name] !== undefined)
+    .map((name) => ` and ${name} = @${name}`)
+    .join('')
+const sums = `total(amount - charge) / ${cents}.0 as amount, total(charge) / ${cents}.0 as charge,
+  total(quantity) / ${millionths}.0 as quantity`
+
+/** The balance of a ledger as the records now stand, or as it stood at the end of a day. */
+export function balance(book: Book, ledger: string, purse: Purse = {}, until?: string): Balance {
+  const day = until ? ' and date <= @until' : ''
+  const [sum] = book.ask<Balance>(
+    `select ${sums} from effects where book = @book and ledger = @ledger${narrowed(purse)}${day}`,
+    { ledger, ...purse, ...(until && { until }) },
+  )
+  return sum!
+}
+
+/** The balances of a ledger by item or by party, those of 0 included where something once moved. */
+export function balances(
+  book: Book,
+  ledger: string,
+  by: 'item' | 'party',
+  purse: Purse = {},
+): Map<number, Balance> {
+  const rows = book.ask<Balance & { of: number }>(
+    `select ${by} as of, ${sums} from effects where book = @book and ledger = @ledger${narrowed(purse)} group by ${by}`,
+    { ledger, ...purse },
+  )
+  return new Map(rows.map(({ of, ...sum }) => [of, sum]))
+}
+
+export interface Change {
+  item: number
+  party: number
+  flow: number
+  amount: number
+  charge: number
+  quantity: number
+  record: number
+  operation: string
+  time: string
+  /** What the item's balance, and the whole ledger's, came to with this change. */
+  balance: number
+  total_balance: number
+}
+
+/** The changes of a ledger's balances as they happened, newest first. */
+export function changes(
+  book: Book,
+  ledger: string,
+  asked: { item?: number; flow?: number; time?: Range; page: { pageSize?: string; pageIndex?: string } },
+): { rows: Change[]; count: number } {
+  const { item = 0, flow = 0, time = {}, page } = asked
+  const tests = ['book = @book', 'ledger = @ledger']
+  if (item) tests.push('item = @item')
+  if (flow) tests.push('flow = @flow')
+  if (time.from) tests.push('time >= @from')
+  if (time.to) tests.push("time <= @to || '~'")
+  const where = tests.join(' and ')
+  const size = Number(page.pageSize) || 20
+  const offset = ((Number(page.pageIndex) || 1) - 1) * size
+  const values = { ledger, item, flow, from: time.from ?? '', to: time.to ?? '' }
+  const rows = book.ask<Change & { id: number }>(
+    `select id, item, party, flow, amount / ${cents}.0 as amount, charge / ${cents}.0 as charge,
+       quantity / ${millionths}.0 as quantity, record, operation, time
+     from movements where ${where} order by id desc limit @size offset @offset`,
+    { ...values, size, offset },
+  )
+  const [{ count }] = book.ask<{ count: number }>(
+    `select count(*) as count from movements where ${where}`,
+    values,
+  ) as [{ count: number }]
+
+  // Downwards from the newest row: each balance is the one above it, less what moved in between.
+  const moved = (after: number, upTo: number, one: number) =>
+    book.ask<{ sum: number }>(
+      `select total(amount - charge) as sum from movements
+       where book = @book and ledger = @ledger and id > @after and id <= @upTo${one ? ' and item = @one' : ''}`,
+      { ledger, after, upTo, ...(one && { one }) },
+    )[0]!.sum
+  const reached = new Map<number, { id: number; cents: number }>()
+  const standing = (id: number, one: number) => {
+    const above = reached.get(one)
+    const sum = above ? above.cents - moved(id, above.id, one) : moved(0, id, one)
+    reached.set(one, { id, cents: sum })
+    return sum / cents
+  }
+  return {
+    count,
+    rows: rows.map(({ id, ...row }) => ({
+      ...row,
+      balance: standing(id, row.item),
+      total_balance: standing(id, 0),
+    })),
+  }
+}

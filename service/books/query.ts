@@ -1,0 +1,85 @@
+import type { Shape, Values } from './fields'
+import type { Kind, Standing } from './kind'
+
+type Scalar = string | number
+/** Bounds, each left out when empty. A date's last day counts whole. */
+export interface Range {
+  from?: Scalar
+  to?: Scalar
+}
+/** A value that must be met, one of several, or bounds. Undefined and '' ask for nothing. */
+export type Criterion = Scalar | Scalar[] | Range | undefined
+
+type Asked<S extends Shape> = keyof Values<S> | keyof Standing
+
+export interface Selection<S extends Shape> {
+  where?: { [K in Asked<S>]?: Criterion }
+  keyword?: string
+  /** Look in the recycle bin instead. */
+  deleted?: boolean
+}
+export interface Query<S extends Shape> extends Selection<S> {
+  /** '-income_date' is newest first; the order of entry decides between equals. */
+  order?: Asked<S> | `-${Asked<S> & string}`
+}
+
+const standing = ['id', 'audit_status', 'user_id', 'add_time', 'last_modify_time']
+
+/** Writes a query's SQL: names come from the kind's declaration, values are bound. */
+export function select<S extends Shape>(book: number, kind: Kind<S>, query: Query<S>) {
+  const tests = ['book = ?', 'kind = ?', 'deleted = ?']
+  const values: Scalar[] = [book, kind.name, query.deleted ? 1 : 0]
+  const test = (text: string, ...bound: Scalar[]) => {
+    tests.push(text)
+    values.push(...bound)
+  }
+  const place = (field: string): string => {
+    if (standing.includes(field)) return field
+    const column = kind.column[field]
+    if (column) return column
+    if (!(field in kind.shape)) throw new Error(`A record of kind ${kind.name} has no field ${field}.`)
+    return `fields ->> '$.${field}'`
+  }
+  /** Codes are compared by value: "1" equals 1. */
+  const like = (field: string, value: Scalar): Scalar =>
+    standing.includes(field)
+      ? field.endsWith('_time')
+        ? value
+        : Number(value)
+      : (kind.shape[field]!.read(value, field) as Scalar)
+
+  for (const [field, criterion] of Object.entries(query.where ?? {}) as [string, Criterion][]) {
+    if (criterion === undefined || criterion === '') continue
+    if (Array.isArray(criterion)) {
+      const marks = criterion.map(() => '?').join(', ')
+      test(`${place(field)} in (${marks})`, ...criterion.map((value) => like(field, value)))
+    } else if (typeof criterion === 'object') {
+      const { from = '', to = '' } = criterion
+      if (from !== '') test(`${place(field)} >= ?`, like(field, from))
+      if (to !== '') {
+        const last = like(field, to)
+        // '~' sorts after every time of that day.
+        test(`${place(field)} <= ?`, typeof last === 'string' ? `${last}~` : last)
+      }
+    } else test(`${place(field)} = ?`, like(field, criterion))
+  }
+  const keyword = query.keyword?.trim().toLowerCase()
+  if (keyword) test('instr(words, ?) > 0', keyword)
+
+  const where = tests.join(' and ')
+  const order = String(query.order ?? '-id')
+  const direction = order.startsWith('-') ? 'desc' : 'asc'
+  const field = place(order.replace(/^-/, ''))
+
+  return {
+    rows: (limit = -1, offset = 0) => ({
+      text: `select * from records where ${where} order by ${field} ${direction}, id ${direction} limit ? offset ?`,
+      values: [...values, limit, offset],
+    }),
+    totals: (sum: string[]) => ({
+      text: `select ${['count(*) as count', ...sum.map((name) => `round(total(${place(name)}), 2) as ${name}`)].join(', ')}
+        from records where ${where}`,
+      values,
+    }),
+  }
+}

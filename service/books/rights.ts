@@ -1,0 +1,34 @@
+import { moduleKeys, type ModuleKey, type Operation } from '../../src/common/settings'
+
+/** What a user may do: module by module, operation by operation; 1 grants. */
+export type Rights = Partial<Record<ModuleKey, Partial<Record<Operation, number>>>>
+
+export const commonOperations: Operation[] = ['show', 'view', 'add', 'edit', 'delete', 'audit']
+
+/** Operations that only these modules know. */
+export const finerOperations: Partial<Record<ModuleKey, Operation[]>> = {
+  payment_account: ['transfer', 'balanceset'],
+  stock_sale_list: ['viewfinanceinfo', 'payment'],
+  stock_sale_refund_list: ['viewfinanceinfo', 'payment'],
+  stock_purchase_list: ['viewfinanceinfo', 'payment'],
+  stock_purchase_refund_list: ['viewfinanceinfo', 'payment'],
+  stock_quotation_list: ['viewfinanceinfo'],
+  stock_purchase_bill: ['viewfinanceinfo'],
+  stock_balance: ['viewfinanceinfo'],
+  stock_product_list: ['viewpurchaseprice', 'viewsaleprice'],
+  contract_list: ['viewfinanceinfo'],
+  contract_list1: ['viewfinanceinfo', 'payment'],
+  contract_list2: ['viewfinanceinfo', 'payment'],
+}
+
+export const operationsOf = (module: ModuleKey) => [...commonOperations, ...(finerOperations[module] ?? [])]
+
+export const grant = (modules: readonly ModuleKey[], operations?: Operation[]): Rights =>
+  Object.fromEntries(
+    modules.map((module) => [
+      module,
+      Object.fromEntries((operations ?? operationsOf(module)).map((operation) => [operation, 1])),
+    ]),
+  )
+
+export const everyRight: Rights = grant(moduleKeys)

@@ -1,0 +1,112 @@
+import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
+import { Book } from './book'
+import { accountBook, company, user, type User } from './company'
+import { sql, type Db } from './database'
+import type { Stored } from './kind'
+import { refuse } from './refusal'
+import { everyRight, type Rights } from './rights'
+
+/** A user with the company that it belongs to. */
+export interface Person {
+  user: User
+  company: Book
+}
+
+/** Passwords arrive as the lower-case MD5 digest that the app sends; plain ones are digested first. */
+export const digest = (plain: string) => createHash('md5').update(plain, 'utf8').digest('hex')
+
+export function setPassword(db: Db, userId: number, digest: string): void {
+  const salt = randomBytes(16)
+  const hash = `${salt.toString('hex')}:${scryptSync(digest, salt, 32).toString('hex')}`
+  sql(db, 'insert or replace into passwords values (?, ?)').run(userId, hash)
+}
+
+export function passwordFits(db: Db, userId: number, digest: string): boolean {
+  const kept = sql(db, 'select hash from passwords where user_id = ?').pluck().get(userId) as
+    string | undefined
+  const [salt = '', hash = ''] = (kept ?? `${'0'.repeat(32)}:${'0'.repeat(64)}`).split(':')
+  return timingSafeEqual(scryptSync(digest, Buffer.from(salt, 'hex'), 32), Buffer.from(hash, 'hex'))
+}
+
+const hashed = (key: string) => createHash('sha256').update(key).digest('hex')
+
+/** Gives the key of a new session. */
+export function openSession(db: Db, userId: number, now: string): string {
+  const key = randomBytes(16).toString('hex')
+  sql(db, 'insert into sessions values (?, ?, ?)').run(hashed(key), userId, now)
+  return key
+}
+
+/** Signs a user out everywhere. */
+export const endSessions = (db: Db, userId: number) =>
+  sql(db, 'delete from sessions where user_id = ?').run(userId)
+
+const sessionFits = (db: Db, userId: string | undefined, key: string | undefined) =>
+  !!sql(db, 'select 1 from sessions where hash = ? and user_id = ?').get(
+    hashed(key ?? ''),
+    Number(userId) || 0,
+  )
+
+export function personById(db: Db, id: number, now: string): Person | undefined {
+  const where = "select book from records where id = ? and kind = 'user' and deleted = 0"
+  const owner = sql(db, where).pluck().get(id) as number | undefined
+  if (owner === undefined) return
+  const found = new Book(db, owner, { user: { id, name: '' }, now }).get(user, id)
+  const name = found.real_name || found.user_name
+  return { user: found, company: new Book(db, owner, { user: { id, name }, now }) }
+}
+
+export function personByName(db: Db, name: string, now: string): Person | undefined {
+  const where = "select id from records where fields ->> '$.user_name' = ? and kind = 'user' and deleted = 0"
+  const id = sql(db, where).pluck().get(name) as number | undefined
+  return id === undefined ? undefined : personById(db, id, now)
+}
+
+/** Whose session this is. */
+export function signedIn(db: Db, userId: string | undefined, key: string | undefined, now: string): Person {
+  const person = sessionFits(db, userId, key) ? personById(db, Number(userId), now) : undefined
+  if (!person) refuse('登录已失效,请重新登录')
+  if (person.user.is_lock === 1) refuse('该账号已停用,请联系管理员')
+  return person
+}
+
+export const rightsIn = (user: User, book: number): Rights =>
+  user.user_type === 1 ? everyRight : (user.rights[book] ?? {})
+
+/** The account books that a user may work in. */
+export const booksOf = ({ user, company }: Person) =>
+  company
+    .all(accountBook, { order: 'id' })
+    .filter((book) => user.user_type === 1 || user.rights[book.id] !== undefined)
+
+/** The book asked for, or without one the book last worked in. */
+export function bookOf(person: Person, asked?: number | string): Stored<(typeof accountBook)['shape']> {
+  const books = booksOf(person)
+  const wanted = Number(asked) || 0
+  const book =
+    books.find(({ id }) => id === (wanted || person.user.book_id)) ?? (wanted ? undefined : books[0])
+  return book ?? refuse('暂无该账本权限')
+}
+
+/** The session record that the app keeps, whoever replies with it. */
+export function userInfo(person: Person, encryptKey: string, book_id?: number | string) {
+  const {
+    user,
+    company: { db, id, actor },
+  } = person
+  const book = bookOf(person, book_id)
+  const { is_command_password, is_fingerprint_password } = user
+  return {
+    UserId: user.id,
+    encryptKey,
+    book_id: book.id,
+    book_name: book.book_name,
+    UserName: user.user_name,
+    UserType: user.user_type,
+    CompanyName: new Book(db, 0, actor).get(company, id).company_name,
+    RoleName: user.role_name,
+    RoleValueList: [rightsIn(user, book.id)],
+    secure_login_mode:
+      is_fingerprint_password === 1 ? (is_command_password === 1 ? 3 : 2) : is_command_password,
+  }
+}

@@ -1,0 +1,33 @@
+import type { Actions } from './actions'
+import { account } from './kinds/accounts'
+import { category } from './kinds/categories'
+
+export const CategoryService: Actions = {
+  GetCategoryList: ({ category_type, status, keyword, parent_id }, { book, user }) => {
+    if (category_type === 'paytype')
+      return {
+        CategoryList: book.all(account, { keyword, order: 'sort_id' }).map((each) => ({
+          ...each,
+          category_id: each.id,
+          category_name: each.paytype_name,
+          is_default: each.id === user.paytype_id || (!user.paytype_id && each.is_default === 1) ? 1 : 0,
+        })),
+      }
+
+    const levels = category_type === 'incometype' || category_type === 'expendituretype'
+    const all = book.all(category, { where: { category_type, status }, keyword, order: 'sort_id' })
+    const parents = new Set(all.map((each) => each.parent_id))
+    const chosen = [user.income_category_id, user.expenditure_category_id, user.sponsor_id]
+    return {
+      CategoryList: all
+        .filter((each) => !levels || each.parent_id === (Number(parent_id) || 0))
+        .map((each) => ({
+          ...each,
+          id: each.branch_id,
+          category_id: each.id,
+          have_child: parents.has(each.branch_id) ? 1 : 0,
+          is_default: chosen.includes(each.id) ? 1 : 0,
+        })),
+    }
+  },
+}

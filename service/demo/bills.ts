@@ -1,0 +1,98 @@
+import { auditSetting } from '../books/approvals'
+import { account } from '../kinds/accounts'
+import { expenditure, income } from '../kinds/bills'
+import { category } from '../kinds/categories'
+import { counterparty } from '../kinds/counterparties'
+import { department } from '../kinds/staff'
+import type { Demo } from '.'
+
+const customers = ['晨光文具店', '海棠花艺', '云杉咖啡', '北岸设计工作室', '南山小学', '小满烘焙']
+const suppliers = ['恒信纸业', '通达物流', '嘉禾包装']
+const departments = ['销售部', '市场部', '行政部']
+
+/** What happens again and again: category, from and to which amount, remark. */
+const incomes = [
+  ['销售收入', 320, 5800, '门店销售'],
+  ['销售收入', 1500, 12000, '批发订单货款'],
+  ['服务收入', 200, 1800, '上门布置服务'],
+] as const
+const expenses = [
+  ['采购支出', 800, 6800, '进货'],
+  ['差旅费', 80, 900, '拜访客户'],
+  ['办公费', 30, 460, '办公用品'],
+  ['业务招待费', 120, 800, '客户用餐'],
+] as const
+
+/** Accounts, counterparties and some months of income and expense; what the marketing department enters waits. */
+export function bills({ administrator, day, on }: Demo): void {
+  const start = on(day(150))
+  const accounts = [
+    start.patch(account, start.first(account)!.id, { initial_balance: 3000 }),
+    start.save(account, { paytype_name: '工商银行', initial_balance: 86000, sort_id: 2 }),
+    start.save(account, { paytype_name: '移动收款', initial_balance: 5200, sort_id: 3 }),
+  ]
+  const parties = (names: string[], customer_type: string) =>
+    names.map((payee_name, index) =>
+      start.save(counterparty, { payee_name, customer_type, status: 1, telephone: `1390000000${index}` }),
+    )
+  const [buyers, sellers] = [parties(customers, '客户'), parties(suppliers, '供应商')]
+  const [, marketing] = departments.map((department_name, index) =>
+    start.save(department, { department_name, sort_id: index + 1 }),
+  )
+  const handler = start.first(category, { category_type: 'sponsor' })!
+  const sponsor = { sponsor_id: handler.id, sponsor_name: handler.category_name }
+  const { id: user_id, real_name: user_name } = administrator.user
+  for (const { approval } of [income, expenditure])
+    start.save(auditSetting, {
+      workflow_type: approval,
+      is_one_approve: 1,
+      audit_mode: 2,
+      audit_type: 1,
+      deptproject_audit_user_list: [
+        {
+          item_id: marketing!.id,
+          item_name: '市场部',
+          user_list: [{ user_id, user_name, audit_user_group_id: 0 }],
+          is_one_approve: 1,
+          is_audit_by_group: 0,
+          audit_in_order: 0,
+        },
+      ],
+    })
+
+  // The same numbers on every machine.
+  let state = 20
+  const chance = () => (state = (state * 48271) % 2147483647) / 2147483647
+  const one = <T>(list: readonly T[]): T => list[Math.floor(chance() * list.length)]!
+  const bill = (
+    kind: typeof income,
+    book = start,
+    [name, low, high, detail]: readonly [string, number, number, string],
+  ) => {
+    const type = kind === income ? 'incometype' : 'expendituretype'
+    const { id } = book.first(category, { category_type: type, category_name: name })!
+    const { id: paytype_id, paytype_name } = one(accounts)
+    const party = one(kind === income ? buyers : sellers)
+    const date = book.actor.now.slice(0, 10)
+    const amount = { money: Math.round((low + chance() * (high - low)) * 10) / 10, date, detail }
+    const place = { category_id: id, category_name: name, paytype_id, paytype_name }
+    return { ...amount, ...place, ...sponsor, payee_id: party.id, payee_name: party.payee_name }
+  }
+
+  for (let ago = 140; ago >= 0; ago--) {
+    const book = on(day(ago))
+    if (ago === 0 || chance() < 0.75) book.save(income, bill(income, book, one(incomes)))
+    if (ago === 0 || chance() < 0.55) book.save(expenditure, bill(expenditure, book, one(expenses)))
+    if (day(ago).endsWith('-05')) {
+      book.save(expenditure, bill(expenditure, book, ['房租水电', 4200, 4600, '店面房租和水电']))
+      book.save(expenditure, bill(expenditure, book, ['工资', 18500, 19500, '上月工资']))
+    }
+  }
+  const waits = { department_id: marketing!.id, department_name: marketing!.department_name }
+  for (const ago of [3, 1, 0]) {
+    const book = on(day(ago))
+    book.save(income, { ...bill(income, book, ['服务收入', 600, 2400, '活动布置']), ...waits })
+    if (ago)
+      book.save(expenditure, { ...bill(expenditure, book, ['业务招待费', 200, 900, '活动餐饮']), ...waits })
+  }
+}

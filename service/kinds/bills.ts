@@ -1,0 +1,79 @@
+import { attachments, code, date, kind, money, rows, text, type Effect, type Stored } from '../books'
+
+const split = {
+  paytype_id: code,
+  paytype_name: text,
+  money,
+  charge_id: code,
+  charge_amount: money,
+  category_id: code,
+  category_name: text,
+  category_id2: code,
+  category_name2: text,
+}
+
+const shape = {
+  money,
+  date,
+  category_id: code,
+  category_name: text,
+  category_id2: code,
+  category_name2: text,
+  paytype_id: code,
+  paytype_name: text,
+  /** A bill over several accounts: its rows, in place of one account and category. */
+  paytype_list: rows(split),
+  detail: text,
+  sponsor_id: code,
+  sponsor_name: text,
+  payee_id: code,
+  payee_name: text,
+  payee_project_id: code,
+  payee_project_name: text,
+  project_id: code,
+  project_name: text,
+  department_id: code,
+  department_name: text,
+  employee_id: code,
+  is_need_invoice: code,
+  tags: text,
+  attach_list: attachments,
+  /** The record that the bill was made from, and its kind. */
+  relation_id: code,
+  relation_type: code,
+  charge_id: code,
+  charge_amount: money,
+}
+export type Bill = Stored<typeof shape>
+
+const search = ['detail', 'payee_name', 'category_name', 'sponsor_name', 'tags'] as const
+
+/** Money into the accounts, or out of them; the pseudo accounts below 0 are no accounts. */
+function throughAccounts(bill: Bill, sign: 1 | -1, flow: number): Effect[] {
+  const parts = bill.paytype_list.length ? bill.paytype_list : [bill]
+  return parts
+    .filter((part) => part.paytype_id > 0)
+    .map(({ paytype_id, money, charge_amount }) => ({
+      ledger: 'account',
+      item: paytype_id,
+      amount: sign * money,
+      charge: charge_amount,
+      flow,
+    }))
+}
+
+export const income = kind('income', shape, {
+  amount: 'money',
+  search: [...search],
+  approval: 1,
+  module: 'income_list',
+  effects: (bill) => throughAccounts(bill, 1, 1),
+})
+
+export const expenditure = kind('expenditure', shape, {
+  amount: 'money',
+  search: [...search],
+  approval: 2,
+  module: 'expenditure_list',
+  effects: (bill) => throughAccounts(bill, -1, 2),
+})

@@ -1,0 +1,31 @@
+import { existsSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { serve } from '@hono/node-server'
+import { openBooks } from './books'
+import { fillDemo, signIn } from './demo'
+import { createServer, today } from './server'
+
+for (const file of ['.env.local', '.env']) if (existsSync(file)) process.loadEnvFile(file)
+const { PORT = '8400', DATA = 'data/books.db', SERVICE_HOST, VITE_APP_PASSWORD } = process.env
+
+const db = openBooks(DATA)
+if (!db.prepare('select 1 from records limit 1').get()) fillDemo(db, today())
+
+const server = createServer(db, {
+  appPassword: VITE_APP_PASSWORD,
+  files: join(dirname(DATA), 'files'),
+  host: SERVICE_HOST,
+})
+serve({ fetch: server.fetch, hostname: '127.0.0.1', port: Number(PORT) }, ({ port }) => {
+  console.log(`\n  http://127.0.0.1:${port}\n`)
+  if (SERVICE_HOST) return console.log(`  The services of ${SERVICE_HOST} answer.\n`)
+  const { administrator, clerk } = signIn
+  console.log(`  Sign in as ${administrator.name} with the password ${administrator.password}`)
+  console.log(`  or, with fewer rights, as ${clerk.name} with ${clerk.password}.\n`)
+})
+
+for (const signal of ['SIGINT', 'SIGTERM'] as const)
+  process.on(signal, () => {
+    db.close()
+    process.exit()
+  })

@@ -1,0 +1,137 @@
+import { randomBytes } from 'node:crypto'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { extname, join } from 'node:path'
+import { serveStatic } from '@hono/node-server/serve-static'
+import { Hono, type Context as Http } from 'hono'
+import { appAccount } from '../src/common/settings'
+import type { Action, Actions, Context, OpenContext, StoredFile } from './actions'
+import { Book, Refusal, refuse, sessions, type Db, type Request } from './books'
+import { rooms } from './rooms'
+
+export interface ServerOptions {
+  /** Fixes the day, as '2026-03-15'; the clock runs on. */
+  today?: string
+  /** What clients have to name; without one nothing is asked. */
+  appPassword?: string
+  /** Where uploaded files are kept. */
+  files?: string
+  /** The built app. */
+  dist?: string
+  /** Passes what the app asks of services on to this host instead of answering it. */
+  host?: string
+  log?: (line: string) => void
+}
+
+/** The built app and its services on one port. */
+export function createServer(db: Db, options: ServerOptions = {}): Hono {
+  const { files = join(tmpdir(), `books-${process.pid}`), dist = 'dist', log = console.log } = options
+  mkdirSync(files, { recursive: true })
+  const app = new Hono()
+
+  if (options.host) {
+    const passOn = (http: Http) => forward(http, options.host!)
+    for (const path of ['/:service{\\w+\\.ashx}', '/files/*', '/amap/*', '/manual/*', '/download/*'])
+      app.all(path, passOn)
+  }
+
+  app.on(['GET', 'POST'], '/:service{\\w+\\.ashx}', async (http) => {
+    const service = http.req.param('service').replace('.ashx', '')
+    const { attach, ...fields } = http.req.method === 'GET' ? http.req.query() : await http.req.parseBody()
+    const file = attach instanceof File ? await keep(files, attach) : undefined
+    const request = fields as Request
+    try {
+      return http.json(
+        answer(db, service, request, { ...clock(options.today), db, log, file }, options.appPassword),
+      )
+    } catch (error) {
+      log(`${service} ${request.action}: ${error instanceof Error ? error.stack : error}`)
+      return http.text('服务异常', 500)
+    }
+  })
+
+  app.use('/files/*', async (http, next) => {
+    await next()
+    // A stored file is shown or saved, never run.
+    http.header('X-Content-Type-Options', 'nosniff')
+    http.header('Content-Security-Policy', "default-src 'none'; style-src 'unsafe-inline'; sandbox")
+  })
+  app.use('/files/*', serveStatic({ root: files, rewriteRequestPath: (path) => path.replace('/files', '') }))
+  app.use(serveStatic({ root: dist }))
+  app.get('/pages/*', serveStatic({ root: dist, path: 'index.html' }))
+  return app
+}
+
+const actions = new Map<string, Action>()
+for (const room of rooms)
+  for (const [service, named] of Object.entries(room as Record<string, Actions>))
+    for (const [name, action] of Object.entries(named)) {
+      const key = `${service}.${name}`
+      if (actions.has(key)) throw new Error(`Two rooms answer ${key}.`)
+      actions.set(key, action)
+    }
+
+/** One request to a service, in one transaction: the reply's fields, or what refuses it. */
+export function answer(
+  db: Db,
+  service: string,
+  fields: Request,
+  around: OpenContext,
+  appPassword?: string,
+): Record<string, unknown> {
+  try {
+    if (appPassword && (fields.appAccount !== appAccount || fields.appPassword !== appPassword))
+      refuse('应用账号验证失败')
+    const action = actions.get(`${service}.${fields.action}`)
+    if (!action) {
+      around.log(`There is no action ${service}.${fields.action}.`)
+      refuse('本地服务暂不支持该操作')
+    }
+    const run = () => action(fields, action.open ? (around as Context) : within(db, fields, around))
+    return { ReturnValue: 'true', ReturnMessage: '', ...db.transaction(run)() }
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error
+    return { ReturnValue: 'false', ReturnMessage: error.message, ...error.payload }
+  }
+}
+
+function within(db: Db, fields: Request, around: OpenContext): Context {
+  const person = sessions.signedIn(db, fields.userId, fields.encryptKey, around.now)
+  const { user, company } = person
+  const { id } = sessions.bookOf(person, fields.book_id)
+  const rights = sessions.rightsIn(user, id)
+  const may: Context['may'] = (module, operation) => rights[module]?.[operation] === 1
+  return {
+    ...around,
+    user,
+    company,
+    book: new Book(db, id, company.actor),
+    may,
+    need: (...right: Parameters<typeof may>) => void (may(...right) || refuse('暂无该权限')),
+  }
+}
+
+// Swedish writes dates and times as the books do.
+export const today = () => new Date().toLocaleDateString('sv')
+const clock = (day = today()) => ({ today: day, now: `${day} ${new Date().toLocaleTimeString('sv')}` })
+
+/** Keeps an uploaded file under a name that nobody can guess. */
+async function keep(folder: string, file: File): Promise<StoredFile> {
+  const extension = /^\.\w{1,8}$/.exec(extname(file.name))?.[0].toLowerCase() ?? ''
+  const stored = `${randomBytes(16).toString('hex')}${extension}`
+  writeFileSync(join(folder, stored), Buffer.from(await file.arrayBuffer()))
+  return { path: `/files/${stored}`, name: file.name }
+}
+
+async function forward(http: Http, host: string): Promise<Response> {
+  const { method, url, raw } = http.req as Http['req'] & { method: string }
+  const { pathname, search } = new URL(url)
+  const headers = new Headers(raw.headers)
+  for (const name of ['host', 'connection', 'content-length']) headers.delete(name)
+  const body = method === 'GET' || method === 'HEAD' ? undefined : await raw.arrayBuffer()
+  const reply = await fetch(host.replace(/\/$/, '') + pathname + search, { method, headers, body })
+  const passed = new Headers(reply.headers)
+  for (const name of ['content-encoding', 'content-length', 'transfer-encoding', 'connection'])
+    passed.delete(name)
+  return new Response(reply.body, { status: reply.status, headers: passed })
+}
