@@ -1,0 +1,65 @@
+import { expect, test } from '../app'
+
+const png = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==',
+  'base64',
+)
+const picture = (name: string) => ({ name, mimeType: 'image/png', buffer: png })
+
+test('feedback goes out with its pictures once all of them are stored', async ({ app, page }) => {
+  const replies = [{ AttachPath: '/files/a.png' }, { ReturnValue: 'false', ReturnMessage: '磁盘已满' }]
+  app.answer('UploadAttach', () => replies.shift() ?? { AttachPath: '/files/late.png' })
+  app.answer('SaveFeedback', {})
+  await app.open('opinion')
+
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: '添加图片' }).click()
+  await (await chooser).setFiles([picture('a.png'), picture('b.png')])
+  const failed = page.getByRole('button', { name: '上传失败' })
+  await expect(failed).toBeVisible()
+
+  const send = page.getByRole('button', { name: '提交' })
+  await send.click()
+  await expect(app.toast).toHaveText('问题描述不能为空')
+  await page.getByLabel('问题和意见').fill('报表打不开')
+  await send.click()
+  await expect(app.toast).toHaveText(/^第[12]张图片正在上传中,请稍等\.\.\.$/)
+  expect(app.sent('SaveFeedback')).toEqual([])
+
+  await failed.click()
+  await expect(failed).toBeHidden()
+  await expect(page.getByText('上传中')).toBeHidden()
+  await send.click()
+  await expect(app.toast).toHaveText('感谢您的反馈')
+  const [sent] = app.sent('SaveFeedback')
+  expect(sent).toMatchObject({ remark: '报表打不开', category_name: '意见', title: '意见反馈' })
+  expect(sent!.album_filepath!.split(',').toSorted()).toEqual(['/files/a.png', '/files/late.png'])
+})
+
+test('a chosen picture is made lighter, stored, previewed and deleted', async ({ app, page }) => {
+  await app.open('opinion')
+  const photo = await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 1200, height: 3600 })
+    return canvas.toDataURL('image/jpeg').split(',')[1]!
+  })
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: '添加图片' }).click()
+  const stored = page.waitForResponse('**/FinanceService.ashx')
+  await (
+    await chooser
+  ).setFiles({ name: 'p.jpg', mimeType: 'image/jpeg', buffer: Buffer.from(photo, 'base64') })
+  const { AttachPath } = await (await stored).json()
+  const size = await page.evaluate(async (src) => {
+    const image = Object.assign(new Image(), { src })
+    await image.decode()
+    return [image.naturalWidth, image.naturalHeight]
+  }, AttachPath)
+  expect(size).toEqual([600, 1800])
+
+  await page.getByRole('button', { name: '查看图片1' }).click()
+  await expect(page.locator('.van-image-preview')).toBeVisible()
+  await page.locator('.van-image-preview__close-icon').click()
+  await expect(page.locator('.van-image-preview')).toBeHidden()
+  await page.getByRole('button', { name: '删除图片1' }).click()
+  await expect(page.getByRole('button', { name: '查看图片1' })).toBeHidden()
+})
