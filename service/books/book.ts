@@ -7,11 +7,11 @@ import {
   type Approval,
   type Step,
 } from './approvals'
-import { bookEffects } from './booking'
+import { bookEffects, type Cause } from './booking'
 import { nextId, sql, type Db } from './database'
 import { read, type Input, type Shape } from './fields'
 import { columns, type Kind, type Standing, type Stored } from './kind'
-import { select, type Query, type Selection } from './query'
+import { select, slice, type Page, type Query, type Selection } from './query'
 import { refuse } from './refusal'
 
 interface Row extends Standing {
@@ -61,11 +61,10 @@ export class Book {
   /** One page of a list (`pageSize` and `pageIndex` of the request), with the number and sums of all that match. */
   list<S extends Shape, Sum extends keyof S & string = never>(
     kind: Kind<S>,
-    query: Query<S> & { page: { pageSize?: string; pageIndex?: string }; sum?: Sum[] },
+    query: Query<S> & { page: Page; sum?: Sum[] },
   ): { rows: Stored<S>[]; count: number } & Record<Sum, number> {
-    const size = Math.min(Math.max(Number(query.page.pageSize) || 20, 1), 10_000)
-    const index = Math.max(Math.trunc(Number(query.page.pageIndex)) || 1, 1)
-    const { text, values } = select(this.id, kind, query).rows(size, (index - 1) * size)
+    const { size, offset } = slice(query.page)
+    const { text, values } = select(this.id, kind, query).rows(size, offset)
     const rows = (sql(this.db, text).all(...values) as Row[]).map((row) => stored(kind, row))
     return { rows, ...this.total(kind, query, ...(query.sum ?? [])) }
   }
@@ -101,6 +100,18 @@ export class Book {
   remove(kind: Kind, id: number | string | undefined): void {
     const record = this.get(kind, id)
     this.#write(kind, { ...record, is_recyclebin: 1 }, this.approval(kind, record.id), '删除')
+  }
+
+  /** Works out anew what is kept beside a record's own fields, when its kind's declaration has changed. */
+  renew(kind: Kind, id: number): void {
+    const record = this.get(kind, id, true)
+    this.#keep(
+      kind,
+      record,
+      this.approval(kind, id),
+      { user_id: record.user_id, time: record.last_modify_time },
+      '重算',
+    )
   }
 
   approval(kind: Kind, id: number | string): Approval | undefined {
@@ -218,10 +229,21 @@ export class Book {
     kind: Kind<S>,
     record: Stored<S>,
     approval: Approval | undefined,
-    withdrawal: '删除' | '撤销',
+    cause: Cause,
   ): Stored<S> {
     const { now: time, user } = this.actor
-    record.last_modify_time = time
+    const changed = { ...record, last_modify_time: time }
+    this.#keep(kind, changed, approval, { user_id: user.id, time }, cause)
+    return changed
+  }
+
+  #keep<S extends Shape>(
+    kind: Kind<S>,
+    record: Stored<S>,
+    approval: Approval | undefined,
+    by: { user_id: number; time: string },
+    cause: Cause,
+  ): void {
     const { id, audit_status, is_recyclebin, add_time, last_modify_time, user_id, ...fields } = record
     const values = fields as Record<string, unknown>
     const held: Record<string, unknown> = Object.fromEntries(columns.map((name) => [name, null]))
@@ -244,10 +266,13 @@ export class Book {
       approval: approval ? JSON.stringify(approval) : null,
     })
     const stands = audit_status === 3 && !is_recyclebin
-    const date = String(held.date ?? time.slice(0, 10))
-    const booking = { book: this.id, record: id, date, user_id: user.id, time }
-    bookEffects(this.db, booking, stands ? kind.effects(record) : [], withdrawal)
-    return record
+    const date = String(held.date || add_time.slice(0, 10))
+    bookEffects(
+      this.db,
+      { book: this.id, record: id, date, ...by },
+      stands ? kind.effects(record) : [],
+      cause,
+    )
   }
 }
 

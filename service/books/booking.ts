@@ -35,6 +35,9 @@ function gather(rows: Row[]): Map<string, Row> {
   return sums
 }
 
+/** What takes effects away, or has them worked out anew. */
+export type Cause = '删除' | '撤销' | '重算'
+
 interface Booking {
   book: number
   record: number
@@ -47,7 +50,7 @@ interface Booking {
  * Makes the books show these effects of a record. What differs from its former ones is added to the
  * movements; a record that had none is told as "新增", one that has none left by what took them away.
  */
-export function bookEffects(db: Db, booking: Booking, effects: Effect[], withdrawal: '删除' | '撤销'): void {
+export function bookEffects(db: Db, booking: Booking, effects: Effect[], cause: Cause): void {
   const { book, record, date, user_id, time } = booking
   const before = gather(
     sql(db, 'select ledger, item, party, flow, amount, charge, quantity from effects where record = ?').all(
@@ -57,7 +60,7 @@ export function bookEffects(db: Db, booking: Booking, effects: Effect[], withdra
   const after = gather(effects.map(whole))
   if (!before.size && !after.size) return
 
-  const operation = !before.size ? '新增' : !after.size ? withdrawal : '修改'
+  const operation = cause === '重算' ? cause : !before.size ? '新增' : !after.size ? cause : '修改'
   const move = sql(
     db,
     `insert into movements (book, ledger, item, party, flow, amount, charge, quantity, record, operation, user_id, time)

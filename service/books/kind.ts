@@ -50,6 +50,7 @@ export const columns = [
   'department_id',
   'sponsor_id',
   'employee_id',
+  'is_need_invoice',
   'relation_type',
   'relation_id',
   'parent_id',

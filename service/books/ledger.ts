@@ -1,6 +1,6 @@
 import { cents, millionths } from './booking'
 import type { Book } from './book'
-import type { Range } from './query'
+import { slice, type Page, type Range } from './query'
 
 /** Which balance: all of a ledger, one item's, one party's, or that of a party's item. */
 export interface Purse {
@@ -46,6 +46,46 @@ export function balances(
   return new Map(rows.map(({ of, ...sum }) => [of, sum]))
 }
 
+export interface Flow {
+  record: number
+  /** The record's kind, and whom it was with. */
+  kind: string
+  payee_name: string
+  date: string
+  item: number
+  party: number
+  flow: number
+  amount: number
+  charge: number
+  quantity: number
+}
+
+/** What the records that now stand do to a ledger, one row for each balance that a record touches; newest first. */
+export function flows(
+  book: Book,
+  ledger: string,
+  asked: Purse & { flow?: number; date?: Range; oldestFirst?: boolean; page: Page },
+): { rows: Flow[]; count: number } {
+  const { date = {}, flow = 0, oldestFirst, page, ...purse } = asked
+  const where = `book = @book and ledger = @ledger${narrowed(purse)}${flow ? ' and flow = @flow' : ''}
+    and date >= @from and date <= @to || '~'`
+  const values = { ledger, flow, from: date.from ?? '', to: date.to || '9999', ...purse }
+  const { size, offset } = slice(page)
+  const direction = oldestFirst ? 'asc' : 'desc'
+  const rows = book.ask<Flow>(
+    `select e.record, r.kind, coalesce(r.fields ->> '$.payee_name', '') as payee_name, e.date, e.item, e.party, e.flow,
+       e.amount / ${cents}.0 as amount, e.charge / ${cents}.0 as charge, e.quantity / ${millionths}.0 as quantity
+     from (select * from effects where ${where} order by date ${direction}, record ${direction}
+       limit @size offset @offset) e
+     join records r on r.id = e.record order by e.date ${direction}, e.record ${direction}`,
+    { ...values, size, offset },
+  )
+  return {
+    rows,
+    ...book.ask<{ count: number }>(`select count(*) as count from effects where ${where}`, values)[0]!,
+  }
+}
+
 export interface Change {
   item: number
   party: number
@@ -65,7 +105,7 @@ export interface Change {
 export function changes(
   book: Book,
   ledger: string,
-  asked: { item?: number; flow?: number; time?: Range; page: { pageSize?: string; pageIndex?: string } },
+  asked: { item?: number; flow?: number; time?: Range; page: Page },
 ): { rows: Change[]; count: number } {
   const { item = 0, flow = 0, time = {}, page } = asked
   const tests = ['book = @book', 'ledger = @ledger']
@@ -74,8 +114,7 @@ export function changes(
   if (time.from) tests.push('time >= @from')
   if (time.to) tests.push("time <= @to || '~'")
   const where = tests.join(' and ')
-  const size = Number(page.pageSize) || 20
-  const offset = ((Number(page.pageIndex) || 1) - 1) * size
+  const { size, offset } = slice(page)
   const values = { ledger, item, flow, from: time.from ?? '', to: time.to ?? '' }
   const rows = book.ask<Change & { id: number }>(
     `select id, item, party, flow, amount / ${cents}.0 as amount, charge / ${cents}.0 as charge,

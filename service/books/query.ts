@@ -23,6 +23,16 @@ export interface Query<S extends Shape> extends Selection<S> {
   order?: Asked<S> | `-${Asked<S> & string}`
 }
 
+/** Which rows of a list: the request's own fields. */
+export interface Page {
+  pageSize?: string
+  pageIndex?: string
+}
+export function slice({ pageSize, pageIndex }: Page): { size: number; offset: number } {
+  const size = Math.min(Math.max(Math.trunc(Number(pageSize)) || 20, 1), 10_000)
+  return { size, offset: (Math.max(Math.trunc(Number(pageIndex)) || 1, 1) - 1) * size }
+}
+
 const standing = ['id', 'audit_status', 'user_id', 'add_time', 'last_modify_time']
 
 /** Writes a query's SQL: names come from the kind's declaration, values are bound. */
@@ -73,7 +83,10 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
 
   return {
     rows: (limit = -1, offset = 0) => ({
-      text: `select * from records where ${where} order by ${field} ${direction}, id ${direction} limit ? offset ?`,
+      // The page is found in the index alone; only its own records are opened.
+      text: `select * from records where id in
+        (select id from records where ${where} order by ${field} ${direction}, id ${direction} limit ? offset ?)
+        order by ${field} ${direction}, id ${direction}`,
       values: [...values, limit, offset],
     }),
     totals: (sum: string[]) => ({
