@@ -1,8 +1,8 @@
-import zxing from '@zxing/library'
+import { BarcodeFormat, QRCodeWriter } from '@zxing/library'
 import { expect, test } from '../app'
 
 function qrCode(text: string) {
-  const code = new zxing.QRCodeWriter().encode(text, zxing.BarcodeFormat.QR_CODE, 40, 40, new Map())
+  const code = new QRCodeWriter().encode(text, BarcodeFormat.QR_CODE, 40, 40, new Map())
   const dots = Array.from({ length: 1600 }, (_, dot) => [dot % 40, Math.floor(dot / 40)] as const)
   const path = dots.filter(([x, y]) => code.get(x, y)).map(([x, y]) => `M${x} ${y}h1v1h-1z`)
   return Buffer.from(

@@ -29,7 +29,7 @@ function uploader({ limit = 20, compress = async (picture: File) => picture } = 
 
 test('late outcomes reach their own picture while others come and go', async () => {
   const { list, end, last } = uploader()
-  list.fill(['/old'], ['old.png'], [7], [5])
+  list.load(['/old'], ['old.png'], [7], [5])
   void list.add([file('a'), file('b')])
   await settle()
   void list.add([file('c')])

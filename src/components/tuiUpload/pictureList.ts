@@ -65,7 +65,7 @@ export function usePictureList({
     picture.shown = URL.createObjectURL(file)
   }
   const forget = ({ file, shown }: Picture) => file && URL.revokeObjectURL(shown)
-  onScopeDispose(() => fill([], [], [], []), true)
+  onScopeDispose(() => load([], [], [], []), true)
 
   async function add(files: File[]) {
     const added: Picture[] = []
@@ -126,7 +126,7 @@ export function usePictureList({
   }
 
   /** Replaces everything with stored pictures and reports nothing. */
-  function fill(paths: string[], names: string[], sizes: (number | string)[], ids: (number | string)[]) {
+  function load(paths: string[], names: string[], sizes: (number | string)[], ids: (number | string)[]) {
     pictures.value.forEach(forget)
     pictures.value = paths.map((path, place) => ({
       key: ++lastKey,
@@ -139,5 +139,5 @@ export function usePictureList({
     }))
   }
 
-  return { pictures, add, again, remove, fill, report }
+  return { pictures, add, again, remove, load, report }
 }
