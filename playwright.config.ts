@@ -17,7 +17,7 @@ export default defineConfig({
     locale: 'zh-CN',
     timezoneId: 'Asia/Shanghai',
     contextOptions: { reducedMotion: 'reduce' },
-    trace: 'off',
+    actionTimeout: 5_000,
     launchOptions: {
       executablePath: findBrowser(),
       args: [

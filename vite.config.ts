@@ -3,14 +3,14 @@ import { VantResolver } from '@vant/auto-import-resolver'
 import vue from '@vitejs/plugin-vue'
 import components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vite'
-import { version } from './package.json'
+import app from './package.json' with { type: 'json' }
 
 const service = `http://127.0.0.1:${process.env.PORT ?? 8400}`
 
 export default defineConfig({
   // Templates use Vant's components (<van-button>) as they are; each brings its own styles along.
   plugins: [vue(), components({ dirs: [], dts: false, resolvers: [VantResolver()] })],
-  define: { __APP_VERSION__: JSON.stringify(version) },
+  define: { __APP_VERSION__: JSON.stringify(app.version) },
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   server: { port: 8401, proxy: { '^/(\\w+\\.ashx|files/|amap/|manual/|download/)': service } },
   build: { target: 'es2022', chunkSizeWarningLimit: 700 },

@@ -2,7 +2,7 @@ import { code, kind, text, type Stored } from '../books'
 
 export const department = kind(
   'department',
-  { department_name: text, sort_id: code },
+  { department_name: text, remark: text, sort_id: code },
   { module: 'department_list', search: ['department_name'] },
 )
 export type Department = Stored<(typeof department)['shape']>

@@ -1,7 +1,7 @@
 import { closeToast, showConfirmDialog, showDialog, showSuccessToast, showToast } from 'vant'
 import 'vant/es/dialog/style'
 import 'vant/es/toast/style'
-import { computed, ref } from 'vue'
+import { computed, shallowRef } from 'vue'
 
 /** A short text that goes by itself. */
 export const toast = (text: unknown, ms = 2000) =>
@@ -38,7 +38,7 @@ export const tell = (text: string, title?: string) =>
 
 // The blocking overlay stays up until everybody who raised it has lifted it.
 
-const raised = ref<{ text: string }[]>([])
+const raised = shallowRef<{ text: string }[]>([])
 export const overlayText = computed(() => raised.value.at(-1)?.text)
 
 /** Blocks the screen; call the result to lift it, as often as you like. */

@@ -172,8 +172,18 @@ function travelled(event: PopStateEvent) {
   }
   const target: Place[] = event.state ?? []
   depth = target.length || 1
+  // Back first closes what lies over the page: a panel, a list of options, a dialog.
+  if (depth < stack.length && closeLayer()) return void mirror()
   if (target.length > stack.length) openPage(target.at(-1)!.name, target.at(-1)!.query)
   else if (target.length < stack.length) closePage(stack.length - Math.max(target.length, 1))
+}
+
+/** Closes the topmost layer the way a tap beside it would; false when there is none. */
+function closeLayer() {
+  const masks = document.querySelectorAll<HTMLElement>('.van-overlay, [data-mask]')
+  const mask = [...masks].findLast((one) => one.offsetParent || one.getClientRects().length)
+  mask?.click()
+  return !!mask
 }
 
 interface Start {

@@ -1,0 +1,173 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type ServerType, serve } from '@hono/node-server'
+import { type Page, test as base } from '@playwright/test'
+import { md5 } from 'js-md5'
+import type { Db } from '../service/books'
+import { demoBooks, signIn } from '../service/demo'
+import { createServer } from '../service/server'
+import { appAccount } from '../src/common/settings'
+
+export { expect } from '@playwright/test'
+
+type Fields = Record<string, string>
+type Answer = Record<string, unknown> | ((fields: Fields) => Record<string, unknown>)
+
+/** The day on which tests play, for the services and the app alike. */
+export const today = '2026-03-18'
+
+const appPassword = 'test0service0pwd'
+
+/** The app with a service of its own on fresh books: the demonstration company, as of `today`. */
+export class App {
+  /** Every request that the app has sent, oldest first. */
+  readonly requests: (Fields & { service: string })[] = []
+  readonly #answers = new Map<string, Answer | number>()
+
+  constructor(
+    readonly page: Page,
+    readonly origin: string,
+    readonly db: Db,
+  ) {}
+
+  /** Opens a page by its address; signed in as the administrator unless told otherwise. */
+  async open(
+    name: string,
+    query: Record<string, string | number> = {},
+    as: 'administrator' | 'clerk' | null = 'administrator',
+  ) {
+    if (as && !(await this.stored('UserInfo'))) await this.store('UserInfo', await this.signIn(as))
+    const text = new URLSearchParams(
+      Object.entries(query).map(([key, value]) => [key, String(value)]),
+    ).toString()
+    await this.page.goto(`${this.origin}/pages/${name}/${name}${text && `?${text}`}`)
+  }
+
+  /** Asks the service directly, as another client would; what it refuses is an error here. */
+  async ask(service: string, action: string, fields: Record<string, unknown> = {}): Promise<any> {
+    const session = action === 'Login' ? {} : await this.session()
+    const all = { action, appAccount, appPassword, ...session, ...fields }
+    const texts = Object.entries(all).map(([key, value]) => [
+      key,
+      typeof value === 'object' ? JSON.stringify(value) : String(value),
+    ])
+    const response = await fetch(`${this.origin}/${service}.ashx`, {
+      method: 'POST',
+      body: new URLSearchParams(texts),
+    })
+    const reply = (await response.json()) as Record<string, any>
+    if (reply.ReturnValue !== 'true') throw new Error(`${action}: ${reply.ReturnMessage}`)
+    return reply
+  }
+
+  async signIn(as: 'administrator' | 'clerk' = 'administrator') {
+    const { name, password } = signIn[as]
+    const { UserInfo } = await this.ask('UserService', 'Login', { loginName: name, password: md5(password) })
+    return UserInfo
+  }
+
+  #session?: { userId: number; encryptKey: string; book_id: number }
+  async session() {
+    if (!this.#session) {
+      const { UserId, encryptKey, book_id } = await this.signIn()
+      this.#session = { userId: UserId, encryptKey, book_id }
+    }
+    return this.#session
+  }
+
+  /** Answers an action of the app in the service's place. */
+  answer(action: string, answer: Answer) {
+    this.#answers.set(action, answer)
+  }
+  refuse(action: string, ReturnMessage: string, more: object = {}) {
+    this.answer(action, { ReturnValue: 'false', ReturnMessage, ...more })
+  }
+  /** The action fails below the service: with a status, or without any answer (0). */
+  fail(action: string, status = 0) {
+    this.#answers.set(action, status)
+  }
+  /** Lets the service answer the action again. */
+  restore(action: string) {
+    this.#answers.delete(action)
+  }
+
+  /** What the app has sent for an action, request by request. */
+  sent(action: string) {
+    return this.requests.filter((request) => request.action === action)
+  }
+
+  async stored(key: string): Promise<any> {
+    if (!this.page.url().startsWith(this.origin)) await this.page.goto(`${this.origin}/manifest.webmanifest`)
+    return this.page.evaluate((name) => JSON.parse(localStorage.getItem(name) ?? 'null'), key)
+  }
+  async store(key: string, value: unknown) {
+    await this.stored(key)
+    await this.page.evaluate(
+      ([name, text]) => localStorage.setItem(name!, text!),
+      [key, JSON.stringify(value)],
+    )
+  }
+
+  /** Lets the app's time jump ahead: past the toast after a save, to the return that follows it. */
+  async skip(ms = 2000) {
+    await this.page.clock.fastForward(ms)
+  }
+
+  /** The page in front, by its name. */
+  get top() {
+    return this.page.locator('[data-page]:visible')
+  }
+  /** The short text that the app shows for a moment. */
+  get toast() {
+    return this.page.locator('.van-toast:visible')
+  }
+
+  async watch() {
+    await this.page.route('**/*.ashx*', async (route) => {
+      const request = route.request()
+      const url = new URL(request.url())
+      const multipart = request.headers()['content-type']?.startsWith('multipart')
+      const fields: Fields = multipart
+        ? {
+            action:
+              /name="action"\r\n\r\n(\w+)/.exec(request.postDataBuffer()?.toString('latin1') ?? '')?.[1] ??
+              '',
+          }
+        : Object.fromEntries(new URLSearchParams(request.postData() ?? url.search))
+      this.requests.push({ ...fields, service: url.pathname.slice(1).replace('.ashx', '') })
+      const answer = this.#answers.get(fields.action!)
+      if (answer === undefined) return route.continue()
+      if (answer === 0) return route.abort()
+      if (typeof answer === 'number') return route.fulfill({ status: answer, body: '' })
+      const reply = typeof answer === 'function' ? answer(fields) : answer
+      await route.fulfill({ json: { ReturnValue: 'true', ReturnMessage: '', ...reply } })
+    })
+  }
+}
+
+export const test = base.extend<{ app: App }>({
+  app: async ({ page }, use) => {
+    const files = mkdtempSync(join(tmpdir(), 'app-test-'))
+    const db = demoBooks(today)
+    const faults: string[] = []
+    const server = createServer(db, { today, files, log: (line) => faults.push(line) })
+    const listening = await new Promise<ServerType>((ready) => {
+      const started = serve({ fetch: server.fetch, hostname: '127.0.0.1', port: 0 }, () => ready(started))
+    })
+    const { port } = listening.address() as AddressInfo
+    const app = new App(page, `http://127.0.0.1:${port}`, db)
+    await page.clock.install({ time: `${today}T10:00:00+08:00` })
+    await app.watch()
+    page.on('pageerror', (error) => faults.push(`${error.stack}`))
+
+    await use(app)
+
+    await page.close()
+    listening.close()
+    db.close()
+    rmSync(files, { recursive: true, force: true })
+    if (faults.length) throw new Error(`The app or its service stumbled:\n${faults.join('\n')}`)
+  },
+})
