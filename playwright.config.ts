@@ -3,6 +3,7 @@ import { findBrowser } from './scripts/browser.mjs'
 
 export default defineConfig({
   testDir: 'tests',
+  outputDir: process.env.DIST ? `${process.env.DIST}-results` : 'test-results',
   fullyParallel: true,
   workers: process.env.CI ? 6 : undefined,
   forbidOnly: !!process.env.CI,

@@ -13,5 +13,11 @@ export default defineConfig({
   define: { __APP_VERSION__: JSON.stringify(app.version) },
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   server: { port: 8401, proxy: { '^/(\\w+\\.ashx|files/|amap/|manual/|download/)': service } },
-  build: { target: 'es2022', chunkSizeWarningLimit: 700 },
+  // DIST: another place for the built app, for several people at work in one tree.
+  build: {
+    target: 'es2022',
+    chunkSizeWarningLimit: 700,
+    outDir: process.env.DIST ?? 'dist',
+    emptyOutDir: true,
+  },
 })

@@ -41,9 +41,9 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
     const file = attach instanceof File ? await keep(files, attach) : undefined
     const request = fields as Request
     try {
-      return http.json(
-        answer(db, service, request, { ...clock(options.today), db, log, file }, options.appPassword),
-      )
+      const around = { ...clock(options.today), db, log, file }
+      const reply = answer(db, service, request, around, options.appPassword)
+      return http.body(JSON.stringify(reply, moneyAsText), 200, { 'Content-Type': 'application/json' })
     } catch (error) {
       log(`${service} ${request.action}: ${error instanceof Error ? error.stack : error}`)
       return http.text('服务异常', 500)
@@ -61,6 +61,12 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
   app.get('/pages/*', serveStatic({ root: dist, path: 'index.html' }))
   return app
 }
+
+/** Money leaves as text with two decimals, the way people read it; the app shows it as it comes. */
+const moneyAsText = (name: string, value: unknown) =>
+  typeof value === 'number' && /(money|amount|balance|income|expenditure?|profit)$/i.test(name)
+    ? value.toFixed(2)
+    : value
 
 const actions = new Map<string, Action>()
 for (const room of rooms)

@@ -152,7 +152,12 @@ export const test = base.extend<{ app: App }>({
     const files = mkdtempSync(join(tmpdir(), 'app-test-'))
     const db = demoBooks(today)
     const faults: string[] = []
-    const server = createServer(db, { today, files, log: (line) => faults.push(line) })
+    const server = createServer(db, {
+      today,
+      files,
+      dist: process.env.DIST,
+      log: (line) => faults.push(line),
+    })
     const listening = await new Promise<ServerType>((ready) => {
       const started = serve({ fetch: server.fetch, hostname: '127.0.0.1', port: 0 }, () => ready(started))
     })
