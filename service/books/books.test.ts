@@ -1,0 +1,287 @@
+import { expect, test } from 'vitest'
+import { auditSetting } from './approvals'
+import { Book, balance, changes, code, date, flows, kind, money, openBooks, quantity, rows, text } from '.'
+
+// Kinds with every sort of effect: money with its charge, what is owed and settled, goods in two places.
+const debt = kind(
+  'test.debt',
+  { money, date, payee_id: code },
+  {
+    approval: 901,
+    effects: ({ id, payee_id, money }) => [{ ledger: 'owed', item: id, party: payee_id, amount: money }],
+  },
+)
+const receipt = kind(
+  'test.receipt',
+  { money, charge_amount: money, date, paytype_id: code, debt: code, payee_id: code },
+  {
+    approval: 902,
+    amount: 'money',
+    effects: ({ paytype_id, money, charge_amount, debt, payee_id }) => [
+      { ledger: 'purse', item: paytype_id, amount: money, charge: charge_amount, flow: 1 },
+      { ledger: 'owed', item: debt, party: payee_id, amount: -money },
+    ],
+  },
+)
+const delivery = kind(
+  'test.delivery',
+  { date, from: code, to: code, detail: text, lines: rows({ product: code, count: quantity }) },
+  {
+    search: ['detail'],
+    effects: ({ from, to, lines }) =>
+      lines.flatMap(({ product, count }) => [
+        { ledger: 'goods', item: product, party: from, quantity: -count },
+        { ledger: 'goods', item: product, party: to, quantity: count },
+      ]),
+  },
+)
+
+const actor = (id: number, day = '2026-03-15') => ({
+  user: { id, name: `user ${id}` },
+  now: `${day} 09:00:00`,
+})
+const openBook = (id = 7, user = 1) => new Book(openBooks(), id, actor(user))
+
+const approvers = (workflow_type: number, ids: number[], more: object = {}) => ({
+  workflow_type,
+  is_one_approve: 2,
+  audit_mode: 1,
+  audit_user_list: ids.map((user_id) => ({ user_id, user_name: `user ${user_id}`, audit_user_group_id: 0 })),
+  ...more,
+})
+
+/** Numbers that look random and are the same on every run. */
+function dice(seed: number) {
+  let state = seed
+  const next = () => (state = (state * 48271) % 2147483647) / 2147483647
+  return {
+    upTo: (limit: number) => Math.floor(next() * limit),
+    one: <T>(list: T[]) => list[Math.floor(next() * list.length)]!,
+  }
+}
+
+test.each([1, 2, 3, 4])(
+  'every balance is that of the records alone, whatever happened to them (%i)',
+  (seed) => {
+    const { upTo, one } = dice(seed * 7919)
+    const book = openBook()
+    book.save(auditSetting, approvers(902, [1]))
+    const ids: [typeof debt | typeof receipt | typeof delivery, number][] = []
+    const kinds = [debt, receipt, delivery]
+    const input = () => ({
+      money: `${upTo(100_000) / 100 - 200}`,
+      charge_amount: `${upTo(300) / 100}`,
+      date: `2026-0${1 + upTo(3)}-1${upTo(9)}`,
+      paytype_id: `${upTo(3)}`,
+      payee_id: `${upTo(3)}`,
+      debt: `${upTo(4)}`,
+      from: `${upTo(3)}`,
+      to: `${upTo(3)}`,
+      lines: JSON.stringify(
+        Array.from({ length: upTo(4) }, () => ({ product: upTo(3), count: upTo(5000) / 7 })),
+      ),
+    })
+    const steps: ((kind: (typeof kinds)[number], id: number) => unknown)[] = [
+      (kind, id) => book.save(kind as typeof debt, input(), id),
+      (kind, id) => book.patch(kind as typeof debt, id, { money: upTo(900) }),
+      (kind, id) => book.remove(kind, id),
+      (kind, id) => book.audit(kind as typeof debt, id, { auditType: one(['1', '1', '2']) }),
+      (kind, id) => book.applyRevoke(kind, id, {}),
+      (kind, id) => book.auditRevoke(kind as typeof debt, id, { auditType: one(['1', '2']) }),
+      (kind, id) => book.reopen(kind as typeof debt, id),
+    ]
+    for (let n = 0; n < 400; n++)
+      if (n < 20 || upTo(3) === 0) {
+        const kind = one(kinds)
+        ids.push([kind, book.save(kind as typeof debt, input()).id])
+      } else
+        try {
+          one(steps)(...one(ids))
+        } catch (error) {
+          expect(error).toHaveProperty('payload') // Refused, such as a second decision: changes nothing.
+        }
+
+    const expected = new Map<string, { amount: number; quantity: number }>()
+    for (const [kind, id] of ids) {
+      const record = book.get(kind as typeof debt, id, true)
+      if (record.audit_status !== 3 || record.is_recyclebin) continue
+      for (const { ledger, item = 0, party = 0, amount = 0, charge = 0, quantity = 0 } of kind.effects(
+        record as never,
+      )) {
+        const sum = expected.get(`${ledger} ${item} ${party}`) ?? { amount: 0, quantity: 0 }
+        expected.set(`${ledger} ${item} ${party}`, {
+          amount: sum.amount + amount - charge,
+          quantity: sum.quantity + quantity,
+        })
+      }
+    }
+    const moved = book.ask<{ ledger: string; item: number; party: number; amount: number; quantity: number }>(
+      `select ledger, item, party, sum(amount - charge) / 100.0 as amount, sum(quantity) / 1e6 as quantity
+     from movements where book = @book group by ledger, item, party`,
+    )
+    expect(moved.length).toBeGreaterThan(10)
+    for (const { ledger, item, party, amount, quantity } of moved) {
+      const sum = expected.get(`${ledger} ${item} ${party}`) ?? { amount: 0, quantity: 0 }
+      const stands = balance(book, ledger, { item, party })
+      expect([amount, stands.amount], `${ledger} ${item} ${party}`).toEqual([
+        expect.closeTo(sum.amount),
+        expect.closeTo(sum.amount),
+      ])
+      expect([quantity, stands.quantity]).toEqual([
+        expect.closeTo(sum.quantity),
+        expect.closeTo(sum.quantity),
+      ])
+    }
+  },
+)
+
+test('a ledger tells each change with the balances it left', () => {
+  const book = openBook()
+  const first = book.save(receipt, { money: 100, charge_amount: 1, date: '2026-03-01', paytype_id: 5 })
+  book.save(receipt, { money: 40, date: '2026-03-02', paytype_id: 6 })
+  book.save(receipt, { money: '70' }, first.id)
+  book.save(receipt, { date: '2026-03-09' }, first.id)
+  book.remove(receipt, first.id)
+
+  const told = changes(book, 'purse', { page: {} }).rows
+  expect(
+    told.map((row) => [row.item, row.operation, row.amount, row.charge, row.balance, row.total_balance]),
+  ).toEqual([
+    [5, '删除', -70, -1, 0, 40],
+    [5, '修改', -30, 0, 69, 109],
+    [6, '新增', 40, 0, 40, 139],
+    [5, '新增', 100, 1, 99, 99],
+  ])
+  const ofOne = changes(book, 'purse', { item: 5, page: { pageSize: '1', pageIndex: '2' } })
+  expect([ofOne.count, ofOne.rows[0]?.balance]).toEqual([3, 69])
+  expect(flows(book, 'purse', { page: {} })).toMatchObject({
+    count: 1,
+    rows: [{ item: 6, amount: 40, date: '2026-03-02' }],
+  })
+})
+
+test('an absent field stays, numbers are rounded, and nonsense is refused', () => {
+  const book = openBook()
+  const { id } = book.save(receipt, { money: '12.345', date: '2026-03-01', paytype_id: '5' })
+  book.save(receipt, { paytype_id: '' }, `${id}`)
+  expect(book.get(receipt, id)).toMatchObject({
+    money: 12.35,
+    date: '2026-03-01',
+    paytype_id: 0,
+    payee_id: 0,
+  })
+  expect(() => book.save(receipt, { money: '12元' })).toThrow('不是有效的数字')
+  expect(() => book.save(receipt, { date: '昨天' })).toThrow('不是有效的日期')
+  expect(() => book.save(delivery, { lines: '{"a":' })).toThrow('格式不正确')
+  expect(() => new Book(book.db, 8, actor(1)).save(receipt, { money: 1 }, id)).toThrow('数据不存在或已被删除')
+  expect(() => book.get(debt, id)).toThrow('数据不存在或已被删除')
+})
+
+test('lists filter, search, sort, sum and page', () => {
+  const book = openBook()
+  for (let n = 1; n <= 45; n++)
+    book.save(receipt, {
+      money: n,
+      date: `2026-03-${String((n % 28) + 1).padStart(2, '0')}`,
+      payee_id: n % 3,
+    })
+  for (const detail of ['Oak shelf', '橡木书架 100%', "it's; drop table records"])
+    book.save(delivery, { detail })
+
+  const page = book.list(receipt, {
+    order: '-money',
+    page: { pageSize: '20', pageIndex: '3' },
+    sum: ['money'],
+  })
+  expect([page.rows.map((row) => row.money), page.count, page.money]).toEqual([[5, 4, 3, 2, 1], 45, 1035])
+  const count = (where: object) => book.total(receipt, { where }).count
+  expect(count({ payee_id: '1' })).toBe(15)
+  expect(count({ payee_id: [1, '2'], money: { from: '10', to: 20 } })).toBe(8)
+  expect(count({ payee_id: '', money: { from: '', to: '' }, date: undefined })).toBe(45)
+  expect(count({ add_time: { from: '2026-03-15', to: '2026-03-15' } })).toBe(45)
+  const found = (keyword: string) => book.all(delivery, { keyword }).map((row) => row.detail)
+  expect(found('oak')).toEqual(['Oak shelf'])
+  expect(found('0%')).toEqual(['橡木书架 100%'])
+  expect(found("'s; drop")).toHaveLength(1)
+})
+
+test.each([
+  ['any one of several', { is_one_approve: 1 }, [3], 3],
+  ['every one, in any order', {}, [3, 2], 3],
+  ['every one in order: the second has to wait', { audit_in_order: 1 }, [3], '您不是当前审核人'],
+  ['every one in order', { audit_in_order: 1 }, [2, 3], 3],
+  ['every one: not yet', {}, [2], 1],
+  ['every one: nobody decides twice', {}, [2, 2], '您不是当前审核人'],
+  ['nobody else', { is_one_approve: 1 }, [1], '您不是当前审核人'],
+] as const)('approval by %s', (_, setting, deciders, outcome) => {
+  const book = openBook()
+  book.save(auditSetting, approvers(901, [2, 3], setting))
+  const { id } = book.save(debt, { money: 50, payee_id: 4 })
+  const decide = () => {
+    for (const user of deciders) new Book(book.db, book.id, actor(user)).audit(debt, id, { auditType: '1' })
+    return book.get(debt, id).audit_status
+  }
+  if (typeof outcome === 'string') expect(decide).toThrow(outcome)
+  else expect(decide()).toBe(outcome)
+  expect(balance(book, 'owed', { party: 4 }).amount).toBe(outcome === 3 ? 50 : 0)
+})
+
+test('approvers of one group stand for each other; those of a department decide its records alone', () => {
+  const book = openBook()
+  const list = [2, 3, 4].map((user_id) => ({
+    user_id,
+    user_name: '',
+    audit_user_group_id: user_id < 4 ? 77 : 0,
+  }))
+  book.save(
+    auditSetting,
+    approvers(901, [], { is_audit_by_group: 1, audit_in_order: 1, audit_user_list: list }),
+  )
+  const { id } = book.save(debt, { money: 50 })
+  for (const user of [3, 4]) new Book(book.db, book.id, actor(user)).audit(debt, id, { auditType: '1' })
+  expect(book.get(debt, id).audit_status).toBe(3)
+
+  const apart = kind('test.apart', { department_id: code }, { approval: 903 })
+  const entries = [
+    { item_id: 10, user_list: [{ user_id: 5, user_name: '' }] },
+    { item_id: 11, user_list: [] },
+  ]
+  book.save(
+    auditSetting,
+    approvers(903, [2], { audit_mode: 2, audit_type: 1, deptproject_audit_user_list: entries }),
+  )
+  const states = [10, 11, 12].map((department_id) => book.save(apart, { department_id }).audit_status)
+  expect(states).toEqual([1, 3, 3])
+})
+
+test('an approved record is taken back only through its approvers, and a change starts the approval anew', () => {
+  const book = openBook()
+  book.save(auditSetting, approvers(901, [2]))
+  const approver = new Book(book.db, book.id, actor(2))
+  const { id } = book.save(debt, { money: 50 })
+  const open = (who: Book) =>
+    Object.entries(who.actions(debt, who.get(debt, id), () => true))
+      .filter(([, flag]) => flag === '1')
+      .map(([name]) => name)
+  const owed = () => balance(book, 'owed').amount
+
+  expect([open(book), open(approver)]).toEqual([
+    ['edit', 'delete'],
+    ['audit', 'edit', 'delete'],
+  ])
+  approver.audit(debt, id, { auditType: '1', remark: '同意' })
+  expect([owed(), open(book)]).toEqual([50, ['revoke_apply', 'correction']])
+  book.applyRevoke(debt, id, { remark: '记错了' })
+  expect(open(approver)).toEqual(['revoke_audit'])
+  expect(() => book.auditRevoke(debt, id, { auditType: '1' })).toThrow('您不是当前审核人')
+  approver.auditRevoke(debt, id, { auditType: '1' })
+  expect([owed(), book.get(debt, id).audit_status]).toEqual([0, 2])
+
+  book.save(debt, { money: 60 }, id)
+  approver.audit(debt, id, { auditType: '1' })
+  expect(owed()).toBe(60)
+  approver.reopen(debt, id)
+  expect([owed(), book.get(debt, id).audit_status]).toEqual([0, 1])
+  const steps = book.approval(debt, id)?.steps.map((step) => step.operate_command)
+  expect(steps?.join()).toBe('审核通过,申请撤销,撤销通过,审核通过,变更为待审核')
+})

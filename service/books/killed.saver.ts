@@ -1,0 +1,22 @@
+// Saves income bills without end and names each that was answered, until killed.test.ts kills it.
+import { openBooks, sessions } from '.'
+import { fillDemo, signIn } from '../demo'
+import { answer } from '../server'
+
+const today = '2026-03-15'
+const around = { today, now: `${today} 12:00:00`, log: console.error }
+const db = openBooks(process.argv[2])
+if (!db.prepare('select 1 from records').get()) fillDemo(db, today)
+const { user } = sessions.personByName(db, signIn.administrator.name, today)!
+const encryptKey = sessions.openSession(db, user.id, today)
+const paytype_list = JSON.stringify([1, 2, 3, 4].map((paytype_id) => ({ paytype_id, money: 25 })))
+const bill = { action: 'SaveIncome', money: '100', income_date: today, detail: 'killed', paytype_list }
+for (;;) {
+  const { id } = answer(
+    db,
+    'FinanceService',
+    { userId: `${user.id}`, encryptKey, ...bill },
+    { db, ...around },
+  )
+  process.stdout.write(`${id}\n`)
+}

@@ -1,0 +1,166 @@
+import { once } from 'node:events'
+import { mkdtempSync } from 'node:fs'
+import { createServer as listen } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { sessions } from './books'
+import { demoBooks, signIn } from './demo'
+import { createServer, type ServerOptions } from './server'
+
+type Reply = Record<string, any>
+
+/** A server on its own copy of the demonstration, and how to ask it as one of its users. */
+function start(options: ServerOptions = {}) {
+  const files = mkdtempSync(join(tmpdir(), 'books-'))
+  const app = createServer(demoBooks('2026-03-15'), { today: '2026-03-15', files, log: () => {}, ...options })
+  const ask = async (service: string, fields: Record<string, unknown>): Promise<Reply> => {
+    const body = new URLSearchParams(fields as Record<string, string>)
+    const response = await app.request(`/${service}.ashx`, { method: 'POST', body })
+    return response.status === 200 ? response.json() : { status: response.status }
+  }
+  const login = async ({ name, password } = signIn.administrator) => {
+    const { UserInfo: user } = await ask('UserService', {
+      action: 'Login',
+      loginName: name,
+      password: sessions.digest(password),
+    })
+    const session = { userId: user.UserId, encryptKey: user.encryptKey, book_id: user.book_id }
+    return { user, session, as: (service: string, fields: object) => ask(service, { ...session, ...fields }) }
+  }
+  return { app, ask, login }
+}
+
+test('an income bill: saved, listed, counted on the home tab, and deleted', async () => {
+  const { as } = await start().login()
+  const list = () => as('FinanceService', { action: 'GetIncomeList', pageSize: 20, pageIndex: 1 })
+  const summary = async () => (await as('UserService', { action: 'GetStatisticSummary' })).StatisticSummary
+  const { CategoryList: accounts } = await as('CategoryService', {
+    action: 'GetCategoryList',
+    category_type: 'paytype',
+  })
+  const [before, home] = [await list(), await summary()]
+
+  const bill = {
+    money: '0.35',
+    income_date: '2026-03-15',
+    paytype_id: accounts[0].category_id,
+    detail: '零头',
+  }
+  const { id } = await as('FinanceService', { action: 'SaveIncome', ...bill })
+  const after = await list()
+  expect(after.IncomeList[0]).toMatchObject({ id, money: 0.35, income_date: '2026-03-15', status: 3 })
+  expect(after.TotalMoney - before.TotalMoney).toBeCloseTo(0.35)
+  expect((await summary()).today_income_money - home.today_income_money).toBeCloseTo(0.35)
+
+  await as('FinanceService', { action: 'DeleteIncome', incomeId: id })
+  expect(await list()).toEqual(before)
+  expect(await summary()).toEqual(home)
+  const { IncomeInfo } = await as('FinanceService', { action: 'GetIncomeInfo', incomeId: id })
+  expect(IncomeInfo).toMatchObject({ is_recyclebin: 1, action_list: { edit: '0', delete: '0' } })
+})
+
+test('a bill that waits moves no money until its approver has passed it', async () => {
+  const server = start()
+  const [{ as }, clerk] = [await server.login(), await server.login(signIn.clerk)]
+  const waiting = { action: 'GetIncomeList', status: 1 }
+  const { IncomeList, UnAuditCount } = await as('FinanceService', waiting)
+  const { id: incomeId, money } = IncomeList[0]
+  const income = async () =>
+    (await as('UserService', { action: 'GetStatisticSummary' })).StatisticSummary.total_income
+  const before = await income()
+  const decision = { action: 'AuditIncome', incomeId, auditType: 1 }
+  expect((await clerk.as('FinanceService', decision)).ReturnMessage).toBe('您不是当前审核人')
+  expect((await as('FinanceService', decision)).ReturnValue).toBe('true')
+  expect((await income()) - before).toBeCloseTo(money)
+  expect((await as('FinanceService', waiting)).UnAuditCount).toBe(UnAuditCount - 1)
+})
+
+test('sessions: what signs in, what is refreshed, and what is refused', async () => {
+  const server = start()
+  const { ask } = server
+  const { user, session, as } = await server.login()
+  expect(user).toMatchObject({ UserType: 1, book_name: '默认账本', secure_login_mode: 0 })
+  expect(Object.keys(user.RoleValueList[0])).toHaveLength(103)
+  expect((await as('UserService', { action: 'StartLogin' })).UserInfo).toEqual(user)
+  const { book_id: _, ...withoutBook } = session
+  expect((await ask('UserService', { action: 'StartLogin', ...withoutBook })).UserInfo).toEqual(user)
+
+  const refusals: [string, object][] = [
+    ['账号或密码错误', { action: 'Login', loginName: signIn.administrator.name, password: 'x' }],
+    ['账号或密码错误', { action: 'Login', loginName: "' or 1=1 --", password: sessions.digest('123456') }],
+    ['登录已失效,请重新登录', { action: 'GetCompanyInfo' }],
+    ['登录已失效,请重新登录', { action: 'GetCompanyInfo', ...session, userId: user.UserId + 1 }],
+    ['暂无该账本权限', { action: 'GetCompanyInfo', ...session, book_id: 99 }],
+    ['本地服务暂不支持该操作', { action: 'constructor', ...session }],
+  ]
+  for (const [message, fields] of refusals)
+    expect(await ask('UserService', { ...fields })).toMatchObject({
+      ReturnValue: 'false',
+      ReturnMessage: message,
+    })
+})
+
+test('a sub-account does what it may and no more', async () => {
+  const { as, user } = await start().login(signIn.clerk)
+  expect(user).toMatchObject({ UserType: 0, RoleName: '出纳' })
+  const bill = { action: 'SaveIncome', money: 1, income_date: '2026-03-15' }
+  const { id } = await as('FinanceService', bill)
+  expect(id).toBeGreaterThan(0)
+  expect((await as('FinanceService', { action: 'DeleteIncome', incomeId: id })).ReturnMessage).toBe(
+    '暂无该权限',
+  )
+})
+
+test('a refused save keeps nothing', async () => {
+  const { as } = await start().login()
+  const count = async () => (await as('FinanceService', { action: 'GetIncomeList' })).RecordCount
+  const before = await count()
+  expect((await as('FinanceService', { action: 'SaveIncome', money: 5 })).ReturnMessage).toBe(
+    '账单日期不能为空',
+  )
+  expect(await count()).toBe(before)
+})
+
+test('an uploaded file is served back, and never runs', async () => {
+  const server = start()
+  const { session } = await server.login()
+  const body = new FormData()
+  for (const [name, value] of Object.entries({ action: 'UploadAttach', ...session }))
+    body.set(name, String(value))
+  body.set('attach', new File(['<script>alert(1)</script>'], '../../报价, 三月.html'))
+  const { AttachPath } = await (
+    await server.app.request('/FinanceService.ashx', { method: 'POST', body })
+  ).json()
+  expect(AttachPath).toMatch(/^\/files\/\w{32}\.html$/)
+  const file = await server.app.request(AttachPath)
+  expect(await file.text()).toContain('alert')
+  expect(file.headers.get('content-security-policy')).toContain('sandbox')
+  expect((await server.app.request('/files/../books.db')).status).toBe(404)
+})
+
+test('only the app itself is answered', async () => {
+  const { ask } = start({ appPassword: 'local0service0go' })
+  const login = { action: 'Login', loginName: signIn.administrator.name, password: sessions.digest('123456') }
+  expect((await ask('UserService', login)).ReturnMessage).toBe('应用账号验证失败')
+  const client = { appAccount: 'rdq-mp', appPassword: 'local0service0go' }
+  expect((await ask('UserService', { ...login, ...client })).ReturnValue).toBe('true')
+})
+
+test('with a host set, requests are passed on to it as they came', async () => {
+  const remote = listen(async (request, response) => {
+    const chunks: Buffer[] = []
+    for await (const chunk of request) chunks.push(chunk)
+    response.writeHead(request.url === '/UserService.ashx' ? 200 : 503)
+    response.end(JSON.stringify({ ReturnValue: 'true', asked: `${request.method} ${Buffer.concat(chunks)}` }))
+  }).listen(0, '127.0.0.1')
+  await once(remote, 'listening')
+  const { ask } = start({ host: `http://127.0.0.1:${(remote.address() as AddressInfo).port}` })
+  expect(await ask('UserService', { action: 'Login', loginName: '1' })).toEqual({
+    ReturnValue: 'true',
+    asked: 'POST action=Login&loginName=1',
+  })
+  expect(await ask('StockService', { action: 'GetProductList' })).toEqual({ status: 503 })
+  remote.close()
+})
