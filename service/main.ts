@@ -13,15 +13,20 @@ if (!db.prepare('select 1 from records limit 1').get()) fillDemo(db, today())
 
 const server = createServer(db, {
   appPassword: VITE_APP_PASSWORD,
-  files: join(dirname(DATA), 'files'),
+  files: DATA === ':memory:' ? undefined : join(dirname(DATA), 'files'),
   host: SERVICE_HOST,
 })
-serve({ fetch: server.fetch, hostname: '127.0.0.1', port: Number(PORT) }, ({ port }) => {
+const listening = serve({ fetch: server.fetch, hostname: '127.0.0.1', port: Number(PORT) }, ({ port }) => {
   console.log(`\n  http://127.0.0.1:${port}\n`)
   if (SERVICE_HOST) return console.log(`  The services of ${SERVICE_HOST} answer.\n`)
   const { administrator, clerk } = signIn
   console.log(`  Sign in as ${administrator.name} with the password ${administrator.password}`)
   console.log(`  or, with fewer rights, as ${clerk.name} with ${clerk.password}.\n`)
+})
+
+listening.on('error', (error: NodeJS.ErrnoException) => {
+  console.error(error.code === 'EADDRINUSE' ? `Port ${PORT} is taken. Name another in PORT.` : error)
+  process.exit(1)
 })
 
 for (const signal of ['SIGINT', 'SIGTERM'] as const)

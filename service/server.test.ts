@@ -50,7 +50,7 @@ test('an income bill: saved, listed, counted on the home tab, and deleted', asyn
   }
   const { id } = await as('FinanceService', { action: 'SaveIncome', ...bill })
   const after = await list()
-  expect(after.IncomeList[0]).toMatchObject({ id, money: 0.35, income_date: '2026-03-15', status: 3 })
+  expect(after.IncomeList[0]).toMatchObject({ id, money: '0.35', income_date: '2026-03-15', status: 3 })
   expect(after.TotalMoney - before.TotalMoney).toBeCloseTo(0.35)
   expect((await summary()).today_income_money - home.today_income_money).toBeCloseTo(0.35)
 

@@ -37,9 +37,12 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
 
   app.on(['GET', 'POST'], '/:service{\\w+\\.ashx}', async (http) => {
     const service = http.req.param('service').replace('.ashx', '')
-    const { attach, ...fields } = http.req.method === 'GET' ? http.req.query() : await http.req.parseBody()
-    const file = attach instanceof File ? await keep(files, attach) : undefined
-    const request = fields as Request
+    const sent = http.req.method === 'GET' ? http.req.query() : await http.req.parseBody()
+    const file = sent.attach instanceof File ? await keep(files, sent.attach) : undefined
+    const texts = Object.entries(sent).filter(
+      (field): field is [string, string] => typeof field[1] === 'string',
+    )
+    const request: Request = Object.fromEntries(texts)
     try {
       const around = { ...clock(options.today), db, log, file }
       const reply = answer(db, service, request, around, options.appPassword)

@@ -18,4 +18,9 @@ export const UserService: Actions = {
     if (person.user.book_id !== book.id) person.company.patch(user, person.user.id, { book_id: book.id })
     return { UserInfo: sessions.userInfo(person, encryptKey, book.id) }
   }),
+
+  /** The scanned text of a desktop's sign-in code; the user decides on the page that follows. */
+  OnScanLoginQRCode: ({ unique_id }) => {
+    if (!unique_id?.trim()) refuse('二维码无效,请刷新后重新扫描')
+  },
 }

@@ -85,14 +85,15 @@ export class Book {
    */
   save<S extends Shape>(kind: Kind<S>, input: Input<S>, id: number | string = 0): Stored<S> {
     const old = Number(id) > 0 ? this.get(kind, id) : undefined
-    const record = { ...(old ?? this.#blank(kind)), ...read(kind.shape, input) }
+    const record = { ...(old ?? this.#blank(kind)), ...read(kind.shape, input, old) }
     const approval = kind.approval ? this.#approvalOf(kind, record, old) : undefined
     return this.#write(kind, { ...record, audit_status: approval ? 1 : 3 }, approval, '撤销')
   }
 
   /** What the service itself changes in a record: its approval stays as it is. */
   patch<S extends Shape>(kind: Kind<S>, id: number | string, input: Input<S>): Stored<S> {
-    const record = { ...this.get(kind, id), ...read(kind.shape, input) }
+    const old = this.get(kind, id)
+    const record = { ...old, ...read(kind.shape, input, old) }
     return this.#write(kind, record, this.approval(kind, record.id), '撤销')
   }
 

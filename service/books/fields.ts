@@ -6,7 +6,8 @@ export type Request = Record<string, string | undefined>
 /** How one field of a record is read from a request, and what it holds when nobody ever gave it. */
 export interface Field<T> {
   empty: T
-  read(value: unknown, name: string): T
+  /** From a request's text, or a value as it is; a field may keep part of what it held. */
+  read(value: unknown, name: string, old?: T): T
   /** For a field that arrives under other names: its value from the whole request, undefined when absent. */
   gather?(request: Record<string, unknown>): unknown
 }
@@ -61,6 +62,16 @@ export function rows<S extends Shape>(shape: S): Field<Values<S>[]> {
   }
 }
 
+/** The answers to a book's own questions: `cf_12` and its like, each sent as a field beside the others. */
+export const answers: Field<Record<string, string>> = {
+  empty: {},
+  gather(request) {
+    const given = Object.entries(request).filter(([name]) => /^cf_\d+$/.test(name))
+    return given.length ? Object.fromEntries(given) : undefined
+  },
+  read: (value, _, old) => ({ ...old, ...(value as Record<string, string>) }),
+}
+
 /** Anything that a page keeps as it is: stored and given back unread. */
 export const anything = <T>(empty: T): Field<T> => ({
   empty,
@@ -77,12 +88,12 @@ function parse(json: string, name: string): any {
 }
 
 /** The fields that the input carries, and only those: what is absent stays as it was. */
-export function read<S extends Shape>(shape: S, input: object): Partial<Values<S>> {
+export function read<S extends Shape>(shape: S, input: object, old?: Values<S>): Partial<Values<S>> {
   const given = input as Record<string, unknown>
   const values: Record<string, unknown> = {}
   for (const [name, field] of Object.entries(shape)) {
     const value = given[name] ?? field.gather?.(given)
-    if (value !== undefined) values[name] = field.read(value, name)
+    if (value !== undefined) values[name] = field.read(value, name, old?.[name])
   }
   return values as Partial<Values<S>>
 }

@@ -4,7 +4,20 @@ export { attachments } from './attachments'
 export { Book, type Decision } from './book'
 export { accountBook, company, user, type User } from './company'
 export type { Db } from './database'
-export { anything, code, date, money, price, quantity, rate, round, rows, text, type Request } from './fields'
+export {
+  answers,
+  anything,
+  code,
+  date,
+  money,
+  price,
+  quantity,
+  rate,
+  round,
+  rows,
+  text,
+  type Request,
+} from './fields'
 export { kind, kinds, type Effect, type Stored } from './kind'
 export { balance, balances, changes, flows } from './ledger'
 export { openBooks } from './open'

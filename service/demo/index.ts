@@ -22,7 +22,8 @@ const parts = [bills]
 /** Fills empty books with a small company that has been at work for some months. */
 export function fillDemo(db: Db, today: string): void {
   db.transaction(() => {
-    const now = `${today} 08:00:00`
+    const day = (ago = 0) => new Date(Date.parse(today) - ago * 86_400_000).toISOString().slice(0, 10)
+    const now = `${day(150)} 08:00:00`
     const { name: user_name, password } = signIn.administrator
     const administrator = createCompany(
       db,
@@ -45,7 +46,6 @@ export function fillDemo(db: Db, today: string): void {
     })
     sessions.setPassword(db, clerk.id, sessions.digest(signIn.clerk.password))
 
-    const day = (ago = 0) => new Date(Date.parse(today) - ago * 86_400_000).toISOString().slice(0, 10)
     const on = (day: string) => new Book(db, person.book_id, { ...company.actor, now: `${day} 10:30:00` })
     for (const part of parts) part({ administrator, day, on })
   })()

@@ -1,4 +1,4 @@
-import { attachments, code, date, kind, money, rows, text, type Effect, type Stored } from '../books'
+import { answers, attachments, code, date, kind, money, rows, text, type Effect, type Stored } from '../books'
 
 const split = {
   paytype_id: code,
@@ -38,6 +38,7 @@ const shape = {
   is_need_invoice: code,
   tags: text,
   attach_list: attachments,
+  answers,
   /** The record that the bill was made from, and its kind. */
   relation_id: code,
   relation_type: code,
