@@ -1,3 +1,6 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { auditSetting } from './approvals'
 import { Book, balance, changes, code, date, flows, kind, money, openBooks, quantity, rows, text } from '.'
@@ -175,6 +178,21 @@ test('an absent field stays, numbers are rounded, and nonsense is refused', () =
   expect(() => book.save(delivery, { lines: '{"a":' })).toThrow('格式不正确')
   expect(() => new Book(book.db, 8, actor(1)).save(receipt, { money: 1 }, id)).toThrow('数据不存在或已被删除')
   expect(() => book.get(debt, id)).toThrow('数据不存在或已被删除')
+})
+
+test('a file from before a kind was changed is brought up to it', () => {
+  const file = join(mkdtempSync(join(tmpdir(), 'books-')), 'books.db')
+  const db = openBooks(file)
+  const old = new Book(db, 7, actor(1))
+  const { id } = old.save(receipt, { money: 30, paytype_id: 5, payee_id: 8, date: '2026-03-01' })
+  db.exec(`drop index records_in_lists; alter table records drop column payee_id;
+    delete from effects; delete from movements; update declarations set text = '' where kind = 'test.receipt'`)
+  db.close()
+
+  const book = new Book(openBooks(file), 7, actor(1))
+  expect(book.all(receipt, { where: { payee_id: 8 } }).map((record) => record.id)).toEqual([id])
+  expect(balance(book, 'purse', { item: 5 }).amount).toBe(30)
+  expect(changes(book, 'purse', { page: {} }).rows).toMatchObject([{ operation: '重算', balance: 30 }])
 })
 
 test('lists filter, search, sort, sum and page', () => {

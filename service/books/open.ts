@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Database from 'better-sqlite3'
@@ -58,6 +57,9 @@ create table if not exists movements (
   time text not null
 );
 
+-- How each kind was declared when its records were last worked out.
+create table if not exists declarations (kind text primary key, text text not null);
+
 -- A password's digest and a session's key are kept only as hashes.
 create table if not exists passwords (user_id integer primary key, hash text not null);
 create table if not exists sessions (hash text primary key, user_id integer not null, time text not null);
@@ -93,34 +95,25 @@ export function openBooks(source: string | Buffer = ':memory:'): Db {
 }
 
 /**
- * Brings a file up to the kinds as they are declared today: what lists are sorted and searched by, and what
- * records do to the books, is worked out anew from the records when a declaration has changed since.
+ * Brings a file up to the kinds as they are declared today: where a declaration has changed, what lists go by and
+ * what the records do to the books is worked out anew from the records.
  */
 function keepUp(db: Db): void {
-  const declared = [...kinds.values()].map(({ name, column, search, effects }) => [
-    name,
-    column,
-    search,
-    `${effects}`,
-  ])
-  const hash = createHash('md5')
-    .update(JSON.stringify([columns, declared]))
-    .digest()
-    .readInt32BE()
-  if (db.pragma('user_version', { simple: true }) === hash) return
   const there = (db.pragma('table_info(records)') as { name: string }[]).map(({ name }) => name)
+  const missing = columns.filter((name) => !there.includes(name))
+  const kept = new Map(db.prepare('select kind, text from declarations').raw().all() as [string, string][])
+  const stale = [...kinds.values()].flatMap((kind) => {
+    const text = JSON.stringify([columns, kind.column, kind.search, `${kind.effects}`])
+    return kept.get(kind.name) === text ? [] : [{ kind, text }]
+  })
   db.transaction(() => {
-    db.exec('drop index if exists records_in_lists')
-    for (const name of columns) if (!there.includes(name)) db.exec(`alter table records add column ${name}`)
-    const all = db.prepare('select id, book, kind from records').all() as {
-      id: number
-      book: number
-      kind: string
-    }[]
-    for (const { id, book, kind } of all) {
-      const declaration = kinds.get(kind)
-      if (declaration) new Book(db, book, { user: { id: 0, name: '' }, now: '' }).renew(declaration, id)
+    if (missing.length) db.exec('drop index if exists records_in_lists')
+    for (const name of missing) db.exec(`alter table records add column ${name}`)
+    for (const { kind, text } of stale) {
+      const records = db.prepare('select id, book from records where kind = ?').all(kind.name)
+      for (const { id, book } of records as { id: number; book: number }[])
+        new Book(db, book, { user: { id: 0, name: '' }, now: '' }).renew(kind, id)
+      db.prepare('insert or replace into declarations values (?, ?)').run(kind.name, text)
     }
-    db.pragma(`user_version = ${hash}`)
   })()
 }
