@@ -30,7 +30,6 @@ export interface Page {
   readonly hooks: Record<Moment, (() => unknown)[]>
   /** The records that pages above may write into. */
   readonly inbox: Record<string, any>[]
-  scrollTop: number
 }
 
 interface Place {
@@ -57,7 +56,7 @@ export const addressOf = ({ name, query }: Place) => {
 
 function createPage({ name, query }: Place): Page {
   const hooks = { show: [], hide: [], tabTap: [], pullDown: [] }
-  const state = { title: '', bar: true, awake: false, ready: false, scrollTop: 0 }
+  const state = { title: '', bar: true, awake: false, ready: false }
   return reactive({ id: ++lastId, name, query, hooks, inbox: [], ...state }) as Page
 }
 

@@ -1,0 +1,66 @@
+import { expect, test } from '../app'
+
+test('home shows the book, its figures and what the user may open', async ({ app, page }) => {
+  await app.open('index')
+  await expect(page.getByRole('heading', { name: '默认账本' })).toBeVisible()
+  await expect(page.getByRole('button', { name: '应收款' }).last()).toBeVisible()
+
+  await page.getByRole('button', { name: '隐藏金额' }).click()
+  await expect(page.getByRole('button', { name: '收入 ****' }).first()).toBeVisible()
+  await page.reload()
+  await expect(page.getByRole('button', { name: '显示金额' })).toBeVisible()
+  expect(await app.stored('erpSetInfo')).toHaveProperty('order_mode')
+  expect(await app.stored('incometype')).not.toHaveLength(0)
+})
+
+test('a clerk sees only the functions of their rights', async ({ app, page }) => {
+  await app.open('index', {}, 'clerk')
+  const tiles = page.getByRole('region', { name: '常用功能' })
+  await expect(tiles.getByRole('button', { name: '支付账户' })).toBeVisible()
+  await expect(tiles.getByRole('button', { name: '员工管理' })).toBeHidden()
+
+  await page.getByRole('button', { name: '功能', exact: true }).click()
+  await expect(page.getByRole('button', { name: '来往单位' })).toBeVisible()
+  await expect(page.getByRole('button', { name: '应收款', exact: true })).toBeHidden()
+  await page.getByRole('button', { name: '系统设置' }).click()
+  await expect(page.getByRole('button', { name: '默认数据设置' })).toBeVisible()
+  await expect(page.getByRole('button', { name: '子账号管理' })).toBeHidden()
+})
+
+test('the quick-add panel opens what the user may add', async ({ app, page }) => {
+  await app.open('index', {}, 'clerk')
+  const panel = page.getByRole('dialog', { name: '快速记账' })
+  await page.getByRole('button', { name: '快速记账' }).click()
+  await panel.getByRole('button', { name: '应收记账' }).click()
+  await expect(app.toast).toHaveText('暂无添应收款权限')
+  await expect(panel).toBeHidden()
+
+  await page.getByRole('button', { name: '快速记账' }).click()
+  await panel.getByRole('button', { name: '收入记账' }).click()
+  await expect(app.top).toHaveAttribute('data-page', 'addIncomeBill')
+})
+
+test('the menu follows the book’s locks and templates, and opens where it is asked to', async ({
+  app,
+  page,
+}) => {
+  const templates = Array.from({ length: 14 }, (_, index) => ({
+    id: index + 1,
+    module_name: `日报${index + 1}`,
+  }))
+  app.answer('GetReportModuleList', { ReportModuleList: templates })
+  app.answer('GetBookTopNavigationList', {
+    top_nav_list: [{ nav_name: 'member', nav_title: '会员', is_lock: '1' }],
+  })
+  await app.open('moreFunctionManage')
+  const bars = page.getByRole('navigation', { name: '功能分类' })
+  await expect(bars.getByRole('button', { name: '会员' })).toBeHidden()
+  await bars.getByRole('button', { name: '工作汇报' }).click()
+  await page.getByRole('button', { name: '日报14' }).click()
+  await expect(page).toHaveURL(/reportList\?module_id=14&module_name=/)
+
+  await page.getByRole('button', { name: '返回' }).click()
+  await page.getByRole('button', { name: '我的' }).click()
+  await page.getByRole('button', { name: '系统设置' }).click()
+  await expect(bars.getByRole('button', { name: '系统设置' })).toHaveAttribute('aria-current', 'true')
+})

@@ -1,0 +1,74 @@
+import { expect, test } from '../app'
+
+test('signing in checks the form, says what was refused, and leads home', async ({ app, page }) => {
+  await app.open('login', {}, null)
+  const name = page.getByPlaceholder('请输入手机号码或账号')
+  const signIn = page.getByRole('button', { name: '登 录' })
+
+  const missing = [
+    ['请输入手机号或账号', () => name.fill('13800000001')],
+    ['请输入密码', () => page.getByPlaceholder('请输入密码').fill('wrong')],
+    ['请选择已阅读服务条款和隐私政策', () => page.getByText('我已阅读并同意').click()],
+  ] as const
+  for (const [text, fill] of missing) {
+    await signIn.click()
+    await expect(app.toast).toHaveText(text)
+    await fill()
+  }
+  expect(app.sent('Login')).toEqual([])
+
+  await signIn.click()
+  await expect(app.toast).toContainText('密码')
+  app.fail('Login', 500)
+  await signIn.click()
+  await expect(app.toast).toHaveText('登录异常,请检查网络并重试')
+  app.restore('Login')
+
+  await page.getByPlaceholder('请输入密码').fill('123456')
+  await signIn.click()
+  await expect(app.toast).toHaveText('登录成功')
+  await app.skip(1000)
+  await expect(app.top).toHaveAttribute('data-page', 'index')
+  expect(app.sent('Login')[0]).not.toMatchObject({ password: 'wrong' })
+})
+
+test('a stored session is refreshed: in, to the secure step, or back to the form', async ({ app, page }) => {
+  const session = await app.signIn()
+  const refresh = (mode: number) =>
+    app.answer('StartLogin', { UserInfo: { ...session, secure_login_mode: mode } })
+  for (const [mode, name] of [
+    [0, 'index'],
+    [1, 'digitalPasswordLogin'],
+    [2, 'fingerprintLogin'],
+    [3, 'digitalPasswordLogin'],
+  ] as const) {
+    refresh(mode)
+    await app.open('login')
+    await expect(app.top).toHaveAttribute('data-page', name)
+  }
+
+  app.refuse('StartLogin', '50001', { ReturnData: '系统升级中,请十点后再来' })
+  await app.open('login')
+  await expect(page.getByText('系统升级中,请十点后再来')).toBeVisible()
+  expect(await app.stored('UserInfo')).toMatchObject({ UserId: session.UserId })
+
+  app.refuse('StartLogin', '登录已过期')
+  await app.open('login')
+  await expect(app.toast).toHaveText('登录已过期')
+  expect(await app.stored('UserInfo')).toBeNull()
+})
+
+test('signing out keeps the accounts of others', async ({ app, page }) => {
+  const other = { userId: 9, encryptKey: 'k', loginName: 'other', company_name: '乙公司' }
+  const own = { userId: 1, encryptKey: 'k', loginName: '13800000001', company_name: '甲公司' }
+  await app.store('accountList', [own, other])
+  await app.open('me_center')
+  await page.getByRole('button', { name: '退出当前账号' }).click()
+  await page.getByRole('button', { name: '取消' }).click()
+  await page.getByRole('button', { name: '退出当前账号' }).click()
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect(page.getByRole('button', { name: '登 录' })).toBeVisible()
+  expect(await app.stored('accountList')).toEqual([other])
+  expect(await app.stored('UserInfo')).toBeNull()
+  expect(await app.stored('sync_index_type')).toBe(1)
+})

@@ -1,0 +1,57 @@
+import { expect, test } from '../app'
+
+test('Back closes one page, a reload keeps the user where they were', async ({ app, page }) => {
+  await app.open('index')
+  await page.getByRole('button', { name: '我的' }).click()
+  await page.getByRole('button', { name: '设置中心' }).first().click()
+  await page.getByText('更改密码').click()
+  await expect(app.top).toHaveAttribute('data-page', 'changePassword')
+
+  await page.reload()
+  await expect(app.top).toHaveAttribute('data-page', 'changePassword')
+  await page.goBack()
+  await expect(app.top).toHaveAttribute('data-page', 'me_center')
+  await expect(page.getByText('当前登录账号')).toBeVisible()
+  await page.goBack()
+  await expect(app.top).toHaveAttribute('data-page', 'me')
+
+  await page.goForward()
+  await expect(app.top).toHaveAttribute('data-page', 'me_center')
+  await page.getByRole('button', { name: '返回' }).click()
+  await expect(app.top).toHaveAttribute('data-page', 'me')
+  await expect(page).toHaveURL(/\/pages\/me\/me$/)
+})
+
+test('Back first closes what lies over the page', async ({ app, page }) => {
+  await app.open('index')
+  await page.getByRole('button', { name: '我的' }).click()
+  await page.getByRole('button', { name: '设置中心' }).first().click()
+  await page.getByText('退出当前账号').click()
+  await expect(page.getByText('确定要退出登录吗？')).toBeVisible()
+  await page.goBack()
+  await expect(page.getByText('确定要退出登录吗？')).toBeHidden()
+  await expect(app.top).toHaveAttribute('data-page', 'me_center')
+})
+
+test('a page below keeps its place; a page opened by its address leads home', async ({ app, page }) => {
+  const departments = Array.from({ length: 60 }, (_, index) => ({
+    id: index + 1,
+    department_name: `部门${index + 1}`,
+  }))
+  app.answer('GetDepartmentList', { DepartmentList: departments, RecordCount: 60 })
+  await app.open('department')
+  await page.getByRole('button', { name: '部门50' }).click()
+  await page.getByRole('button', { name: '返回' }).click()
+  await expect(page.getByRole('button', { name: '部门50' })).toBeInViewport()
+
+  await page.getByRole('button', { name: '返回' }).click()
+  await expect(app.top).toHaveAttribute('data-page', 'index')
+})
+
+test('a query arrives as it was sent, and a page that is not built yet says so', async ({ app, page }) => {
+  const name = '甲&乙=50% #1?/丙 "丁"'
+  await app.open('editorDepartment', { id: 0, name })
+  expect(new URL(page.url()).searchParams.get('name')).toBe(name)
+  await app.open('noSuchPage')
+  await expect(page.getByText('该功能正在建设中,敬请期待')).toBeVisible()
+})
