@@ -1,0 +1,67 @@
+import { toast } from '@/shell/messages'
+import { openPage } from '@/shell/pages'
+import { same } from './numbers'
+import { getPms } from './session'
+import type { ModuleKey, Operation } from './settings'
+
+// What moves money through a payment account: each kind by its code, and the page that shows such a record.
+
+type Kind = [label: string, page?: string, idField?: string, query?: Record<string, number>]
+
+const kinds: Record<string, Kind> = {
+  1: ['收入', 'billDetail', 'id', { bill_type: 0 }],
+  2: ['支出', 'billDetail', 'id', { bill_type: 1 }],
+  3: ['预收款', 'advanceDetail', 'prereceivableId'],
+  4: ['预付款', 'prepayDetail', 'prepayableId'],
+  5: ['股东投资', 'investmentBillDetail', 'id', { bill_type: 0 }],
+  6: ['股东分红', 'investmentBillDetail', 'id', { bill_type: 1 }],
+  7: ['借款', 'workerLoanDetail', 'id', { come_loan_type: 1 }],
+  8: ['备用金', 'workerLoanDetail', 'id', { come_loan_type: 2 }],
+  9: ['转入', 'transferPayTypeDetail', 'id'],
+  10: ['转出', 'transferPayTypeDetail', 'id'],
+  11: ['初始余额'],
+}
+const isTransfer = (kind: unknown) => same(kind, 9) || same(kind, 10)
+
+/** The kinds in the order of their codes, for a filter. */
+export const flowOptions = Object.entries(kinds).map(([code, [label]]) => ({ value: Number(code), label }))
+
+interface Exceptions {
+  /** Other pages for some kinds; '' opens nothing. */
+  pages?: Record<string, string>
+  /** The right that opens a transfer. */
+  right?: [ModuleKey, Operation]
+}
+const exceptions = {
+  /** The recycle bin and the cash flow report. */
+  records: {},
+  /** One account's flow. */
+  account: { pages: { 10: 'transferPayType' } },
+  /** The ledger of balance changes. */
+  changes: { pages: { 9: '', 10: '' } },
+  /** The same in the book's bill-flow summary. */
+  summary: { right: ['income_list', 'add'] },
+} satisfies Record<string, Exceptions>
+
+/** A row of a flow names its kind `data_type`; one of balance changes `flow_type`, with the operation. */
+export interface FlowRow {
+  data_type?: number | string
+  flow_type?: number | string
+  op_type_cn?: string
+  data_id: number | string
+}
+
+/** Opens the record behind a row. A balance change leads to it only when it came with the record's creation. */
+export function openFlow(row: FlowRow, list: keyof typeof exceptions) {
+  const { pages = {}, right = ['payment_account', 'transfer'] }: Exceptions = exceptions[list]
+  const kind = String(row.data_type ?? row.flow_type)
+  const [, detail, idField = 'id', query] = kinds[kind] ?? []
+  const page = pages[kind] ?? detail
+  if (!page || (row.op_type_cn ?? '新增') !== '新增') return
+  if (isTransfer(kind) && !getPms(...right)) return toast('暂无转账权限')
+  openPage(page, { ...query, [idField]: row.data_id })
+}
+
+/** Whether a balance change offers a look ("查看") at its record. */
+export const offersRecord = ({ flow_type, op_type_cn }: FlowRow) =>
+  op_type_cn === '新增' && !isTransfer(flow_type) && !same(flow_type, 11)
