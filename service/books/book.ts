@@ -13,6 +13,7 @@ import { read, type Input, type Shape } from './fields'
 import { columns, type Kind, type Standing, type Stored } from './kind'
 import { select, slice, type Page, type Query, type Selection } from './query'
 import { refuse } from './refusal'
+import { respectSeals } from './seals'
 
 interface Row extends Standing {
   deleted: number
@@ -85,7 +86,9 @@ export class Book {
    */
   save<S extends Shape>(kind: Kind<S>, input: Input<S>, id: number | string = 0): Stored<S> {
     const old = Number(id) > 0 ? this.get(kind, id) : undefined
+    if (old) respectSeals(this, kind, old)
     const record = { ...(old ?? this.#blank(kind)), ...read(kind.shape, input, old) }
+    respectSeals(this, kind, record)
     const approval = kind.approval ? this.#approvalOf(kind, record, old) : undefined
     return this.#write(kind, { ...record, audit_status: approval ? 1 : 3 }, approval, '撤销')
   }
@@ -100,6 +103,7 @@ export class Book {
   /** Into the recycle bin: the record stays readable there, its effects are taken back. */
   remove(kind: Kind, id: number | string | undefined): void {
     const record = this.get(kind, id)
+    respectSeals(this, kind, record)
     this.#write(kind, { ...record, is_recyclebin: 1 }, this.approval(kind, record.id), '删除')
   }
 
@@ -124,6 +128,7 @@ export class Book {
   audit<S extends Shape>(kind: Kind<S>, id: number | string | undefined, fields: Decision): Stored<S> {
     const record = this.get(kind, id)
     if (record.audit_status !== 1) refuse('该数据已审核,请刷新后查看')
+    respectSeals(this, kind, record)
     const pass = passes(fields)
     const step = this.#step(pass ? '审核通过' : '审核驳回', fields.remark)
     const [approval, audit_status] = decide(this.approval(kind, record.id), step, pass)
@@ -147,6 +152,7 @@ export class Book {
     const approval = this.approval(kind, record.id)
     if (!approval?.revocation) refuse('该数据没有撤销申请')
     if (!mayDecideRevocation(approval, this.actor.user.id)) refuse('您不是当前审核人')
+    respectSeals(this, kind, record)
     const pass = passes(fields)
     const { revocation: _, ...rest } = approval
     const steps = [...approval.steps, this.#step(pass ? '撤销通过' : '撤销驳回', fields.remark)]
@@ -157,6 +163,7 @@ export class Book {
   reopen<S extends Shape>(kind: Kind<S>, id: number | string | undefined): Stored<S> {
     const record = this.get(kind, id)
     if (record.audit_status !== 3) refuse('该数据当前不能变更审核状态')
+    respectSeals(this, kind, record)
     const approval = this.#approvalOf(kind, record, record)
     if (!approval) refuse('该数据没有设置审核人')
     approval.steps = [...approval.steps, this.#step('变更为待审核', '')]

@@ -3,7 +3,21 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { auditSetting } from './approvals'
-import { Book, balance, changes, code, date, flows, kind, money, openBooks, quantity, rows, text } from '.'
+import {
+  Book,
+  balance,
+  changes,
+  code,
+  date,
+  flows,
+  kind,
+  money,
+  openBooks,
+  quantity,
+  rows,
+  seal,
+  text,
+} from '.'
 
 // Kinds with every sort of effect: money with its charge, what is owed and settled, goods in two places.
 const debt = kind(
@@ -193,6 +207,25 @@ test('a file from before a kind was changed is brought up to it', () => {
   expect(book.all(receipt, { where: { payee_id: 8 } }).map((record) => record.id)).toEqual([id])
   expect(balance(book, 'purse', { item: 5 }).amount).toBe(30)
   expect(changes(book, 'purse', { page: {} }).rows).toMatchObject([{ operation: '重算', balance: 30 }])
+})
+
+test('a sealed period and a sealed project take no change', () => {
+  const book = openBook()
+  const bill = kind('test.bill', { date, project_id: code, money }, { approval: 904 })
+  const [early, late] = ['2026-02-28', '2026-03-01'].map(
+    (date) => book.save(bill, { date, project_id: 4 }).id,
+  )
+  const { id } = book.save(seal, { type: 1, date: '2026-03-01' })
+  const closed = '2026-03-01之前的账单已封账'
+  expect(() => book.save(bill, { date: '2026-01-05' })).toThrow(closed)
+  expect(() => book.save(bill, { date: '2026-03-05' }, early)).toThrow(closed)
+  expect(() => book.save(bill, { date: '2026-02-05' }, late)).toThrow(closed)
+  expect(() => book.remove(bill, early)).toThrow(closed)
+  book.save(bill, { money: 5 }, late)
+  book.remove(seal, id)
+  book.save(bill, { money: 5 }, early)
+  book.save(seal, { type: 2, project_id: 4 })
+  expect(() => book.save(bill, { project_id: 0 }, late)).toThrow('该项目已封账')
 })
 
 test('lists filter, search, sort, sum and page', () => {

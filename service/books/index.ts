@@ -1,5 +1,5 @@
 // All that a room needs of the bookkeeping core.
-export { statusText, trail } from './approvals'
+export { auditSetting, statusText, trail } from './approvals'
 export { attachments } from './attachments'
 export { Book, type Decision } from './book'
 export { accountBook, company, user, type User } from './company'
@@ -22,5 +22,6 @@ export { kind, kinds, type Effect, type Stored } from './kind'
 export { balance, balances, changes, flows } from './ledger'
 export { openBooks } from './open'
 export { Refusal, refuse } from './refusal'
+export { seal } from './seals'
 export { everyRight, grant, operationsOf, type Rights } from './rights'
 export * as sessions from './sessions'

@@ -79,6 +79,11 @@ export interface Kind<S extends Shape = any> {
   effects(record: Stored<S>): Effect[]
 }
 
+const nothing = () => []
+/** Whether a kind's records are bills: dated, and either approved or felt in the books. */
+export const isBill = (kind: Kind) =>
+  Object.values(kind.column).includes('date') && (kind.approval > 0 || kind.effects !== nothing)
+
 /** Every kind by its name, for what looks across them: approvals, the recycle bin, the flow of money. */
 export const kinds = new Map<string, Kind>()
 
@@ -98,7 +103,7 @@ export function kind<S extends Shape>(name: string, shape: S, options: Options<S
     search: options.search ?? [],
     approval: options.approval ?? 0,
     module: options.module,
-    effects: options.effects ?? (() => []),
+    effects: options.effects ?? nothing,
   }
   kinds.set(name, made)
   return made

@@ -84,9 +84,9 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
   return {
     rows: (limit = -1, offset = 0) => ({
       // The page is found in the index alone; only its own records are opened.
-      text: `select * from records where id in
-        (select id from records where ${where} order by ${field} ${direction}, id ${direction} limit ? offset ?)
-        order by ${field} ${direction}, id ${direction}`,
+      text: `select records.* from
+        (select id as found from records where ${where} order by ${field} ${direction}, id ${direction} limit ? offset ?)
+        cross join records on id = found order by ${field} ${direction}, id ${direction}`,
       values: [...values, limit, offset],
     }),
     totals: (sum: string[]) => ({

@@ -1,4 +1,4 @@
-import { auditSetting } from '../books/approvals'
+import { auditSetting } from '../books'
 import { account } from '../kinds/accounts'
 import { expenditure, income } from '../kinds/bills'
 import { category } from '../kinds/categories'

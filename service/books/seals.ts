@@ -1,0 +1,25 @@
+import type { Book } from './book'
+import { code, date, text } from './fields'
+import { isBill, kind, type Kind } from './kind'
+import { refuse } from './refusal'
+
+/** Closes a book against change: every bill dated before a day (type 1), or every bill of a project (type 2). */
+export const seal = kind('seal', {
+  type: code,
+  date,
+  project_id: code,
+  project_name: text,
+  user_name: text,
+  remark: text,
+})
+
+/** Refuses a change of a bill that is sealed. */
+export function respectSeals(book: Book, kind: Kind, record: Record<string, unknown>): void {
+  if (!isBill(kind)) return
+  const [dated] = Object.entries(kind.column).find(([, column]) => column === 'date')!
+  const day = String(record[dated] || '9999').slice(0, 10)
+  for (const { type, date, project_id } of book.all(seal)) {
+    if (type === 1 && day < date) refuse(`${date}之前的账单已封账,不能添加、修改或删除`)
+    if (type === 2 && project_id === record.project_id) refuse('该项目已封账,不能添加、修改或删除关联账单')
+  }
+}
