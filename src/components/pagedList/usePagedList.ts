@@ -17,6 +17,7 @@ export interface ListOptions<Row> {
   rows: string | (() => string)
   /** The question: computed when page 1 is asked for; further pages ask the same. Undefined fields are left out. */
   fields?: () => Fields
+  /** Rows per page. Infinity: an action that answers with every row at once. */
   size?: number
   /** Asks at once when the page opens. */
   immediate?: boolean
@@ -82,7 +83,7 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
     const reply = await ask(
       options.service,
       mine.action,
-      { ...mine.fields, pageSize: size, pageIndex: page },
+      { ...mine.fields, ...(size < Infinity && { pageSize: size, pageIndex: page }) },
       { overlay, failed: options.failed, refused: (refusal) => (message = refusal.ReturnMessage ?? '') },
     )
     if (mine !== question) return
