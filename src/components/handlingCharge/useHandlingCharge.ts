@@ -1,0 +1,160 @@
+import { computed, nextTick, reactive, watch } from 'vue'
+import { type ChargeRule, chargeLine, chargeOf } from '@/common/chargeRule'
+import { same } from '@/common/numbers'
+import { ask } from '@/common/serviceClient'
+import { FinanceServiceUrl } from '@/common/settings'
+import { handsIn, onShow, useLater } from '@/shell/pages'
+
+type Code = number | string
+/** A rule as the book's list holds it. */
+export type ListedRule = ChargeRule & { id: Code }
+
+export interface ChargeOptions {
+  /** What is charged, as its box holds it. */
+  amount: () => Code
+  /** The account of the form, when one chosen in the account picker is to bring its default rule along. */
+  account?: () => Code
+  /** False where money is paid out: the charge is only typed, by no rule and with no limit. */
+  rules?: boolean
+  /** False: a typed charge may stand above the amount, until the save stops it. */
+  bounded?: boolean
+  /** While it is false the charge is switched off and not offered. */
+  offered?: () => boolean
+  /** Sends a charge of 0 while the switch is off, not nothing. */
+  sendsZero?: boolean
+}
+
+/**
+ * The handling charge of a form that books money through one account, shown by `<HandlingCharge :charge />`.
+ * It follows the amount by itself. The form calls `ofAccount` when it sets its account, `ofRecord` when it has
+ * loaded a record, and puts `check` among its checks and `...fields()` among the fields that it saves.
+ */
+export function useHandlingCharge(options: ChargeOptions) {
+  const { amount, rules = true, bounded = rules, offered = () => true } = options
+  const later = useLater()
+  const charge = reactive({
+    handling_charge_switch: 0,
+    charge_money: '' as Code,
+    /** The rule in force; 0 for none. */
+    charge_id: 0 as Code,
+    charge_info: undefined as ChargeRule | undefined,
+    /** The rules to choose from. */
+    chargeList: [] as ListedRule[],
+    /** The rule in force, in words. */
+    charge_desc: computed((): string =>
+      Number(charge.charge_id) > 0 && charge.charge_info ? chargeLine(charge.charge_info) : '',
+    ),
+    offered: computed(offered),
+    ofAccount,
+    ofRecord,
+    choose,
+    forget,
+    type,
+    settle,
+    check,
+    fields,
+  })
+  const on = () => charge.offered && same(charge.handling_charge_switch, 1)
+
+  // What follows from the last change: it runs a moment later, or when the form is saved before that.
+  let due: (() => void) | undefined
+  function settle() {
+    const step = due
+    due = undefined
+    step?.()
+  }
+  function recompute() {
+    due = () => {
+      if (on()) charge.charge_money = chargeOf(amount(), charge.charge_info)
+    }
+    later(100, settle)
+  }
+  watch(
+    () => Number(amount()),
+    () => (rules || charge.charge_info) && on() && recompute(),
+  )
+  watch(
+    () => charge.offered,
+    (open) => open || (charge.handling_charge_switch = 0),
+  )
+
+  function apply(id: Code, rule: ChargeRule) {
+    charge.charge_id = id
+    charge.charge_info = rule
+  }
+  /** A rule of the list was chosen. */
+  function choose(rule: ListedRule) {
+    apply(rule.id, rule)
+    recompute()
+  }
+
+  let question = 0
+  /** Takes the account's default rule; an account without one switches the charge off. */
+  async function ofAccount(paytype_id: Code) {
+    const mine = ++question
+    const reply = await ask(FinanceServiceUrl, 'GetPayTypeChargeId', { paytype_id })
+    if (!reply || mine !== question) return
+    const found = Number(reply.charge_id) > 0
+    charge.handling_charge_switch = found && charge.offered ? 1 : 0
+    if (found) choose({ ...reply.charge_info, id: reply.charge_id })
+  }
+
+  /** Shows the charge that a loaded record was booked with, as it stands there. */
+  async function ofRecord({ charge_amount, charge_id = 0 }: { charge_amount?: Code; charge_id?: Code }) {
+    if (!(Number(charge_amount) > 0)) return
+    charge.charge_money = charge_amount!
+    charge.handling_charge_switch = 1
+    charge.charge_id = charge_id
+    void nextTick(() => (due = undefined)) // the amount was loaded, not changed
+    if (!rules || !(Number(charge_id) > 0)) return
+    const quiet = { refused: 'silent', failed: 'silent' } as const
+    const reply = await ask(FinanceServiceUrl, 'GetPayTypeChargeInfo', { charge_id }, quiet)
+    if (reply && charge.charge_id === charge_id) apply(charge_id, reply.PayTypeChargeInfo)
+  }
+
+  /** After "save and new": no rule is shown or sent any more; the last one still charges the next amount. */
+  function forget() {
+    charge.charge_id = 0
+  }
+
+  /** A charge typed by hand stands until the amount or the rule changes. */
+  function type(text: Code) {
+    charge.charge_money = text
+    if (!rules) return
+    due = () => {
+      const most = bounded ? Number(amount()) : Infinity
+      if (Number(charge.charge_money) > most) charge.charge_money = most > 0 ? amount() : ''
+    }
+  }
+
+  function check() {
+    settle()
+    const money = Number(charge.charge_money)
+    return rules && on() && money > 0 && Number(amount()) < money && '输入金额不能小于手续费'
+  }
+
+  /** What the record is saved with. */
+  function fields(): { charge_id?: Code; charge_amount?: Code } {
+    settle()
+    if (!on()) return options.sendsZero ? { charge_id: 0, charge_amount: 0 } : {}
+    return {
+      charge_id: rules && Number(charge.charge_id) > 0 ? charge.charge_id : undefined,
+      charge_amount: Number(charge.charge_money) > 0 ? charge.charge_money : undefined,
+    }
+  }
+
+  if (rules)
+    void ask(FinanceServiceUrl, 'GetPayTypeChargeList', { pageSize: 100, pageIndex: 1 }).then((reply) => {
+      if (reply) charge.chargeList = reply.PayTypeChargeList || []
+    })
+  if (options.account) {
+    const picked = handsIn({ click_pay_type: 0 })
+    onShow(() => {
+      if (!same(picked.click_pay_type, 1)) return
+      picked.click_pay_type = 0
+      void ofAccount(options.account!())
+    })
+  }
+  return charge
+}
+export type HandlingCharge = ReturnType<typeof useHandlingCharge>
