@@ -4,8 +4,8 @@ import 'vant/es/toast/style'
 import { computed, shallowRef } from 'vue'
 
 /** A short text that goes by itself. */
-export const toast = (text: unknown, ms = 2000) =>
-  void showToast({ message: String(text ?? ''), duration: ms, wordBreak: 'break-word' })
+export const toast = (text: unknown, ms = 2000, position: 'middle' | 'bottom' = 'middle') =>
+  void showToast({ message: String(text ?? ''), duration: ms, position, wordBreak: 'break-word' })
 
 /** A short text with a tick. */
 export const toastDone = (text: string, ms = 2000) => void showSuccessToast({ message: text, duration: ms })

@@ -7,14 +7,18 @@ import { closePage, onShow, topPage, useLater, usePage } from '@/shell/pages'
 /** A condition that stops the save, and what the user is told. A function runs only when those before it hold. */
 export type Check = [failed: unknown, text: string] | (() => string | false | undefined)
 
-export interface SaveOptions {
+export interface SaveOptions extends Pick<AskOptions, 'session' | 'via' | 'refused' | 'failed'> {
   /** In order; the first failure stops the save with its text. */
   checks?: () => Check[]
+  /** Where that text shows, when not in the middle. */
+  checksAt?: 'bottom'
   service: string
   action: string | (() => string)
   fields: () => Fields
   /** The reload flags that a success raises. */
   flags?: string[] | (() => string[])
+  /** What else changes at once with a success. */
+  saved?: (reply: Reply) => void
   /** What a success tells the user. */
   done?: string | (() => string)
   doneMs?: number
@@ -22,8 +26,6 @@ export interface SaveOptions {
   then?: number | ((reply: Reply) => unknown)
   /** How long the page stays before that: 2 seconds before it closes, no time before anything else. */
   delay?: number
-  refused?: AskOptions['refused']
-  failed?: AskOptions['failed']
 }
 
 const value = <T extends string | string[] | undefined>(option: T | (() => T)) =>
@@ -48,16 +50,19 @@ export function useSave(defaults: SaveOptions) {
     if (save.busy) return
     for (const check of options.checks?.() ?? []) {
       const text = typeof check === 'function' ? check() : check[0] && check[1]
-      if (text) return toast(text)
+      if (text) return toast(text, undefined, options.checksAt)
     }
     save.busy = true
     const reply = await ask(options.service, value(options.action), options.fields(), {
       overlay: true,
+      session: options.session,
+      via: options.via,
       refused: options.refused,
       failed: options.failed,
     })
     if (!reply) return save.release()
 
+    options.saved?.(reply)
     raise(...(value(options.flags) ?? []))
     const done = value(options.done)
     if (done) toastDone(done, options.doneMs)
