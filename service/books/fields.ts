@@ -37,6 +37,11 @@ export const text: Field<string> = { empty: '', read: (value) => String(value ??
 /** Ids, codes and switches: whole numbers, also when they arrive as text. */
 export const code = number(0)
 export const money = number(2)
+/** A place in a list, smaller ones first; who gives none comes last. */
+export const place: Field<number> = {
+  empty: 99,
+  read: (value, name) => code.read(value === '' ? 99 : value, name),
+}
 export const rate = number(4)
 export const quantity = number(6)
 export const price = number(8)
