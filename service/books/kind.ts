@@ -64,6 +64,8 @@ interface Options<S extends Shape> extends Partial<Record<Column, keyof S & stri
   approval?: number
   /** The module whose rights open its operations. */
   module?: ModuleKey
+  /** The flows of money that a record is known by, also in the recycle bin, where it has no effects. */
+  flows?: number[]
   effects?(record: Stored<S>): Effect[]
 }
 
@@ -76,6 +78,7 @@ export interface Kind<S extends Shape = any> {
   search: (keyof S & string)[]
   approval: number
   module?: ModuleKey
+  flows: number[]
   effects(record: Stored<S>): Effect[]
 }
 
@@ -103,6 +106,7 @@ export function kind<S extends Shape>(name: string, shape: S, options: Options<S
     search: options.search ?? [],
     approval: options.approval ?? 0,
     module: options.module,
+    flows: options.flows ?? [],
     effects: options.effects ?? nothing,
   }
   kinds.set(name, made)

@@ -1,7 +1,7 @@
-import { code, kind, money, text, type Stored } from '../books'
+import { code, kind, money, rate, text, type Stored } from '../books'
 
 /** What moved money through an account, as the account's flow and ledger name it. */
-export const flows = {
+export const flowNames: Record<number, string> = {
   1: '收入',
   2: '支出',
   3: '预收款',
@@ -13,7 +13,7 @@ export const flows = {
   9: '转入',
   10: '转出',
   11: '初始余额',
-} as const
+}
 
 /** A payment account. Its balance is the ledger 'account' under its id. */
 export const account = kind(
@@ -23,6 +23,11 @@ export const account = kind(
     initial_balance: money,
     sort_id: code,
     is_default: code,
+    /** Its default handling-charge rule; 0 for none. */
+    charge_id: code,
+    bank: text,
+    account_name: text,
+    bank_account: text,
     remark: text,
   },
   {
@@ -34,3 +39,40 @@ export const account = kind(
   },
 )
 export type Account = Stored<(typeof account)['shape']>
+
+/** What an account takes off money received: a rate in percent and, when advanced, a fixed part, a cap and a floor. */
+export const chargeRule = kind('chargeRule', {
+  charge_name: text,
+  charge_rate: rate,
+  is_advance: code,
+  cumulative_amount: money,
+  max_amount: money,
+  min_amount: money,
+  user_name: text,
+})
+export type ChargeRule = Stored<(typeof chargeRule)['shape']>
+
+/** Money from one account to another. Its charge is the source's. */
+export const transfer = kind(
+  'transfer',
+  {
+    paytype_id: code,
+    paytype_name: text,
+    transfer_paytype_id: code,
+    transfer_paytype_name: text,
+    amount: money,
+    charge_amount: money,
+    date,
+    remark: text,
+    attach_list: attachments,
+  },
+  {
+    module: 'payment_account',
+    search: ['remark', 'paytype_name', 'transfer_paytype_name'],
+    flows: [9, 10],
+    effects: ({ paytype_id, transfer_paytype_id, amount, charge_amount }) => [
+      { ledger: 'account', item: paytype_id, amount: -amount, charge: charge_amount, flow: 10 },
+      { ledger: 'account', item: transfer_paytype_id, amount, flow: 9 },
+    ],
+  },
+)

@@ -68,6 +68,7 @@ export const income = kind('income', shape, {
   search: [...search],
   approval: 1,
   module: 'income_list',
+  flows: [1],
   effects: (bill) => throughAccounts(bill, 1, 1),
 })
 
@@ -76,5 +77,6 @@ export const expenditure = kind('expenditure', shape, {
   search: [...search],
   approval: 2,
   module: 'expenditure_list',
+  flows: [2],
   effects: (bill) => throughAccounts(bill, -1, 2),
 })
