@@ -1,4 +1,4 @@
-import { code, kind, money, rate, text, type Stored } from '../books'
+import { attachments, code, date, kind, money, rate, text, type Stored } from '../books'
 
 /** What moved money through an account, as the account's flow and ledger name it. */
 export const flowNames: Record<number, string> = {
