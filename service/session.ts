@@ -1,7 +1,16 @@
 import { open, type Actions } from './actions'
 import { refuse, sessions, user } from './books'
+import { registration } from './registration'
+import { secureSignIn } from './secureSignIn'
+import { verifyCodes } from './verifyCodes'
+
+export { AppService } from './updates'
 
 export const UserService: Actions = {
+  ...registration,
+  ...secureSignIn,
+  ...verifyCodes,
+
   Login: open(({ loginName = '', password = '' }, { db, now }) => {
     const person = sessions.personByName(db, loginName, now)
     // An unknown name takes as long as a wrong password and reads the same.
@@ -18,9 +27,4 @@ export const UserService: Actions = {
     if (person.user.book_id !== book.id) person.company.patch(user, person.user.id, { book_id: book.id })
     return { UserInfo: sessions.userInfo(person, encryptKey, book.id) }
   }),
-
-  /** The scanned text of a desktop's sign-in code; the user decides on the page that follows. */
-  OnScanLoginQRCode: ({ unique_id }) => {
-    if (!unique_id?.trim()) refuse('二维码无效,请刷新后重新扫描')
-  },
 }

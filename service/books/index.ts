@@ -4,6 +4,7 @@ export { attachments } from './attachments'
 export { Book, type Decision } from './book'
 export { accountBook, company, user, type User } from './company'
 export type { Db } from './database'
+export { eraseBook, eraseCompany } from './erase'
 export {
   answers,
   anything,

@@ -15,18 +15,26 @@ export interface Person {
 /** Passwords arrive as the lower-case MD5 digest that the app sends; plain ones are digested first. */
 export const digest = (plain: string) => createHash('md5').update(plain, 'utf8').digest('hex')
 
-export function setPassword(db: Db, userId: number, digest: string): void {
+/** What is kept of a secret: its salted hash. */
+export function hashSecret(secret: string): string {
   const salt = randomBytes(16)
-  const hash = `${salt.toString('hex')}:${scryptSync(digest, salt, 32).toString('hex')}`
-  sql(db, 'insert or replace into passwords values (?, ?)').run(userId, hash)
+  return `${salt.toString('hex')}:${scryptSync(secret, salt, 32).toString('hex')}`
 }
 
-export function passwordFits(db: Db, userId: number, digest: string): boolean {
-  const kept = sql(db, 'select hash from passwords where user_id = ?').pluck().get(userId) as
-    string | undefined
-  const [salt = '', hash = ''] = (kept ?? `${'0'.repeat(32)}:${'0'.repeat(64)}`).split(':')
-  return timingSafeEqual(scryptSync(digest, Buffer.from(salt, 'hex'), 32), Buffer.from(hash, 'hex'))
+/** Where nothing is kept, nothing fits, and finding that out takes as long. */
+export function secretFits(secret: string, kept = `${'0'.repeat(32)}:${'0'.repeat(64)}`): boolean {
+  const [salt = '', hash = ''] = kept.split(':')
+  return timingSafeEqual(scryptSync(secret, Buffer.from(salt, 'hex'), 32), Buffer.from(hash, 'hex'))
 }
+
+export const setPassword = (db: Db, userId: number, digest: string) =>
+  void sql(db, 'insert or replace into passwords values (?, ?)').run(userId, hashSecret(digest))
+
+export const passwordFits = (db: Db, userId: number, digest: string) =>
+  secretFits(
+    digest,
+    sql(db, 'select hash from passwords where user_id = ?').pluck().get(userId) as string | undefined,
+  )
 
 const hashed = (key: string) => createHash('sha256').update(key).digest('hex')
 
@@ -37,9 +45,9 @@ export function openSession(db: Db, userId: number, now: string): string {
   return key
 }
 
-/** Signs a user out everywhere. */
-export const endSessions = (db: Db, userId: number) =>
-  sql(db, 'delete from sessions where user_id = ?').run(userId)
+/** Signs a user out everywhere, but for the session of a key. */
+export const endSessions = (db: Db, userId: number, but = '') =>
+  void sql(db, 'delete from sessions where user_id = ? and hash <> ?').run(userId, hashed(but))
 
 const sessionFits = (db: Db, userId: string | undefined, key: string | undefined) =>
   !!sql(db, 'select 1 from sessions where hash = ? and user_id = ?').get(

@@ -1,0 +1,19 @@
+import type { Book } from './book'
+import { sql } from './database'
+
+/** Deletes all that a book holds, its ledger included. Nothing brings it back. */
+export function eraseBook({ db, id }: Pick<Book, 'db' | 'id'>): void {
+  for (const table of ['records', 'effects', 'movements'])
+    sql(db, `delete from ${table} where book = ?`).run(id)
+}
+
+/** Deletes a company with its books, its users and whatever lets them in. */
+export function eraseCompany({ db, id }: Pick<Book, 'db' | 'id'>): void {
+  const idsOf = (kind: string) =>
+    sql(db, 'select id from records where book = ? and kind = ?').pluck().all(id, kind) as number[]
+  for (const user of idsOf('user'))
+    for (const table of ['passwords', 'sessions']) sql(db, `delete from ${table} where user_id = ?`).run(user)
+  for (const book of idsOf('accountBook')) eraseBook({ db, id: book })
+  eraseBook({ db, id })
+  sql(db, 'delete from records where id = ?').run(id)
+}
