@@ -1,18 +1,11 @@
 import type { Actions } from './actions'
-import { account } from './kinds/accounts'
+import { refuse } from './books'
 import { category } from './kinds/categories'
+import { payTypes, removePayType } from './payTypes'
 
 export const CategoryService: Actions = {
   GetCategoryList: ({ category_type, status, keyword, parent_id }, { book, user }) => {
-    if (category_type === 'paytype')
-      return {
-        CategoryList: book.all(account, { keyword, order: 'sort_id' }).map((each) => ({
-          ...each,
-          category_id: each.id,
-          category_name: each.paytype_name,
-          is_default: each.id === user.paytype_id || (!user.paytype_id && each.is_default === 1) ? 1 : 0,
-        })),
-      }
+    if (category_type === 'paytype') return { CategoryList: payTypes(book, user, keyword) }
 
     const levels = category_type === 'incometype' || category_type === 'expendituretype'
     const all = book.all(category, { where: { category_type, status }, keyword, order: 'sort_id' })
@@ -29,5 +22,11 @@ export const CategoryService: Actions = {
           is_default: chosen.includes(each.id) ? 1 : 0,
         })),
     }
+  },
+
+  DeleteCategory: ({ category_type, category_id }, { book, need }) => {
+    if (category_type !== 'paytype') refuse('本地服务暂不支持该操作')
+    need('payment_account', 'add')
+    removePayType(book, category_id)
   },
 }
