@@ -6,8 +6,6 @@ import { counterparty } from '../kinds/counterparties'
 import { department } from '../kinds/staff'
 import type { Demo } from '.'
 
-const customers = ['晨光文具店', '海棠花艺', '云杉咖啡', '北岸设计工作室', '南山小学', '小满烘焙']
-const suppliers = ['恒信纸业', '通达物流', '嘉禾包装']
 const departments = ['销售部', '市场部', '行政部']
 
 /** What happens again and again: category, from and to which amount, remark. */
@@ -23,7 +21,7 @@ const expenses = [
   ['业务招待费', 120, 800, '客户用餐'],
 ] as const
 
-/** Accounts, counterparties and some months of income and expense; what the marketing department enters waits. */
+/** Accounts and some months of income and expense; what the marketing department enters waits. */
 export function bills({ administrator, day, on }: Demo): void {
   const start = on(day(150))
   const accounts = [
@@ -31,11 +29,9 @@ export function bills({ administrator, day, on }: Demo): void {
     start.save(account, { paytype_name: '工商银行', initial_balance: 86000, sort_id: 2 }),
     start.save(account, { paytype_name: '移动收款', initial_balance: 5200, sort_id: 3 }),
   ]
-  const parties = (names: string[], customer_type: string) =>
-    names.map((payee_name, index) =>
-      start.save(counterparty, { payee_name, customer_type, status: 1, telephone: `1390000000${index}` }),
-    )
-  const [buyers, sellers] = [parties(customers, '客户'), parties(suppliers, '供应商')]
+  const parties = (customer_type_name: string) =>
+    start.all(counterparty, { where: { customer_type_name, status: 1 }, order: 'id' })
+  const [buyers, sellers] = [parties('客户'), parties('供应商')]
   const [, marketing] = departments.map((department_name, index) =>
     start.save(department, { department_name, sort_id: index + 1 }),
   )
@@ -76,7 +72,7 @@ export function bills({ administrator, day, on }: Demo): void {
     const date = book.actor.now.slice(0, 10)
     const amount = { money: Math.round((low + chance() * (high - low)) * 10) / 10, date, detail }
     const place = { category_id: id, category_name: name, paytype_id, paytype_name }
-    return { ...amount, ...place, ...sponsor, payee_id: party.id, payee_name: party.payee_name }
+    return { ...amount, ...place, ...sponsor, payee_id: party.id, payee_name: party.customer_name }
   }
 
   for (let ago = 140; ago >= 0; ago--) {

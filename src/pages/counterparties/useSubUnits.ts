@@ -1,0 +1,27 @@
+import { ref } from 'vue'
+import { CustomerServiceUrl } from '@/common/settings'
+import { usePagedList } from '@/components/pagedList/usePagedList'
+
+export interface SubUnit {
+  id: number
+  project_name: string
+  payee_id: number
+  /** 1 in use; anything else hidden. */
+  status: number | string
+  sort_id: number | string
+  remark: string
+  action_list?: Record<'edit' | 'delete', string>
+}
+
+/** The sub-units of one counterparty, with the search that narrows them. */
+export function useSubUnits(payee_id: string | undefined) {
+  const keyword = ref('')
+  const list = usePagedList<SubUnit>({
+    service: CustomerServiceUrl,
+    action: 'GetProjectList',
+    rows: 'ProjectList',
+    fields: () => ({ payee_id, keyword: keyword.value || undefined }),
+    flags: 'sync_project',
+  })
+  return { keyword, list }
+}
