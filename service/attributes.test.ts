@@ -37,7 +37,12 @@ test('a form holds the fields that are switched on for its records, or were made
 
 test('a record keeps its answers and gives them back', () => {
   const { book, ask, add } = open()
-  const colour = add('颜色', { channel_id: '1', control_type: 'select', item_option: '红,蓝', is_showlist: '1' })
+  const colour = add('颜色', {
+    channel_id: '1',
+    control_type: 'select',
+    item_option: '红,蓝',
+    is_showlist: '1',
+  })
   const batch = add('批次', { channel_id: '1' })
   const bill = book.save(income, { date: '2026-03-18', [colour]: '红', [batch]: '<7>' } as object)
   book.save(income, { [colour]: '' } as object, bill.id)

@@ -1,7 +1,12 @@
 import type { Actions } from './actions'
-import { department } from './kinds/staff'
+import { department, employee } from './kinds/staff'
 
 export const EmployeeService: Actions = {
+  GetEmployeeList: (fields, { book }) => {
+    const { rows, count } = book.list(employee, { keyword: fields.keyword, order: 'id', page: fields })
+    return { EmployeeList: rows, RecordCount: count }
+  },
+
   GetDepartmentList: (fields, { book }) => {
     const { rows, count } = book.list(department, { order: 'id', page: fields })
     return { DepartmentList: rows, RecordCount: count }

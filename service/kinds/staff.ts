@@ -6,3 +6,10 @@ export const department = kind(
   { module: 'department_list', search: ['department_name'] },
 )
 export type Department = Stored<(typeof department)['shape']>
+
+export const employee = kind(
+  'employee',
+  { real_name: text, telephone: text, department_id: code },
+  { module: 'employee_list', search: ['real_name', 'telephone'] },
+)
+export type Employee = Stored<(typeof employee)['shape']>

@@ -1,0 +1,35 @@
+import { type CategoryType, categoryTypes } from '@/common/categoryTypes'
+import type { Fields } from '@/common/serviceClient'
+import { CategoryServiceUrl } from '@/common/settings'
+import { usePagedList } from '@/components/pagedList/usePagedList'
+
+export interface Category {
+  /** What records keep of the category. */
+  category_id: number
+  category_name: string
+  /** What its second level names as its parent. */
+  id?: number
+  have_child?: number | string
+  sort_id?: number
+  add_time?: string
+  /** 2: hidden. */
+  status?: number | string
+}
+
+/** The type that a page was opened for. */
+export const categoryTypeOf = ({ classifyType }: Record<string, string>): CategoryType =>
+  categoryTypes[Number(classifyType)] ?? categoryTypes[1]!
+
+/** One level of a type's categories; a change of any reloads them. */
+export const useCategories = ({ type, levels }: CategoryType, parent_id: number, more = (): Fields => ({})) =>
+  usePagedList<Category>({
+    service: CategoryServiceUrl,
+    action: 'GetCategoryList',
+    rows: 'CategoryList',
+    size: Infinity,
+    fields: () => ({ category_type: type, ...(levels && { parent_id }), ...more() }),
+    flags: 'sync_classify',
+    overlay: false,
+    refused: { state: 'keep', toast: false },
+    failed: 'silent',
+  })
