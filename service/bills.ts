@@ -1,6 +1,7 @@
 import type { Actions } from './actions'
 import { refuse, statusText, trail, type Request } from './books'
 import { expenditure, income, type Bill } from './kinds/bills'
+import { tellOfBill } from './messages'
 
 /** What an income and an expense bill call the same things. */
 const sides = {
@@ -39,6 +40,7 @@ function actions(name: keyof typeof sides): Actions {
       need(module, Number(fields[id]) > 0 ? 'edit' : 'add')
       const bill = book.save(kind, { ...fields, date: fields[date] }, fields[id])
       if (!bill.date) refuse('账单日期不能为空')
+      tellOfBill(book, kind, bill)
       return { id: bill.id }
     },
 
@@ -83,7 +85,8 @@ function actions(name: keyof typeof sides): Actions {
       book.remove(kind, fields[id])
     },
 
-    [`Audit${name}`]: (fields, { book }) => void book.audit(kind, fields[id], fields),
+    [`Audit${name}`]: (fields, { book }) =>
+      tellOfBill(book, kind, book.audit(kind, fields[id], fields), fields.remark),
     [`ApplyRevoke${name}`]: (fields, { book }) => book.applyRevoke(kind, fields[id], fields),
     [`AuditRevoke${name}`]: (fields, { book }) => void book.auditRevoke(kind, fields[id], fields),
     [`${name}ChangeStatus`]: (fields, { book }) => void book.reopen(kind, fields[id]),

@@ -1,6 +1,7 @@
-import { defaultContacts } from '../src/common/settings'
-import { open, type Actions } from './actions'
+import type { Actions } from './actions'
 import { accountBook, balance, Book, company as companies, round } from './books'
+import { hasNewReply } from './feedback'
+import { unreadMessages } from './messages'
 
 /** The areas of the function menu that a book may switch off. */
 const areas = {
@@ -60,9 +61,12 @@ export const UserService: Actions = {
     BookInfo: { ...company.get(accountBook, book.id), book_id: book.id },
   }),
 
-  GetCustomerService: open(() => ({ CustomerService: defaultContacts })),
-
-  GetStatisticSummary: (_, { book, today }) => ({ StatisticSummary: summary(book, today) }),
+  GetStatisticSummary: (_, context) => {
+    const { book, user, today } = context
+    const message_count = unreadMessages(book, user.id)
+    const has_new_feedback_replay = hasNewReply(context) ? 1 : 0
+    return { StatisticSummary: { ...summary(book, today), message_count, has_new_feedback_replay } }
+  },
 }
 
 export const ReportService: Actions = {
@@ -118,8 +122,6 @@ function summary(book: Book, today: string) {
     total_prereceivable_money: balance(book, 'prereceivable').amount,
     unprocesscount_week: 0,
     unprocesscount_month: 0,
-    message_count: 0,
-    has_new_feedback_replay: 0,
     todo_count: income.waiting + expense.waiting,
   }
 }

@@ -2,10 +2,25 @@ import * as attributes from './attributes'
 import * as bills from './bills'
 import * as categories from './categories'
 import * as counterparties from './counterparties'
+import * as feedback from './feedback'
+import * as help from './help'
 import * as home from './home'
+import * as messages from './messages'
 import * as session from './session'
 import * as staff from './staff'
 import * as uploads from './uploads'
 
 /** Whose actions the server answers. A room exports them per service: `export const FinanceService: Actions`. */
-export const rooms = [session, home, categories, attributes, bills, counterparties, staff, uploads]
+export const rooms = [
+  session,
+  home,
+  help,
+  messages,
+  feedback,
+  categories,
+  attributes,
+  bills,
+  counterparties,
+  staff,
+  uploads,
+]

@@ -1,5 +1,5 @@
 // All that a room needs of the bookkeeping core.
-export { auditSetting, statusText, trail } from './approvals'
+export { auditSetting, mayDecide, statusText, trail } from './approvals'
 export { attachments } from './attachments'
 export { Book, type Decision } from './book'
 export { accountBook, company, user, type User } from './company'
@@ -19,7 +19,7 @@ export {
   text,
   type Request,
 } from './fields'
-export { kind, kinds, type Effect, type Stored } from './kind'
+export { kind, kinds, type Effect, type Kind, type Stored } from './kind'
 export { balance, balances, changes, flows } from './ledger'
 export { openBooks } from './open'
 export { Refusal, refuse } from './refusal'

@@ -1,8 +1,8 @@
 import { Book, grant, openBooks, sessions, user, type Db } from '../books'
 import { createCompany } from '../newCompany'
 import { bills } from './bills'
-import { notices } from './notices'
 import { counterparties } from './counterparties'
+import { notices } from './notices'
 
 /** How to sign in to the company that the service starts with. */
 export const signIn = {
@@ -19,7 +19,7 @@ export interface Demo {
   on: (day: string) => Book
 }
 
-const parts = [counterparties, bills]
+const parts = [counterparties, bills, notices]
 
 /** Fills empty books with a small company that has been at work for some months. */
 export function fillDemo(db: Db, today: string): void {
