@@ -1,5 +1,7 @@
 import type { ChargeRule } from '@/common/chargeRule'
 import { getPms } from '@/common/session'
+import { CategoryServiceUrl } from '@/common/settings'
+import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
 import { toast } from '@/shell/messages'
 import { openPage } from '@/shell/pages'
 
@@ -11,6 +13,20 @@ export interface AccountItem {
   charge_id: number | string
   charge_info?: ChargeRule | ''
 }
+
+/** All accounts of the book, to choose from; a changed one reloads them. */
+export const useAccounts = (options: Partial<ListOptions<AccountItem>> = {}) =>
+  usePagedList<AccountItem>({
+    service: CategoryServiceUrl,
+    action: 'GetCategoryList',
+    rows: 'CategoryList',
+    fields: () => ({ category_type: 'paytype' }),
+    size: Infinity,
+    flags: 'sync_pay_type',
+    refused: { state: 'keep', toast: false },
+    failed: 'silent',
+    ...options,
+  })
 
 /** Opens the form of a new account for those who may add one. */
 export function addAccount() {
