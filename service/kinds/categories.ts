@@ -1,4 +1,5 @@
 import { code, kind, text, type Stored } from '../books'
+import { place } from '../books/fields'
 
 /** An entry of one of a book's typed lists: bill categories, handlers, tags, shareholders … */
 export const category = kind(
@@ -10,7 +11,7 @@ export const category = kind(
     /** What a second-level category names as its parent: not the id that bills keep. */
     branch_id: code,
     parent_id: code,
-    sort_id: code,
+    sort_id: place,
     /** 1 shown, 2 hidden. */
     status: code,
     is_sys: code,

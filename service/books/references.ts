@@ -1,0 +1,43 @@
+import type { Book } from './book'
+import { sql } from './database'
+import { kinds } from './kind'
+
+type Part = Record<string, unknown>
+
+/** A record's fields, and those of every row inside it. */
+function* parts(value: unknown): Generator<Part> {
+  if (!value || typeof value !== 'object') return
+  if (!Array.isArray(value)) yield value as Part
+  for (const inner of Object.values(value)) yield* parts(inner)
+}
+
+/** The field that keeps the name beside an id: `sponsor_name`, `category_name2`, `customer_type_name`. */
+export const nameBeside = (key: string) => (/_id\d?$/.test(key) ? key.replace('_id', '_name') : `${key}_name`)
+
+/** An amount may happen to equal an id. */
+const refers = (part: Part, key: string) =>
+  key !== 'sort_id' && (/_id\d?$/.test(key) || nameBeside(key) in part)
+
+/**
+ * Changes every record that refers to another, those in the recycle bin too: `change` gets the fields and which of
+ * them holds the id. The records stay as they were otherwise: no approval starts anew, nobody seems to have edited them.
+ */
+export function rewriteReferences(book: Book, id: number, change: (part: Part, key: string) => void): void {
+  const found = book.ask<{ id: number; kind: string; fields: string }>(
+    'select id, kind, fields from records where book = @book and instr(fields, @named)',
+    { named: `:${id}` },
+  )
+  const write = sql(book.db, 'update records set fields = ? where id = ?')
+  for (const record of found) {
+    const fields = JSON.parse(record.fields)
+    let changed = false
+    for (const part of parts(fields))
+      for (const key of Object.keys(part).filter((each) => part[each] === id && refers(part, each))) {
+        change(part, key)
+        changed = true
+      }
+    if (!changed) continue
+    write.run(JSON.stringify(fields), record.id)
+    book.renew(kinds.get(record.kind)!, record.id)
+  }
+}
