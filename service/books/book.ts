@@ -11,7 +11,7 @@ import { bookEffects, type Cause } from './booking'
 import { nextId, sql, type Db } from './database'
 import { read, type Input, type Shape } from './fields'
 import { columns, type Kind, type Standing, type Stored } from './kind'
-import { select, slice, type Page, type Query, type Selection } from './query'
+import { opened, select, slice, type Page, type Query, type Selection } from './query'
 import { refuse } from './refusal'
 import { respectSeals } from './seals'
 
@@ -204,7 +204,7 @@ export class Book {
   }
 
   #row(kind: Kind, id: number | string | undefined): Row | undefined {
-    return sql(this.db, 'select * from records where id = ? and book = ? and kind = ?').get(
+    return sql(this.db, `select ${opened} from records where id = ? and book = ? and kind = ?`).get(
       Number(id) || 0,
       this.id,
       kind.name,

@@ -72,7 +72,8 @@ create index if not exists records_in_lists on records
 -- Nobody signs in under another's name.
 create unique index if not exists records_login on records (fields ->> '$.user_name') where kind = 'user' and deleted = 0;
 create index if not exists effects_of_record on effects (record);
-create index if not exists effects_of_item on effects (book, ledger, item, party, date, amount, charge, quantity);
+create index if not exists effects_of_items on effects
+  (book, ledger, item, date, record, party, flow, amount, charge, quantity);
 create index if not exists effects_of_party on effects (book, ledger, party, amount, charge, quantity);
 create index if not exists movements_of_item on movements (book, ledger, item, id, amount, charge);
 create index if not exists movements_of_ledger on movements (book, ledger, id, amount, charge);
@@ -83,6 +84,7 @@ export function openBooks(source: string | Buffer = ':memory:'): Db {
   const inFile = typeof source === 'string' && source !== ':memory:'
   if (inFile) mkdirSync(dirname(source), { recursive: true })
   const db = new Database(source)
+  db.pragma('cache_size = -65536')
   if (inFile) {
     // An answered save survives a lost process and a lost machine.
     db.pragma('journal_mode = wal')

@@ -33,6 +33,9 @@ export function slice({ pageSize, pageIndex }: Page): { size: number; offset: nu
   return { size, offset: (Math.max(Math.trunc(Number(pageIndex)) || 1, 1) - 1) * size }
 }
 
+/** What a record is made of again; its columns repeat what it holds. */
+export const opened = 'id, deleted, audit_status, user_id, add_time, last_modify_time, fields, approval'
+
 const standing = ['id', 'audit_status', 'user_id', 'add_time', 'last_modify_time']
 
 /** Writes a query's SQL: names come from the kind's declaration, values are bound. */
@@ -84,7 +87,7 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
   return {
     rows: (limit = -1, offset = 0) => ({
       // The page is found in the index alone; only its own records are opened.
-      text: `select records.* from
+      text: `select ${opened} from
         (select id as found from records where ${where} order by ${field} ${direction}, id ${direction} limit ? offset ?)
         cross join records on id = found order by ${field} ${direction}, id ${direction}`,
       values: [...values, limit, offset],
