@@ -9,6 +9,12 @@ type Code = number | string
 /** A rule as the book's list holds it. */
 export type ListedRule = ChargeRule & { id: Code }
 
+/** The rules to choose from; undefined when they were refused, which the user then knows. */
+export async function listRules(): Promise<ListedRule[] | undefined> {
+  const reply = await ask(FinanceServiceUrl, 'GetPayTypeChargeList', { pageSize: 100, pageIndex: 1 })
+  return reply?.PayTypeChargeList
+}
+
 export interface ChargeOptions {
   /** What is charged, as its box holds it. */
   amount: () => Code
@@ -143,10 +149,7 @@ export function useHandlingCharge(options: ChargeOptions) {
     }
   }
 
-  if (rules)
-    void ask(FinanceServiceUrl, 'GetPayTypeChargeList', { pageSize: 100, pageIndex: 1 }).then((reply) => {
-      if (reply) charge.chargeList = reply.PayTypeChargeList || []
-    })
+  if (rules) void listRules().then((list) => (charge.chargeList = list ?? []))
   if (options.account) {
     const picked = handsIn({ click_pay_type: 0 })
     onShow(() => {

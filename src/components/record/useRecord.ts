@@ -6,8 +6,8 @@ import { onShow } from '@/shell/pages'
 export interface RecordOptions<Info> {
   service: string
   action: string
-  /** The reply's field that holds the record. */
-  info: string
+  /** The reply's field that holds the record; without it the whole reply does. */
+  info?: string
   fields: () => Fields
   /** False for a form that starts a new record: there is nothing to load. */
   exists?: boolean
@@ -47,7 +47,7 @@ export function useRecord<Info extends object = any>(options: RecordOptions<Info
       failed: (error) => (trouble = error.message),
     })
     if (mine !== question) return
-    const found = answer?.[options.info] as Info | undefined
+    const found = (options.info ? answer?.[options.info] : answer) as Info | null | undefined
     if (found) {
       info.value = found
       reply.value = answer!
