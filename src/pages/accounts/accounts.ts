@@ -14,6 +14,16 @@ export interface AccountItem {
   charge_info?: ChargeRule | ''
 }
 
+/** An account with its balance. */
+export interface AccountRow {
+  paytype_id: number | string
+  paytype_name: string
+  balance: number | string
+  balance_initial: number | string
+  /** The name of its default handling-charge rule. */
+  charge_name: string
+}
+
 /** All accounts of the book, to choose from; a changed one reloads them. */
 export const useAccounts = (options: Partial<ListOptions<AccountItem>> = {}) =>
   usePagedList<AccountItem>({
