@@ -194,13 +194,13 @@ test('an absent field stays, numbers are rounded, and nonsense is refused', () =
   expect(() => book.get(debt, id)).toThrow('数据不存在或已被删除')
 })
 
-test('a file from before a kind was changed is brought up to it', () => {
+test('a file from before the code was changed is brought up to it', () => {
   const file = join(mkdtempSync(join(tmpdir(), 'books-')), 'books.db')
   const db = openBooks(file)
   const old = new Book(db, 7, actor(1))
   const { id } = old.save(receipt, { money: 30, paytype_id: 5, payee_id: 8, date: '2026-03-01' })
   db.exec(`drop index records_in_lists; alter table records drop column payee_id;
-    delete from effects; delete from movements; update declarations set text = '' where kind = 'test.receipt'`)
+    delete from effects; delete from movements; pragma user_version = 0`)
   db.close()
 
   const book = new Book(openBooks(file), 7, actor(1))

@@ -1,5 +1,7 @@
-import { mkdirSync } from 'node:fs'
-import { dirname } from 'node:path'
+import { createHash } from 'node:crypto'
+import { mkdirSync, readFileSync, readdirSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import Database from 'better-sqlite3'
 import { Book } from './book'
 import type { Db } from './database'
@@ -57,9 +59,6 @@ create table if not exists movements (
   time text not null
 );
 
--- How each kind was declared when its records were last worked out.
-create table if not exists declarations (kind text primary key, text text not null);
-
 -- A password's digest and a session's key are kept only as hashes.
 create table if not exists passwords (user_id integer primary key, hash text not null);
 create table if not exists sessions (hash text primary key, user_id integer not null, time text not null);
@@ -69,6 +68,7 @@ const indexes = `
 create index if not exists records_in_lists on records
   (book, kind, deleted, date, id, audit_status, user_id, add_time, last_modify_time,
    ${columns.filter((name) => name !== 'date').join(', ')}, words);
+create index if not exists records_awaiting on records (book, kind) where audit_status = 1 and deleted = 0;
 -- Nobody signs in under another's name.
 create unique index if not exists records_login on records (fields ->> '$.user_name') where kind = 'user' and deleted = 0;
 create index if not exists effects_of_record on effects (record);
@@ -96,26 +96,33 @@ export function openBooks(source: string | Buffer = ':memory:'): Db {
   return db
 }
 
+/** Changes with every line of the code that says what records are and do. */
+function codeVersion(): number {
+  const hash = createHash('md5')
+  for (const folder of ['.', '../kinds']) {
+    const path = fileURLToPath(new URL(folder, import.meta.url))
+    for (const name of readdirSync(path).toSorted())
+      if (name.endsWith('.ts') && !name.includes('.test')) hash.update(readFileSync(join(path, name)))
+  }
+  return hash.digest().readInt32BE()
+}
+
 /**
- * Brings a file up to the kinds as they are declared today: where a declaration has changed, what lists go by and
- * what the records do to the books is worked out anew from the records.
+ * Brings a file up to the code: what lists go by, and what records do to the books, is worked out anew from the
+ * records when the code has changed since.
  */
 function keepUp(db: Db): void {
+  const version = codeVersion()
+  if (db.pragma('user_version', { simple: true }) === version) return
   const there = (db.pragma('table_info(records)') as { name: string }[]).map(({ name }) => name)
-  const missing = columns.filter((name) => !there.includes(name))
-  const kept = new Map(db.prepare('select kind, text from declarations').raw().all() as [string, string][])
-  const stale = [...kinds.values()].flatMap((kind) => {
-    const text = JSON.stringify([columns, kind.column, kind.search, `${kind.effects}`])
-    return kept.get(kind.name) === text ? [] : [{ kind, text }]
-  })
   db.transaction(() => {
-    if (missing.length) db.exec('drop index if exists records_in_lists')
-    for (const name of missing) db.exec(`alter table records add column ${name}`)
-    for (const { kind, text } of stale) {
-      const records = db.prepare('select id, book from records where kind = ?').all(kind.name)
-      for (const { id, book } of records as { id: number; book: number }[])
-        new Book(db, book, { user: { id: 0, name: '' }, now: '' }).renew(kind, id)
-      db.prepare('insert or replace into declarations values (?, ?)').run(kind.name, text)
+    db.exec('drop index if exists records_in_lists')
+    for (const name of columns) if (!there.includes(name)) db.exec(`alter table records add column ${name}`)
+    const records = db.prepare('select id, book, kind from records').all()
+    for (const { id, book, kind } of records as { id: number; book: number; kind: string }[]) {
+      const declared = kinds.get(kind)
+      if (declared) new Book(db, book, { user: { id: 0, name: '' }, now: '' }).renew(declared, id)
     }
+    db.pragma(`user_version = ${version}`)
   })()
 }
