@@ -100,11 +100,16 @@ export class Book {
     return this.#write(kind, record, this.approval(kind, record.id), '撤销')
   }
 
-  /** Into the recycle bin: the record stays readable there, its effects are taken back. */
+  /**
+   * Into the recycle bin: the record stays readable there, its effects are taken back. What approvers have passed
+   * has to be taken back by them first.
+   */
   remove(kind: Kind, id: number | string | undefined): void {
     const record = this.get(kind, id)
+    const approval = this.approval(kind, record.id)
+    if (approval && record.audit_status === 3) refuse('已审核的数据不能删除,请先申请撤销')
     respectSeals(this, kind, record)
-    this.#write(kind, { ...record, is_recyclebin: 1 }, this.approval(kind, record.id), '删除')
+    this.#write(kind, { ...record, is_recyclebin: 1 }, approval, '删除')
   }
 
   /** Works out anew what is kept beside a record's own fields, when its kind's declaration has changed. */

@@ -322,6 +322,7 @@ test('an approved record is taken back only through its approvers, and a change 
   ])
   approver.audit(debt, id, { auditType: '1', remark: '同意' })
   expect([owed(), open(book)]).toEqual([50, ['revoke_apply', 'correction']])
+  expect(() => book.remove(debt, id)).toThrow('已审核的数据不能删除')
   book.applyRevoke(debt, id, { remark: '记错了' })
   expect(open(approver)).toEqual(['revoke_audit'])
   expect(() => book.auditRevoke(debt, id, { auditType: '1' })).toThrow('您不是当前审核人')

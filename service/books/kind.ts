@@ -93,6 +93,10 @@ export const kinds = new Map<string, Kind>()
 /** Declares a kind of record: its fields, and what it does to the books. */
 export function kind<S extends Shape>(name: string, shape: S, options: Options<S> = {}): Kind<S> {
   if (kinds.has(name)) throw new Error(`There are two kinds of record named ${name}.`)
+  const taken = ['id', 'audit_status', 'is_recyclebin', 'add_time', 'last_modify_time', 'user_id'].find(
+    (field) => field in shape,
+  )
+  if (taken) throw new Error(`Every record has its own ${taken}: ${name} needs another word.`)
   const column: Kind['column'] = {}
   for (const each of columns) {
     const field = options[each] ?? each
