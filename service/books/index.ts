@@ -22,6 +22,7 @@ export {
 export { kind, kinds, type Effect, type Kind, type Stored } from './kind'
 export { balance, balances, changes, flows } from './ledger'
 export { openBooks } from './open'
+export { slice } from './query'
 export { Refusal, refuse } from './refusal'
 export { seal } from './seals'
 export { everyRight, grant, operationsOf, type Rights } from './rights'

@@ -60,24 +60,29 @@ export interface Flow {
   quantity: number
 }
 
-/** What the records that now stand do to a ledger, one row for each balance that a record touches; newest first. */
+/** By date either way, or the last record entered first. */
+const orders = {
+  date: 'e.date, e.record',
+  '-date': 'e.date desc, e.record desc',
+  '-record': 'e.record desc',
+}
+
+/** What the records that now stand do to a ledger, one row for each balance that a record touches. */
 export function flows(
   book: Book,
   ledger: string,
-  asked: Purse & { flow?: number; date?: Range; oldestFirst?: boolean; page: Page },
+  asked: Purse & { flow?: number; date?: Range; order?: keyof typeof orders; page: Page },
 ): { rows: Flow[]; count: number } {
-  const { date = {}, flow = 0, oldestFirst, page, ...purse } = asked
+  const { date = {}, flow = 0, order = '-date', page, ...purse } = asked
   const where = `book = @book and ledger = @ledger${narrowed(purse)}${flow ? ' and flow = @flow' : ''}
     and date >= @from and date <= @to || '~'`
   const values = { ledger, flow, from: date.from ?? '', to: date.to || '9999', ...purse }
   const { size, offset } = slice(page)
-  const direction = oldestFirst ? 'asc' : 'desc'
   const rows = book.ask<Flow>(
     `select e.record, r.kind, coalesce(r.fields ->> '$.payee_name', '') as payee_name, e.date, e.item, e.party, e.flow,
        e.amount / ${cents}.0 as amount, e.charge / ${cents}.0 as charge, e.quantity / ${millionths}.0 as quantity
-     from (select * from effects where ${where} order by date ${direction}, record ${direction}
-       limit @size offset @offset) e
-     join records r on r.id = e.record order by e.date ${direction}, e.record ${direction}`,
+     from (select * from effects e where ${where} order by ${orders[order]} limit @size offset @offset) e
+     cross join records r on r.id = e.record order by ${orders[order]}`,
     { ...values, size, offset },
   )
   return {

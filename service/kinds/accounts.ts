@@ -14,6 +14,8 @@ export const flowNames: Record<number, string> = {
   10: '转出',
   11: '初始余额',
 }
+/** Those that take money out. */
+export const outgoing = [2, 4, 6, 7, 8, 10]
 
 /** A payment account. Its balance is the ledger 'account' under its id. */
 export const account = kind(
