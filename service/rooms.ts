@@ -3,6 +3,7 @@ import * as bills from './bills'
 import * as categories from './categories'
 import * as counterparties from './counterparties'
 import * as feedback from './feedback'
+import * as flows from './flows'
 import * as help from './help'
 import * as home from './home'
 import * as messages from './messages'
@@ -21,6 +22,7 @@ export const rooms = [
   attributes,
   bills,
   counterparties,
+  flows,
   staff,
   uploads,
 ]
