@@ -233,6 +233,23 @@ Object.assign(pictures, {
   'common/state_rejected': round('x', 25),
   'common/state_approved': round('check', 150),
   'common/adviser': round('headset', 32),
+  // Securing the app, and signing in on a desktop.
+  'common/fingerprint': line('fingerprint-pattern', '#ff533d'),
+  'common/desktop_login': line('monitor-check', '#ff533d'),
+  // The offer of a new version: its head stands half above the card.
+  'common/update_kf': line('headset', '#ff2a46'),
+  'common/update_chat': line('message-circle-more', '#07a35a'),
+  'common/update_close': line('circle-x', '#fff'),
+  'common/update_bg': svg(
+    `<linearGradient id="sky" x2="0" y2="1"><stop stop-color="#ff8a5c"/><stop offset="1" stop-color="#ff2a46"/></linearGradient>
+     <path d="M0 136V74a20 20 0 0 1 20-20h272a20 20 0 0 1 20 20v62Z" fill="url(#sky)"/>
+     <g fill="#fff"><g opacity=".35"><circle cx="36" cy="128" r="26"/><circle cx="78" cy="136" r="22"/><circle cx="238" cy="136" r="24"/><circle cx="282" cy="126" r="28"/></g>
+       <path d="M0 136c30-14 60-14 92-4s88 10 128 0 66-8 92 4v4H0Z"/>
+       <circle cx="52" cy="82" r="2"/><circle cx="92" cy="70" r="1.5"/><circle cx="226" cy="76" r="2"/><circle cx="264" cy="88" r="1.5"/><circle cx="156" cy="66" r="46"/></g>
+     <g transform="translate(108 18)" color="#ff2a46">${glyph('rocket', 56)}</g>`,
+    '#fff',
+    '0 0 312 340',
+  ),
   'common/nodata': svg(
     `<ellipse cx="48" cy="80" rx="34" ry="5" fill="#ebedf0"/>
      <path d="M22 44 34 26h28l12 18v28a4 4 0 0 1-4 4H26a4 4 0 0 1-4-4Z" fill="#f2f3f5"/>
@@ -264,11 +281,12 @@ const page = await browser.newPage()
 const draw = (source, size) =>
   page.evaluate(
     async ([source, size]) => {
-      const image = new Image(size, size)
+      const [width, height = width] = [size].flat()
+      const image = new Image(width, height)
       image.src = `data:image/svg+xml,${encodeURIComponent(source)}`
       await image.decode()
-      const canvas = Object.assign(document.createElement('canvas'), { width: size, height: size })
-      canvas.getContext('2d').drawImage(image, 0, 0, size, size)
+      const canvas = Object.assign(document.createElement('canvas'), { width, height })
+      canvas.getContext('2d').drawImage(image, 0, 0, width, height)
       return canvas.toDataURL('image/png').split(',')[1]
     },
     [source, size],
@@ -278,9 +296,9 @@ async function save(path, source, size) {
   writeFileSync(path, Buffer.from(await draw(source, size), 'base64'))
 }
 
-for (const [path, source] of Object.entries(pictures)) {
-  await save(`public/static/${path}.png`, source, path === 'common/nodata' ? 288 : 96)
-}
+const sizes = { 'common/nodata': 288, 'common/fingerprint': 192, 'common/update_bg': [624, 680] }
+for (const [path, source] of Object.entries(pictures))
+  await save(`public/static/${path}.png`, source, sizes[path] ?? 96)
 writeFileSync('public/icon.svg', appIcon(22))
 for (const size of [192, 512]) await save(`public/icon-${size}.png`, appIcon(0), size)
 await browser.close()
