@@ -65,12 +65,15 @@ export function awaitedBalance(book: Book, kind: string | undefined, parties: nu
       sum[index]! += amount - charge
       sums.set(party, sum)
     })
-  if (purses.length && parties.length)
-    for (const kind of kinds.values()) {
-      const payee = Object.keys(kind.column).find((field) => kind.column[field] === 'payee_id')
-      if (!kind.approval || !payee) continue
-      for (const record of book.all(kind, { where: { audit_status: 1, [payee]: parties } }))
-        kind.effects(record).forEach(count)
-    }
+  if (!purses.length) return new Map()
+  const waiting = book.ask<{ id: number; kind: string }>(
+    `select id, kind from records where book = @book and audit_status = 1 and deleted = 0
+     and payee_id in (select value from json_each(@parties))`,
+    { parties: JSON.stringify(parties) },
+  )
+  for (const { id, kind } of waiting) {
+    const declared = kinds.get(kind)!
+    declared.effects(book.get(declared, id)).forEach(count)
+  }
   return new Map([...sums].map(([party, sum]) => [party, round(Math.min(...sum))]))
 }

@@ -68,7 +68,7 @@ const indexes = `
 create index if not exists records_in_lists on records
   (book, kind, deleted, date, id, audit_status, user_id, add_time, last_modify_time,
    ${columns.filter((name) => name !== 'date').join(', ')}, words);
-create index if not exists records_awaiting on records (book, kind) where audit_status = 1 and deleted = 0;
+create index if not exists records_awaiting on records (book, payee_id) where audit_status = 1 and deleted = 0;
 -- Nobody signs in under another's name.
 create unique index if not exists records_login on records (fields ->> '$.user_name') where kind = 'user' and deleted = 0;
 create index if not exists effects_of_record on effects (record);
