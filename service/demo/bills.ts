@@ -1,10 +1,11 @@
 import { auditSetting } from '../books'
-import { account } from '../kinds/accounts'
+import { transfer } from '../kinds/accounts'
 import { expenditure, income } from '../kinds/bills'
 import { category } from '../kinds/categories'
 import { counterparty } from '../kinds/counterparties'
 import { department } from '../kinds/staff'
 import type { Demo } from '.'
+import { charged, openAccounts } from './accounts'
 
 const departments = ['销售部', '市场部', '行政部']
 
@@ -20,15 +21,19 @@ const expenses = [
   ['办公费', 30, 460, '办公用品'],
   ['业务招待费', 120, 800, '客户用餐'],
 ] as const
+/** Money moved between the accounts: days ago, from, to, amount, charge, remark. */
+const transfers = [
+  [120, 2, 1, 3000, 3, '收款码余额提现'],
+  [82, 0, 1, 2500, 0, '营业款存入银行'],
+  [46, 2, 1, 6000, 6, '收款码余额提现'],
+  [12, 1, 0, 1000, 0, '门店找零备用'],
+  [2, 2, 1, 1500, 1.5, '收款码余额提现'],
+] as const
 
 /** Accounts and some months of income and expense; what the marketing department enters waits. */
 export function bills({ administrator, day, on }: Demo): void {
   const start = on(day(150))
-  const accounts = [
-    start.patch(account, start.first(account)!.id, { initial_balance: 3000 }),
-    start.save(account, { paytype_name: '工商银行', initial_balance: 86000, sort_id: 2 }),
-    start.save(account, { paytype_name: '移动收款', initial_balance: 5200, sort_id: 3 }),
-  ]
+  const accounts = openAccounts(start)
   const parties = (customer_type_name: string) =>
     start.all(counterparty, { where: { customer_type_name, status: 1 }, order: 'id' })
   const [buyers, sellers] = [parties('客户'), parties('供应商')]
@@ -79,6 +84,21 @@ export function bills({ administrator, day, on }: Demo): void {
     const book = on(day(ago))
     if (ago === 0 || chance() < 0.75) book.save(income, bill(income, book, one(incomes)))
     if (ago === 0 || chance() < 0.55) book.save(expenditure, bill(expenditure, book, one(expenses)))
+    const moved = transfers.find(([when]) => when === ago)
+    if (moved) {
+      const [, from, to, amount, charge_amount, remark] = moved
+      const [{ id: paytype_id, paytype_name }, target] = [accounts[from]!, accounts[to]!]
+      const into = { transfer_paytype_id: target.id, transfer_paytype_name: target.paytype_name }
+      book.save(transfer, {
+        paytype_id,
+        paytype_name,
+        ...into,
+        amount,
+        charge_amount,
+        date: day(ago),
+        remark,
+      })
+    }
     if (day(ago).endsWith('-05')) {
       book.save(expenditure, bill(expenditure, book, ['房租水电', 4200, 4600, '店面房租和水电']))
       book.save(expenditure, bill(expenditure, book, ['工资', 18500, 19500, '上月工资']))
@@ -91,4 +111,10 @@ export function bills({ administrator, day, on }: Demo): void {
     if (ago)
       book.save(expenditure, { ...bill(expenditure, book, ['业务招待费', 200, 900, '活动餐饮']), ...waits })
   }
+  // Entered twice by mistake, and deleted.
+  const book = on(day())
+  const twice = (kind: typeof income, entry: (typeof incomes | typeof expenses)[number]) =>
+    book.remove(kind, book.save(kind, { ...bill(kind, book, entry), detail: '重复录入' }).id)
+  twice(income, incomes[0])
+  twice(expenditure, expenses[2])
 }
