@@ -5,8 +5,8 @@ import { account, chargeRule, type Account } from '../kinds/accounts'
 export function openAccounts(book: Book): Account[] {
   const rule = (charge_name: string, charge_rate: number, limits = {}) =>
     book.save(chargeRule, { charge_name, charge_rate, user_name: book.actor.user.name, ...limits }).id
-  const code = rule('收款码 0.38%', 0.38)
-  const card = rule('刷卡机 0.6%', 0.6, { is_advance: 1, min_amount: 0.5, max_amount: 80 })
+  const code = rule('收款码', 0.38)
+  const card = rule('刷卡机', 0.6, { is_advance: 1, min_amount: 0.5, max_amount: 80 })
   return [
     book.patch(account, book.first(account)!.id, { initial_balance: 3000 }),
     ...[

@@ -72,12 +72,24 @@ export function bills({ administrator, day, on }: Demo): void {
   ) => {
     const type = kind === income ? 'incometype' : 'expendituretype'
     const { id } = book.first(category, { category_type: type, category_name: name })!
-    const { id: paytype_id, paytype_name } = one(accounts)
+    const [any, bank] = [one(accounts), accounts[1]!]
+    // Large sums go through the bank.
+    const through = high > (kind === income ? 10000 : 1000) ? bank : any
     const party = one(kind === income ? buyers : sellers)
     const date = book.actor.now.slice(0, 10)
-    const amount = { money: Math.round((low + chance() * (high - low)) * 10) / 10, date, detail }
-    const place = { category_id: id, category_name: name, paytype_id, paytype_name }
-    return { ...amount, ...place, ...sponsor, payee_id: party.id, payee_name: party.customer_name }
+    const money = Math.round((low + chance() * (high - low)) * 10) / 10
+    const charge = kind === income ? charged(book, through, money) : {}
+    const amount = { money, date, detail, ...charge }
+    const place = { category_id: id, category_name: name }
+    const account = { paytype_id: through.id, paytype_name: through.paytype_name }
+    return {
+      ...amount,
+      ...place,
+      ...account,
+      ...sponsor,
+      payee_id: party.id,
+      payee_name: party.customer_name,
+    }
   }
 
   for (let ago = 140; ago >= 0; ago--) {
