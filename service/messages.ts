@@ -47,9 +47,10 @@ export function tellOfBill(book: Book, kind: Kind, bill: Bill, remark = '') {
   const approval = book.approval(kind, bill.id)
   const { name, waits, decided } = bills[kind.name]!
   const { user } = book.actor
+  const money = `${bill.money.toFixed(2)}元`
   const text = [
     `日期：${bill.date.slice(0, 10)}`,
-    `金额：${bill.money.toFixed(2)} 元`,
+    `金额：${money}`,
     ...(bill.detail ? [`备注：${bill.detail}`] : []),
   ]
   const waiting = { type: waits, relation_id: bill.id }
@@ -58,13 +59,13 @@ export function tellOfBill(book: Book, kind: Kind, bill: Bill, remark = '') {
     const told = book.all(message, { where: { ...waiting, is_read: 0 } }).map(({ reader_id }) => reader_id)
     for (const { user_id } of approval?.waiting ?? [])
       if (mayDecide(approval, user_id) && !told.includes(user_id))
-        notify(book, user_id, { title: `${name}待您审核`, text, ...waiting })
+        notify(book, user_id, { title: `${name}待您审核：${money}`, text, ...waiting })
     return
   }
   if (!approval || bill.user_id === user.id) return
   text.push(`审核人：${user.name}`, ...(remark ? [`审核意见：${remark}`] : []))
   notify(book, bill.user_id, {
-    title: `${name}${statusText(bill)}`,
+    title: `${name}${statusText(bill)}：${money}`,
     text,
     type: decided,
     relation_id: bill.id,

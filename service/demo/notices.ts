@@ -6,9 +6,13 @@ import type { Demo } from '.'
 
 /** What the bills that wait tell their approver, and feedback that has come to its end. */
 export function notices({ administrator, day, on }: Demo): void {
-  for (const kind of [income, expenditure])
-    for (const bill of on(day()).all(kind, { where: { audit_status: 1 }, order: 'id' }))
-      tellOfBill(on(bill.date), kind, bill)
+  const waiting = [income, expenditure].flatMap((kind) =>
+    on(day())
+      .all(kind, { where: { audit_status: 1 } })
+      .map((bill) => ({ kind, bill })),
+  )
+  for (const { kind, bill } of waiting.toSorted((a, b) => a.bill.id - b.bill.id))
+    tellOfBill(on(bill.date), kind, bill)
 
   const { db, id, actor } = administrator.company
   const company = new Book(db, id, { ...actor, now: `${day(20)} 10:30:00` })
