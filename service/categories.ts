@@ -2,7 +2,7 @@ import { categoryTypes, type CategoryType } from '../src/common/categoryTypes'
 import type { Actions, Context } from './actions'
 import { refuse, type Book } from './books'
 import { nameBeside, rewriteReferences } from './books/references'
-import { category, type Category } from './kinds/categories'
+import { category, tag, type Category } from './kinds/categories'
 import { payTypes, removePayType } from './payTypes'
 
 const byType = new Map(Object.values(categoryTypes).map((each) => [each.type, each]))
@@ -148,4 +148,16 @@ export const CategoryService: Actions = {
     if (childrenOf(book, from).length) refuse('该分类下有二级分类,不能移动')
     refile(context, from, book.patch(category, from.id, { parent_id: to.branch_id }))
   },
+}
+
+export const FinanceService: Actions = {
+  GetTagsList: (fields, { book }) => {
+    const { rows, count } = book.list(tag, { order: 'sort_id', page: fields })
+    return { TagsList: rows, RecordCount: count }
+  },
+  GetTagsInfo: ({ tag_id }, { book }) => ({ TagInfo: book.get(tag, tag_id) }),
+  SaveTags: (fields, { book }) => {
+    if (!book.save(tag, fields, fields.tag_id).title) refuse('名称不能为空')
+  },
+  DeleteTags: ({ tag_id }, { book }) => book.remove(tag, tag_id),
 }

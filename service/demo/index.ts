@@ -1,6 +1,7 @@
 import { Book, grant, openBooks, sessions, user, type Db } from '../books'
 import { createCompany } from '../newCompany'
 import { bills } from './bills'
+import { categories } from './categories'
 import { counterparties } from './counterparties'
 import { notices } from './notices'
 
@@ -19,7 +20,7 @@ export interface Demo {
   on: (day: string) => Book
 }
 
-const parts = [counterparties, bills, notices]
+const parts = [counterparties, bills, notices, categories]
 
 /** Fills empty books with a small company that has been at work for some months. */
 export function fillDemo(db: Db, today: string): void {

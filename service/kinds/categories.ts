@@ -19,3 +19,6 @@ export const category = kind(
   { type: 'category_type', search: ['category_name'] },
 )
 export type Category = Stored<(typeof category)['shape']>
+
+/** A short label that bills carry besides their category; they keep its title. */
+export const tag = kind('tag', { title: text, sort_id: place })

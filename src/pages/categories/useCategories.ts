@@ -20,8 +20,12 @@ export interface Category {
 export const categoryTypeOf = ({ classifyType }: Record<string, string>): CategoryType =>
   categoryTypes[Number(classifyType)] ?? categoryTypes[1]!
 
-/** One level of a type's categories; a change of any reloads them. */
-export const useCategories = ({ type, levels }: CategoryType, parent_id: number, more = (): Fields => ({})) =>
+/** One level of a type's categories, the first without a parent; a change of any reloads them. */
+export const useCategories = (
+  { type, levels }: CategoryType,
+  parent_id?: number,
+  more = (): Fields => ({}),
+) =>
   usePagedList<Category>({
     service: CategoryServiceUrl,
     action: 'GetCategoryList',
