@@ -1,4 +1,4 @@
-import { computed, nextTick, reactive, watch } from 'vue'
+import { computed, reactive, watch } from 'vue'
 import { type ChargeRule, chargeLine, chargeOf } from '@/common/chargeRule'
 import { same } from '@/common/numbers'
 import { ask } from '@/common/serviceClient'
@@ -105,13 +105,13 @@ export function useHandlingCharge(options: ChargeOptions) {
     if (found) choose({ ...reply.charge_info, id: reply.charge_id })
   }
 
-  /** Shows the charge that a loaded record was booked with, as it stands there. */
+  /** Shows the charge that a loaded record was booked with: call it when the record fills the form. */
   async function ofRecord({ charge_amount, charge_id = 0 }: { charge_amount?: Code; charge_id?: Code }) {
     if (!(Number(charge_amount) > 0)) return
     charge.charge_money = charge_amount!
     charge.handling_charge_switch = 1
     charge.charge_id = charge_id
-    void nextTick(() => (due = undefined)) // the amount was loaded, not changed
+    later(0, () => (due = undefined)) // the amount was loaded, not changed
     if (!rules || !(Number(charge_id) > 0)) return
     const quiet = { refused: 'silent', failed: 'silent' } as const
     const reply = await ask(FinanceServiceUrl, 'GetPayTypeChargeInfo', { charge_id }, quiet)
