@@ -1,3 +1,4 @@
+import * as accounts from './accounts'
 import * as attributes from './attributes'
 import * as bills from './bills'
 import * as categories from './categories'
@@ -19,6 +20,7 @@ export const rooms = [
   messages,
   feedback,
   categories,
+  accounts,
   attributes,
   bills,
   counterparties,
