@@ -17,7 +17,7 @@ const folder = (name: string) =>
       .map((file) => [basename(file, '.html'), text(`${name}/${file}`)]),
   )
 
-/** By the alias that the app asks for. */
+/** By alias. The areas of the function menu go by their `nav_name`, with or without its ending. */
 const articles = folder('articles')
 
 /** `12-title.html`: the number is the document's id, and its first line the title. */
@@ -28,7 +28,7 @@ const documents = [...folder('documents')].map(([name, html]) => {
 
 export const ArticleService: Actions = {
   GetSingleArticle: open(({ call_alias = '' }) => ({
-    Content: articles.get(call_alias) ?? refuse('文章不存在'),
+    Content: articles.get(call_alias.replace(/_main$/, '')) ?? refuse('文章不存在'),
   })),
 
   GetArticleList: (fields) => {
