@@ -29,7 +29,7 @@ function start() {
   const prove = (mobile: string, code_type: number) => {
     const { instance_id } = ask('GetGraphicVerificationCode').GraphicVerificationCodeInfo
     const verifyinstanceid = `${mobile}${Date.now()}`
-    const graphic_code = pictureCode(db, instance_id)!
+    const graphic_code = pictureCode(db)
     const sent = { mobile, code_type, verifyinstanceid, graphic_code, gcode_instanceid: instance_id }
     expect(ask('SendSMSVerificationCodeWithGraphic', sent)).not.toHaveProperty('refused')
     expect(messages.at(-1)).toContain(mobile)
@@ -73,7 +73,7 @@ test('a picture sends messages to one number, and only when it was read right', 
       mobile,
       code_type: 1,
       gcode_instanceid: instance_id,
-      graphic_code: pictureCode(db, instance_id)!,
+      graphic_code: pictureCode(db),
       ...fields,
     }).refused
   const wrong = '图形验证码错误或已失效,可点击图片换一张'

@@ -36,8 +36,9 @@ function tryCode(db: Db, key: string, typed: string | undefined): Code | undefin
   return kept && kept.left-- > 0 && kept.code === typed ? kept : undefined
 }
 
-/** What a picture shows, for tests that cannot look at it. */
-export const pictureCode = (db: Db, instance_id: string) => codesOf(db).get(`picture ${instance_id}`)?.code
+/** What the newest picture shows, for tests that cannot look at it. */
+export const pictureCode = (db: Db) =>
+  [...codesOf(db)].findLast(([key]) => key.startsWith('picture'))?.[1].code ?? ''
 
 /** What a message is asked for: registration 1, recovery 2, cancellation 3, a new number 4, clearing a book 5. */
 const keyOf = (code_type: number | string | undefined, mobile: string, verifyinstanceid = '') =>

@@ -30,6 +30,8 @@ export class App {
     readonly page: Page,
     readonly origin: string,
     readonly db: Db,
+    /** The text messages that the service has sent. */
+    readonly messages: string[],
   ) {}
 
   /** Opens a page by its address; signed in as the administrator unless told otherwise. */
@@ -110,6 +112,11 @@ export class App {
     )
   }
 
+  /** The code of the last text message to a number. */
+  smsCode(mobile: string) {
+    return this.messages.findLast((line) => line.startsWith(`SMS to ${mobile}`))?.slice(-6) ?? ''
+  }
+
   /** Lets the app's time jump ahead: past the toast after a save, to the return that follows it. */
   async skip(ms = 2000) {
     await this.page.clock.fastForward(ms)
@@ -152,17 +159,18 @@ export const test = base.extend<{ app: App }>({
     const files = mkdtempSync(join(tmpdir(), 'app-test-'))
     const db = demoBooks(today)
     const faults: string[] = []
+    const messages: string[] = []
     const server = createServer(db, {
       today,
       files,
       dist: process.env.DIST,
-      log: (line) => faults.push(line),
+      log: (line) => (line.startsWith('SMS') ? messages : faults).push(line),
     })
     const listening = await new Promise<ServerType>((ready) => {
       const started = serve({ fetch: server.fetch, hostname: '127.0.0.1', port: 0 }, () => ready(started))
     })
     const { port } = listening.address() as AddressInfo
-    const app = new App(page, `http://127.0.0.1:${port}`, db)
+    const app = new App(page, `http://127.0.0.1:${port}`, db, messages)
     await page.clock.install({ time: `${today}T10:00:00+08:00` })
     await app.watch()
     page.on('pageerror', (error) => faults.push(`${error.stack}`))

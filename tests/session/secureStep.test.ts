@@ -1,0 +1,162 @@
+import { type App, expect, test } from '../app'
+
+async function type(app: App, code: string) {
+  for (const digit of code) await app.page.getByRole('button', { name: digit, exact: true }).click()
+}
+const prompt = (app: App) => app.page.locator('.display')
+
+/** A device with a fingerprint reader, whose attempts end as told. */
+const reader = (app: App, results: string[], able = { supported: true, secured: true, enrolled: true }) =>
+  app.page.addInitScript(
+    ([results, able]) => {
+      const left = [...results]
+      window.deviceFingerprint = {
+        supported: async () => able.supported,
+        secured: async () => able.secured,
+        enrolled: async () => able.enrolled,
+        authenticate: async () => (left.shift() as 'success' | undefined) ?? new Promise(() => {}),
+      }
+    },
+    [results, able] as const,
+  )
+
+test('a code is set, secures the next start, is changed and switched off', async ({ app, page }) => {
+  const code = page.getByRole('switch', { name: '口令密码登录' })
+  await app.open('secureLoginManage')
+  await expect(page.getByText('修改口令密码')).toBeHidden()
+  await code.click()
+
+  await type(app, '123456')
+  await expect(prompt(app)).toHaveText('请再次输入6位口令密码')
+  await type(app, '123457')
+  await expect(prompt(app)).toHaveText('两次密码不一致,请重新输入')
+  await type(app, '123456')
+  await type(app, '12345')
+  await page.getByRole('button', { name: '删除' }).click()
+  await expect(prompt(app)).toHaveText('****')
+  await type(app, '56')
+  await expect(app.toast).toHaveText('设置成功')
+  await app.skip()
+  await expect(code).toBeChecked()
+
+  await page.goto(`${app.origin}/pages/login/login`)
+  await expect(app.top).toHaveAttribute('data-page', 'digitalPasswordLogin')
+  await type(app, '000000')
+  await expect(prompt(app)).toHaveText('密码验证失败,请重新输入密码')
+  await type(app, '123456')
+  await expect(app.toast).toHaveText('验证成功')
+  await app.skip(1000)
+  await expect(app.top).toHaveAttribute('data-page', 'index')
+
+  await app.open('secureLoginManage')
+  await page.getByText('修改口令密码').click()
+  const steps = [
+    ['请输入原6位口令密码', '000000'],
+    ['密码验证失败,请重新输入原密码', '123456'],
+    ['请输入新6位口令密码', '246810'],
+    ['再次输入', '246811'],
+    ['两次密码不一致,请重新输入', '246810'],
+    ['再次输入', '246810'],
+  ] as const
+  for (const [text, digits] of steps) {
+    await expect(prompt(app)).toHaveText(text)
+    await type(app, digits)
+  }
+  await expect(app.toast).toHaveText('重置成功')
+  await app.skip()
+
+  await code.click()
+  await page.getByRole('button', { name: '取消' }).click()
+  await expect(code).toBeChecked()
+  await code.click()
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect(app.toast).toHaveText('设置成功')
+  await expect(code).not.toBeChecked()
+})
+
+test('a code that could not be checked may be sent again', async ({ app, page }) => {
+  app.fail('CheckLoginCommandPassword')
+  await app.open('digitalPasswordLogin', { digital_type: 0 })
+  await type(app, '123456')
+  await expect(app.toast).toBeVisible()
+  await expect(prompt(app)).toHaveText('******')
+  app.answer('CheckLoginCommandPassword', {})
+  await page.getByRole('button', { name: '1', exact: true }).click()
+  await expect(app.toast).toHaveText('验证成功')
+  expect(app.sent('CheckLoginCommandPassword').map((sent) => sent.login_command_password)).toEqual([
+    '123456',
+    '123456',
+  ])
+})
+
+test('the fingerprint needs its device and the code, and goes off before the code does', async ({
+  app,
+  page,
+}) => {
+  const finger = page.getByRole('switch', { name: '指纹密码登录' })
+  const missing = [
+    [{ supported: false, secured: false, enrolled: false }, '此设备不支持指纹识别'],
+    [{ supported: true, secured: false, enrolled: false }, '此设备未设置密码锁屏，无法使用指纹识别'],
+    [{ supported: true, secured: true, enrolled: false }, '此设备未录入指纹，请到设置中开启'],
+    [{ supported: true, secured: true, enrolled: true }, '请先设置口令密码'],
+  ] as const
+  for (const [able, text] of missing) {
+    await reader(app, [], able)
+    await app.open('secureLoginManage')
+    await finger.click()
+    await expect(app.toast).toHaveText(text)
+  }
+  expect(app.sent('SaveSecureSetting')).toEqual([])
+
+  await app.ask('UserService', 'SaveSecureSetting', {
+    is_command_password: 1,
+    login_command_password: '123456',
+  })
+  await page.reload()
+  app.refuse('SaveSecureSetting', '设置失败')
+  await finger.click()
+  await expect(app.toast).toHaveText('设置失败')
+  await expect(finger).not.toBeChecked()
+  app.restore('SaveSecureSetting')
+  await finger.click()
+  await expect(finger).toBeChecked()
+  await page.getByRole('switch', { name: '口令密码登录' }).click()
+  await expect(app.toast).toHaveText('请先关闭指纹密码登录')
+})
+
+test('a fingerprint lets in; the first cancel is asked once more', async ({ app, page }) => {
+  await app.ask('UserService', 'SaveSecureSetting', {
+    is_command_password: 1,
+    login_command_password: '123456',
+    is_fingerprint_password: 1,
+  })
+  await reader(app, ['cancel', 'cancel', 'limit', 'mismatch', 'cancel', 'success'])
+  await app.open('login')
+  await expect(app.top).toHaveAttribute('data-page', 'fingerprintLogin')
+  await expect(app.toast).toHaveText('已取消识别')
+  const again = page.getByRole('button', { name: '点击进行指纹验证' })
+  await again.click()
+  await expect(page.getByText('指纹识别失败次数超出限制，请使用其它方式进行认证')).toBeVisible()
+  await page.getByRole('button', { name: '确定' }).click()
+  for (const text of ['指纹匹配失败，请重新输入', '已取消识别', '识别成功']) {
+    await again.click()
+    await expect(app.toast).toHaveText(text)
+  }
+  await app.skip(1000)
+  await expect(app.top).toHaveAttribute('data-page', 'index')
+  expect(app.sent('OnFingerprintLoginSuccess')).toHaveLength(1)
+})
+
+test('code and fingerprint lead to each other, and both back to the sign-in page', async ({ app, page }) => {
+  app.answer('GetSecureSetting', {
+    SecureSetting: { is_command_password: '1', is_fingerprint_password: '1' },
+  })
+  await reader(app, [])
+  const session = await app.signIn()
+  app.answer('StartLogin', { UserInfo: { ...session, secure_login_mode: 1 } })
+  await app.open('login')
+  await page.getByRole('button', { name: '指纹密码登录' }).click()
+  await page.getByRole('button', { name: '口令密码' }).click()
+  await page.getByRole('button', { name: '账号 登录' }).click()
+  await expect(app.top).toHaveAttribute('data-page', 'login')
+})

@@ -1,0 +1,72 @@
+import { expect, test } from '../app'
+
+const pages = [
+  { name: 'registerTel', code_type: '1', letter: 'r', missing: '请先输入图形验证码~', tells: true },
+  { name: 'forgetPassword', code_type: '2', letter: 'f', missing: undefined, tells: true },
+  { name: 'cancellationAccount', code_type: '3', letter: 'f', missing: '请先输入图形验证码', tells: false },
+  { name: 'changeBindTel', code_type: '4', letter: 'c', missing: '请先输入图形验证码~', tells: false },
+]
+
+for (const { name, code_type, letter, missing, tells } of pages)
+  test(`${name} asks for a picture code, then for a message`, async ({ app, page }) => {
+    const send = page.getByRole('button', { name: '获取验证码' })
+    const action = 'SendSMSVerificationCodeWithGraphic'
+
+    app.fail('GetGraphicVerificationCode')
+    await app.open(name)
+    await expect(send).toBeVisible()
+    if (tells) await expect(app.toast).toHaveText('图形验证码获取失败,请检查网络并重试')
+    await expect(page.getByPlaceholder('请输入图形验证码')).toBeHidden()
+
+    app.restore('GetGraphicVerificationCode')
+    await app.open(name)
+    await expect(page.getByPlaceholder('请输入图形验证码')).toBeVisible()
+    if (missing) {
+      await send.click()
+      await expect(app.toast).toHaveText(missing)
+      await page.getByPlaceholder('请输入图形验证码').fill('0000')
+    }
+    const number = page.getByPlaceholder(/手机/)
+    await number.fill('1390000000')
+    await send.click()
+    await expect(app.toast).toHaveText('手机号不正确')
+    expect(app.sent(action)).toEqual([])
+
+    await number.fill('13900000001')
+    app.refuse(action, '图形验证码错误')
+    await send.click()
+    await expect(app.toast).toHaveText('图形验证码错误')
+    app.fail(action)
+    await send.click()
+    await expect(app.toast).toHaveText('发送异常,请重试')
+
+    app.answer(action, {})
+    await send.click()
+    await page.clock.runFor(1000)
+    const waiting = page.getByRole('button', { name: /^倒计时: 8\d$/ })
+    await waiting.click()
+    await expect(app.toast).toHaveText('短信已发送')
+    await page.clock.runFor(90_000)
+    await expect(send).toBeVisible()
+
+    expect(app.sent(action)).toHaveLength(3)
+    const sent = app.sent(action)[2]!
+    expect(sent).toMatchObject({ mobile: '13900000001', code_type, graphic_code: missing ? '0000' : '' })
+    expect(sent.verifyinstanceid).toMatch(new RegExp(`^13900000001\\d{10}000${letter}$`))
+    expect(sent.gcode_instanceid).not.toBe('')
+    expect([sent.userId, sent.apptype, sent.version]).toEqual([undefined, undefined, undefined])
+  })
+
+test('registering asks for the picture again when none has come', async ({ app, page }) => {
+  app.refuse('GetGraphicVerificationCode', '服务繁忙')
+  await app.open('registerTel', {}, null)
+  await expect(app.toast).toHaveText('服务繁忙')
+  app.restore('GetGraphicVerificationCode')
+  await page.getByRole('button', { name: '获取验证码' }).click()
+  await expect(app.toast).toHaveText('手机号不正确')
+  await expect(page.getByPlaceholder('请输入图形验证码')).toBeVisible()
+  const picture = page.getByRole('button', { name: '换一张图形验证码' })
+  const before = await picture.locator('img').getAttribute('src')
+  await picture.click()
+  await expect(picture.locator('img')).not.toHaveAttribute('src', before!)
+})
