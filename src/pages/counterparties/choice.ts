@@ -21,7 +21,7 @@ interface BalanceKind {
   /** What is said when there is nothing of it. */
   spent?: string
   /** The picker of the bills that the balance is spread over. */
-  opens?: Target
+  opens?: (balance: string) => Target
 }
 
 const received = '预收货款'
@@ -57,13 +57,22 @@ const balanceKinds: Record<string, BalanceKind> = {
   receive_debt: { label: '应收款余额' },
   pay_debt: { label: '应付款余额' },
 
-  prereceivable_hg_receivable: { ...offset, opens: ['checkPreDbPay', { nextType: 0, comeType: 1 }] },
+  prereceivable_hg_receivable: {
+    ...offset,
+    opens: (allMoney) => ['checkPreDbPay', { nextType: 0, comeType: 1, allMoney }],
+  },
   prereceivable_hg_prepayable: { ...offset, left: '可对冲金额为' },
-  prepayable_hg_payable: { ...offset, opens: ['checkPreDbPay', { nextType: 0, comeType: 2 }] },
-  receivable_hg_payable: { ...offset, opens: ['checkReceivableHgPay', { nextType: 0, comeType: 1 }] },
+  prepayable_hg_payable: {
+    ...offset,
+    opens: (allMoney) => ['checkPreDbPay', { nextType: 0, comeType: 2, allMoney }],
+  },
+  receivable_hg_payable: {
+    ...offset,
+    opens: (allMoney) => ['checkReceivableHgPay', { nextType: 0, comeType: 1, allMoney }],
+  },
 
-  income_invoice: { ...invoice, opens: ['checkInvoiceList', { nextType: 3, invoice_type: 1 }] },
-  expenditure_invoice: { ...invoice, opens: ['checkInvoiceList', { nextType: 3, invoice_type: 2 }] },
+  income_invoice: { ...invoice, opens: () => ['checkInvoiceList', { nextType: 3, invoice_type: 1 }] },
+  expenditure_invoice: { ...invoice, opens: () => ['checkInvoiceList', { nextType: 3, invoice_type: 2 }] },
 }
 
 export const balanceLabel = (add_type = '') => balanceKinds[add_type]?.label ?? ''
@@ -85,7 +94,6 @@ export function choose(comeType: string, add_type: string, party: Choosable): Ch
     const change_balance_name = balance === undefined ? '' : `${left}: ￥${balance}`
     return { back: { ...back, change_balance_name } }
   }
-  const [page, query] = opens ?? ['checkReceivablePay', { comeType }]
-  const money = spent === offset.spent && { allMoney: String(balance) }
-  return { open: [page, { ...query, payee_id, payee_name, ...money }] }
+  const [page, query] = opens?.(String(balance)) ?? ['checkReceivablePay', { comeType }]
+  return { open: [page, { ...query, payee_id, payee_name }] }
 }
