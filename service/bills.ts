@@ -1,30 +1,12 @@
 import type { Actions } from './actions'
-import { refuse, statusText, trail, type Request } from './books'
-import { expenditure, income, type Bill } from './kinds/bills'
+import { statusText, trail, type Request } from './books'
+import { billSides, type Bill } from './kinds/bills'
 import { tellOfBill } from './messages'
-
-/** What an income and an expense bill call the same things. */
-const sides = {
-  Income: {
-    kind: income,
-    module: 'income_list',
-    id: 'incomeId',
-    date: 'income_date',
-    settled: 'receive_debt',
-  },
-  Expenditure: {
-    kind: expenditure,
-    module: 'expenditure_list',
-    id: 'expenditureId',
-    date: 'expenditure_date',
-    settled: 'pay_debt',
-  },
-} as const
 
 export const FinanceService: Actions = { ...actions('Income'), ...actions('Expenditure') }
 
-function actions(name: keyof typeof sides): Actions {
-  const { kind, module, id, date, settled } = sides[name]
+function actions(name: keyof typeof billSides): Actions {
+  const { kind, module, id, date, settled } = billSides[name]
   const shown = (bill: Bill) => ({
     ...bill,
     [date]: bill.date,
@@ -36,14 +18,6 @@ function actions(name: keyof typeof sides): Actions {
   })
 
   return {
-    [`Save${name}`]: (fields, { book, need }) => {
-      need(module, Number(fields[id]) > 0 ? 'edit' : 'add')
-      const bill = book.save(kind, { ...fields, date: fields[date] }, fields[id])
-      if (!bill.date) refuse('账单日期不能为空')
-      tellOfBill(book, kind, bill)
-      return { id: bill.id }
-    },
-
     [`Get${name}List`]: (fields, { book, need, today }) => {
       need(module, 'show')
       const query = { where: criteria(fields), keyword: fields.keyword }
@@ -78,11 +52,6 @@ function actions(name: keyof typeof sides): Actions {
           action_list: book.actions(kind, bill, (operation) => may(module, operation)),
         },
       }
-    },
-
-    [`Delete${name}`]: (fields, { book, need }) => {
-      need(module, 'delete')
-      book.remove(kind, fields[id])
     },
 
     [`Audit${name}`]: (fields, { book }) =>

@@ -1,5 +1,6 @@
 import * as accounts from './accounts'
 import * as attributes from './attributes'
+import * as billEntry from './billEntry'
 import * as bills from './bills'
 import * as categories from './categories'
 import * as counterparties from './counterparties'
@@ -22,6 +23,7 @@ export const rooms = [
   categories,
   accounts,
   attributes,
+  billEntry,
   bills,
   counterparties,
   flows,

@@ -80,3 +80,21 @@ export const expenditure = kind('expenditure', shape, {
   flows: [2],
   effects: (bill) => throughAccounts(bill, -1, 2),
 })
+
+/** What an income and an expense bill call the same things. */
+export const billSides = {
+  Income: {
+    kind: income,
+    module: 'income_list',
+    id: 'incomeId',
+    date: 'income_date',
+    settled: 'receive_debt',
+  },
+  Expenditure: {
+    kind: expenditure,
+    module: 'expenditure_list',
+    id: 'expenditureId',
+    date: 'expenditure_date',
+    settled: 'pay_debt',
+  },
+} as const
