@@ -188,7 +188,7 @@ test.each([
 
 test('wage rows point to the desktop version, commissions are no controls', async () => {
   for (const name of ['wage', 'jjwage', 'jswage']) (await draw(name, work)).tap!()
-  expect(toast.mock.calls).toEqual(Array(3).fill(['请到PC版查看详情', 2000]))
+  expect(toast.mock.calls).toEqual(Array.from({ length: 3 }, () => ['请到PC版查看详情', 2000]))
   expect(openPage).not.toHaveBeenCalled()
   const commission = await draw('commission', work)
   expect(commission.tap).toBeUndefined()
