@@ -35,8 +35,8 @@ function open() {
       const flow = ask('GetPayTypeFinanceFlow', { paytype_id })
       const [last] = ask('GetPayTypeBalanceChange', { paytype_id }).ChangeList
       const started = book.get(account, paytype_id).initial_balance
-      const came = flow.total_amount_income + flow.total_amount_inflow
-      const went = flow.total_amount_expenditure + flow.total_amount_outflow
+      const came = flow.total_amount_income + Number(flow.total_amount_inflow)
+      const went = flow.total_amount_expenditure + Number(flow.total_amount_outflow)
       expect(started + came - went).toBeCloseTo(flow.amount_balance, 5)
       expect(last.balance).toBe(flow.amount_balance)
       expect(ask('GetPayTypeBalanceChange', {}).ChangeList[0].total_balance).toBe(total)

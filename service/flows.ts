@@ -114,8 +114,8 @@ function standing(book: Book, item: number) {
        total(amount - charge) / 100 as amount_balance,
        total(amount) filter (where flow < 9 and amount > 0) / 100 as total_amount_income,
        (total(charge) - total(amount) filter (where flow < 9 and amount < 0)) / 100 as total_amount_expenditure,
-       total(amount) filter (where flow = 9) / 100 as total_amount_inflow,
-       -total(amount) filter (where flow = 10) / 100 as total_amount_outflow
+       printf('%.2f', total(amount) filter (where flow = 9) / 100) as total_amount_inflow,
+       printf('%.2f', -total(amount) filter (where flow = 10) / 100) as total_amount_outflow
      from effects where book = @book and ledger = 'account' and item = @item`,
     { item },
   )

@@ -51,15 +51,20 @@ export interface FlowRow {
   data_id: number | string
 }
 
-/** Opens the record behind a row. A balance change leads to it only when it came with the record's creation. */
-export function openFlow(row: FlowRow, list: keyof typeof exceptions) {
+/**
+ * What a tap on a row does: it opens the record behind it. Undefined where a row leads nowhere; a balance change
+ * leads to its record only when it came with the record's creation.
+ */
+export function flowOpener(row: FlowRow, list: keyof typeof exceptions): (() => void) | undefined {
   const { pages = {}, right = ['payment_account', 'transfer'] }: Exceptions = exceptions[list]
   const kind = String(row.data_type ?? row.flow_type)
   const [, detail, idField = 'id', query] = kinds[kind] ?? []
   const page = pages[kind] ?? detail
   if (!page || (row.op_type_cn ?? '新增') !== '新增') return
-  if (isTransfer(kind) && !getPms(...right)) return toast('暂无转账权限')
-  openPage(page, { ...query, [idField]: row.data_id })
+  return () =>
+    isTransfer(kind) && !getPms(...right)
+      ? toast('暂无转账权限')
+      : openPage(page, { ...query, [idField]: row.data_id })
 }
 
 /** Whether a balance change offers a look ("查看") at its record. */

@@ -1,0 +1,42 @@
+import type { AttachRecord } from '@/common/attachments'
+import { getPms } from '@/common/session'
+import { FinanceServiceUrl } from '@/common/settings'
+import { useSave } from '@/components/save/useSave'
+import { confirm, toast } from '@/shell/messages'
+import { openPage } from '@/shell/pages'
+
+/** Money that went from one account to another. */
+export interface Transfer {
+  id: number | string
+  paytype_id: number | string
+  paytype_name: string
+  transfer_paytype_id: number | string
+  transfer_paytype_name: string
+  amount: number | string
+  charge_amount: number | string
+  date: string
+  add_time: string
+  remark: string
+  is_recyclebin?: number | string
+  attach_list?: AttachRecord[]
+}
+
+export function editTransfer(id: number | string) {
+  if (!getPms('payment_account', 'transfer')) return toast('暂无转账权限')
+  openPage('transferPayType', { id })
+}
+
+/** Deletes a transfer once the user has confirmed it; `then` follows a success. */
+export function useDeleteTransfer(then: () => unknown) {
+  const save = useSave({
+    service: FinanceServiceUrl,
+    action: 'DeletePayTypeTransfer',
+    fields: () => ({}),
+    flags: ['sync_pay_type'],
+    done: '删除转账成功',
+    then,
+  })
+  return async (transferId: number | string) => {
+    if (await confirm('确定删除吗？', { danger: true })) await save.run({ fields: () => ({ transferId }) })
+  }
+}

@@ -1,0 +1,29 @@
+import type { FlowRow } from '@/common/flowKinds'
+import type { Fields } from '@/common/serviceClient'
+import { FinanceServiceUrl } from '@/common/settings'
+import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
+import { usePage } from '@/shell/pages'
+
+export interface BalanceChange extends FlowRow {
+  flow_type_cn: string
+  op_type_cn: string
+  amount: number | string
+  charge_amount: number | string
+  /** The account's balance after the change. */
+  balance: number | string
+  paytype_name: string
+  add_time: string
+}
+
+/** How the balance of the page's account has changed, or of every account where the page names none. */
+export function useBalanceChanges(fields: () => Fields, options: Partial<ListOptions<BalanceChange>>) {
+  const { paytype_id } = usePage().query
+  return usePagedList<BalanceChange>({
+    service: FinanceServiceUrl,
+    action: 'GetPayTypeBalanceChange',
+    rows: 'ChangeList',
+    fields: () => ({ ...(Number(paytype_id) > 0 && { paytype_id }), ...fields() }),
+    refused: { state: 'keep' },
+    ...options,
+  })
+}
