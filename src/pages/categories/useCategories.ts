@@ -20,6 +20,9 @@ export interface Category {
 export const categoryTypeOf = ({ classifyType }: Record<string, string>): CategoryType =>
   categoryTypes[Number(classifyType)] ?? categoryTypes[1]!
 
+/** What the button that adds an entry to a list of this title is called. */
+export const addLabel = (title: string) => `新增${title.replace(/管理$/, '')}`
+
 /** One level of a type's categories, the first without a parent; a change of any reloads them. */
 export const useCategories = (
   { type, levels }: CategoryType,
