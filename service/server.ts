@@ -3,6 +3,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { extname, join } from 'node:path'
 import { serveStatic } from '@hono/node-server/serve-static'
+import { compress } from 'hono/compress'
 import { Hono, type Context as Http } from 'hono'
 import { appAccount } from '../src/common/settings'
 import type { Action, Actions, Context, OpenContext, StoredFile } from './actions'
@@ -60,7 +61,10 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
     http.header('Content-Security-Policy', "default-src 'none'; style-src 'unsafe-inline'; sandbox")
   })
   app.use('/files/*', serveStatic({ root: files, rewriteRequestPath: (path) => path.replace('/files', '') }))
-  app.use(serveStatic({ root: dist }))
+  // A built file's name changes with its content.
+  const lasts = (path: string, http: Http) =>
+    void (path.includes('/assets/') && http.header('Cache-Control', 'public, max-age=31536000, immutable'))
+  app.use(compress(), serveStatic({ root: dist, onFound: lasts }))
   app.get('/pages/*', serveStatic({ root: dist, path: 'index.html' }))
   return app
 }
