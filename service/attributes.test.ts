@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answered, checkAnswers, FinanceService } from './attributes'
+import { answered, answerTotals, checkAnswers, FinanceService } from './attributes'
 import type { Context } from './actions'
 import { Book, openBooks, type Request } from './books'
 import { income } from './kinds/bills'
@@ -69,4 +69,16 @@ test('an answer that has to be unique is given once', () => {
   save('')
   save('A1', id)
   expect(() => save('A1')).toThrow('合同号不能重复')
+})
+
+test('the numbers of a list are added up', () => {
+  const { book, add } = open()
+  const count = add('件数', { is_num: '1' })
+  add('重量', { is_num: '1' })
+  const save = (value: string, date: string) => book.save(income, { date, [count]: value } as object)
+  save('2', '2026-03-17')
+  save('1.5', '2026-03-18')
+  save('', '2026-03-18')
+  expect(answerTotals(book, income, {})).toBe('件数合计:3.5')
+  expect(answerTotals(book, income, { where: { date: '2026-03-17' } })).toBe('件数合计:2')
 })

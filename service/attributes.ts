@@ -1,7 +1,8 @@
 import { channels, filedUnder } from '../src/common/customFields'
 import type { Actions, Context } from './actions'
-import { refuse, type Book } from './books'
-import type { Kind } from './books/kind'
+import { refuse, type Book, type Kind } from './books'
+import type { Shape } from './books/fields'
+import type { Selection } from './books/query'
 import { attribute, type Attribute } from './kinds/attributes'
 
 type Answers = Record<string, string>
@@ -43,6 +44,24 @@ export function answered(book: Book) {
       })),
     }
   }
+}
+
+/** What the numbers typed into a list's records add up to, for the line above its rows. */
+export function answerTotals<S extends Shape>(book: Book, kind: Kind<S>, query: Selection<S>): string {
+  const numbers = all(book).filter(
+    ({ control_type, is_num }) => control_type === 'single-text' && is_num === 1,
+  )
+  if (!numbers.length) return ''
+  const sums: Record<string, number> = book.total(
+    kind,
+    query,
+    ...numbers.map((field) => `answers.${key(field)}`),
+  )
+  return numbers
+    .map((field) => ({ title: field.field_title, sum: sums[`answers.${key(field)}`] }))
+    .filter(({ sum }) => sum)
+    .map(({ title, sum }) => `${title}合计:${sum}`)
+    .join(' ')
 }
 
 /** Refuses a record just saved that repeats an answer which may be given only once; the save is undone with it. */

@@ -50,7 +50,9 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
     if (standing.includes(field)) return field
     const column = kind.column[field]
     if (column) return column
-    if (!(field in kind.shape)) throw new Error(`A record of kind ${kind.name} has no field ${field}.`)
+    // 'answers.cf_12' is a value inside a field.
+    if (!(field.split('.')[0]! in kind.shape))
+      throw new Error(`A record of kind ${kind.name} has no field ${field}.`)
     return `fields ->> '$.${field}'`
   }
   /** Codes are compared by value: "1" equals 1. */
@@ -93,7 +95,7 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
       values: [...values, limit, offset],
     }),
     totals: (sum: string[]) => ({
-      text: `select ${['count(*) as count', ...sum.map((name) => `round(total(${place(name)}), 2) as ${name}`)].join(', ')}
+      text: `select ${['count(*) as count', ...sum.map((name) => `round(total(${place(name)}), 2) as "${name}"`)].join(', ')}
         from records where ${where}`,
       values,
     }),
