@@ -259,14 +259,6 @@ Object.assign(pictures, {
      </g>`,
   ),
 })
-for (const [tab, name] of Object.entries({
-  index: 'house',
-  moreFunctionManage: 'layout-grid',
-  me: 'user-round',
-})) {
-  pictures[`tabbar/${tab}`] = line(name, '#969799')
-  pictures[`tabbar/${tab}_on`] = line(name, '#ff533d')
-}
 
 /** The app's own icon: a round O with the month's columns in it. */
 const appIcon = (corner) =>

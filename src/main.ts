@@ -1,12 +1,14 @@
 import { createPinia } from 'pinia'
 import { createApp } from 'vue'
 import App from './App.vue'
+import Login from './pages/session/login/login.vue'
 import './components/tokens.css'
 import { type Component } from 'vue'
 import { startPages } from './shell/pages'
 
 // A folder with a component of its own name is a page; each is loaded when it is first opened.
-const files = import.meta.glob<{ default: Component }>('./pages/*/*/*.vue')
+// Only the page that the app opens on comes along at once.
+const files = import.meta.glob<{ default: Component }>(['./pages/*/*/*.vue', '!./pages/session/login/*.vue'])
 const pages = Object.fromEntries(
   Object.entries(files).flatMap(([path, load]) => {
     const [, folder, file] = path.match(/(\w+)\/(\w+)\.vue$/)!
@@ -14,5 +16,9 @@ const pages = Object.fromEntries(
   }),
 )
 
-startPages({ pages, tabs: ['index', 'moreFunctionManage', 'me'], first: 'login' })
+startPages({
+  pages: { ...pages, login: async () => ({ default: Login }) },
+  tabs: ['index', 'moreFunctionManage', 'me'],
+  first: 'login',
+})
 createApp(App).use(createPinia()).mount('#app')
