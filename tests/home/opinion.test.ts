@@ -66,8 +66,7 @@ test('a chosen picture is made lighter, stored, previewed and deleted', async ({
 
 test('a thread is answered, gone on with and solved', async ({ app, page }) => {
   await app.open('me')
-  const entry = page.getByRole('button', { name: '意见反馈' })
-  await entry.click()
+  await page.getByRole('button', { name: '意见反馈' }).click()
   await page.getByRole('button', { name: '添加意见反馈' }).click()
   await page.getByLabel('问题和意见').fill('报表打不开')
   await page.getByRole('button', { name: '快速键入' }).click()
