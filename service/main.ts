@@ -6,7 +6,7 @@ import { fillDemo, signIn } from './demo'
 import { createServer, today } from './server'
 
 for (const file of ['.env.local', '.env']) if (existsSync(file)) process.loadEnvFile(file)
-const { PORT = '8400', DATA = 'data/books.db', SERVICE_HOST, VITE_APP_PASSWORD } = process.env
+const { PORT = '8400', DATA = 'data/books.db', DIST, SERVICE_HOST, VITE_APP_PASSWORD } = process.env
 
 const db = openBooks(DATA)
 if (!db.prepare('select 1 from records limit 1').get()) fillDemo(db, today())
@@ -15,6 +15,7 @@ const server = createServer(db, {
   appPassword: VITE_APP_PASSWORD,
   files: DATA === ':memory:' ? undefined : join(dirname(DATA), 'files'),
   host: SERVICE_HOST,
+  dist: DIST,
 })
 const listening = serve({ fetch: server.fetch, hostname: '127.0.0.1', port: Number(PORT) }, ({ port }) => {
   console.log(`\n  http://127.0.0.1:${port}\n`)
