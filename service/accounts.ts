@@ -38,7 +38,7 @@ export const FinanceService: Actions = {
   SavePayType: (fields, { book, need }) => {
     need('payment_account', 'add')
     const { category_id = 0, category_name: paytype_name, bank, account_name, bank_account } = fields
-    const details = { paytype_name, sort_id: fields.sort_id || 99, bank, account_name, bank_account }
+    const details = { paytype_name, sort_id: fields.sort_id, bank, account_name, bank_account }
     // The initial balance of an account that stands is raised and lowered by an action of its own.
     const initial_balance = Number(category_id) > 0 ? undefined : fields.balance
     return { id: book.save(account, { ...details, initial_balance }, category_id).id }

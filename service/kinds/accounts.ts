@@ -1,4 +1,5 @@
 import { attachments, code, date, kind, money, rate, text, type Stored } from '../books'
+import { place } from '../books/fields'
 
 /** What moved money through an account, as the account's flow and ledger name it. */
 export const flowNames: Record<number, string> = {
@@ -23,7 +24,7 @@ export const account = kind(
   {
     paytype_name: text,
     initial_balance: money,
-    sort_id: code,
+    sort_id: place,
     is_default: code,
     /** Its default handling-charge rule; 0 for none. */
     charge_id: code,
