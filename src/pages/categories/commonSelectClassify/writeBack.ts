@@ -14,41 +14,42 @@ export interface Asked {
   second_type?: string
 }
 
-const pair = (name: string, { category_id, category_name }: Category) => ({
-  [`${name}_id`]: category_id,
-  [`${name}_name`]: category_name,
-})
-const second = (third: boolean, category_id: number | string, category_name: string) =>
-  third
-    ? { category_id3: category_id, category_name3: category_name }
-    : { category_id2: category_id, category_name2: category_name }
-
-const prefixes: Record<string, string> = {
-  4: 'sponsor',
-  7: 'category',
-  8: 'receivable_type',
-  9: 'receivable_pay_type',
-  14: 'category',
+/** The fields that take the choice of a type with one level; those of no other type are kept anywhere. */
+const oneLevel: Record<string, [id: string, name: string]> = {
+  4: ['sponsor_id', 'sponsor_name'],
+  6: ['customer_type', 'customer_type_name'],
+  7: ['category_id', 'category_name'],
+  8: ['receivable_type_id', 'receivable_type_name'],
+  9: ['receivable_pay_type_id', 'receivable_pay_type_name'],
+  14: ['category_id', 'category_name'],
 }
 
 /** The fields in which the page that opened the picker takes the choice. */
 export function writeBack(row: Category, asked: Asked): Record<string, unknown> {
-  const { classifyType = '', type_layer, come_type = '', second_index = '', second_type } = asked
+  const { category_id, category_name, id, have_child } = row
+  const { classifyType = '', type_layer, come_type, second_index, second_type } = asked
   const side = { 1: 'income', 2: 'spend' }[classifyType]
   if (!side) {
-    if (same(classifyType, 6))
-      return { customer_type: row.category_id, customer_type_name: row.category_name }
-    return prefixes[classifyType] ? pair(prefixes[classifyType], row) : {}
+    const fields = oneLevel[classifyType]
+    return fields ? { [fields[0]]: category_id, [fields[1]]: category_name } : {}
   }
-  if (!same(type_layer, 1)) return second(same(second_type, 1), row.category_id, row.category_name)
 
-  const apart = same(come_type, 1) ? `${side}_` : ''
-  if (!apart && !same(come_type || 0, 0)) return {}
+  if (!same(type_layer, 1))
+    return same(second_type, 1)
+      ? { category_id3: category_id, category_name3: category_name }
+      : { category_id2: category_id, category_name2: category_name }
+
+  const way = Number(come_type) || 0
+  if (way > 1) return {}
   return {
-    ...pair(`${side}_type`, row),
-    [`${apart}parent_id`]: row.id,
-    [`${apart}have_child`]: row.have_child,
-    ...second(!same(second_index || 0, 0), 0, ''),
+    [`${side}_type_id`]: category_id,
+    [`${side}_type_name`]: category_name,
+    ...(way
+      ? { [`${side}_parent_id`]: id, [`${side}_have_child`]: have_child }
+      : { parent_id: id, have_child }),
+    ...(Number(second_index)
+      ? { category_id3: 0, category_name3: '' }
+      : { category_id2: 0, category_name2: '' }),
   }
 }
 
