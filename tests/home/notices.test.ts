@@ -1,7 +1,11 @@
 import { expect, test } from '../app'
 
 test('notices are read, filtered and lead to what they are about', async ({ app, page }) => {
-  await app.open('noticeList')
+  await app.open('index')
+  await page.getByRole('button', { name: '我的' }).click()
+  const bell = page.getByRole('button', { name: '消息通知' })
+  await expect(bell).toHaveText('5')
+  await bell.click()
   const unread = page.getByRole('link', { name: '未读' })
   await expect(unread).toHaveCount(5)
   await page.getByRole('link', { name: '支出账单待您审核' }).first().click()
@@ -15,6 +19,8 @@ test('notices are read, filtered and lead to what they are about', async ({ app,
   await page.getByRole('tab', { name: '已读' }).click()
   await expect(page.getByRole('link')).toHaveCount(1)
   expect(app.sent('GetMessageList').map(({ is_read }) => is_read)).toEqual(['99', '99', '1'])
+  await page.goBack()
+  await expect(bell).toHaveText('4')
 })
 
 test('a long list of notices ends after its last page', async ({ app, page }) => {
