@@ -80,6 +80,13 @@ export function benchService(bills = 100_000, runs = 15): Timing[] {
       time('income list by keyword', 'FinanceService', { ...list, keyword: '批发' }),
       time('home summary', 'UserService', { action: 'GetStatisticSummary' }),
       time('payment accounts', 'CategoryService', { action: 'GetCategoryList', category_type: 'paytype' }),
+      time('flow of an account', 'FinanceService', {
+        action: 'GetPayTypeFinanceFlow',
+        paytype_id: `${paytype_id}`,
+        sort: '1',
+      }),
+      time('balance changes of all accounts', 'FinanceService', { action: 'GetPayTypeBalanceChange' }),
+      time('recycle bin', 'FinanceService', { action: 'GetFinanceFlow', is_recycle_bin: '1' }),
       time('save an income bill', 'FinanceService', bill),
     ]
   } finally {

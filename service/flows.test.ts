@@ -21,7 +21,7 @@ function open() {
   const actor = { user: { id: 1, name: '林青' }, now: '2026-03-18 09:00:00' }
   const book = new Book(openBooks(), 7, actor)
   const ask = (action: string, fields: Request): any =>
-    FinanceService[action]!(fields, { book, need: () => {} } as unknown as Context)
+    FinanceService[action]!(fields, { book, may: () => true, need: () => {} } as unknown as Context)
   const [cash, bank] = ['现金', '工商银行'].map((paytype_name, index) =>
     String(book.save(account, { paytype_name, initial_balance: 1000 * (index + 1) }).id),
   ) as [string, string]
@@ -97,8 +97,8 @@ test('the recycle bin holds deleted records of every kind that moves money, also
   }
   const paytype_id = Number(cash)
   const stake = book.save(investment, { amount: 80, paytype_id, date: '2026-01-10', remark: '增资' })
-  // Paid out of an advance: it has moved no account.
-  const spent = book.save(expenditure, { money: 30, paytype_id: -2, date: '2026-02-10', detail: '打印纸' })
+  // Paid from no account.
+  const spent = book.save(expenditure, { money: 30, date: '2026-02-10', detail: '打印纸' })
   expect(bin()).toEqual([])
 
   book.remove(investment, stake.id)

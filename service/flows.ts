@@ -60,8 +60,8 @@ export const FinanceService: Actions = {
     }
   },
 
-  GetPayTypeBalanceChange: (fields, { book, need }) => {
-    need('payment_account', 'show')
+  GetPayTypeBalanceChange: (fields, { book, may, need }) => {
+    if (!may('total_flow', 'show')) need('payment_account', 'show')
     const { rows, count } = changes(book, 'account', {
       item: Number(fields.paytype_id),
       flow: Number(fields.flow_type),
