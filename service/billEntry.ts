@@ -1,21 +1,57 @@
-import type { Actions } from './actions'
-import { refuse } from './books'
-import { billSides } from './kinds/bills'
+import type { Actions, Context } from './actions'
+import { checkAnswers } from './attributes'
+import {
+  Book,
+  company as companies,
+  date as day,
+  money,
+  refuse,
+  round,
+  rows,
+  text,
+  type Request,
+} from './books'
+import { account } from './kinds/accounts'
+import { billSides, part, type Bill } from './kinds/bills'
+import { counterparty } from './kinds/counterparties'
 import { tellOfBill } from './messages'
 
 // What writes income and expense bills: their entry, and their deletion, which takes back all that a save has done.
 
+type Side = (typeof billSides)[keyof typeof billSides]
+
 export const FinanceService: Actions = { ...actions('Income'), ...actions('Expenditure') }
 
 function actions(name: keyof typeof billSides): Actions {
-  const { kind, module, id, date } = billSides[name]
+  const side: Side = billSides[name]
+  const { kind, module, id, date } = side
+
+  function save({ book }: Context, fields: Request): Bill {
+    const old = Number(fields[id]) > 0 ? book.get(kind, fields[id]) : undefined
+    if (!old && fields.relation_type === '2') refuseSecondPayment(book, side, fields)
+    const given = { ...fields, date: fields[date], ...completed(book, fields, old) }
+    const bill = book.save(kind, given, old?.id)
+    if (!bill.date) refuse('账单日期不能为空')
+    checkAnswers(book, kind, bill)
+    tellOfBill(book, kind, bill)
+    return bill
+  }
+
   return {
-    [`Save${name}`]: (fields, { book, need }) => {
-      need(module, Number(fields[id]) > 0 ? 'edit' : 'add')
-      const bill = book.save(kind, { ...fields, date: fields[date] }, fields[id])
-      if (!bill.date) refuse('账单日期不能为空')
-      tellOfBill(book, kind, bill)
-      return { id: bill.id }
+    [`Save${name}`]: (fields, context) => {
+      context.need(module, Number(fields[id]) > 0 ? 'edit' : 'add')
+      refuseDuplicate(context, side, fields)
+      return { id: save(context, fields).id }
+    },
+
+    /** One amount, booked in instalments: a bill for each. */
+    [`SaveDivide${name}`]: ({ divide_list, ...common }, context) => {
+      context.need(module, 'add')
+      const parts = instalments.read(divide_list ?? '', 'divide_list')
+      const total = round(parts.reduce((sum, each) => sum + each.money, 0))
+      if (!parts.length || total !== Number(common.money)) refuse('分摊总额不相等')
+      for (const { money, detail, ...dates } of parts)
+        save(context, { ...common, [id]: '', money: `${money}`, detail, [date]: dates[date] })
     },
 
     [`Delete${name}`]: (fields, { book, need }) => {
@@ -23,4 +59,95 @@ function actions(name: keyof typeof billSides): Actions {
       book.remove(kind, fields[id])
     },
   }
+}
+
+const instalments = rows({ money, detail: text, income_date: day, expenditure_date: day })
+const parts = rows(part)
+
+/** What follows from the fields of a request, and what a request cannot decide by itself. */
+function completed(book: Book, fields: Request, old?: Bill) {
+  const list = parts.read(fields.paytype_list ?? '', 'paytype_list')
+  for (const { paytype_id } of [{ paytype_id: Number(fields.paytype_id) }, ...list])
+    if (paytype_id > 0) book.get(account, paytype_id)
+  if (Number(fields.payee_id) > 0) book.get(counterparty, fields.payee_id)
+
+  const changes = (name: 'category_id' | 'payee_id') =>
+    !!old && fields[name] !== undefined && Number(fields[name]) !== old[name]
+  return {
+    // Only the service knows what a bill settles.
+    settled_list: changes('payee_id') ? [] : undefined,
+    petty_cash_list: undefined,
+    ...(changes('payee_id') && {
+      is_receivablepayable_offset: fields.is_receivablepayable_offset ?? 0,
+    }),
+    ...(changes('category_id') && {
+      category_id2: fields.category_id2 ?? 0,
+      category_name2: fields.category_name2 ?? '',
+    }),
+    ...(Number(fields.bad_amount) > 0 && received(fields)),
+    ...severalAccounts(fields, list, old),
+  }
+}
+
+/** The amount of a settled debt, less the part that nobody pays: that part moves no money. */
+function received({ money, bad_amount }: Request) {
+  const left = round(Number(money) - Number(bad_amount))
+  if (left < 0) refuse('坏账金额不能大于实收金额')
+  return { money: left }
+}
+
+/** A bill over several accounts is made of its parts: they have the categories, accounts and charges. */
+function severalAccounts(fields: Request, list: Bill['paytype_list'], old?: Bill) {
+  if (old?.paytype_list.length) {
+    if (Number(fields.money ?? old.money) !== old.money) refuse('多账户账单不能修改金额,请删除后重新添加')
+    return Object.fromEntries([...Object.keys(part), 'paytype_list'].map((name) => [name, undefined]))
+  }
+  if (!list.length) return
+  if (old) refuse('不能多笔账单更新')
+  const sum = (name: 'money' | 'charge_amount') => round(list.reduce((total, each) => total + each[name], 0))
+  if (sum('money') !== Number(fields.money)) refuse('账单金额与各账户金额之和不一致')
+  return { charge_amount: sum('charge_amount') }
+}
+
+/** An expense claim is paid once. */
+function refuseSecondPayment(book: Book, { kind }: Side, { relation_id, relation_type }: Request): void {
+  const paid = { relation_id, relation_type, audit_status: [1, 3] }
+  if (Number(relation_id) && book.total(kind, { where: paid }).count) refuse('该报销单已转为支出')
+}
+
+/** By which fields a company may want bills compared, in the order of their codes. The amount always counts. */
+const criteria = [
+  'money',
+  'date',
+  'payee_id',
+  'paytype_id',
+  'project_id',
+  'department_id',
+  'sponsor_id',
+  'category_id',
+] as const
+
+/** Refuses a new bill that looks like one entered before, and names those; the app asks whether it is meant. */
+function refuseDuplicate({ db, company, book }: Context, { kind, id, date }: Side, fields: Request): void {
+  if (fields.is_duplicate_bill_judgment !== '1' || Number(fields[id]) > 0) return
+  const settings = new Book(db, 0, company.actor).get(companies, company.id)
+  if (!settings.is_duplicate_bill_judgment) return
+  const codes = ['0', ...settings.duplicate_bill_judgment.split(',')]
+  const given: Request = { ...fields, date: fields[date] }
+  const where = Object.fromEntries(
+    criteria.filter((_, code) => codes.includes(`${code}`)).map((name) => [name, given[name] || 0]),
+  )
+  const { rows, count } = book.list(kind, { where, page: {} })
+  if (count)
+    refuse('已有相似的账单', {
+      DuplicateRecordCount: count,
+      DuplicateBillList: rows.map(({ id, date, money, paytype_name, sponsor_name, detail }) => ({
+        id,
+        date,
+        amount: money,
+        paytype_name,
+        sponsor_name,
+        detail,
+      })),
+    })
 }

@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest'
 import type { Context } from './actions'
+import { FinanceService as entry } from './billEntry'
 import { FinanceService } from './bills'
 import { auditSetting, Book, openBooks, type Request, Refusal } from './books'
 import { FeedbackService, hasNewReply } from './feedback'
 import { unreadMessages, UserService } from './messages'
 
-const actions = { ...FinanceService, ...FeedbackService, ...UserService }
+const actions = { ...entry, ...FinanceService, ...FeedbackService, ...UserService }
 const [maker, first, last] = [1, 2, 3]
 
 function open() {

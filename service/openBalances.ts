@@ -1,8 +1,8 @@
 import { balance, kinds, round, type Book, type Effect } from './books'
+import { advance } from './kinds/advances'
 
 // What stands open between the company and a counterparty. Records move these ledgers with the counterparty as
 // their `party`; the item is the bill that is owed or to be invoiced, and for money in advance its kind.
-const advance = { goods: 5, loan: 1, deposit: 3 }
 interface Purse {
   ledger: string
   item?: number

@@ -87,8 +87,9 @@ export class Book {
   save<S extends Shape>(kind: Kind<S>, input: Input<S>, id: number | string = 0): Stored<S> {
     const old = Number(id) > 0 ? this.get(kind, id) : undefined
     if (old) respectSeals(this, kind, old)
-    const record = { ...(old ?? this.#blank(kind)), ...read(kind.shape, input, old) }
-    respectSeals(this, kind, record)
+    const given = { ...(old ?? this.#blank(kind)), ...read(kind.shape, input, old) }
+    respectSeals(this, kind, given)
+    const record = { ...given, ...kind.derive?.(given, this) }
     const approval = kind.approval ? this.#approvalOf(kind, record, old) : undefined
     return this.#write(kind, { ...record, audit_status: approval ? 1 : 3 }, approval, '撤销')
   }
@@ -137,7 +138,8 @@ export class Book {
     const pass = passes(fields)
     const step = this.#step(pass ? '审核通过' : '审核驳回', fields.remark)
     const [approval, audit_status] = decide(this.approval(kind, record.id), step, pass)
-    return this.#write(kind, { ...record, audit_status }, approval, '撤销')
+    const derived = audit_status === 3 && kind.derive?.(record, this)
+    return this.#write(kind, { ...record, ...derived, audit_status }, approval, '撤销')
   }
 
   /** Asks the approvers to take an approved record back. */

@@ -26,7 +26,9 @@ export const company = kind('company', {
   receivable_payable_cancellation_sort_field: code,
   receivable_payable_cancellation_sort_type: code,
   is_app_contact_customer_service: code,
+  /** 1: new bills are compared with those that stand, by the criteria whose codes follow. */
   is_duplicate_bill_judgment: code,
+  duplicate_bill_judgment: text,
   show_help: code,
 })
 

@@ -9,7 +9,8 @@ const db = openBooks(process.argv[2])
 if (!db.prepare('select 1 from records').get()) fillDemo(db, today)
 const { user } = sessions.personByName(db, signIn.administrator.name, today)!
 const encryptKey = sessions.openSession(db, user.id, today)
-const paytype_list = JSON.stringify([1, 2, 3, 4].map((paytype_id) => ({ paytype_id, money: 25 })))
+const accounts = db.prepare("select id from records where kind = 'account' limit 4").pluck().all()
+const paytype_list = JSON.stringify(accounts.map((paytype_id) => ({ paytype_id, money: 25 })))
 const bill = { action: 'SaveIncome', money: '100', income_date: today, detail: 'killed', paytype_list }
 for (;;) {
   const { id } = answer(

@@ -1,4 +1,5 @@
 import type { ModuleKey } from '../../src/common/settings'
+import type { Book } from './book'
 import { empties, type Shape, type Values } from './fields'
 
 /** What a record does to a balance while it stands in the books. */
@@ -66,6 +67,11 @@ interface Options<S extends Shape> extends Partial<Record<Column, keyof S & stri
   module?: ModuleKey
   /** The flows of money that a record is known by, also in the recycle bin, where it has no effects. */
   flows?: number[]
+  /**
+   * Fields that follow from how the books stand, such as the debts that a payment settles: worked out when a record
+   * is saved, and again when it is passed. It may refuse.
+   */
+  derive?(record: Stored<S>, book: Book): Partial<Values<S>>
   effects?(record: Stored<S>): Effect[]
 }
 
@@ -79,6 +85,7 @@ export interface Kind<S extends Shape = any> {
   approval: number
   module?: ModuleKey
   flows: number[]
+  derive?(record: Stored<S>, book: Book): Partial<Values<S>>
   effects(record: Stored<S>): Effect[]
 }
 
@@ -111,6 +118,7 @@ export function kind<S extends Shape>(name: string, shape: S, options: Options<S
     approval: options.approval ?? 0,
     module: options.module,
     flows: options.flows ?? [],
+    derive: options.derive,
     effects: options.effects ?? nothing,
   }
   kinds.set(name, made)

@@ -6,6 +6,8 @@ import { slice, type Page, type Range } from './query'
 export interface Purse {
   item?: number
   party?: number
+  /** As if this record did nothing. */
+  without?: number
 }
 export interface Balance {
   /** Charges taken off. */
@@ -14,10 +16,11 @@ export interface Balance {
   quantity: number
 }
 
+const narrowing = { item: 'item = @item', party: 'party = @party', without: 'record <> @without' }
 const narrowed = (purse: Purse) =>
-  (['item', 'party'] as const)
+  (['item', 'party', 'without'] as const)
     .filter((name) => purse[name] !== undefined)
-    .map((name) => ` and ${name} = @${name}`)
+    .map((name) => ` and ${narrowing[name]}`)
     .join('')
 const sums = `total(amount - charge) / ${cents}.0 as amount, total(charge) / ${cents}.0 as charge,
   total(quantity) / ${millionths}.0 as quantity`

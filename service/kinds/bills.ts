@@ -1,6 +1,8 @@
 import { answers, attachments, code, date, kind, money, rows, text, type Effect, type Stored } from '../books'
+import { fromPettyCash, settle, settledFields, settlement, settlings } from './settling'
 
-const split = {
+/** The part of a bill that goes through one account. */
+export const part = {
   paytype_id: code,
   paytype_name: text,
   money,
@@ -22,7 +24,7 @@ const shape = {
   paytype_id: code,
   paytype_name: text,
   /** A bill over several accounts: its rows, in place of one account and category. */
-  paytype_list: rows(split),
+  paytype_list: rows(part),
   detail: text,
   sponsor_id: code,
   sponsor_name: text,
@@ -39,11 +41,9 @@ const shape = {
   tags: text,
   attach_list: attachments,
   answers,
-  /** The record that the bill was made from, and its kind. */
-  relation_id: code,
-  relation_type: code,
   charge_id: code,
   charge_amount: money,
+  ...settledFields,
 }
 export type Bill = Stored<typeof shape>
 
@@ -51,7 +51,9 @@ const search = ['detail', 'payee_name', 'category_name', 'sponsor_name', 'tags']
 
 /** Money into the accounts, or out of them; the pseudo accounts below 0 are no accounts. */
 function throughAccounts(bill: Bill, sign: 1 | -1, flow: number): Effect[] {
-  const parts = bill.paytype_list.length ? bill.paytype_list : [bill]
+  const parts = bill.paytype_list.length
+    ? bill.paytype_list
+    : [{ ...bill, money: bill.money - fromPettyCash(bill) }]
   return parts
     .filter((part) => part.paytype_id > 0)
     .map(({ paytype_id, money, charge_amount }) => ({
@@ -69,7 +71,8 @@ export const income = kind('income', shape, {
   approval: 1,
   module: 'income_list',
   flows: [1],
-  effects: (bill) => throughAccounts(bill, 1, 1),
+  derive: settle(settlings.income),
+  effects: (bill) => [...throughAccounts(bill, 1, 1), ...settlement(settlings.income, bill)],
 })
 
 export const expenditure = kind('expenditure', shape, {
@@ -78,7 +81,8 @@ export const expenditure = kind('expenditure', shape, {
   approval: 2,
   module: 'expenditure_list',
   flows: [2],
-  effects: (bill) => throughAccounts(bill, -1, 2),
+  derive: settle(settlings.expenditure),
+  effects: (bill) => [...throughAccounts(bill, -1, 2), ...settlement(settlings.expenditure, bill)],
 })
 
 /** What an income and an expense bill call the same things. */
