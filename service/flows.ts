@@ -115,7 +115,7 @@ function standing(book: Book, item: number) {
        total(amount) filter (where flow < 9 and amount > 0) / 100 as total_amount_income,
        (total(charge) - total(amount) filter (where flow < 9 and amount < 0)) / 100 as total_amount_expenditure,
        printf('%.2f', total(amount) filter (where flow = 9) / 100) as total_amount_inflow,
-       printf('%.2f', -total(amount) filter (where flow = 10) / 100) as total_amount_outflow
+       printf('%.2f', total(-amount) filter (where flow = 10) / 100) as total_amount_outflow
      from effects where book = @book and ledger = 'account' and item = @item`,
     { item },
   )
