@@ -219,6 +219,9 @@ export function usePage() {
   return page
 }
 
+/** Where a panel opens that has to cover the whole page, also out of another panel. */
+export const useLayer = () => `#layer-${usePage().id}`
+
 const hook = (moment: Moment) => (step: () => unknown) => void usePage().hooks[moment].push(step)
 
 /** Every time the page comes to the front, also the first. */
