@@ -109,7 +109,8 @@ async function turn(browser: Browser, app: string, session: string) {
     const time = await page.evaluate(async () => {
       const start = performance.now()
       document.querySelector<HTMLElement>('[data-page=me] button[aria-label=设置中心]')!.click()
-      while (!document.querySelector('[data-page=me_center] .van-cell')) await new Promise(requestAnimationFrame)
+      while (!document.querySelector('[data-page=me_center] .van-cell'))
+        await new Promise(requestAnimationFrame)
       return performance.now() - start
     })
     if (run) times.push(time)
@@ -130,7 +131,10 @@ async function scroll(browser: Browser, app: string, session: string) {
     await route.fulfill({ json: { ReturnValue: 'true', ReturnMessage: '', IncomeList, RecordCount: 5000 } })
   })
   await page.goto(`${app}/pages/incomeBill/incomeBill`)
-  await page.locator('[data-page=incomeBill] [role=link], [data-page=incomeBill] [role=button]').first().waitFor()
+  await page
+    .locator('[data-page=incomeBill] [role=link], [data-page=incomeBill] [role=button]')
+    .first()
+    .waitFor()
   const frame = await page.evaluate(async () => {
     const body = document.querySelector('[data-page=incomeBill] .page-body')!
     const count = () => document.querySelectorAll('[data-page=incomeBill] .list > *').length

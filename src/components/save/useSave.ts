@@ -4,8 +4,24 @@ import { type AskOptions, type Fields, type Reply, ask } from '@/common/serviceC
 import { toast, toastDone } from '@/shell/messages'
 import { closePage, onShow, topPage, useLater, usePage } from '@/shell/pages'
 
-/** A condition that stops the save, and what the user is told. A function runs only when those before it hold. */
-export type Check = [failed: unknown, text: string] | (() => string | false | undefined)
+/**
+ * A condition that stops the save, what the user is told (or a step in its place), and where that shows when not in
+ * the middle. A function runs only when those before it hold.
+ */
+export type Check =
+  [failed: unknown, told: string | (() => unknown), at?: 'bottom'] | (() => string | false | undefined)
+
+/** Whether one of the checks failed: the first that did tells the user. */
+export function stopped(checks: Check[], at?: 'bottom') {
+  for (const check of checks) {
+    const [failed, told, place = at] = typeof check === 'function' ? ([true, check()] as const) : check
+    if (!failed || !told) continue
+    if (typeof told === 'function') told()
+    else toast(told, undefined, place)
+    return true
+  }
+  return false
+}
 
 export interface SaveOptions extends Pick<AskOptions, 'session' | 'via' | 'refused' | 'failed'> {
   /** In order; the first failure stops the save with its text. */
@@ -48,10 +64,7 @@ export function useSave(defaults: SaveOptions) {
   async function run(changes: Partial<SaveOptions> = {}) {
     const options = { ...defaults, ...changes }
     if (save.busy) return
-    for (const check of options.checks?.() ?? []) {
-      const text = typeof check === 'function' ? check() : check[0] && check[1]
-      if (text) return toast(text, undefined, options.checksAt)
-    }
+    if (stopped(options.checks?.() ?? [], options.checksAt)) return
     save.busy = true
     const reply = await ask(options.service, value(options.action), options.fields(), {
       overlay: true,

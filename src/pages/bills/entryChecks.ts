@@ -1,0 +1,96 @@
+import { unfinishedUpload } from '@/common/attachments'
+import { same } from '@/common/numbers'
+import type { Check } from '@/components/save/useSave'
+import { confirm } from '@/shell/messages'
+import { openPage } from '@/shell/pages'
+import { type Entry, type Mode, isRequired, isSponsorRequired, offsets, partsOf } from './entryForm'
+import type { Side } from './entrySides'
+
+/** A picked record is there when both its id and its name are. */
+const lacks = (record: object, name: string, level = '') => {
+  const fields = record as Record<string, unknown>
+  return !Number(fields[`${name}_id${level}`]) || !fields[`${name}_name${level}`]
+}
+
+async function leaveToShareholders({ equity: { category, selectType } }: Side) {
+  const text = `${category}请到更多功能->${category}模块添加数据`
+  if (await confirm(text, { yes: '去添加' })) openPage('investmentBill', { selectType })
+}
+
+/** What can stop a bill, by name. */
+function checks(entry: Entry) {
+  const { side, form, merged, charge, dividePeriodNum } = entry
+  const { what, advance, debt, equity } = side
+  const money = Number(form.money) || 0
+  const parts = partsOf(form)
+  const fromAdvance = same(form.paytype_id, advance.id)
+  const charged = same(charge.handling_charge_switch, 1) && Number(charge.charge_money) !== 0
+  const noSecondLevel = (of: object & { have_child: unknown }) =>
+    same(of.have_child, 1) && lacks(of, 'category', '2')
+
+  return {
+    amount: [[money === 0, '输入金额不能为0', 'bottom']],
+    amountAbove0: [[money <= 0, '输入金额不能为0', 'bottom']],
+    equity: [
+      [
+        [form, ...parts].some(({ category_name }) => category_name === equity.category),
+        () => leaveToShareholders(side),
+      ],
+    ],
+    category: [[!merged && lacks(form, 'category'), `${what}分类不能为空`, 'bottom']],
+    secondLevel: [[!merged && noSecondLevel(form), '请选择二级分类', 'bottom']],
+    account: [[!merged && lacks(form, 'paytype'), '支付账户不能为空', 'bottom']],
+    party: [[!merged && fromAdvance && lacks(form, 'payee'), '请选择来往单位']],
+    date: [
+      [!form.date, '提交账单时间不能为空', 'bottom'],
+      [!/^\d{4}-\d\d-\d\d/.test(form.date), '时间格式有误,请重新选择时间'],
+    ],
+    firstDate: [[!form.date, '开始时间不能为空', 'bottom']],
+    handler: [[isSponsorRequired() && lacks(form, 'sponsor'), '经手人不能为空', 'bottom']],
+    project: [[isRequired('project') && lacks(form, 'project'), '请选择关联项目']],
+    department: [[isRequired('department') && lacks(form, 'department'), '请选择关联部门']],
+    charge: [charge.check],
+    negative: [
+      [money < 0 && fromAdvance, `负数金额不能选择${advance.name}`],
+      [money < 0 && charged, '负数金额不能开启手续费'],
+      [money < 0 && offsets(form), `负数金额不能抵消${debt.name}`],
+    ],
+    badDebt: [[Number(form.bad_amount) > money, '坏账金额不能大于实收金额']],
+    parts: [
+      ...parts.flatMap((part): Check[] => [
+        [lacks(part, 'category'), `${part.paytype_name}${what}分类不能为空`, 'bottom'],
+        [noSecondLevel(part), `${part.paytype_name}请选择二级分类`, 'bottom'],
+      ]),
+      [!parts.length, '请选择收款账户', 'bottom'],
+    ],
+    existing: [[entry.id > 0, '不能多笔账单更新', 'bottom']],
+    periods: [
+      [!Number(entry.dividePeriodValue), '请选择分摊周期', 'bottom'],
+      [!Number(dividePeriodNum), '请选择分摊期数', 'bottom'],
+      [Number(dividePeriodNum) > 120, '分摊期数不能大于120', 'bottom'],
+    ],
+    custom: [entry.custom.check],
+    uploads: [() => unfinishedUpload(entry.attached)],
+  } satisfies Record<string, Check[]>
+}
+
+const periods =
+  'amountAbove0 category equity account firstDate handler periods project department custom uploads'
+/** The order in which a bill is checked. */
+const orders: Record<Side['what'], Record<Mode, string>> = {
+  收入: {
+    1: 'amount equity category account party secondLevel date handler project department charge negative badDebt custom uploads',
+    2: 'parts equity date handler project department custom existing uploads',
+    3: periods,
+  },
+  支出: {
+    1: 'amount equity category secondLevel account party date handler project negative department badDebt custom uploads',
+    2: 'parts equity date handler existing project department custom uploads',
+    3: periods,
+  },
+}
+
+export function checksOf(entry: Entry): Check[] {
+  const all: Record<string, Check[]> = checks(entry)
+  return orders[entry.side.what][entry.mode].split(' ').flatMap((name) => all[name]!)
+}

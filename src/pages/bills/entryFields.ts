@@ -1,0 +1,99 @@
+import { joinAttachments } from '@/common/attachments'
+import { same } from '@/common/numbers'
+import {
+  type Entry,
+  type EntryForm,
+  noAccount,
+  noCategory,
+  offsets,
+  partsOf,
+  periodUnits,
+  pettyCash,
+  totalOf,
+} from './entryForm'
+import type { Side } from './entrySides'
+
+const categoryNames = ['category_id', 'category_name', 'category_id2', 'category_name2'] as const
+const accountNames = ['paytype_id', 'paytype_name'] as const
+/** What every way to enter a bill has in common. */
+const names = [
+  'is_need_invoice',
+  'detail',
+  'sponsor_id',
+  'sponsor_name',
+  'payee_id',
+  'payee_name',
+  'payee_project_id',
+  'payee_project_name',
+  'project_id',
+  'project_name',
+  'department_id',
+  'department_name',
+] as const
+
+const pick = <T extends object, Name extends keyof T>(from: T, names: readonly Name[]) =>
+  Object.fromEntries(names.map((name) => [name, from[name]])) as Pick<T, Name>
+
+/** The request that saves a bill over one account or several. */
+export function savedFields(entry: Entry, is_duplicate_bill_judgment: 0 | 1) {
+  const { side, form, declare_id, relation_type, custom } = entry
+  return {
+    [side.date]: form.date,
+    ...pick(form, names),
+    tags: form.tags,
+    ...(entry.mode === 1 ? overOneAccount(entry) : overAccounts(form)),
+    ...joinAttachments(entry.attached),
+    ...(declare_id > 0 && { relation_id: declare_id, relation_type }),
+    is_receivablepayable_offset: offsets(form) ? 1 : undefined,
+    is_duplicate_bill_judgment,
+    ...custom.fields(),
+  }
+}
+
+function overOneAccount({ side, form, id, copy, relation_type, ready_money_switch, charge }: Entry) {
+  return {
+    [side.id]: copy ? 0 : id || undefined,
+    money: form.money,
+    ...pick(form, [...categoryNames, ...accountNames]),
+    ...charge.fields(),
+    bad_amount: relation_type === 1 && Number(form.bad_amount) > 0 ? form.bad_amount : undefined,
+    ...(side.what === '支出' && { is_petty_cash_offset: same(ready_money_switch, 1) ? 1 : 2 }),
+  }
+}
+
+function overAccounts(form: EntryForm) {
+  const paytype_list = partsOf(form).map((part) => ({
+    ...pick(part, accountNames),
+    money: part.bill_money,
+    charge_id: part.charge_id,
+    charge_amount: part.charge_money,
+    ...pick(part, categoryNames),
+  }))
+  const category = { category_id: 0, category_name: '多类别', category_id2: 0, category_name2: '' }
+  return { money: totalOf(form), ...category, paytype_list }
+}
+
+/** What the page with the instalments goes on with. */
+export const dividedBase = ({ side, form, attached, custom, ...entry }: Entry) => ({
+  dividePeriodValue: entry.dividePeriodValue,
+  dividePeriodName: periodUnits.find(({ value }) => same(value, entry.dividePeriodValue))?.label,
+  dividePeriodNum: entry.dividePeriodNum,
+  money: form.money,
+  [side.date]: form.date,
+  ...pick(form, [...names, ...categoryNames, ...accountNames]),
+  ...(side.what === '支出' && { tags: form.tags }),
+  ...joinAttachments(attached),
+  attributeFormData: custom.list(),
+})
+
+/** What the form takes over of a loaded bill. */
+export function loadedForm(bill: Record<string, any>, side: Side, copy: boolean): Partial<EntryForm> {
+  return {
+    ...pick(bill as EntryForm, ['money', 'tags', ...names, ...categoryNames, ...accountNames]),
+    date: bill[side.date],
+    have_payee_project: Number(bill.payee_project_id) > 0 ? 1 : 0,
+    // A copy has no parts, and no claim whose employee could pay it.
+    ...(copy && same(bill.is_merge_parent, 1) && noCategory),
+    ...(copy && same(bill.paytype_id, pettyCash.paytype_id) && noAccount),
+  }
+}

@@ -1,0 +1,126 @@
+import type { Attached } from '@/common/attachments'
+import { type CategoryItem, bookSettings } from '@/common/companyRecords'
+import { numFilter, same } from '@/common/numbers'
+import type { AttributeForm } from '@/components/attributeForm/useAttributeForm'
+import type { HandlingCharge } from '@/components/handlingCharge/useHandlingCharge'
+import type { Side } from './entrySides'
+
+export type Code = number | string
+
+/** Over one account, over several, or spread over periods. */
+export type Mode = 1 | 2 | 3
+
+/** The part of a bill that goes through one account, as the split editor hands it back. */
+export interface Part {
+  paytype_id: Code
+  paytype_name: string
+  bill_money: Code
+  charge_id?: Code
+  charge_money: Code
+  category_id: Code
+  category_name: string
+  have_child: Code
+  category_id2: Code
+  category_name2: string
+}
+
+export const noCategory = {
+  category_id: 0 as Code,
+  category_name: '',
+  /** Under which its second level is listed, and whether that has to be chosen. */
+  parent_id: 0 as Code,
+  have_child: 0 as Code,
+  category_id2: 0 as Code,
+  category_name2: '',
+}
+/** What employees hold of the company's cash pays like an account. */
+export const pettyCash = { paytype_id: -3 as Code, paytype_name: '备用金账户' }
+export const noAccount = { paytype_id: 0 as Code, paytype_name: '' }
+export const noSubUnit = { payee_project_id: 0 as Code, payee_project_name: '' }
+export const noParty = {
+  payee_id: 0 as Code,
+  payee_name: '',
+  have_payee_project: 0 as Code,
+  ...noSubUnit,
+  /** What is open between the company and the counterparty, and whether this bill settles it. */
+  customer_balance: 0 as Code,
+  is_receivablepayable_offset: 0 as Code,
+  /** What is left of the counterparty's advance, in words. */
+  change_balance_name: '',
+}
+
+/** What the form holds. Pickers write into it by these names. */
+export const emptyForm = () => ({
+  money: '0.00' as Code,
+  ...noCategory,
+  ...noAccount,
+  date: '',
+  detail: '',
+  tags: '',
+  sponsor_id: 0 as Code,
+  sponsor_name: '',
+  ...noParty,
+  project_id: 0 as Code,
+  project_name: '',
+  department_id: 0 as Code,
+  department_name: '',
+  is_need_invoice: 0 as Code,
+  /** The part of the debt behind the bill that nobody pays any more. */
+  bad_amount: '' as Code,
+  payTypeMoneyList: [] as Part[],
+})
+export type EntryForm = ReturnType<typeof emptyForm>
+
+/** What a page holds of the bill that it enters. */
+export interface Entry {
+  side: Side
+  form: EntryForm
+  mode: Mode
+  /** The bill that the page was opened with; 0 for a new one. */
+  id: number
+  /** A copy of that bill: it will be a new one. */
+  copy: boolean
+  /** That bill has been approved and is put right: its categories stay. */
+  correction: boolean
+  /** That bill went over several accounts: its parts have its accounts and categories. */
+  merged: boolean
+  /** The record that the bill is made from, and its kind. */
+  declare_id: number
+  relation_type: number
+  /** What that record has decided for good. */
+  locked: { payee: boolean; project: boolean }
+  /** The counterparty that the sub-unit belongs to. */
+  old_payee_id: Code
+  /** On: the petty cash that the claim's employee still holds pays as much as there is. */
+  ready_money_switch: Code
+  total_torepaid_amount: number
+  dividePeriodValue: Code
+  dividePeriodNum: Code
+  categories: CategoryItem[]
+  attached: Attached
+  charge: HandlingCharge
+  custom: AttributeForm
+}
+
+export const periodUnits = [
+  { label: '月', value: 1 },
+  { label: '周', value: 2 },
+  { label: '季度', value: 3 },
+  { label: '年', value: 4 },
+]
+
+/** Those accounts of a split that have a part in the bill. */
+export const partsOf = ({ payTypeMoneyList }: Pick<EntryForm, 'payTypeMoneyList'>) =>
+  payTypeMoneyList.filter(({ bill_money }) => Number(bill_money) > 0)
+export const totalOf = (form: Pick<EntryForm, 'payTypeMoneyList'>) =>
+  numFilter(partsOf(form).reduce((sum, { bill_money }) => sum + Number(bill_money), 0))
+
+/** Whether the bill settles what is open with its counterparty. */
+export const offsets = ({ customer_balance, is_receivablepayable_offset }: EntryForm) =>
+  Number(customer_balance) > 0 && same(is_receivablepayable_offset, 1)
+
+export const isShown = (field: 'project' | 'department' | 'invoice') =>
+  same(bookSettings()[`is_${field}_show`], 1)
+export const isRequired = (field: 'project' | 'department') =>
+  isShown(field) && same(bookSettings()[`is_${field}_required`], 1)
+export const isSponsorRequired = () => same(bookSettings().is_sponsor_required ?? 1, 1)

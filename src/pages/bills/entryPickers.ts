@@ -1,0 +1,40 @@
+import { same } from '@/common/numbers'
+import { toast } from '@/shell/messages'
+import { openPage } from '@/shell/pages'
+import { storage } from '@/shell/storage'
+import { type Entry, pettyCash } from './entryForm'
+
+const refuse = (text: string) => toast(text, undefined, 'bottom')
+
+/** What the rows of an entry form open. Each picker writes its choice into the form. */
+export function pickersOf(entry: Entry) {
+  const { side, form } = entry
+  const fromAdvance = () => same(form.paytype_id, side.advance.id)
+
+  return {
+    category(type_layer: 1 | 2) {
+      if (entry.correction) return refuse('更正功能不能修改分类信息')
+      const parent_id = type_layer === 1 ? 0 : form.parent_id
+      const { classifyType } = side
+      openPage('commonSelectClassify', { classifyType, parent_id, type_layer, second_index: 0 })
+    },
+    account() {
+      const { paytype_id, paytype_name } = form
+      if (entry.merged) return refuse('多账户不可编辑支付账户')
+      if (same(paytype_id, pettyCash.paytype_id)) return refuse(`${pettyCash.paytype_name}不可编辑`)
+      if (entry.relation_type > 0 && paytype_name === side.advance.name)
+        return refuse(`${paytype_name}不可编辑`)
+      openPage('commonSelectPayType', entry.relation_type ? {} : { show_other: side.advance.show_other })
+    },
+    handler: () => openPage('commonSelectClassify', { classifyType: 4 }),
+    party: () => openPage('commonSelectCustomer', fromAdvance() ? side.advance.pick : side.debt.pick),
+    subUnit: () => openPage('selectSecondCustomer', { parent_id: form.payee_id }),
+    project: () => openPage('commonSelectProject'),
+    department: () => openPage('commonSelectDepartment'),
+    parts() {
+      storage.set('payTypeMoneyListData', form.payTypeMoneyList)
+      openPage(side.splitEditor)
+    },
+    tags: () => openPage('tagClassify'),
+  }
+}

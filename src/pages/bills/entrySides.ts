@@ -1,0 +1,135 @@
+import { EmployeeServiceUrl, FinanceServiceUrl } from '@/common/settings'
+import type { EntryForm } from './entryForm'
+
+// Income and expense are entered in one form. This is all that differs.
+
+/** A record that a bill can be made from, as `relation_type` names it. */
+export interface Source {
+  service: string
+  action: string
+  /** The request's field with its id, and the reply's with the record. */
+  id: string
+  info: string
+  /** A claim gives its full amount; a debt what is still open of it. */
+  amount: 'amount_balance' | 'money'
+  detail: 'remark' | 'detail'
+  /** What it decides besides amount, date, description, counterparty and project. */
+  gives: (keyof EntryForm)[]
+}
+
+export interface Side {
+  bill_type: 0 | 1
+  what: '收入' | '支出'
+  /** Its actions are `SaveIncome` and `GetIncomeInfo`; the reply's record is `IncomeInfo`. */
+  record: 'Income' | 'Expenditure'
+  id: 'incomeId' | 'expenditureId'
+  date: 'income_date' | 'expenditure_date'
+  /** Its categories, in requests and for their picker. */
+  categories: 'incometype' | 'expendituretype'
+  classifyType: 1 | 2
+  /** The company's own fields of such bills. */
+  channel_id: 1 | 2
+  /** Paid by what the counterparty has paid, or was paid, in advance. */
+  advance: { id: -1 | -2; name: string; show_other: 1 | 2; pick: Record<string, string | number> }
+  /** What is open between the company and the counterparty can be settled at once. */
+  debt: { name: '应收款' | '应付款'; pick: Record<string, string | number> }
+  /** A category whose bills belong to the room of the shareholders. */
+  equity: { category: '股东投资' | '股东分红'; selectType: 0 | 1 }
+  actual: '实收' | '实付'
+  splitEditor: string
+  instalments: string
+  sources: Record<number, Source>
+  flags: {
+    always: string[]
+    /** Besides, for a bill made from another record. */
+    linked: (relation_type: number, several: boolean) => string[]
+  }
+}
+
+const department: Source['gives'] = ['department_id', 'department_name']
+const debt = { service: FinanceServiceUrl, amount: 'amount_balance', detail: 'remark' } as const
+
+export const sides: Record<'income' | 'spend', Side> = {
+  income: {
+    bill_type: 0,
+    what: '收入',
+    record: 'Income',
+    id: 'incomeId',
+    date: 'income_date',
+    categories: 'incometype',
+    classifyType: 1,
+    channel_id: 1,
+    advance: {
+      id: -1,
+      name: '预收账户',
+      show_other: 1,
+      pick: { comeType: 3, add_type: 'refund_pre_receive_consume' },
+    },
+    debt: { name: '应收款', pick: { comeType: 5, add_type: 'receive_debt', default_type: 1 } },
+    equity: { category: '股东投资', selectType: 0 },
+    actual: '实收',
+    splitEditor: 'payTypeIncomeBill',
+    instalments: 'incomeDividePeriodDetail',
+    sources: {
+      1: {
+        ...debt,
+        action: 'GetReceivableInfo',
+        id: 'receivableId',
+        info: 'ReceivableInfo',
+        gives: department,
+      },
+    },
+    flags: {
+      always: ['sync_income_bill', 'sync_income_bill_project', 'sync_statistic_summary'],
+      linked: () => ['sync_receivable'],
+    },
+  },
+  spend: {
+    bill_type: 1,
+    what: '支出',
+    record: 'Expenditure',
+    id: 'expenditureId',
+    date: 'expenditure_date',
+    categories: 'expendituretype',
+    classifyType: 2,
+    channel_id: 2,
+    advance: {
+      id: -2,
+      name: '预付账户',
+      show_other: 2,
+      pick: { comeType: 4, add_type: 'refund_pre_pay_consume' },
+    },
+    debt: { name: '应付款', pick: { comeType: 5, add_type: 'pay_debt', default_type: 2 } },
+    equity: { category: '股东分红', selectType: 1 },
+    actual: '实付',
+    splitEditor: 'payTypeBill',
+    instalments: 'spendDividePeriodDetail',
+    sources: {
+      1: { ...debt, action: 'GetPayableInfo', id: 'payableId', info: 'PayableInfo', gives: [] },
+      2: {
+        service: EmployeeServiceUrl,
+        action: 'GetReimbursementInfo',
+        id: 'reimbursementId',
+        info: 'reimbursementInfo',
+        amount: 'money',
+        detail: 'detail',
+        gives: [
+          ...department,
+          'category_id',
+          'category_name',
+          'category_id2',
+          'category_name2',
+          'payee_project_id',
+          'payee_project_name',
+        ],
+      },
+    },
+    flags: {
+      always: ['sync_spend_bill', 'sync_spend_bill_project', 'sync_statistic_summary'],
+      linked: (relation_type, several) =>
+        several
+          ? ['sync_declare', 'sync_pay']
+          : ['sync_pay', ...(relation_type === 12 ? ['sync_out_task_detail'] : [])],
+    },
+  },
+}

@@ -1,0 +1,160 @@
+import { onUnmounted, reactive, watch } from 'vue'
+import { splitAttachments } from '@/common/attachments'
+import { cachedCategories, profile } from '@/common/companyRecords'
+import { getTodayStartDate } from '@/common/dates'
+import { same } from '@/common/numbers'
+import { useAttributeForm } from '@/components/attributeForm/useAttributeForm'
+import { useHandlingCharge } from '@/components/handlingCharge/useHandlingCharge'
+import { handsIn, onShow, usePage } from '@/shell/pages'
+import { storage } from '@/shell/storage'
+import { loadedForm } from './entryFields'
+import { type Entry, emptyForm, noSubUnit } from './entryForm'
+import { completeCategory, loadLists, loadSource } from './entryLoad'
+import type { Side } from './entrySides'
+
+/** The bill of an entry page: a new one, one to change, correct or copy, or one made from another record. */
+export function useBillEntry(side: Side) {
+  const page = usePage()
+  const { query } = page
+  const code = (name: string) => Number(query[name]) || 0
+  const copy = query.copy === '1'
+  const income = side.what === '收入'
+
+  const form = handsIn({ ...emptyForm(), is_need_invoice: profile().is_need_invoice ?? 0 })
+  const fromAdvance = () => same(form.paytype_id, side.advance.id)
+  const bill = reactive({
+    side,
+    form,
+    mode: 1 as const,
+    id: code('id'),
+    copy,
+    correction: !!query.correction,
+    merged: false,
+    declare_id: copy ? 0 : code('declare_id'),
+    relation_type: copy ? 0 : code('relation_type'),
+    locked: { payee: false, project: false },
+    old_payee_id: 0,
+    ready_money_switch: 0,
+    total_torepaid_amount: 0,
+    dividePeriodValue: 1,
+    dividePeriodNum: '',
+    categories: cachedCategories(side.categories),
+    attached: splitAttachments(),
+  })
+  const charge = useHandlingCharge({
+    amount: () => form.money,
+    account: income ? () => form.paytype_id : undefined,
+    rules: income,
+    offered: () => !bill.merged && !fromAdvance() && !(Number(form.money) < 0),
+  })
+  const custom = useAttributeForm({ channel_id: side.channel_id, data_id: bill.id })
+  const entry: Entry = Object.assign(bill, { charge, custom })
+
+  // The category picker names its choice after the side.
+  const take = (name: 'category_id' | 'category_name') => ({
+    set(value: never) {
+      form[name] = value
+    },
+  })
+  const chosen = income ? 'income_type' : 'spend_type'
+  handsIn(
+    Object.defineProperties(
+      {},
+      { [`${chosen}_id`]: take('category_id'), [`${chosen}_name`]: take('category_name') },
+    ),
+  )
+
+  /** Whether the offset may still switch itself on. The user's own choice stands while the counterparty owes. */
+  let suggestsOffset = true
+  watch(
+    () => Number(form.customer_balance) > 0,
+    (owes) => owes || (suggestsOffset = true),
+  )
+  watch(
+    () => Number(form.money) < 0,
+    (negative) => negative && (form.is_receivablepayable_offset = 0),
+  )
+
+  onShow(() => {
+    if (!same(form.payee_id, entry.old_payee_id)) Object.assign(form, noSubUnit)
+    entry.old_payee_id = form.payee_id
+    if (fromAdvance()) Object.assign(form, { customer_balance: 0, is_receivablepayable_offset: 0 })
+    else form.change_balance_name = ''
+
+    const money = Number(form.money)
+    if (!suggestsOffset || !(money > 0) || money >= Number(form.customer_balance)) return
+    suggestsOffset = false
+    const alone = !entry.declare_id && !entry.relation_type
+    if (alone && (!entry.id || copy)) form.is_receivablepayable_offset = 1
+  })
+
+  /** What a new bill starts with: today, the usual project, and what the page that opened it knows. */
+  function start() {
+    const { is_date_today, project_id, project_name } = profile()
+    if (same(is_date_today, 1)) form.date = getTodayStartDate()
+    const project =
+      code('p_project_id') && query.p_project_name
+        ? { project_id: code('p_project_id'), project_name: query.p_project_name }
+        : { project_id, project_name }
+    if (Number(project.project_id) > 0) Object.assign(form, project)
+
+    const { bill_money, bill_msg, bill_payee_id, bill_payee_name } = query
+    if (Number(bill_money) > 0) form.money = bill_money!
+    if (bill_msg) form.detail = bill_msg
+    if (Number(bill_payee_id) > 0) form.payee_id = bill_payee_id!
+    if (bill_payee_name) form.payee_name = bill_payee_name
+    entry.old_payee_id = form.payee_id
+
+    if (!entry.relation_type) return
+    const source = code('bill_type') === side.bill_type ? side.sources[entry.relation_type] : undefined
+    // Where no record comes to settle it, a project that nobody named stays open to choice.
+    entry.locked = { payee: true, project: !!source || Number(form.project_id) > 0 }
+    if (entry.declare_id && source) void loadSource(entry, source)
+  }
+
+  /** Shows the bill that was loaded to be changed or copied. */
+  function fill(bill: Record<string, any>) {
+    Object.assign(form, loadedForm(bill, side, copy))
+    completeCategory(entry)
+    entry.old_payee_id = form.payee_id
+    entry.merged = same(bill.is_merge_parent, 1) && !copy
+    entry.relation_type = Number(bill.relation_type) || 0
+    entry.attached = splitAttachments(bill.attach_list)
+    const fromPettyCash = copy ? 0 : Number(bill.petty_cash_list?.[0]?.money) || 0
+    entry.total_torepaid_amount = fromPettyCash
+    entry.ready_money_switch = fromPettyCash > 0 ? 1 : 0
+    void entry.charge.ofRecord(bill)
+  }
+
+  /** Empties the form for another bill. The mode, its periods and the invoice switch are set for all of them. */
+  function startOver() {
+    Object.assign(form, emptyForm(), { is_need_invoice: form.is_need_invoice })
+    Object.assign(entry, {
+      id: 0,
+      correction: false,
+      merged: false,
+      declare_id: 0,
+      relation_type: 0,
+      locked: { payee: false, project: false },
+      old_payee_id: 0,
+      ready_money_switch: 0,
+      total_torepaid_amount: 0,
+      attached: splitAttachments(),
+    })
+    suggestsOffset = true
+    entry.charge.forget()
+    if (!income) Object.assign(entry.charge, { handling_charge_switch: 0, charge_money: 0 })
+    entry.custom.reset()
+    forgetCalculator()
+    setTitle()
+  }
+
+  const setTitle = () => (page.title = `${entry.id ? '编辑' : '添加'}${side.what}账单`)
+  const forgetCalculator = () => ['caculator_top', 'caculator_bottom'].forEach((key) => storage.set(key, ''))
+  onUnmounted(forgetCalculator)
+
+  setTitle()
+  if (!entry.id) start()
+  loadLists(entry)
+  return { entry, fill, startOver }
+}

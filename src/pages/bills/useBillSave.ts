@@ -1,0 +1,53 @@
+import { reactive } from 'vue'
+import { FinanceServiceUrl } from '@/common/settings'
+import { stopped, useSave } from '@/components/save/useSave'
+import { toast } from '@/shell/messages'
+import { openPage } from '@/shell/pages'
+import { storage } from '@/shell/storage'
+import type { DuplicateBill } from './duplicateBills.vue'
+import { checksOf } from './entryChecks'
+import { dividedBase, savedFields } from './entryFields'
+import type { Entry } from './entryForm'
+
+/** The ways to finish an entry form: save and leave, save and go on with another bill, see the instalments. */
+export function useBillSave(entry: Entry, startOver: () => void) {
+  const { side } = entry
+  /** The similar bills that the last save has met. */
+  const duplicates = reactive({ open: false, bills: [] as DuplicateBill[], count: 0 })
+  let goesOn = false
+
+  const save = useSave({
+    checks: () => checksOf(entry),
+    service: FinanceServiceUrl,
+    action: `Save${side.record}`,
+    fields: () => savedFields(entry, 1),
+    flags: () => {
+      const linked = entry.declare_id > 0 ? side.flags.linked(entry.relation_type, entry.mode !== 1) : []
+      return [...side.flags.always, ...linked]
+    },
+    saved: () => (duplicates.open = false),
+    done: () => (entry.id > 0 ? '更新账单成功' : '添加账单成功'),
+    refused({ ReturnMessage, DuplicateRecordCount, DuplicateBillList }) {
+      if (!(Number(DuplicateRecordCount) > 0)) return toast(ReturnMessage, 3000)
+      Object.assign(duplicates, { open: true, bills: DuplicateBillList, count: Number(DuplicateRecordCount) })
+    },
+  })
+  const then = () => (goesOn ? { then: startOver } : {})
+
+  return {
+    save,
+    duplicates,
+    submit(another = false) {
+      if (save.busy) return
+      goesOn = another
+      void save.run(then())
+    },
+    /** The user means it: the same save again, without a look at other bills. */
+    resume: () => save.run({ ...then(), fields: () => savedFields(entry, 0) }),
+    preview() {
+      if (stopped(checksOf(entry))) return
+      storage.set('divideBaseData', dividedBase(entry))
+      openPage(side.instalments)
+    },
+  }
+}
