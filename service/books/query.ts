@@ -51,7 +51,7 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
     const column = kind.column[field]
     if (column) return column
     // 'answers.cf_12' is a value inside a field.
-    if (!(field.split('.')[0]! in kind.shape))
+    if (!kind.shape[field.split('.')[0]!])
       throw new Error(`A record of kind ${kind.name} has no field ${field}.`)
     return `fields ->> '$.${field}'`
   }
