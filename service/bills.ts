@@ -1,21 +1,12 @@
 import type { Actions } from './actions'
-import { statusText, trail, type Request } from './books'
+import { statusText, type Request } from './books'
 import { billSides, type Bill } from './kinds/bills'
-import { tellOfBill } from './messages'
 
 export const FinanceService: Actions = { ...actions('Income'), ...actions('Expenditure') }
 
 function actions(name: keyof typeof billSides): Actions {
-  const { kind, module, id, date, settled } = billSides[name]
-  const shown = (bill: Bill) => ({
-    ...bill,
-    [date]: bill.date,
-    [settled]: bill.relation_type === 1 ? 1 : 0,
-    status: bill.audit_status,
-    status_cn: statusText(bill),
-    attribute: '',
-    is_merge_parent: bill.paytype_list.length ? 1 : 0,
-  })
+  const side = billSides[name]
+  const { kind, module } = side
 
   return {
     [`Get${name}List`]: (fields, { book, need, today }) => {
@@ -32,7 +23,7 @@ function actions(name: keyof typeof billSides): Actions {
         date: { from: `${today.slice(0, 7)}-01`, to: `${today.slice(0, 7)}-31` },
       }
       return {
-        [`${name}List`]: rows.map(shown),
+        [`${name}List`]: rows.map((bill) => shownBill(side, bill)),
         RecordCount: count,
         TotalMoney: money,
         TotalMoney_Month: book.total(kind, { ...query, where: month }, 'money').money,
@@ -41,26 +32,19 @@ function actions(name: keyof typeof billSides): Actions {
         NumberAttributeTotal: '',
       }
     },
-
-    [`Get${name}Info`]: (fields, { book, need, may }) => {
-      need(module, 'view')
-      const bill = book.get(kind, fields[id], true)
-      return {
-        [`${name}Info`]: {
-          ...shown(bill),
-          ...trail(book.approval(kind, bill.id)),
-          action_list: book.actions(kind, bill, (operation) => may(module, operation)),
-        },
-      }
-    },
-
-    [`Audit${name}`]: (fields, { book }) =>
-      tellOfBill(book, kind, book.audit(kind, fields[id], fields), fields.remark),
-    [`ApplyRevoke${name}`]: (fields, { book }) => book.applyRevoke(kind, fields[id], fields),
-    [`AuditRevoke${name}`]: (fields, { book }) => void book.auditRevoke(kind, fields[id], fields),
-    [`${name}ChangeStatus`]: (fields, { book }) => void book.reopen(kind, fields[id]),
   }
 }
+
+/** A bill as lists and its detail show it. */
+export const shownBill = ({ date, settled }: (typeof billSides)[keyof typeof billSides], bill: Bill) => ({
+  ...bill,
+  [date]: bill.date,
+  [settled]: bill.relation_type === 1 ? 1 : 0,
+  status: bill.audit_status,
+  status_cn: statusText(bill),
+  attribute: '',
+  is_merge_parent: bill.paytype_list.length ? 1 : 0,
+})
 
 const orders: Record<string, '-id' | '-date' | '-last_modify_time'> = {
   1: '-id',

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Context } from './actions'
 import { FinanceService as entry } from './billEntry'
-import { FinanceService } from './bills'
+import { FinanceService } from './billReview'
 import { auditSetting, Book, openBooks, type Request, Refusal } from './books'
 import { FeedbackService, hasNewReply } from './feedback'
 import { unreadMessages, UserService } from './messages'

@@ -1,6 +1,7 @@
 import * as accounts from './accounts'
 import * as attributes from './attributes'
 import * as billEntry from './billEntry'
+import * as billReview from './billReview'
 import * as bills from './bills'
 import * as categories from './categories'
 import * as counterparties from './counterparties'
@@ -24,6 +25,7 @@ export const rooms = [
   accounts,
   attributes,
   billEntry,
+  billReview,
   bills,
   counterparties,
   flows,
