@@ -10,6 +10,7 @@ import * as flows from './flows'
 import * as help from './help'
 import * as home from './home'
 import * as messages from './messages'
+import * as projects from './projects'
 import * as session from './session'
 import * as staff from './staff'
 import * as uploads from './uploads'
@@ -29,6 +30,7 @@ export const rooms = [
   bills,
   counterparties,
   flows,
+  projects,
   staff,
   uploads,
 ]

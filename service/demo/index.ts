@@ -4,6 +4,7 @@ import { bills } from './bills'
 import { categories } from './categories'
 import { counterparties } from './counterparties'
 import { notices } from './notices'
+import { projects } from './projects'
 
 /** How to sign in to the company that the service starts with. */
 export const signIn = {
@@ -20,7 +21,7 @@ export interface Demo {
   on: (day: string) => Book
 }
 
-const parts = [counterparties, bills, notices, categories]
+const parts = [counterparties, bills, projects, notices, categories]
 
 /** Fills empty books with a small company that has been at work for some months. */
 export function fillDemo(db: Db, today: string): void {
