@@ -27,7 +27,7 @@ function actions(name: keyof typeof billSides): Actions {
   const { kind, module, id, date } = side
 
   function save({ book }: Context, fields: Request): Bill {
-    const old = Number(fields[id]) > 0 ? book.get(kind, fields[id]) : undefined
+    const old = Number(fields[id]) > 0 ? book.get(kind, fields[id], true) : undefined
     if (!old && fields.relation_type === '2') refuseSecondPayment(book, side, fields)
     const given = { ...fields, date: fields[date], ...completed(book, fields, old) }
     const bill = book.save(kind, given, old?.id)

@@ -86,8 +86,10 @@ function current({ waiting, in_order }: Approval): Approver[] {
 }
 export const mayDecide = (approval: Approval | undefined, user: number) =>
   !!approval && current(approval).some((each) => each.user_id === user)
+export const approves = ({ approvers }: Approval, user: number) =>
+  approvers.some((each) => each.user_id === user)
 export const mayDecideRevocation = (approval: Approval | undefined, user: number) =>
-  !!approval?.revocation && approval.approvers.some((each) => each.user_id === user)
+  !!approval?.revocation && approves(approval, user)
 
 /** One approver's word. Gives the approval as it stands then, and the record's new audit_status. */
 export function decide(approval: Approval | undefined, step: Step, pass: boolean): [Approval, number] {
@@ -106,15 +108,25 @@ export function decide(approval: Approval | undefined, step: Step, pass: boolean
   return [{ ...approval, steps, waiting }, waiting.length ? 1 : 3]
 }
 
-/** The trail of a record as its detail page shows it. */
-export const trail = (approval?: Approval) => ({
-  audit_in_order: approval?.in_order ? 1 : 0,
-  audithistory_list: approval?.steps ?? [],
-  unaudit_list: (approval?.waiting ?? []).map(({ user_id, user_name }) => ({
-    user_id,
-    audit_name: user_name,
-  })),
-})
+/** The trail of a record as its detail page shows it; whoever wants it back waits for its approvers again. */
+export function trail(approval?: Approval) {
+  const { in_order, steps = [], revocation, approvers, waiting } = approval ?? {}
+  const step_name = revocation ? '撤销' : '审核'
+  return {
+    audit_in_order: in_order ? 1 : 0,
+    audithistory_list: steps.map((step) => ({
+      ...step,
+      step_name: step.operate_command.includes('撤销') ? '撤销' : '审核',
+    })),
+    unaudit_list: ((revocation ? approvers : waiting) ?? []).map(({ user_id, user_name }) => ({
+      user_id,
+      audit_name: user_name,
+      step_name,
+    })),
+    /** 1: its revocation awaits a decision. */
+    revoke_status: revocation ? 1 : 0,
+  }
+}
 
 export const statusText = ({ audit_status }: Pick<Standing, 'audit_status'>) =>
   ['', '待审核', '审核驳回', '已审核'][audit_status] ?? ''

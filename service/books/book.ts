@@ -1,5 +1,6 @@
 import {
   approvalOf,
+  approves,
   auditSetting,
   decide,
   mayDecide,
@@ -82,16 +83,18 @@ export class Book {
 
   /**
    * What a user saves: a new record, or with an id above 0 a change of one, in which an absent field stays as it
-   * was. Takes the request's fields as they came. Its approval, where the kind has approvers, starts anew.
+   * was. Takes the request's fields as they came. Its approval, where the kind has approvers, starts anew: also for
+   * one out of the recycle bin, which stands again. Other kinds do not come back.
    */
   save<S extends Shape>(kind: Kind<S>, input: Input<S>, id: number | string = 0): Stored<S> {
-    const old = Number(id) > 0 ? this.get(kind, id) : undefined
+    const old = Number(id) > 0 ? this.get(kind, id, kind.approval > 0) : undefined
     if (old) respectSeals(this, kind, old)
     const given = { ...(old ?? this.#blank(kind)), ...read(kind.shape, input, old) }
     respectSeals(this, kind, given)
     const record = { ...given, ...kind.derive?.(given, this) }
     const approval = kind.approval ? this.#approvalOf(kind, record, old) : undefined
-    return this.#write(kind, { ...record, audit_status: approval ? 1 : 3 }, approval, '撤销')
+    const standing = { is_recyclebin: 0, audit_status: approval ? 1 : 3 }
+    return this.#write(kind, { ...record, ...standing }, approval, '撤销')
   }
 
   /** What the service itself changes in a record: its approval stays as it is. */
@@ -166,10 +169,12 @@ export class Book {
     return this.#write(kind, pass ? { ...record, audit_status: 2 } : record, { ...rest, steps }, '撤销')
   }
 
-  /** Puts an approved record back to awaiting approval. */
+  /** An approver puts an approved record back to awaiting approval. */
   reopen<S extends Shape>(kind: Kind<S>, id: number | string | undefined): Stored<S> {
     const record = this.get(kind, id)
-    if (record.audit_status !== 3) refuse('该数据当前不能变更审核状态')
+    const passed = this.approval(kind, record.id)
+    if (record.audit_status !== 3 || !passed) refuse('该数据当前不能变更审核状态')
+    if (!approves(passed, this.actor.user.id)) refuse('您不是当前审核人')
     respectSeals(this, kind, record)
     const approval = this.#approvalOf(kind, record, record)
     if (!approval) refuse('该数据没有设置审核人')
@@ -193,9 +198,7 @@ export class Book {
       reminder: '0',
       revoke_apply: flag(passed && !approval.revocation && may('edit')),
       revoke_audit: flag(mayDecideRevocation(approval, user)),
-      change_status: flag(
-        passed && !approval.revocation && approval.approvers.some((each) => each.user_id === user),
-      ),
+      change_status: flag(passed && !approval.revocation && approves(approval, user)),
       correction: flag(passed && !approval.revocation && may('edit')),
     }
   }

@@ -332,8 +332,22 @@ test('an approved record is taken back only through its approvers, and a change 
   book.save(debt, { money: 60 }, id)
   approver.audit(debt, id, { auditType: '1' })
   expect(owed()).toBe(60)
+  expect(() => book.reopen(debt, id)).toThrow('您不是当前审核人')
   approver.reopen(debt, id)
   expect([owed(), book.get(debt, id).audit_status]).toEqual([0, 1])
   const steps = book.approval(debt, id)?.steps.map((step) => step.operate_command)
   expect(steps?.join()).toBe('审核通过,申请撤销,撤销通过,审核通过,变更为待审核')
+})
+
+test('what needs approval stands again when it is saved out of the recycle bin; nothing else comes back', () => {
+  const book = openBook()
+  const [bill, setting] = [
+    book.save(receipt, { money: 40 }).id,
+    book.save(auditSetting, approvers(901, [2])).id,
+  ]
+  book.remove(receipt, bill)
+  book.remove(auditSetting, setting)
+  book.save(receipt, { detail: '' } as object, bill)
+  expect([balance(book, 'purse').amount, book.get(receipt, bill).is_recyclebin]).toEqual([40, 0])
+  expect(() => book.save(auditSetting, {}, setting)).toThrow('数据不存在或已被删除')
 })
