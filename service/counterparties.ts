@@ -1,5 +1,6 @@
 import type { Actions, Context } from './actions'
 import { refuse, sessions, type Book, type Request } from './books'
+import { isNamed } from './books/references'
 import { dueDate } from './dueDate'
 import { expenditure, income } from './kinds/bills'
 import { category } from './kinds/categories'
@@ -121,7 +122,8 @@ export const CustomerService: Actions = {
   DeleteCustomer: ({ customerId }, { book, need }) => {
     need('customer_list', 'delete')
     const { id } = book.get(counterparty, customerId)
-    if (isNamed(book, 'payee_id', id)) refuse('该来往单位已有账单记录,不能删除。如不再往来,可以将其停用。')
+    if (isNamed(book, 'payee_id', id, 'subUnit'))
+      refuse('该来往单位已有账单记录,不能删除。如不再往来,可以将其停用。')
     for (const unit of book.all(subUnit, { where: { payee_id: id } })) book.remove(subUnit, unit.id)
     book.remove(counterparty, id)
   },
@@ -178,13 +180,6 @@ export const CustomerService: Actions = {
     book.remove(subUnit, id)
   },
 }
-
-/** Whether a record that is no mere part of the counterparty names it. */
-const isNamed = (book: Book, column: 'payee_id' | 'payee_project_id', id: number) =>
-  book.ask(
-    `select 1 from records where book = @book and kind <> 'subUnit' and deleted = 0 and ${column} = @id limit 1`,
-    { id },
-  ).length > 0
 
 /** What passed between the company and a counterparty, over the days of the bills or of their entry. */
 function totals(book: Book, party: number, range: Request) {

@@ -1,6 +1,6 @@
 import type { Book } from './book'
 import { sql } from './database'
-import { kinds } from './kind'
+import { kinds, type Column } from './kind'
 
 type Part = Record<string, unknown>
 
@@ -17,6 +17,13 @@ export const nameBeside = (key: string) => (/_id\d?$/.test(key) ? key.replace('_
 /** An amount may happen to equal an id. */
 const refers = (part: Part, key: string) =>
   key !== 'sort_id' && (/_id\d?$/.test(key) || nameBeside(key) in part)
+
+/** Whether a record that stands names this one in a column; those of the kind `but` don't count. */
+export const isNamed = (book: Book, column: Column, id: number, but = '') =>
+  book.ask(
+    `select 1 from records where book = @book and deleted = 0 and kind <> @but and ${column} = @id limit 1`,
+    { id, but },
+  ).length > 0
 
 /**
  * Changes every record that refers to another, those in the recycle bin too: `change` gets the fields and which of

@@ -7,8 +7,6 @@ import { department } from '../kinds/staff'
 import type { Demo } from '.'
 import { charged, openAccounts } from './accounts'
 
-const departments = ['销售部', '市场部', '行政部']
-
 /** What happens again and again: category, from and to which amount, remark. */
 const incomes = [
   ['销售收入', 320, 5800, '门店销售'],
@@ -37,9 +35,7 @@ export function bills({ administrator, day, on }: Demo): void {
   const parties = (customer_type_name: string) =>
     start.all(counterparty, { where: { customer_type_name, status: 1 }, order: 'id' })
   const [buyers, sellers] = [parties('客户'), parties('供应商')]
-  const [, marketing] = departments.map((department_name, index) =>
-    start.save(department, { department_name, sort_id: index + 1 }),
-  )
+  const marketing = start.first(department, { department_name: '市场部' })!
   const handler = start.first(category, { category_type: 'sponsor' })!
   const sponsor = { sponsor_id: handler.id, sponsor_name: handler.category_name }
   const { id: user_id, real_name: user_name } = administrator.user
@@ -51,7 +47,7 @@ export function bills({ administrator, day, on }: Demo): void {
       audit_type: 1,
       deptproject_audit_user_list: [
         {
-          item_id: marketing!.id,
+          item_id: marketing.id,
           item_name: '市场部',
           user_list: [{ user_id, user_name, audit_user_group_id: 0 }],
           is_one_approve: 1,
@@ -116,7 +112,7 @@ export function bills({ administrator, day, on }: Demo): void {
       book.save(expenditure, bill(expenditure, book, ['工资', 18500, 19500, '上月工资']))
     }
   }
-  const waits = { department_id: marketing!.id, department_name: marketing!.department_name }
+  const waits = { department_id: marketing.id, department_name: marketing.department_name }
   for (const ago of [3, 1, 0]) {
     const book = on(day(ago))
     book.save(income, { ...bill(income, book, ['服务收入', 600, 2400, '活动布置']), ...waits })

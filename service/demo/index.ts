@@ -5,6 +5,7 @@ import { categories } from './categories'
 import { counterparties } from './counterparties'
 import { notices } from './notices'
 import { projects } from './projects'
+import { staff } from './staff'
 
 /** How to sign in to the company that the service starts with. */
 export const signIn = {
@@ -21,7 +22,7 @@ export interface Demo {
   on: (day: string) => Book
 }
 
-const parts = [counterparties, bills, projects, notices, categories]
+const parts = [staff, counterparties, bills, projects, notices, categories]
 
 /** Fills empty books with a small company that has been at work for some months. */
 export function fillDemo(db: Db, today: string): void {
@@ -41,6 +42,7 @@ export function fillDemo(db: Db, today: string): void {
       role_name: '出纳',
       book_id: person.book_id,
       is_date_today: 1,
+      sponsor_id: person.sponsor_id,
       rights: {
         [person.book_id]: {
           ...grant(['income_list', 'expenditure_list'], ['show', 'view', 'add', 'edit']),

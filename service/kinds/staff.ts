@@ -1,4 +1,5 @@
-import { code, kind, text, type Stored } from '../books'
+import { code, date, kind, text, type Stored } from '../books'
+import { place } from '../books/fields'
 
 export const department = kind(
   'department',
@@ -7,9 +8,19 @@ export const department = kind(
 )
 export type Department = Stored<(typeof department)['shape']>
 
+/** Somebody who works for the company. Whoever uses the app besides has a user of their own. */
 export const employee = kind(
   'employee',
-  { real_name: text, telephone: text, department_id: code },
-  { module: 'employee_list', search: ['real_name', 'telephone'] },
+  {
+    real_name: text,
+    sex: text,
+    mobile: text,
+    department_id: code,
+    entry_time: date,
+    /** 1 in service, 2 left. */
+    status: { ...code, empty: 1 },
+    sort_id: place,
+  },
+  { module: 'employee_list', search: ['real_name', 'mobile'] },
 )
 export type Employee = Stored<(typeof employee)['shape']>
