@@ -77,7 +77,8 @@ export function createCompany(db: Db, registration: Registration, now: string): 
   sessions.setPassword(db, administrator.id, password)
   const person = sessions.personById(db, administrator.id, now)!
   const book = createBook(person.company, '默认账本')
-  person.user = person.company.patch(user, administrator.id, { book_id: book.id })
+  const sponsor_id = book.first(category, { category_type: 'sponsor' })!.id
+  person.user = person.company.patch(user, administrator.id, { book_id: book.id, sponsor_id })
   return person
 }
 
