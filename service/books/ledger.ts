@@ -109,21 +109,22 @@ export interface Change {
   total_balance: number
 }
 
-/** The changes of a ledger's balances as they happened, newest first. */
+/** The changes of a ledger's balances as they happened, newest first: all, or those that one record has made. */
 export function changes(
   book: Book,
   ledger: string,
-  asked: { item?: number; flow?: number; time?: Range; page: Page },
+  asked: { item?: number; flow?: number; record?: number; time?: Range; page: Page },
 ): { rows: Change[]; count: number } {
-  const { item = 0, flow = 0, time = {}, page } = asked
+  const { item = 0, flow = 0, record = 0, time = {}, page } = asked
   const tests = ['book = @book', 'ledger = @ledger']
   if (item) tests.push('item = @item')
   if (flow) tests.push('flow = @flow')
+  if (record) tests.push('record = @record')
   if (time.from) tests.push('time >= @from')
   if (time.to) tests.push("time <= @to || '~'")
   const where = tests.join(' and ')
   const { size, offset } = slice(page)
-  const values = { ledger, item, flow, from: time.from ?? '', to: time.to ?? '' }
+  const values = { ledger, item, flow, record, from: time.from ?? '', to: time.to ?? '' }
   const rows = book.ask<Change & { id: number }>(
     `select id, item, party, flow, amount / ${cents}.0 as amount, charge / ${cents}.0 as charge,
        quantity / ${millionths}.0 as quantity, record, operation, time

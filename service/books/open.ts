@@ -75,6 +75,7 @@ create index if not exists effects_of_record on effects (record);
 create index if not exists effects_of_items on effects
   (book, ledger, item, date, record, party, flow, amount, charge, quantity);
 create index if not exists effects_of_party on effects (book, ledger, party, amount, charge, quantity);
+create index if not exists movements_of_record on movements (record, book, ledger);
 create index if not exists movements_of_item on movements (book, ledger, item, id, amount, charge);
 create index if not exists movements_of_ledger on movements (book, ledger, id, amount, charge);
 `
