@@ -13,7 +13,7 @@ import {
 } from './entryForm'
 import type { Side } from './entrySides'
 
-const categoryNames = ['category_id', 'category_name', 'category_id2', 'category_name2'] as const
+export const categoryNames = ['category_id', 'category_name', 'category_id2', 'category_name2'] as const
 const accountNames = ['paytype_id', 'paytype_name'] as const
 /** What every way to enter a bill has in common. */
 const names = [
@@ -31,7 +31,7 @@ const names = [
   'department_name',
 ] as const
 
-const pick = <T extends object, Name extends keyof T>(from: T, names: readonly Name[]) =>
+export const pick = <T extends object, Name extends keyof T>(from: T, names: readonly Name[]) =>
   Object.fromEntries(names.map((name) => [name, from[name]])) as Pick<T, Name>
 
 /** The request that saves a bill over one account or several. */

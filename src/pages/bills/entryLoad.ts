@@ -5,6 +5,7 @@ import { ask } from '@/common/serviceClient'
 import { CategoryServiceUrl } from '@/common/settings'
 import { toast } from '@/shell/messages'
 import { type Code, type Entry, noAccount, pettyCash } from './entryForm'
+import { categoryNames, pick } from './entryFields'
 import type { Source } from './entrySides'
 
 // What an entry page asks for when it opens. The replies come in any order, and none undoes another.
@@ -76,9 +77,11 @@ export async function loadSource(entry: Entry, { service, action, id, info, ...s
   if (!record) return
 
   const names = ['date', 'project_id', 'project_name', 'payee_id', 'payee_name', ...source.gives]
-  Object.assign(form, Object.fromEntries(names.map((name) => [name, record[name]])))
-  Object.assign(form, { money: record[source.amount], detail: record[source.detail], parent_id: 0 })
-  completeCategory(entry)
+  Object.assign(form, pick(record, names), { money: record[source.amount], detail: record[source.detail] })
+  if (source.filed && Number(record.category_id)) {
+    Object.assign(form, pick(record, categoryNames), { parent_id: 0 })
+    completeCategory(entry)
+  }
   entry.old_payee_id = form.payee_id
   form.have_payee_project = Number(form.payee_project_id) > 0 ? 1 : 0
   entry.locked = { payee: !!form.payee_name, project: !!form.project_name }

@@ -15,6 +15,8 @@ export interface Source {
   detail: 'remark' | 'detail'
   /** What it decides besides amount, date, description, counterparty and project. */
   gives: (keyof EntryForm)[]
+  /** It is filed under the categories of bills, and takes its own along. */
+  filed?: true
 }
 
 export interface Side {
@@ -113,15 +115,8 @@ export const sides: Record<'income' | 'spend', Side> = {
         info: 'reimbursementInfo',
         amount: 'money',
         detail: 'detail',
-        gives: [
-          ...department,
-          'category_id',
-          'category_name',
-          'category_id2',
-          'category_name2',
-          'payee_project_id',
-          'payee_project_name',
-        ],
+        gives: [...department, 'payee_project_id', 'payee_project_name'],
+        filed: true,
       },
     },
     flags: {

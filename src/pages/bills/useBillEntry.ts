@@ -8,7 +8,7 @@ import { useHandlingCharge } from '@/components/handlingCharge/useHandlingCharge
 import { handsIn, onShow, usePage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
 import { loadedForm } from './entryFields'
-import { type Entry, emptyForm, noSubUnit } from './entryForm'
+import { type Code, type Entry, emptyForm, noSubUnit } from './entryForm'
 import { completeCategory, loadLists, loadSource } from './entryLoad'
 import type { Side } from './entrySides'
 
@@ -51,18 +51,15 @@ export function useBillEntry(side: Side) {
   const entry: Entry = Object.assign(bill, { charge, custom })
 
   // The category picker names its choice after the side.
-  const take = (name: 'category_id' | 'category_name') => ({
-    set(value: never) {
-      form[name] = value
+  const chosen = income ? 'income_type' : 'spend_type'
+  handsIn({
+    set [`${chosen}_id`](id: Code) {
+      form.category_id = id
+    },
+    set [`${chosen}_name`](name: string) {
+      form.category_name = name
     },
   })
-  const chosen = income ? 'income_type' : 'spend_type'
-  handsIn(
-    Object.defineProperties(
-      {},
-      { [`${chosen}_id`]: take('category_id'), [`${chosen}_name`]: take('category_name') },
-    ),
-  )
 
   /** Whether the offset may still switch itself on. The user's own choice stands while the counterparty owes. */
   let suggestsOffset = true
