@@ -71,12 +71,15 @@ function completed(book: Book, fields: Request, old?: Bill) {
     if (paytype_id > 0) book.get(account, paytype_id)
   if (Number(fields.payee_id) > 0) book.get(counterparty, fields.payee_id)
 
+  // The entry forms send a charge only while there is one; the small editors never do, and leave it as it is.
+  const fromForm = fields.is_duplicate_bill_judgment !== undefined
   const changes = (name: 'category_id' | 'payee_id') =>
     !!old && fields[name] !== undefined && Number(fields[name]) !== old[name]
   return {
     // Only the service knows what a bill settles.
     settled_list: changes('payee_id') ? [] : undefined,
     petty_cash_list: undefined,
+    ...(fromForm && { charge_id: fields.charge_id ?? 0, charge_amount: fields.charge_amount ?? 0 }),
     ...(changes('payee_id') && {
       is_receivablepayable_offset: fields.is_receivablepayable_offset ?? 0,
     }),
