@@ -69,9 +69,13 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
   return app
 }
 
-/** Money leaves as text with two decimals, the way people read it; the app shows it as it comes. */
+/**
+ * Money leaves as text with two decimals, the way people read it; the app shows it as it comes. Switches, such as
+ * `show_in_income`, stay 1 or 0.
+ */
 const moneyAsText = (name: string, value: unknown) =>
-  typeof value === 'number' && /(money|amount|balance|income|expenditure?|profit)$/i.test(name)
+  typeof value === 'number' &&
+  /^(?!is_|show_).*(money|amount|balance|income|expenditure?|profit)$/i.test(name)
     ? value.toFixed(2)
     : value
 

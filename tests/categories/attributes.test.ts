@@ -66,4 +66,9 @@ test('the catalogue asks only when a filter has changed, and keeps it while a fi
   await app.skip()
   await expect(app.top.getByText('选项: 自提,送货上门')).toBeVisible()
   await expect(fields).toHaveCount(1)
+
+  await choose('销售', '收入')
+  await expect(fields).toHaveText(['属性名称: 收据编号'])
+  await fields.click()
+  await expect(page.getByRole('checkbox', { checked: true })).toHaveText('收入')
 })
