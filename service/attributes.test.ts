@@ -20,11 +20,10 @@ function open() {
 }
 
 test('a form holds the fields that are switched on for its records, or were made there', () => {
-  const { add, titles } = open()
-  add('批次', { channel_id: '1' })
+  const { ask, add, titles } = open()
+  const batch = add('批次', { channel_id: '1' })
   add('送货人', { channel_id: '1', show_in_sales: '1', show_in_income: '0' })
   add('事由', { channel_id: '2' })
-  add('场次', { channel_id: '20' })
   add('编号', { channel_id: '0' })
   add('首位', { channel_id: '1', sort_id: '1' })
 
@@ -32,7 +31,10 @@ test('a form holds the fields that are switched on for its records, or were made
   expect(titles({ channel_id: '6' })).toEqual(['送货人'])
   // Expense claims share what is made for expense bills.
   expect(titles({ channel_id: '5' })).toEqual(['事由'])
-  expect(titles({ channel_id: '1', channel_id2: '20' })).toEqual(['首位', '批次', '场次'])
+  expect(titles({ channel_id: '1', channel_id2: '20' })).toEqual(['首位', '批次'])
+
+  ask('SaveAttribute', { field_id: batch.slice(3), show_in_income: '0' })
+  expect(titles({ channel_id: '1' })).toEqual(['首位'])
 })
 
 test('a record keeps its answers and gives them back', () => {

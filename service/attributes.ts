@@ -14,13 +14,8 @@ interface Answered {
 const key = ({ id }: Attribute) => `cf_${id}`
 const all = (book: Book, keyword?: string) => book.all(attribute, { keyword, order: 'sort_id' })
 
-/** Whether a kind of record has the field: as its switches say or, with all of them off, where it was made. */
-function isAsked(field: Attribute, channel: number): boolean {
-  const shown = channels.filter(({ usage }) => field[usage] === 1)
-  return shown.length
-    ? shown.some((each) => each.channel === channel)
-    : field.channel_id === filedUnder(channel)
-}
+const isAsked = (field: Attribute, channel: number) =>
+  channels.some((each) => each.channel === channel && field[each.usage] === 1)
 
 /**
  * What a reply tells of the answers that a record holds: a text for lists, titles and values for its detail.
@@ -122,6 +117,10 @@ export const FinanceService: Actions = {
     if (user.user_type !== 1) refuse('本账号暂无权限')
     const saved = book.save(attribute, fields, fields.field_id)
     if (!saved.field_title) refuse('请输入属性名称')
+    if (Number(fields.field_id) > 0 || channels.some(({ usage }) => saved[usage] === 1)) return
+    // A new field that is switched on nowhere shows where it was made.
+    const here = channels.filter(({ channel }) => filedUnder(channel) === saved.channel_id)
+    book.patch(attribute, saved.id, Object.fromEntries(here.map(({ usage }) => [usage, 1])))
   },
 
   DeleteAttribute: ({ field_id }, { book, user }) => {

@@ -157,7 +157,9 @@ export const FinanceService: Actions = {
   },
   GetTagsInfo: ({ tag_id }, { book }) => ({ TagInfo: book.get(tag, tag_id) }),
   SaveTags: (fields, { book }) => {
-    if (!book.save(tag, fields, fields.tag_id).title) refuse('名称不能为空')
+    const { title } = book.save(tag, fields, fields.tag_id)
+    if (!title) refuse('名称不能为空')
+    if (title.includes(',')) refuse('名称不能包含逗号')
   },
   DeleteTags: ({ tag_id }, { book }) => book.remove(tag, tag_id),
 }

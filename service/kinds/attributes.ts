@@ -9,7 +9,7 @@ export const attribute = kind(
   'attribute',
   {
     field_title: text,
-    /** Where it was made: it shows there while no switch is on. */
+    /** Where it was made; its switches say where it shows. */
     channel_id: code,
     /** 'select' or 'single-text'. */
     control_type: text,
