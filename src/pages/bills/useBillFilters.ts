@@ -1,0 +1,88 @@
+import { computed, reactive, ref } from 'vue'
+import { categoryTypes } from '@/common/categoryTypes'
+import { getEndData, getStartData } from '@/common/dates'
+import { onFlag } from '@/common/flags'
+import { type Fields, ask } from '@/common/serviceClient'
+import { CategoryServiceUrl } from '@/common/settings'
+import type { FilterMenu, FilterOption } from '@/components/filters/filterBar.vue'
+import type { ListSide } from './useBillList'
+
+const options = (...labels: [FilterOption['value'], string][]) =>
+  labels.map(([value, label]) => ({ value, label }))
+const all = options(['', '全部'])
+
+const status = options(['', '审核状态'], [1, '待审核'], [3, '已审核'], [2, '审核驳回'])
+const quick: FilterMenu = {
+  title: '快速筛选',
+  groups: [
+    {
+      key: 'time_type',
+      title: '时间筛选类型(单选)',
+      options: options([1, '账单时间'], [2, '添加时间']),
+    },
+    {
+      key: 'period',
+      title: '时间返回(单选)',
+      options: [
+        ...all,
+        ...options(['jt', '今天'], ['zt', '昨天'], ['bz', '本周'], ['by', '本月'], ['jn', '今年']),
+      ],
+    },
+    {
+      key: 'sort_order',
+      title: '排序筛选',
+      options: options(['', '默认排序'], [1, '按录入时间'], [2, '按账单时间'], [3, '按更新时间']),
+    },
+  ],
+}
+
+/** The seven choices that narrow a list of bills: what is offered, what is chosen, and how to ask for it. */
+export function useBillFilters({ what, categories, classifyType, advance, filterFlag }: ListSide) {
+  const answers = ref<Record<string, string | number>>({})
+  /** The book's categories, handlers and accounts, as far as they have arrived. */
+  const lists = reactive<Record<string, FilterOption[] | undefined>>({})
+
+  async function offer(category_type: string) {
+    const reply = await ask(
+      CategoryServiceUrl,
+      'GetCategoryList',
+      { category_type, status: 1 },
+      { refused: () => (lists[category_type] = undefined), failed: 'silent' },
+    )
+    if (reply)
+      lists[category_type] = (reply.CategoryList || []).map((each: Record<string, any>) => ({
+        value: each.category_id,
+        label: each.category_name,
+      }))
+  }
+  const offerAll = () => [categories, 'sponsor', 'paytype'].forEach(offer)
+  offerAll()
+  onFlag(filterFlag, offerAll)
+  onFlag(categoryTypes[classifyType]!.flags, () => offer(categories))
+
+  const menus = computed<FilterMenu[]>(() => {
+    const accounts = lists.paytype && [...lists.paytype, { value: advance.id, label: advance.name }]
+    return [
+      {
+        title: `${what}分类`,
+        groups: [{ key: 'category_id', options: [...all, ...(lists[categories] ?? [])] }],
+      },
+      {
+        title: '经手人/账户',
+        groups: [
+          { key: 'status', title: '审核状态(单选)', options: status },
+          { key: 'sponsor_id', title: '经手人(单选)', options: [...all, ...(lists.sponsor ?? [])] },
+          { key: 'paytype_id', title: '支付账户(单选)', options: [...all, ...(accounts ?? [])] },
+        ],
+      },
+      quick,
+    ]
+  })
+
+  function fields(): Fields {
+    const { time_type = 1, period = '', ...chosen } = answers.value
+    const asked = { ...chosen, start_time: getStartData(`${period}`), end_time: getEndData(`${period}`) }
+    return { time_type, ...Object.fromEntries(Object.entries(asked).filter(([, value]) => value !== '')) }
+  }
+  return { answers, menus, fields }
+}
