@@ -7,7 +7,7 @@ import { type Entry, type Mode, isRequired, isSponsorRequired, offsets, partsOf 
 import type { Side } from './entrySides'
 
 /** A picked record is there when both its id and its name are. */
-const lacks = (record: object, name: string, level = '') => {
+export const lacks = (record: object, name: string, level = '') => {
   const fields = record as Record<string, unknown>
   return !Number(fields[`${name}_id${level}`]) || !fields[`${name}_name${level}`]
 }
@@ -33,12 +33,15 @@ function checks(entry: Entry) {
     amountAbove0: [[money <= 0, '输入金额不能为0', 'bottom']],
     equity: [
       [
-        [form, ...parts].some(({ category_name }) => category_name === equity.category),
+        [form, ...(entry.mode === 2 ? parts : [])].some(
+          ({ category_name }) => category_name === equity.category,
+        ),
         () => leaveToShareholders(side),
       ],
     ],
     category: [[!merged && lacks(form, 'category'), `${what}分类不能为空`, 'bottom']],
-    secondLevel: [[!merged && noSecondLevel(form), '请选择二级分类', 'bottom']],
+    // A correction could not choose one.
+    secondLevel: [[!merged && !entry.correction && noSecondLevel(form), '请选择二级分类', 'bottom']],
     account: [[!merged && lacks(form, 'paytype'), '支付账户不能为空', 'bottom']],
     party: [[!merged && fromAdvance && lacks(form, 'payee'), '请选择来往单位']],
     date: [
@@ -55,7 +58,7 @@ function checks(entry: Entry) {
       [money < 0 && charged, '负数金额不能开启手续费'],
       [money < 0 && offsets(form), `负数金额不能抵消${debt.name}`],
     ],
-    badDebt: [[Number(form.bad_amount) > money, '坏账金额不能大于实收金额']],
+    badDebt: [[Number(form.bad_amount) > Math.max(money, 0), '坏账金额不能大于实收金额']],
     parts: [
       ...parts.flatMap((part): Check[] => [
         [lacks(part, 'category'), `${part.paytype_name}${what}分类不能为空`, 'bottom'],

@@ -14,7 +14,7 @@ import {
 import type { Side } from './entrySides'
 
 export const categoryNames = ['category_id', 'category_name', 'category_id2', 'category_name2'] as const
-const accountNames = ['paytype_id', 'paytype_name'] as const
+export const accountNames = ['paytype_id', 'paytype_name'] as const
 /** What every way to enter a bill has in common. */
 const names = [
   'is_need_invoice',

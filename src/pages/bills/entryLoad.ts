@@ -12,7 +12,7 @@ import type { Source } from './entrySides'
 
 type Row = Record<string, any>
 
-const toItem = ({ category_id, category_name, id, have_child }: Row): CategoryItem => ({
+export const toItem = ({ category_id, category_name, id, have_child }: Row): CategoryItem => ({
   value: category_id,
   label: category_name,
   id,
@@ -31,7 +31,7 @@ export function completeCategory({ form, categories }: Entry) {
     Object.assign(form, { parent_id: found.id, have_child: found.have_child })
 }
 
-async function listOf(category_type: string): Promise<Row[]> {
+export async function listOf(category_type: string): Promise<Row[]> {
   const fields = { category_type, status: 1 }
   const reply = await ask(CategoryServiceUrl, 'GetCategoryList', fields, {
     refused: 'silent',
