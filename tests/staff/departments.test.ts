@@ -8,18 +8,18 @@ test('a department is added, changed and deleted, and its list follows', async (
   await expect(app.toast).toHaveText('名称不能为空')
   expect(app.sent('SaveDepartment')).toEqual([])
 
-  await page.getByLabel('部门名称').fill('仓储部')
+  await page.getByLabel('名 称').fill('仓储部')
   await page.getByRole('button', { name: '保存' }).click()
   await expect(app.toast).toHaveText('保存成功')
   await app.skip()
   await page.getByRole('button', { name: '仓储部' }).click()
 
-  await page.getByLabel('备注').fill('北门')
+  await page.getByLabel('备 注').fill('北门')
   await page.getByRole('button', { name: '保存' }).click()
   await expect(app.toast).toHaveText('保存成功')
   await app.skip()
   await page.getByRole('button', { name: '仓储部' }).click()
-  await expect(page.getByLabel('备注')).toHaveValue('北门')
+  await expect(page.getByLabel('备 注')).toHaveValue('北门')
 
   await page.getByRole('button', { name: '删除' }).click()
   await page.getByRole('button', { name: '确定' }).click()
@@ -27,6 +27,16 @@ test('a department is added, changed and deleted, and its list follows', async (
   await app.skip()
   await expect(app.top).toHaveAttribute('data-page', 'department')
   await expect(page.getByText('仓储部')).toBeHidden()
+})
+
+test('a department with staff stays', async ({ app, page }) => {
+  await app.open('department')
+  await page.getByRole('button', { name: '行政部' }).click()
+  await page.getByRole('button', { name: '删除' }).click()
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect(app.toast).toHaveText('该部门已有员工或账单,不能删除')
+  await page.getByRole('button', { name: '返回' }).click()
+  await expect.poll(() => app.sent('GetDepartmentList').length).toBe(2)
 })
 
 test('a department that cannot be loaded cannot be saved over', async ({ app, page }) => {

@@ -100,8 +100,9 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
       list.first = undefined
       if (options.cache) storage.remove(options.cache)
     }
-    const state = message === undefined ? 'failed' : (refused.state ?? 'noMore')
-    list.state = state === 'keep' ? (before === 'loading' ? 'noMore' : before) : state
+    let state = message === undefined ? 'failed' : (refused.state ?? 'noMore')
+    if (state === 'keep') state = before === 'loading' ? 'noMore' : before
+    list.state = state === 'nodata' && list.rows.length ? 'noMore' : state
   }
 
   /** Asks for page 1 with the criteria of now. */
