@@ -62,7 +62,7 @@ export const bookSettings = (): Record<string, any> => storage.get('customDataIn
 export interface HomeSummary {
   [figure: string]: any
 }
-export const homeSummary = (): HomeSummary => storage.get('StatisticSummary') || {}
+export const homeSummary = (): HomeSummary => storage.get('StatisticSummary') || { message_count: 0 }
 
 type Quiet = Pick<AskOptions, 'overlay' | 'refused'>
 

@@ -35,7 +35,7 @@ export async function show(options?: UpgradeOptions) {
   const { default: UpgradeDialog } = await import('./upgradeDialog.vue')
   const layer = document.createElement('div')
   document.querySelector('#app')!.append(layer)
-  const given = Object.entries(options).filter(([, value]) => value !== '')
+  const given = Object.entries(options).filter(([, value]) => (value ?? '') !== '')
   const dialog = createApp(UpgradeDialog, { ...Object.fromEntries(given), onClose: () => close() })
   close = () => {
     dialog.unmount()
@@ -46,8 +46,12 @@ export async function show(options?: UpgradeOptions) {
   dialog.mount(layer)
 }
 
-/** Asks whether there is a newer version, and offers it where it is to be offered at sign-in. */
-export async function checkUpdate() {
+let checked = false
+
+/** Asks whether there is a newer version, and offers it where it is to be offered; `again` also after a first time. */
+export async function checkUpdate(again = true) {
+  if (checked && !again) return
+  checked = true
   const { id: appid, platform } = appInfo()
   const fields = { appid, version, apptype: platform === 'ios' ? 2 : 1 }
   const reply = await ask(AppServiceUrl, 'UpdateApp', fields, {

@@ -1,0 +1,57 @@
+import type { HomeSummary } from '@/common/companyRecords'
+import { getTodayStartDate, getWeekEndDate, getWeekStartDate } from '@/common/dates'
+
+/** What it is called, its field in the home summary, and the page that shows what it counts. */
+type Figure = [label: string, field: string, page: string, query?: Record<string, string | number>]
+
+export interface FigureGroup {
+  name: string
+  look: 'month' | 'day' | 'balances' | 'waiting'
+  figures: Figure[]
+}
+
+/** The figures of the home tab as of today; of what waits only what there is. */
+export function homeFigures(summary: HomeSummary): FigureGroup[] {
+  const today = getTodayStartDate()
+  const booked = { status: 3, start_time: today, end_time: today }
+  const thisWeek = { start_time: getWeekStartDate(), end_time: getWeekEndDate() }
+  const waiting: Figure[] = [
+    ['待审收入', 'income_unaudit_count', 'searchIncomeBill', { title_name: '待审收入', status: 1 }],
+    ['待审支出', 'expenditure_unaudit_count', 'searchSpendBill', { title_name: '待审支出', status: 1 }],
+    ['待办事项', 'todo_count', 'checkBillNumberManage'],
+    ['本周提醒', 'unprocesscount_week', 'task', { ...thisWeek, task_status: 1, task_select_item_id: 2 }],
+  ]
+  return [
+    {
+      name: '本月收支',
+      look: 'month',
+      figures: [
+        ['收入', 'month_income', 'incomeBill'],
+        ['支出', 'month_expenditur', 'spendBill'],
+        ['利润', 'month_profit', 'indexBillWaterSummary'],
+      ],
+    },
+    {
+      name: '今日收支',
+      look: 'day',
+      figures: [
+        ['今日收入', 'today_income_money', 'searchIncomeBill', { title_name: '今日收入', ...booked }],
+        ['今日支出', 'today_expenditure_money', 'searchSpendBill', { title_name: '今日支出', ...booked }],
+      ],
+    },
+    {
+      name: '往来余额',
+      look: 'balances',
+      figures: [
+        ['应收款', 'total_receivable_money', 'receivableBill'],
+        ['应付款', 'total_payable_money', 'payBill'],
+        ['预收款', 'total_prereceivable_money', 'advanceManage'],
+      ],
+    },
+    {
+      name: '待处理',
+      look: 'waiting',
+      figures: waiting.filter(([, field]) => Number(summary[field]) > 0),
+    },
+  ]
+}
