@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { extname, join } from 'node:path'
+import { basename, extname, join } from 'node:path'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { compress } from 'hono/compress'
 import { Hono, type Context as Http } from 'hono'
@@ -32,7 +32,14 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
 
   if (options.host) {
     const passOn = (http: Http) => forward(http, options.host!)
-    for (const path of ['/:service{\\w+\\.ashx}', '/files/*', '/amap/*', '/manual/*', '/download/*'])
+    for (const path of [
+      '/:service{\\w+\\.ashx}',
+      '/files/*',
+      '/amap/*',
+      '/manual/*',
+      '/download/*',
+      '/cashshare/*',
+    ])
       app.all(path, passOn)
   }
 
@@ -44,9 +51,13 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
       (field): field is [string, string] => typeof field[1] === 'string',
     )
     const request: Request = Object.fromEntries(texts)
+    const discarded: string[] = []
+    const discard = (paths: string[]) => void discarded.push(...paths)
     try {
-      const around = { ...clock(options.today), db, log, file }
+      const around = { ...clock(options.today), db, log, file, discard }
       const reply = answer(db, service, request, around, options.appPassword)
+      const gone = reply.ReturnValue === 'true' ? discarded : file ? [file.path] : []
+      for (const path of gone) rmSync(join(files, basename(path)), { force: true })
       return http.body(JSON.stringify(reply, moneyAsText), 200, { 'Content-Type': 'application/json' })
     } catch (error) {
       log(`${service} ${request.action}: ${error instanceof Error ? error.stack : error}`)

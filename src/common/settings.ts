@@ -31,6 +31,9 @@ export const AppServiceUrl = `${host}/AppService.ashx`
 export const MapAddressSelectUrl = `${host}/amap/mapAddressSelect.aspx`
 export const MapAddressUrl = `${host}/amap/mapAddress.aspx`
 
+/** Shows a record to whoever has a link to it with its key. */
+export const sharedPagesUrl = `${webHost}/cashshare/index.html`
+
 /** How the app names itself to the services. */
 export const appAccount = 'rdq-mp'
 export const appPassword: string = env.VITE_APP_PASSWORD ?? ''

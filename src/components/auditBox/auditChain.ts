@@ -10,7 +10,10 @@ export interface AuditStep {
   mark: string
 }
 
-interface Audited {
+/** What a record's reply tells of its approval. */
+export interface Audited {
+  /** 1: its approvers decide one after another. */
+  audit_in_order?: number | string
   audithistory_list?: Record<string, any>[] | null
   unaudit_list?: Record<string, any>[] | null
 }

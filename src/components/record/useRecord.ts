@@ -1,6 +1,7 @@
 import { reactive, shallowRef } from 'vue'
 import { onFlag } from '@/common/flags'
 import { type Fields, type Reply, ask } from '@/common/serviceClient'
+import { toast } from '@/shell/messages'
 import { onShow } from '@/shell/pages'
 
 export interface RecordOptions<Info> {
@@ -53,10 +54,13 @@ export function useRecord<Info extends object = any>(options: RecordOptions<Info
       reply.value = answer!
       await options.loaded?.(found, answer!)
       record.state = 'ready'
-    } else {
-      record.trouble = trouble || '记录不存在或已删除'
-      record.state = 'failed'
+      return
     }
+    trouble ||= '记录不存在或已删除'
+    // What is there already stays when it cannot be loaded anew.
+    if (info.value) return toast(trouble)
+    record.trouble = trouble
+    record.state = 'failed'
   }
 
   if (exists) {

@@ -4,6 +4,16 @@ export async function copyText(text: string) {
     await navigator.clipboard.writeText(text)
     return true
   } catch {
-    return false
+    return copySelected(text)
   }
+}
+
+/** The older way, which also works where the app came over an insecure connection. */
+function copySelected(text: string) {
+  const box = Object.assign(document.createElement('textarea'), { value: text })
+  document.body.append(box)
+  box.select()
+  const copied = document.execCommand('copy')
+  box.remove()
+  return copied
 }

@@ -1,13 +1,13 @@
-import { toast } from '../messages'
+import { confirm, toast } from '../messages'
 import { copyText } from './clipboard'
 
-/** Hands a link to another app; where the browser has no share sheet, the link is copied for pasting. */
-export async function shareLink({ title, text, url }: { title: string; text?: string; url: string }) {
-  if (!navigator.share)
-    return toast((await copyText(url)) ? '链接已复制,请粘贴发送' : `请复制链接发送:${url}`)
+/** Hands a link to another app; where the browser has no share sheet, the user copies it for pasting. */
+export async function shareLink({ title, text, url }: { title: string; text: string; url: string }) {
   try {
-    await navigator.share({ title, text, url })
+    if (navigator.share) return await navigator.share({ title, text, url })
   } catch (error) {
-    if ((error as Error).name !== 'AbortError') toast('分享失败')
+    if ((error as Error).name === 'AbortError') return // the user closed the sheet
   }
+  if (await confirm(`${text}\n${url}`, { title, yes: '复制链接' }))
+    toast((await copyText(url)) ? '链接已复制,请粘贴发送' : '浏览器不允许复制')
 }

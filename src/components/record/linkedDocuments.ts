@@ -1,0 +1,29 @@
+import { openPage } from '@/shell/pages'
+import type { LinkedRecord } from './linkedRecords.vue'
+
+// How sales and purchase documents and contracts show among the links of a bill or a debt.
+
+type Row = Record<string, any>
+
+const linked = (each: Row, total: string, open: () => unknown, number: string[][] = []): LinkedRecord => ({
+  lines: [
+    [`来往单位: ${each.payee_name}`],
+    ...number,
+    [`数量: ${each.quantity}`, `日期: ${each.date}`],
+    [`${total}: ${each.total_amount}元`, `余额: ${each.amount_balance}元`],
+    [`详细事项: ${each.remark}`],
+  ],
+  open,
+})
+
+export const linkedSale = (each: Row) =>
+  linked(each, '销售金额', () => openPage('erpSalesOrderDetail', { id: each.id, op_type: each.op_type }))
+
+export const linkedPurchase = (each: Row) =>
+  linked(each, '采购金额', () => openPage('erpPurchaseOrderDetail', { id: each.id, op_type: each.op_type }))
+
+/** 1: contracts with customers, 2: with suppliers. */
+export const linkedContract = (contract_type: 1 | 2) => (each: Row) =>
+  linked(each, '总金额', () => openPage('agreementDetail', { contractId: each.id, contract_type }), [
+    [`合同编号: ${each.contract_no}`],
+  ])

@@ -1,0 +1,101 @@
+import { same } from '@/common/numbers'
+import { type State, billState } from '@/components/listItems/listItem'
+import { linkedContract, linkedPurchase, linkedSale } from '@/components/record/linkedDocuments'
+import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
+import { openPage } from '@/shell/pages'
+import type { DetailSide } from './detailSides'
+
+/** An income or expense bill as its service tells of it. */
+export type Bill = Record<string, any>
+
+export const isDeleted = (bill: Bill) => same(bill.is_recyclebin, 1)
+
+export const stateOf = (bill: Bill): State | undefined =>
+  same(bill.revoke_status, 1) ? { text: '撤销待审核', look: 'awaiting', icon: false } : billState(bill)
+
+export function deletionText({ relation_type }: Bill, { debt }: DetailSide) {
+  if (!(Number(relation_type) > 0)) return '确定删除吗？'
+  return `确定删除吗？关联${same(relation_type, 1) ? debt.name : '账单'}将撤回数据!`
+}
+
+/** What can be settled with the bill: its own amount, or less where less is open. */
+export const toSettle = ({ money, cancellation_amount }: Bill) =>
+  Number(money) > Number(cancellation_amount) ? cancellation_amount : money
+
+type Row = [label: string, value: unknown]
+const filled = (rows: Row[]) => rows.filter(([, value]) => value)
+const above0 = (value: unknown) => (Number(value) > 0 ? value : '')
+
+/** What the bill says of itself, first what people look for. */
+export function rowsOf(bill: Bill, { bill_type, date }: DetailSide): { first: Row[]; more: Row[] } {
+  const pettyCash = bill_type ? (bill.petty_cash_list?.[0]?.money ?? 0) : ''
+  const balances = same(bill.show_balance, 1)
+  return {
+    first: filled([
+      ['账单日期', bill[date]],
+      ['支付账户', bill.paytype_name],
+      ['手续费', above0(bill.charge_amount)],
+      ['备用金抵扣', above0(pettyCash)],
+      ['坏账金额', above0(bill.bad_amount)],
+      ['来往单位', bill.payee_name],
+      ['子单位', bill.payee_project_name],
+      ['经手人', bill.sponsor_name],
+      ['关联项目', bill.project_name],
+      ['关联部门', bill.department_name],
+      ['标签', bill.tags],
+      ...(bill.attribute_list ?? []).map((answer: Bill) => [answer.field_title, answer.field_value]),
+    ]),
+    more: filled([
+      ['备用金抵扣', Number(pettyCash) ? '' : String(pettyCash)],
+      ['是否开票', same(bill.is_need_invoice, 1) ? '是' : '否'],
+      ['记账后账户余额', balances && bill.balance],
+      ['记账后总余额', balances && bill.total_balance],
+      ['录入员', bill.user_name],
+      ['录入时间', bill.add_time],
+      ['更新时间', bill.last_modify_time],
+    ]),
+  }
+}
+
+/** The single records behind the bill. */
+export function linksOf(bill: Bill): { label: string; open: () => unknown }[] {
+  const madeFrom = (relation_type: number) => same(bill.relation_type, relation_type) && bill.relation_id
+  const links: [label: string, id: unknown, page: string, idField: string, query?: object][] = [
+    ['预收款', bill.prereceivable_id, 'advanceDetail', 'prereceivableId'],
+    ['预付款', bill.prepayable_id, 'prepayDetail', 'prepayableId'],
+    ['报销单', madeFrom(2), 'declareDetail', 'id'],
+    ['备用金', bill.petty_cash_list?.[0]?.id, 'workerLoanDetail', 'id', { come_loan_type: 2 }],
+    ['委外加工任务', madeFrom(12), 'mrpOutTaskDetail', 'task_id'],
+    ['坏账', bill.bad_id, 'badInfoDetail', 'badId'],
+    ['收入账单', bill.income_id, 'billDetail', 'id', { bill_type: 0 }],
+    ['支出账单', bill.expenditure_id, 'billDetail', 'id', { bill_type: 1 }],
+  ]
+  return links
+    .filter(([, id]) => Number(id) > 0)
+    .map(([label, id, page, idField, query]) => ({
+      label: `关联${label}`,
+      open: () => openPage(page, { [idField]: Number(id), ...query }),
+    }))
+}
+
+/** The lists of records that are linked to the bill, each a section of its own. */
+export function linkedTo(bill: Bill, { bill_type, code, debt, owed }: DetailSide) {
+  const settled = (each: Bill): LinkedRecord => ({
+    lines: [
+      [`类别: ${each.category_name}`],
+      [`本次核销: ${each.cancellation_amount}元`, `日期: ${each.date}`],
+      [`${owed}金额: ${each.amount}元`, `${owed}余额: ${each.amount_balance}元`],
+      [`详细事项: ${each.remark}`],
+    ],
+    open: () => openPage('rapBillDetail', { id: each.id, billType: bill_type }),
+  })
+  const lists: [title: string, list: Bill[] | undefined, show: (each: Bill) => LinkedRecord][] = [
+    [`已核销${debt.name}`, bill.cancellation_list, settled],
+    ['关联销售单', bill.sales_list, linkedSale],
+    ['计入利润的销售单', bill.sales_profit_list, linkedSale],
+    ['关联采购单', bill.purchase_list, linkedPurchase],
+    ['关联合同', bill.contract_list, linkedContract(code)],
+    ['计入利润的合同', bill.contract_profit_list, linkedContract(code)],
+  ]
+  return lists.map(([title, list, show]) => ({ title, records: (list ?? []).map(show) }))
+}

@@ -1,0 +1,49 @@
+import { type ModuleKey, sync_income_bill, sync_spend_bill } from '@/common/settings'
+import { type Side, sides } from '../entrySides'
+
+/** What the details of income and expense bills differ in, besides what their entry does. */
+export interface DetailSide extends Side {
+  /** Which of two it is to contracts, to the settlement of debts and to shared links. */
+  code: 1 | 2
+  module: ModuleKey
+  entry: string
+  /** Raised when such a bill was changed; the other when a debt was. */
+  flag: string
+  debtFlag: string
+  /** What a deletion changes besides. */
+  deletion: string[]
+  debtModule: ModuleKey
+  /** How the amounts of a debt are called. */
+  owed: '应收' | '应付'
+  settle: '收回应收款' | '偿还应付款'
+  nothingOwed: string
+}
+
+export const detailSides: Record<0 | 1, DetailSide> = {
+  0: {
+    ...sides.income,
+    code: 1,
+    module: 'income_list',
+    entry: 'addIncomeBill',
+    flag: sync_income_bill,
+    debtFlag: 'sync_receivable',
+    deletion: [],
+    debtModule: 'receivable_list',
+    owed: '应收',
+    settle: '收回应收款',
+    nothingOwed: '该来往单位可收回的应款为0',
+  },
+  1: {
+    ...sides.spend,
+    code: 2,
+    module: 'expenditure_list',
+    entry: 'addSpendBill',
+    flag: sync_spend_bill,
+    debtFlag: 'sync_pay',
+    deletion: ['sync_out_task_detail', 'sync_pay'],
+    debtModule: 'payable_list',
+    owed: '应付',
+    settle: '偿还应付款',
+    nothingOwed: '该来往单位可偿还的应付款为0',
+  },
+}

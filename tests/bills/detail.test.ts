@@ -1,0 +1,201 @@
+import { type App, expect, test } from '../app'
+
+/** The first bill of the demonstration in this state: 1 awaits approval, 3 stands. */
+async function billOf(app: App, name: 'Income' | 'Expenditure', status: number) {
+  const reply = await app.ask('FinanceService', `Get${name}List`, { status })
+  return reply[`${name}List`][0] as { id: number; money: string }
+}
+
+/** Lets the service tell of one bill, and changes what it says. */
+async function told(app: App, name: 'Income' | 'Expenditure', changes: object) {
+  const { id } = await billOf(app, name, 3)
+  const field = name === 'Income' ? 'incomeId' : 'expenditureId'
+  const { [`${name}Info`]: bill } = await app.ask('FinanceService', `Get${name}Info`, { [field]: id })
+  app.answer(`Get${name}Info`, { [`${name}Info`]: { ...bill, ...changes } })
+  return id
+}
+
+test('a bill is passed, asked back and taken back, each with its remark', async ({ app, page }) => {
+  const { id, money } = await billOf(app, 'Income', 1)
+  await app.open('billDetail', { id, bill_type: 0 })
+  await expect(app.top).toContainText(`￥${money}`)
+  await expect(app.top).toContainText('待审核人员')
+
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  const remark = page.getByPlaceholder('请输入备注信息')
+  await button('通过').click()
+  await expect(page.getByText('账单审核操作')).toBeVisible()
+  await button('取消').click()
+  expect(app.sent('AuditIncome')).toEqual([])
+  await button('通过').click()
+  await remark.fill('同意')
+  await button('确定').click()
+  await expect(app.toast).toHaveText('操作账单成功')
+  expect(app.sent('AuditIncome')).toMatchObject([{ incomeId: `${id}`, auditType: '1', remark: '同意' }])
+  const flags = ['sync_check_bill_list', 'sync_income_bill', 'sync_statistic_summary', 'sync_receivable']
+  for (const flag of flags) expect(await app.stored(flag)).toBe(1)
+  await expect(app.top).toContainText('备注: 同意')
+  await expect(button('通过')).toBeHidden()
+
+  // What was typed last time is still there.
+  await app.store('sync_check_bill_list', 0)
+  await button('申请撤销').click()
+  await expect(remark).toHaveValue('同意')
+  await remark.fill('')
+  await button('确定').click()
+  await expect(app.top).toContainText('撤销待审核')
+  expect(app.sent('ApplyRevokeIncome')).toMatchObject([{ remark: '' }])
+  expect(await app.stored('sync_check_bill_list')).toBe(0)
+
+  await button('撤销通过').click()
+  await button('确定').click()
+  await expect(app.top).toContainText('审核驳回')
+  await expect(button('编辑')).toBeVisible()
+  expect(app.sent('AuditRevokeIncome')).toMatchObject([{ auditType: '1' }])
+})
+
+test('a bill is deleted after a question that names what it takes back', async ({ app, page }) => {
+  const id = await told(app, 'Expenditure', { relation_type: '1', relation_id: 5 })
+  await app.open('billDetail', { id, bill_type: 1 })
+  for (const answer of ['取消', '确定']) {
+    await page.getByRole('button', { name: '删除' }).click()
+    await expect(page.getByRole('dialog')).toContainText('确定删除吗？关联应付款将撤回数据!')
+    expect(app.sent('DeleteExpenditure')).toEqual([])
+    await page.getByRole('button', { name: answer }).click()
+  }
+  await expect(app.toast).toHaveText('账单删除成功')
+  expect(app.sent('DeleteExpenditure')).toMatchObject([{ expenditureId: `${id}` }])
+  for (const flag of ['sync_spend_bill', 'sync_statistic_summary', 'sync_out_task_detail', 'sync_pay'])
+    expect(await app.stored(flag)).toBe(1)
+  await app.skip()
+  await expect(app.top).not.toHaveAttribute('data-page', 'billDetail')
+
+  app.restore('GetExpenditureInfo')
+  await app.open('billDetail', { id, bill_type: 1 })
+  await expect(app.top).toContainText('该账单已删除')
+  await page.getByRole('button', { name: '重新添加' }).click()
+  await expect(page).toHaveURL(new RegExp(`addSpendBill\\?id=${id}$`))
+})
+
+test('an approver puts a bill back to awaiting approval', async ({ app, page }) => {
+  const { id } = await billOf(app, 'Expenditure', 1)
+  await app.ask('FinanceService', 'AuditExpenditure', { expenditureId: id, auditType: 1 })
+  await app.open('billDetail', { id, bill_type: 1 })
+  await page.getByRole('button', { name: '更多', exact: true }).click()
+  await page.getByRole('button', { name: '变更审核状态' }).click()
+  await expect(page.getByText('本次操作将变更账单为待审核状态,您确认要变更吗?')).toBeVisible()
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect(app.toast).toHaveText('操作账单成功')
+  await expect(page.getByRole('button', { name: '通过' })).toBeVisible()
+})
+
+test('what a bill settled and came from opens from it', async ({ app, page }) => {
+  const debt = { id: 91, category_name: '货款', cancellation_amount: '60.00', date: '2026-03-01' }
+  const id = await told(app, 'Expenditure', {
+    petty_cash_list: [{ id: 92, money: '30.00' }],
+    cancellation_list: [{ ...debt, amount: '100.00', amount_balance: '40.00', remark: '纸箱' }],
+  })
+  await app.open('billDetail', { id, bill_type: 1 })
+  for (const text of [
+    '类别: 货款',
+    '本次核销: 60.00元',
+    '应付金额: 100.00元',
+    '应付余额: 40.00元',
+    '详细事项: 纸箱',
+  ])
+    await expect(page.getByText(text, { exact: true })).toBeVisible()
+  await page.getByRole('button', { name: '查看' }).click()
+  await expect(page).toHaveURL(/rapBillDetail\?id=91&billType=1$/)
+  await page.goBack()
+  await page.getByRole('button', { name: '关联备用金' }).click()
+  await expect(page).toHaveURL(/workerLoanDetail\?id=92&come_loan_type=2$/)
+})
+
+test('a bill settles no more than is open, and only for who may', async ({ app, page }) => {
+  const owed = (cancellation_amount: string) =>
+    told(app, 'Income', { money: '100.00', payee_id: 7, payee_name: 'A&B', cancellation_amount })
+  const settle = async (id: number) => {
+    await app.open('billDetail', { id, bill_type: 0 })
+    await page.getByRole('button', { name: '收回应收款' }).click()
+  }
+  await settle(await owed('0.00'))
+  await expect(app.toast).toHaveText('该来往单位可收回的应款为0')
+  for (const [open, handed] of [
+    ['60.00', '60.00'],
+    ['250.00', '100.00'],
+  ] as const) {
+    const id = await owed(open)
+    await settle(id)
+    await expect(page).toHaveURL(/checkReceivablePay/)
+    expect(Object.fromEntries(new URL(page.url()).searchParams)).toEqual({
+      nextType: '10',
+      comeType: '1',
+      payee_id: '7',
+      payee_name: 'A&B',
+      cancellation_amount: handed,
+      check_id: `${id}`,
+    })
+  }
+  await app.store('UserInfo', await app.signIn('clerk'))
+  await settle(await owed('0.00'))
+  await expect(app.toast).toHaveText('暂无收回应收款权限')
+})
+
+test('a bill is shared by a link, until its links are reset', async ({ app, page }) => {
+  await page.addInitScript(() =>
+    Object.assign(navigator, { share: async (data: object) => console.info('shared', JSON.stringify(data)) }),
+  )
+  const id = await told(app, 'Expenditure', { expenditure_date: '2026-03-02', category_name: '差旅费' })
+  await app.open('billDetail', { id, bill_type: 1 })
+  const choose = async (entry: string) => {
+    await page.getByRole('button', { name: '分享' }).click()
+    await page.getByText(entry, { exact: true }).click()
+  }
+  const share = async () => {
+    const shared = page.waitForEvent('console', (line) => line.text().startsWith('shared'))
+    await choose('分享账单')
+    return JSON.parse((await shared).text().slice(7))
+  }
+  const first = await share()
+  expect(app.sent('CreateShare')).toMatchObject([{ share_type: '2', data_id: `${id}` }])
+  expect(first).toEqual({
+    title: '支出账单分享',
+    text: '2026-03-02 差旅费账单详情,点击查看',
+    url: expect.stringMatching(
+      /\/cashshare\/index\.html#\/pages\/billDetail\/billDetail\?share_key=\w{32}&bill_type=1$/,
+    ),
+  })
+
+  for (const answer of ['取消', '确定']) {
+    await choose('重置分享')
+    expect(app.sent('ResetShare')).toEqual([])
+    await page.getByRole('button', { name: answer }).click()
+  }
+  await expect(app.toast).toHaveText('重置分享成功')
+  expect((await share()).url).not.toBe(first.url)
+})
+
+test('without a record there is nothing to decide; a record that was there stays', async ({ app, page }) => {
+  const { id } = await billOf(app, 'Income', 1)
+  app.refuse('GetIncomeInfo', '暂无该权限')
+  await app.open('billDetail', { id, bill_type: 0 })
+  await expect(page.getByText('暂无该权限')).toBeVisible()
+  await expect(page.getByRole('button', { name: '通过' })).toBeHidden()
+
+  app.restore('GetIncomeInfo')
+  await page.getByRole('button', { name: '重新加载' }).click()
+  app.refuse('AuditIncome', '该数据已审核,请刷新后查看')
+  app.fail('GetIncomeInfo', 502)
+  const pass = async () => {
+    await page.getByRole('button', { name: '通过' }).click()
+    await page.getByRole('button', { name: '确定' }).click()
+  }
+  await pass()
+  await expect(app.toast).toHaveText('该数据已审核,请刷新后查看')
+  expect(await app.stored('sync_income_bill')).toBeFalsy()
+  await app.skip()
+  app.restore('AuditIncome')
+  await pass()
+  await expect(app.toast).toHaveText('服务异常(502)')
+  await expect(app.top).toContainText('待审核人员')
+})
