@@ -11,6 +11,8 @@ export interface OpenContext {
   log: (line: string) => void
   /** The file of a multipart request, already stored under this path. */
   file?: StoredFile
+  /** Deletes stored files once the action has been committed. */
+  discard?: (paths: string[]) => void
 }
 
 export interface Context extends OpenContext {

@@ -63,10 +63,10 @@ export const registration: Actions = {
     sessions.endSessions(db, id)
   },
 
-  CancellationAccount: open((fields, { db, now }) => {
+  CancellationAccount: open((fields, { db, now, discard }) => {
     const { loginName: mobile = '' } = fields
     proveNumber(db, 3, mobile, fields)
-    eraseCompany(mainAccount(db, mobile, now).company)
+    discard?.(eraseCompany(mainAccount(db, mobile, now).company))
     outside(db, now).save(cancelledNumber, { mobile })
   }),
 }

@@ -10,11 +10,13 @@ type Fields = Record<string, string | number>
 function start() {
   const db = demoBooks('2026-03-15')
   const messages: string[] = []
+  const discarded: string[] = []
   const around = {
     db,
     today: '2026-03-15',
     now: '2026-03-15 09:00:00',
     log: (line: string) => messages.push(line),
+    discard: (paths: string[]) => discarded.push(...paths),
   }
   const ask = (action: string, fields: Fields = {}, service = 'UserService'): Record<string, any> => {
     const texts = Object.entries({ action, ...fields }).map(([key, value]) => [key, String(value)])
@@ -35,7 +37,7 @@ function start() {
     expect(messages.at(-1)).toContain(mobile)
     return { verifyinstanceid, verifycode: messages.at(-1)!.slice(-6) }
   }
-  return { db, ask, login, prove, messages }
+  return { db, ask, login, prove, messages, discarded }
 }
 const { name: mobile, password } = signIn.administrator
 afterEach(() => void vi.useRealTimers())
@@ -144,14 +146,19 @@ test('the administrator moves to another number', () => {
 })
 
 test('a cancelled company leaves nothing but its number, which registers no more', () => {
-  const { db, ask, login, prove } = start()
+  const { db, ask, login, prove, discarded } = start()
   const other = '13900000007'
   const proof = prove(other, 1)
   ask('RegisterCompany', { companyName: '邻居', loginName: other, password: 'abc123', ...proof })
   const neighbour = login(other, 'abc123')
   const session = login(mobile, password)
+  const file = (who: object, album_filepath: string) =>
+    ask('SaveFeedback', { ...who, remark: '见图', album_filepath }, 'FeedbackService')
+  file(neighbour, '/files/shared.png')
+  file(session, '/files/shared.png,/files/own.png')
 
   expect(ask('CancellationAccount', { loginName: mobile, ...prove(mobile, 3) })).not.toHaveProperty('refused')
+  expect(discarded).toEqual(['/files/own.png'])
   expect(ask('StartLogin', session).refused).toBe('登录已失效,请重新登录')
   expect(login(signIn.clerk.name, signIn.clerk.password)).toBe('账号或密码错误')
   const left = (table: string) =>
