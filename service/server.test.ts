@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { mkdtempSync } from 'node:fs'
+import { mkdtempSync, readdirSync } from 'node:fs'
 import { createServer as listen } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -123,16 +123,20 @@ test('a refused save keeps nothing', async () => {
   expect(await count()).toBe(before)
 })
 
-test('an uploaded file is served back, and never runs', async () => {
-  const server = start()
+test('an uploaded file is served back, and never runs; a refused one is not kept', async () => {
+  const files = mkdtempSync(join(tmpdir(), 'books-'))
+  const server = start({ files })
   const { session } = await server.login()
-  const body = new FormData()
-  for (const [name, value] of Object.entries({ action: 'UploadAttach', ...session }))
-    body.set(name, String(value))
-  body.set('attach', new File(['<script>alert(1)</script>'], '../../报价, 三月.html'))
-  const { AttachPath } = await (
-    await server.app.request('/FinanceService.ashx', { method: 'POST', body })
-  ).json()
+  const upload = async (fields: object) => {
+    const body = new FormData()
+    for (const [name, value] of Object.entries({ action: 'UploadAttach', ...fields }))
+      body.set(name, String(value))
+    body.set('attach', new File(['<script>alert(1)</script>'], '../../报价, 三月.html'))
+    return (await server.app.request('/FinanceService.ashx', { method: 'POST', body })).json()
+  }
+  expect((await upload({ ...session, encryptKey: 'x' })).ReturnValue).toBe('false')
+  expect(readdirSync(files)).toEqual([])
+  const { AttachPath } = await upload(session)
   expect(AttachPath).toMatch(/^\/files\/\w{32}\.html$/)
   const file = await server.app.request(AttachPath)
   expect(await file.text()).toContain('alert')
