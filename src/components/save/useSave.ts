@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { raise } from '@/common/flags'
 import { type AskOptions, type Fields, type Reply, ask } from '@/common/serviceClient'
-import { toast, toastDone } from '@/shell/messages'
+import { confirm, toast, toastDone } from '@/shell/messages'
 import { closePage, onShow, topPage, useLater, usePage } from '@/shell/pages'
 
 /**
@@ -56,7 +56,7 @@ export function useSave(defaults: SaveOptions) {
   const page = usePage()
   const later = useLater()
   let leave: (() => void) | undefined
-  const save = reactive({ busy: false, run, release: () => void (save.busy = false) })
+  const save = reactive({ busy: false, run, remove, release: () => void (save.busy = false) })
 
   // Another page was opened meanwhile: this one closes when it is in front again.
   onShow(() => leave?.())
@@ -89,6 +89,12 @@ export function useSave(defaults: SaveOptions) {
       leave = () => closePage(then)
       if (topPage() === page) leave()
     })
+  }
+
+  /** Deletes what the page edits, by the action and fields given, once the user has confirmed it. */
+  async function remove(changes: Partial<SaveOptions>, question = '确定删除吗？') {
+    if (await confirm(question, { danger: true }))
+      await run({ checks: undefined, done: '删除成功', ...changes })
   }
   return save
 }

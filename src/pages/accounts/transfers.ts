@@ -2,7 +2,7 @@ import type { AttachRecord } from '@/common/attachments'
 import { getPms } from '@/common/session'
 import { FinanceServiceUrl } from '@/common/settings'
 import { useSave } from '@/components/save/useSave'
-import { confirm, toast } from '@/shell/messages'
+import { toast } from '@/shell/messages'
 import { openPage } from '@/shell/pages'
 
 /** Money that went from one account to another. */
@@ -33,10 +33,8 @@ export function useDeleteTransfer(then: () => unknown) {
     action: 'DeletePayTypeTransfer',
     fields: () => ({}),
     flags: ['sync_pay_type'],
-    done: '删除转账成功',
     then,
   })
-  return async (transferId: number | string) => {
-    if (await confirm('确定删除吗？', { danger: true })) await save.run({ fields: () => ({ transferId }) })
-  }
+  return (transferId: number | string) =>
+    save.remove({ fields: () => ({ transferId }), done: '删除转账成功' })
 }
