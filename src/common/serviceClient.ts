@@ -43,8 +43,8 @@ const encode = (fields: Fields) =>
   )
 
 async function complete(request: Promise<Response>): Promise<Completion> {
-  const response = await request.catch((error: Error) => {
-    throw new RequestFailure(error.message || '网络连接失败')
+  const response = await request.catch(() => {
+    throw new RequestFailure('网络连接失败,请检查网络')
   })
   if (response.status !== 200) throw new RequestFailure(`服务异常(${response.status})`, response.status)
   const data = await response.json().catch(() => ({ ReturnValue: 'false', ReturnMessage: '服务返回异常' }))
