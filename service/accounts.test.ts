@@ -7,8 +7,16 @@ import { account, transfer } from './kinds/accounts'
 import { expenditure, income } from './kinds/bills'
 
 function open() {
-  const book = new Book(openBooks(), 7, { user: { id: 1, name: '林青' }, now: '2026-01-01 09:00:00' })
-  const context = { book, user: { paytype_id: 0 }, may: () => true, need: () => {} } as unknown as Context
+  const actor = { user: { id: 1, name: '林青' }, now: '2026-01-01 09:00:00' }
+  const db = openBooks()
+  const [book, company] = [new Book(db, 7, actor), new Book(db, 3, actor)]
+  const context = {
+    book,
+    company,
+    user: { paytype_id: 0 },
+    may: () => true,
+    need: () => {},
+  } as unknown as Context
   const ask = (action: string, fields: Request = {}): any =>
     (FinanceService[action] ?? CategoryService[action])!(fields, context)
   const add = (category_name: string, more: Request = {}): number =>
@@ -67,9 +75,11 @@ test('balances add up to what came in less what went out, negative bills on the 
   })
 })
 
-test('editing an account leaves its initial balance alone', () => {
+test('editing an account leaves its initial balance alone; its records take the new name', () => {
   const { book, ask, add } = open()
   const id = add('现金', { balance: '100' })
+  const parts = [{ paytype_id: id, paytype_name: '现金', money: id }]
+  const bill = book.save(income, { date: '2026-03-01', paytype_list: parts as never })
   book.patch(account, id, { initial_balance: 250 })
   ask('SavePayType', {
     category_id: `${id}`,
@@ -84,6 +94,7 @@ test('editing an account leaves its initial balance alone', () => {
     bank: '工商银行',
     sort_id: 99,
   })
+  expect(book.get(income, bill.id).paytype_list).toMatchObject([{ paytype_name: '备用', money: id }])
 })
 
 test('an account goes only while no bill needs it', () => {

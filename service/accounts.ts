@@ -1,5 +1,6 @@
 import type { Actions } from './actions'
 import type { Book, Request } from './books'
+import { renameReferences } from './books/references'
 import { account, chargeRule } from './kinds/accounts'
 import { chargeRules } from './payTypes'
 
@@ -30,18 +31,23 @@ export const FinanceService: Actions = {
     }
   },
 
-  GetPayTypeInfo: ({ paytype_id }, { book }) => {
+  GetPayTypeInfo: ({ paytype_id }, { book, need }) => {
+    need('payment_account', 'show')
     const info = book.get(account, paytype_id)
     return { PayTypeInfo: { ...info, balance: info.initial_balance } }
   },
 
-  SavePayType: (fields, { book, need }) => {
+  SavePayType: (fields, { book, company, need }) => {
     need('payment_account', 'add')
     const { category_id = 0, category_name: paytype_name, bank, account_name, bank_account } = fields
     const details = { paytype_name, sort_id: fields.sort_id, bank, account_name, bank_account }
     // The initial balance of an account that stands is raised and lowered by an action of its own.
     const initial_balance = Number(category_id) > 0 ? undefined : fields.balance
-    return { id: book.save(account, { ...details, initial_balance }, category_id).id }
+    const before = book.find(account, category_id)?.paytype_name
+    const { id, paytype_name: name } = book.save(account, { ...details, initial_balance }, category_id)
+    if (before !== undefined && before !== name)
+      for (const records of [book, company]) renameReferences(records, id, name)
+    return { id }
   },
 
   GetPayTypeChargeList: (fields, { book }) => {

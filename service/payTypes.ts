@@ -1,7 +1,8 @@
 import { refuse, type Book, type User } from './books'
 import { account, chargeRule, type Account } from './kinds/accounts'
 
-// Payment accounts as the category service knows them: entries of a list like any other.
+// Payment accounts as the category service knows them: entries of a list like any other. Whoever enters bills may
+// read it, so that it tells neither balances nor bank data.
 
 export function payTypes(book: Book, user: User, keyword?: string) {
   const rules = chargeRules(book)
@@ -10,9 +11,11 @@ export function payTypes(book: Book, user: User, keyword?: string) {
   return book.all(account, { keyword, order: 'sort_id' }).map((each) => {
     const charge_info = rules.get(each.charge_id)
     return {
-      ...each,
+      id: each.id,
       category_id: each.id,
       category_name: each.paytype_name,
+      sort_id: each.sort_id,
+      add_time: each.add_time,
       is_default: isDefault(each) ? 1 : 0,
       charge_id: charge_info ? each.charge_id : 0,
       charge_info: charge_info ?? '',

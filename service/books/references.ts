@@ -48,3 +48,10 @@ export function rewriteReferences(book: Book, id: number, change: (part: Part, k
     book.renew(kinds.get(record.kind)!, record.id)
   }
 }
+
+/** Brings a record's new name to wherever others keep it beside its id. */
+export function renameReferences(book: Book, id: number, name: string): void {
+  rewriteReferences(book, id, (part, key) => {
+    if (nameBeside(key) in part) part[nameBeside(key)] = name
+  })
+}
