@@ -56,6 +56,7 @@ export function benchService(bills = 100_000, runs = 15): Timing[] {
     }
 
     const list = { action: 'GetIncomeList', pageSize: '20', pageIndex: '1' }
+    const newest = samples.first(income, { audit_status: 3 })
     const { paytype_id, category_id, payee_id } = received[0]!
     const bill = {
       action: 'SaveIncome',
@@ -78,6 +79,7 @@ export function benchService(bills = 100_000, runs = 15): Timing[] {
       time('income list of one counterparty', 'FinanceService', { ...list, payee_id: `${payee_id}` }),
       time('income list of those to be invoiced', 'FinanceService', { ...list, is_need_invoice: '1' }),
       time('income list by keyword', 'FinanceService', { ...list, keyword: '批发' }),
+      time('one income bill', 'FinanceService', { action: 'GetIncomeInfo', incomeId: `${newest!.id}` }),
       time('home summary', 'UserService', { action: 'GetStatisticSummary' }),
       time('payment accounts', 'CategoryService', { action: 'GetCategoryList', category_type: 'paytype' }),
       time('flow of an account', 'FinanceService', {
