@@ -17,6 +17,8 @@ export interface ListOptions<Row> {
   rows: string | (() => string)
   /** The question: computed when page 1 is asked for; further pages ask the same. Undefined fields are left out. */
   fields?: () => Fields
+  /** What further pages ask in place of some of these fields. */
+  further?: () => Fields
   /** Rows per page. Infinity: an action that answers with every row at once. */
   size?: number
   /** Asks at once when the page opens. */
@@ -83,7 +85,11 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
     const reply = await ask(
       options.service,
       mine.action,
-      { ...mine.fields, ...(size < Infinity && { pageSize: size, pageIndex: page }) },
+      {
+        ...mine.fields,
+        ...(page > 1 && options.further?.()),
+        ...(size < Infinity && { pageSize: size, pageIndex: page }),
+      },
       { overlay, failed: options.failed, refused: (refusal) => (message = refusal.ReturnMessage ?? '') },
     )
     if (mine !== question) return

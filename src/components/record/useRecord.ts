@@ -17,7 +17,8 @@ export interface RecordOptions<Info> {
   keepFlags?: boolean
   /** Reloads whenever the page is shown again. */
   everyShow?: boolean
-  overlay?: boolean
+  /** Blocks the screen while it loads; 'first' only until there is something to show. */
+  overlay?: boolean | 'first'
   loaded?: (info: Info, reply: Reply) => unknown
 }
 
@@ -43,7 +44,7 @@ export function useRecord<Info extends object = any>(options: RecordOptions<Info
     const mine = ++question
     let trouble = ''
     const answer = await ask(options.service, options.action, options.fields(), {
-      overlay,
+      overlay: overlay === 'first' ? !info.value : overlay,
       refused: (refusal) => (trouble = refusal.ReturnMessage),
       failed: (error) => (trouble = error.message),
     })
