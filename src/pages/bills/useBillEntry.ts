@@ -150,6 +150,7 @@ export function useBillEntry(side: Side) {
   const forgetCalculator = () => ['caculator_top', 'caculator_bottom'].forEach((key) => storage.set(key, ''))
   onUnmounted(forgetCalculator)
 
+  forgetCalculator()
   setTitle()
   if (!entry.id) start()
   loadLists(entry)

@@ -1,0 +1,448 @@
+import type { Page } from '@playwright/test'
+import { type App, expect, test, today } from '../app'
+
+const button = (page: Page, name: string | RegExp, exact = typeof name === 'string') =>
+  page.getByRole('button', { name, exact })
+const save = (page: Page) => button(page, '保存').click()
+const category = (page: Page, name: string) => page.getByRole('radio', { name }).click()
+
+/** Opens an entry page with what the home tab keeps for it: the user's defaults and the book's switches. */
+async function enter(app: App, name: string, query: Record<string, string | number> = {}, switches = {}) {
+  const { VipInfo } = await app.ask('UserService', 'GetCompanyVipInfo')
+  const { BookInfo } = await app.ask('UserService', 'GetBookInfo')
+  await app.store('vip_info', VipInfo)
+  await app.store('customDataInfo', { ...BookInfo, ...switches })
+  await app.open(name, query)
+}
+
+/** A new bill is saved and its page has gone; gives what was sent. */
+async function saved(app: App, action: 'SaveIncome' | 'SaveExpenditure', text = '添加账单成功') {
+  await expect(app.toast).toHaveText(text)
+  await app.skip()
+  return app.sent(action).at(-1)!
+}
+
+test('an expense takes four taps and its amount', async ({ app, page }) => {
+  await app.open('index')
+  const spent = page.getByText('今日支出').locator('..')
+  const before = await spent.textContent()
+  await button(page, '快速记账').click()
+  await button(page, '支出记账').click()
+  for (const key of ['1', '2', '9', '删除', '8', '.', '5']) await button(page, key).click()
+  await expect(page.getByLabel('支出金额')).toHaveValue('128.5')
+  await category(page, '办公费')
+  await save(page)
+
+  const bill = await saved(app, 'SaveExpenditure')
+  expect(bill).toMatchObject({
+    money: '128.5',
+    category_name: '办公费',
+    category_id2: '0',
+    paytype_name: '现金',
+    expenditure_date: today,
+    sponsor_name: '公司',
+    payee_id: '0',
+    is_petty_cash_offset: '2',
+    is_duplicate_bill_judgment: '1',
+    attach_id: '',
+    attach_filepath: '',
+  })
+  for (const absent of ['expenditureId', 'relation_id', 'charge_amount', 'is_receivablepayable_offset'])
+    expect(bill).not.toHaveProperty(absent)
+  await expect(app.top).toHaveAttribute('data-page', 'index')
+  await expect(spent).not.toHaveText(before!)
+})
+
+test('an income is charged by its account, settles a debt, and carries what the company asks for', async ({
+  app,
+  page,
+}) => {
+  app.answer('GetCustomerList', {
+    RecordCount: 2,
+    CustomerList: [
+      { id: 7, customer_name: '云杉咖啡', balance: 1000, have_payee_project: 1 },
+      { id: 8, customer_name: '海棠花艺', balance: 0, have_payee_project: 0 },
+    ].map((party) => ({ ...party, customer_type_name: '客户', category_name: '普通' })),
+  })
+  await enter(app, 'addIncomeBill')
+  await page.getByLabel('收入金额').fill('200')
+  await category(page, '服务收入')
+  await button(page, /^二级分类/).click()
+  await button(page, /安装维修/).click()
+  await button(page, /^支付账户/).click()
+  await button(page, '微信').click()
+  const charge = page.getByLabel('手续费金额')
+  await expect(charge).toHaveValue('0.76')
+  await expect(page.getByText('手续费 = 收款金额 x 0.0038')).toBeVisible()
+  await charge.fill('500')
+  await charge.blur()
+  await expect(charge).toHaveValue('200')
+  await page.getByLabel('收入金额').fill('300')
+  await app.skip(100)
+  await expect(charge).toHaveValue('1.14')
+
+  // What the counterparty owes is settled unless somebody says no, and then it stays so.
+  const offset = page.getByRole('switch', { name: '抵消应收款' })
+  const choose = async (party: string) => {
+    await button(page, /^来往单位/).click()
+    await page.getByRole('link', { name: party }).click()
+  }
+  await choose('云杉咖啡')
+  await expect(offset).toBeChecked()
+  await offset.click()
+  await choose('云杉咖啡')
+  await expect(offset).not.toBeChecked()
+  await choose('海棠花艺')
+  await expect(offset).toBeHidden()
+  await choose('云杉咖啡')
+  await expect(offset).toBeChecked()
+
+  await button(page, /^更多/).click()
+  await page.getByLabel('收据编号').fill('318')
+  app.answer('SaveIncome', {})
+  await save(page)
+  const bill = await saved(app, 'SaveIncome')
+  expect(bill).toMatchObject({
+    category_name: '服务收入',
+    category_name2: '安装维修',
+    paytype_name: '微信',
+    charge_amount: '1.14',
+    payee_id: '7',
+    is_receivablepayable_offset: '1',
+  })
+  expect(Number(bill.charge_id)).toBeGreaterThan(0)
+  expect(Object.entries(bill).find(([name]) => name.startsWith('cf_'))?.[1]).toBe('318')
+})
+
+test('the advance of a counterparty pays in place of an account', async ({ app, page }) => {
+  await enter(app, 'addSpendBill')
+  await page.getByLabel('支出金额').fill('50')
+  await category(page, '办公费')
+  const charge = page.getByRole('switch', { name: '手续费' })
+  await charge.click()
+  await button(page, /^支付账户/).click()
+  await page.getByText('预付账户', { exact: true }).click()
+  await expect(charge).toBeHidden()
+  await save(page)
+  await expect(app.toast).toHaveText('请选择来往单位')
+
+  const party = { id: 7, customer_name: '恒信纸业', balance: 80, have_payee_project: 0 }
+  app.answer('GetCustomerList', { RecordCount: 1, CustomerList: [party] })
+  await button(page, /^来往单位/).click()
+  await page.getByRole('link', { name: '恒信纸业' }).click()
+  await expect(page.getByText(/剩余可预付货款消费金额/)).toBeVisible()
+  expect(app.sent('GetCustomerList').at(-1)).toMatchObject({ add_type: 'refund_pre_pay_consume' })
+  app.answer('SaveExpenditure', {})
+  await save(page)
+  expect(await saved(app, 'SaveExpenditure')).toMatchObject({ paytype_id: '-2', payee_id: '7' })
+})
+
+test('saved and on with the next: the form is empty, a similar bill asks first', async ({ app, page }) => {
+  const DuplicateBillList = [
+    { id: 9, date: today, amount: 88, paytype_name: '现金', sponsor_name: '公司', detail: '' },
+  ]
+  app.refuse('SaveIncome', '已有相似的账单', { DuplicateRecordCount: 1, DuplicateBillList })
+  await enter(app, 'addIncomeBill')
+  const amount = page.getByLabel('收入金额')
+  await amount.fill('88')
+  await category(page, '销售收入')
+  await page.getByLabel('备注').fill('门店')
+  const next = button(page, '保存再记一笔')
+  await next.click()
+  const dialog = page.getByRole('dialog').filter({ hasText: '可能重复记账' })
+  await expect(dialog).toContainText('备注: 暂无备注')
+  await dialog.getByRole('button', { name: /查看/ }).click()
+  await expect(app.top).toHaveAttribute('data-page', 'billDetail')
+  await page.goBack()
+
+  app.restore('SaveIncome')
+  await dialog.getByRole('button', { name: '仍然保存' }).click()
+  await expect(app.toast).toHaveText('添加账单成功')
+  const [first, second] = app.sent('SaveIncome')
+  expect(second).toEqual({ ...first, is_duplicate_bill_judgment: '0' })
+  await expect(dialog).toBeHidden()
+
+  await expect(amount).toHaveValue('')
+  await expect(amount).toBeFocused()
+  await expect(page.getByLabel('备注')).toHaveValue('')
+  await amount.fill('5')
+  await category(page, '销售收入')
+  await next.click()
+  await expect(app.toast).toHaveText('支付账户不能为空')
+})
+
+test('a bill is changed, put right and copied', async ({ app, page }) => {
+  const { IncomeList } = await app.ask('FinanceService', 'GetIncomeList', { status: 3, pageSize: 100 })
+  const { id } = IncomeList.find((bill: any) => bill.charge_amount > 0 && bill.category_name === '销售收入')
+  const info = async () => (await app.ask('FinanceService', 'GetIncomeInfo', { incomeId: id })).IncomeInfo
+  const before = await info()
+
+  await enter(app, 'addIncomeBill', { id })
+  await expect(page.getByLabel('收入金额')).toHaveValue(`${before.money}`)
+  await expect(page.getByLabel('手续费金额')).toHaveValue(`${before.charge_amount}`)
+  await page.getByRole('switch', { name: '手续费' }).click()
+  await save(page)
+  expect(await saved(app, 'SaveIncome', '更新账单成功')).toMatchObject({ incomeId: `${id}` })
+  expect(await info()).toMatchObject({
+    ...Object.fromEntries(
+      ['money', 'date', 'category_id', 'paytype_id', 'payee_id', 'sponsor_id', 'detail', 'answers'].map(
+        (name) => [name, before[name]],
+      ),
+    ),
+    charge_amount: '0.00',
+  })
+
+  await enter(app, 'addIncomeBill', { id, correction: 1 })
+  await button(page, /^收入分类/).click()
+  await expect(app.toast).toHaveText('更正功能不能修改分类信息')
+  await page.getByLabel('收入金额').fill('7')
+  await save(page)
+  await saved(app, 'SaveIncome', '更新账单成功')
+  expect(await info()).toMatchObject({ money: '7.00', category_id: before.category_id })
+
+  await enter(app, 'addIncomeBill', { id, copy: 1 })
+  await expect(page.getByLabel('收入金额')).toHaveValue('7.00')
+  await save(page)
+  expect(await saved(app, 'SaveIncome', '更新账单成功')).toMatchObject({ incomeId: '0', money: '7.00' })
+  const { RecordCount } = await app.ask('FinanceService', 'GetIncomeList', { start_amount: 7, end_amount: 7 })
+  expect(RecordCount).toBe(2)
+})
+
+test('the calculator works an amount out, and keeps its sum while the bill is entered', async ({
+  app,
+  page,
+}) => {
+  await app.store('caculator_top', '7 + 7')
+  await enter(app, 'addIncomeBill')
+  const amount = page.getByLabel('收入金额')
+  const calculator = page.getByRole('region', { name: '计算器' })
+  const work = async (keys: string) => {
+    await button(page, '计算器').click()
+    for (const key of keys) await calculator.getByRole('button', { name: key, exact: true }).click()
+    await calculator.getByRole('button', { name: '保存' }).click()
+    await expect(calculator).toBeHidden()
+  }
+  await work('20÷3')
+  await expect(amount).toHaveValue('6.67')
+  await work('－9')
+  await expect(app.toast).toHaveText('收入不能小于0')
+  await work('C1÷0')
+  await expect(amount).toHaveValue('6.67')
+
+  await button(page, '计算器').click()
+  await expect(calculator.getByLabel('算式')).toHaveText('1 ÷ 0')
+  await page.mouse.click(200, 100)
+  await expect(calculator).toBeVisible()
+  await page.goBack()
+  await expect(calculator).toBeHidden()
+  await expect(app.top).toHaveAttribute('data-page', 'addIncomeBill')
+})
+
+test('a bill that cannot be loaded cannot be saved over', async ({ app, page }) => {
+  await enter(app, 'addSpendBill', { id: 1 })
+  await expect(page.getByText('数据不存在或已被删除')).toBeVisible()
+  await expect(button(page, '保存')).toBeHidden()
+})
+
+const debt = {
+  amount: 500,
+  amount_balance: 300,
+  date: '2026-02-01',
+  remark: '二月货款',
+  project_id: 0,
+  project_name: '',
+  payee_id: 7,
+  payee_name: '云杉咖啡',
+  attach_list: [
+    { attach_id: 5, file_name: 'a.png', file_path: '/files/a.png', file_size: 3, file_ext: 'png' },
+  ],
+  attribute_list: [{ field_title: '收据编号', field_value: '77' }],
+}
+
+test('a receivable becomes an income, less what nobody pays', async ({ app, page }) => {
+  app.answer('GetReceivableInfo', { ReceivableInfo: debt })
+  app.answer('SaveIncome', {})
+  const link = { bill_type: 0, declare_id: 40, relation_type: 1 }
+  await enter(app, 'addIncomeBill', {
+    ...link,
+    bill_money: 500,
+    bill_payee_id: 7,
+    bill_payee_name: '云杉咖啡',
+  })
+  await expect(page.getByLabel('收入金额')).toHaveValue('300')
+  await expect(page.getByLabel('收据编号')).toHaveValue('77')
+  await page.getByText('云杉咖啡').click()
+  await button(page, /^关联项目/).click()
+  await expect(app.top).toHaveAttribute('data-page', 'commonSelectProject')
+  await page.goBack()
+
+  await button(page, /^坏账/).click()
+  const dialog = page.getByRole('dialog').filter({ hasText: '坏账金额' })
+  await dialog.getByLabel('金额').fill('301')
+  await dialog.getByRole('button', { name: '确认' }).click()
+  await expect(app.toast).toHaveText('坏账金额不能大于实收金额')
+  await dialog.getByLabel('金额').fill('80')
+  await dialog.getByRole('button', { name: '确认' }).click()
+  await expect(button(page, /^坏账/)).toContainText('本次实收: 220元, 坏账金额: 80 元')
+  await category(page, '销售收入')
+  await save(page)
+  expect(await saved(app, 'SaveIncome')).toMatchObject({
+    relation_id: '40',
+    relation_type: '1',
+    money: '300',
+    bad_amount: '80',
+    income_date: '2026-02-01',
+    attach_id: '0',
+    attach_filepath: '/files/a.png',
+  })
+  expect(await app.stored('sync_receivable')).toBe(1)
+})
+
+test('petty cash pays a claim as far as it goes', async ({ app, page }) => {
+  const claim = { ...debt, money: 300, detail: '出差', petty_cash_amount: 500, payee_project_id: 4 }
+  const filed = { category_id: 12, category_name: '差旅费', category_id2: 13, category_name2: '住宿' }
+  app.answer('GetReimbursementInfo', {
+    reimbursementInfo: { ...claim, ...filed, payee_project_name: '城东店' },
+  })
+  app.answer('SaveExpenditure', {})
+  await enter(
+    app,
+    'addSpendBill',
+    { bill_type: 1, declare_id: 41, relation_type: 2 },
+    { is_petty_cash_offset: 1 },
+  )
+  const account = button(page, /^支付账户/)
+  await account.click()
+  await expect(app.toast).toHaveText('备用金账户不可编辑')
+  const pettyCash = page.getByRole('switch', { name: '备用金抵扣' })
+  await pettyCash.click()
+  await expect(account).toContainText('请选择')
+  await pettyCash.click()
+  await expect(account).toContainText('备用金账户')
+
+  // A picker of something else leaves the sub-unit alone.
+  await button(page, /^经手人/).click()
+  await button(page, /公司/).click()
+  await expect(page.getByText('城东店')).toBeVisible()
+  await save(page)
+  expect(await saved(app, 'SaveExpenditure')).toMatchObject({
+    relation_id: '41',
+    relation_type: '2',
+    paytype_id: '-3',
+    is_petty_cash_offset: '1',
+    category_name2: '住宿',
+    payee_project_id: '4',
+  })
+})
+
+test('an expense that petty cash has paid keeps that when it is changed', async ({ app, page }) => {
+  const bill = { money: '80.00', category_id: 3, category_name: '差旅费', paytype_id: -3, sponsor_id: 6 }
+  const names = { paytype_name: '备用金账户', sponsor_name: '公司', detail: '', tags: '', attach_list: [] }
+  const paid = { relation_type: 2, expenditure_date: today, petty_cash_list: [{ money: 80 }] }
+  app.answer('GetExpenditureInfo', { ExpenditureInfo: { ...bill, ...names, ...paid } })
+  app.answer('SaveExpenditure', {})
+  await enter(app, 'addSpendBill', { id: 12 })
+  await expect(page.getByRole('switch', { name: '备用金抵扣' })).toBeChecked()
+  await save(page)
+  const sent = await saved(app, 'SaveExpenditure', '更新账单成功')
+  expect(sent).toMatchObject({ expenditureId: '12', paytype_id: '-3', is_petty_cash_offset: '1' })
+  expect(sent).not.toHaveProperty('relation_id')
+})
+
+test('one income over two accounts', async ({ app, page }) => {
+  await enter(app, 'addIncomeBill')
+  await page.getByRole('radio', { name: '多账户' }).click()
+  await save(page)
+  await expect(app.toast).toHaveText('请选择收款账户')
+
+  await button(page, /^收入合计/).click()
+  const fill = async (account: string, amount: string, category: string) => {
+    const card = page.getByRole('group', { name: account })
+    await card.getByLabel('金额', { exact: true }).fill(amount)
+    await card.getByRole('button', { name: /^分类/ }).click()
+    await button(page, new RegExp(category)).click()
+  }
+  await fill('现金', '100.10', '销售收入')
+  await fill('微信', '50.05', '利息收入')
+  await save(page)
+  await expect(button(page, /^收入合计/)).toContainText('150.15')
+  // Taken up again, the split is as it was.
+  await button(page, /^收入合计/).click()
+  await expect(page.getByRole('group', { name: '微信' }).getByLabel('金额', { exact: true })).toHaveValue(
+    '50.05',
+  )
+  await save(page)
+  await save(page)
+  const bill = await saved(app, 'SaveIncome')
+  expect(bill).toMatchObject({
+    money: '150.15',
+    category_id: '0',
+    category_name: '多类别',
+    category_name2: '',
+  })
+  for (const absent of ['paytype_id', 'charge_amount', 'incomeId']) expect(bill).not.toHaveProperty(absent)
+  expect(JSON.parse(bill.paytype_list!)).toMatchObject([
+    { paytype_name: '现金', money: '100.1', category_name: '销售收入' },
+    { paytype_name: '微信', money: '50.05', category_name: '利息收入', charge_amount: '0.19' },
+  ])
+
+  // It keeps its accounts when it is changed; a copy needs one of its own.
+  const { IncomeList } = await app.ask('FinanceService', 'GetIncomeList', { start_amount: 150.15 })
+  const { id } = IncomeList.find((bill: any) => bill.category_name === '多类别')
+  await app.open('addIncomeBill', { id })
+  await button(page, /^支付账户/).click()
+  await expect(app.toast).toHaveText('多账户不可编辑支付账户')
+  await page.getByLabel('备注').fill('周末')
+  await save(page)
+  await saved(app, 'SaveIncome', '更新账单成功')
+  await app.open('addIncomeBill', { id, copy: 1 })
+  await save(page)
+  await expect(app.toast).toHaveText('收入分类不能为空')
+})
+
+test('an expense spread over periods goes on to its instalments', async ({ app, page }) => {
+  await enter(app, 'addSpendBill')
+  await page.getByRole('radio', { name: '分期分摊' }).click()
+  await page.getByLabel('支出金额').fill('1200')
+  await category(page, '房租水电')
+  await button(page, /^分摊周期/).click()
+  await button(page, '季度').click()
+  await page.getByLabel('分摊期数').fill('4')
+  await button(page, '预览分摊').click()
+  await expect(app.top).toHaveAttribute('data-page', 'spendDividePeriodDetail')
+  expect(await app.stored('divideBaseData')).toMatchObject({
+    dividePeriodValue: 3,
+    dividePeriodName: '季度',
+    dividePeriodNum: '4',
+    money: '1200',
+    expenditure_date: today,
+    category_name: '房租水电',
+    paytype_name: '现金',
+    tags: '',
+    attributeFormData: [],
+  })
+})
+
+test('the small editor changes a bill and leaves the rest of it alone', async ({ app, page }) => {
+  const { IncomeList } = await app.ask('FinanceService', 'GetIncomeList', { status: 3, pageSize: 100 })
+  const { id, charge_amount, payee_id } = IncomeList.find((bill: any) => bill.charge_amount > 0)
+  await app.open('editorIncomeBill', { id })
+  const amount = page.getByLabel('收入:')
+  await amount.fill('0')
+  await button(page, /保 存/).click()
+  await expect(app.toast).toHaveText('输入金额不能为0')
+  await amount.fill('90')
+  await button(page, /^账单标签/).click()
+  for (const tag of ['重点客户', '待补票据', '活动季'])
+    await page.getByRole('checkbox', { name: tag }).setChecked(true)
+  await button(page, '确定').click()
+  await button(page, /保 存/).click()
+  await expect(app.toast).toHaveText('更新账单成功')
+  const { IncomeInfo } = await app.ask('FinanceService', 'GetIncomeInfo', { incomeId: id })
+  expect(IncomeInfo).toMatchObject({
+    money: '90.00',
+    charge_amount,
+    payee_id,
+    tags: '重点客户,待补票据,活动季',
+  })
+})
