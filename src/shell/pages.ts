@@ -132,9 +132,10 @@ export function restartAt(name: string, query: QueryIn = {}) {
 export const pullDown = (page: Page) => Promise.all(page.hooks.pullDown.map((step) => step()))
 
 // The browser's history follows the stack: one entry a page, each holding the places below it,
-// so that Back closes a page and a reload keeps the user where they were.
+// so that Back closes a page and a reload keeps the user where they were. Below them lies one more,
+// so that Back also closes what lies over the first page before it leaves the app.
 
-let depth = 1
+let depth = 0
 let travelling: (() => void) | undefined
 
 const places = (count: number) =>
@@ -155,7 +156,7 @@ async function mirror() {
     })
   }
   while (depth < stack.length) {
-    history.replaceState(places(depth), '', addressOf(stack[depth - 1]!))
+    if (depth) history.replaceState(places(depth), '', addressOf(stack[depth - 1]!))
     depth++
     history.pushState(places(depth), '', addressOf(stack[depth - 1]!))
   }
@@ -170,11 +171,18 @@ function travelled(event: PopStateEvent) {
     return
   }
   const target: Place[] = event.state ?? []
-  depth = target.length || 1
+  depth = target.length
   // Back first closes what lies over the page: a panel, a list of options, a dialog.
   if (depth < stack.length && closeLayer()) return void mirror()
-  if (target.length > stack.length) openPage(target.at(-1)!.name, target.at(-1)!.query)
-  else if (target.length < stack.length) closePage(stack.length - Math.max(target.length, 1))
+  if (!depth) return leave()
+  if (depth > stack.length) openPage(target.at(-1)!.name, target.at(-1)!.query)
+  else if (depth < stack.length) closePage(stack.length - depth)
+}
+
+/** Goes to where the user came from. Who came from nowhere is still here, and may go on. */
+function leave() {
+  history.back()
+  addEventListener('pointerdown', () => void mirror(), { once: true })
 }
 
 /** Closes the topmost layer the way a tap beside it would; false when there is none. */
@@ -202,8 +210,10 @@ export function startPages(options: Start) {
     name: name ?? options.first,
     query: Object.fromEntries(new URLSearchParams(location.search)),
   }
-  const below: Place[] = name && Array.isArray(history.state) ? history.state.slice(0, -1) : []
-  depth = below.length + 1
+  const kept: Place[] = name && Array.isArray(history.state) ? history.state : []
+  const below = kept.slice(0, -1)
+  depth = kept.length
+  if (!depth) history.replaceState([], '')
   change(() => {
     stack.push(...[...below, here].map(createPage))
     if (isTab(stack[0]!.name)) tabPages.set(stack[0]!.name, stack[0]!)

@@ -20,7 +20,7 @@ const reader = (app: App, results: string[], able = { supported: true, secured: 
     [results, able] as const,
   )
 
-test('a code is set, secures the next start, is changed and switched off', async ({ app, page }) => {
+test('a code is set and secures the next start', async ({ app, page }) => {
   const code = page.getByRole('switch', { name: '口令密码登录' })
   await app.open('secureLoginManage')
   await expect(page.getByText('修改口令密码')).toBeHidden()
@@ -47,7 +47,14 @@ test('a code is set, secures the next start, is changed and switched off', async
   await expect(app.toast).toHaveText('验证成功')
   await app.skip(1000)
   await expect(app.top).toHaveAttribute('data-page', 'index')
+})
 
+test('a code is changed by whoever knows it, and switched off', async ({ app, page }) => {
+  const code = page.getByRole('switch', { name: '口令密码登录' })
+  await app.ask('UserService', 'SaveSecureSetting', {
+    is_command_password: 1,
+    login_command_password: '123456',
+  })
   await app.open('secureLoginManage')
   await page.getByText('修改口令密码').click()
   const steps = [

@@ -24,6 +24,13 @@ test('Back closes one page, a reload keeps the user where they were', async ({ a
 
 test('Back first closes what lies over the page', async ({ app, page }) => {
   await app.open('index')
+  const panel = page.getByRole('dialog', { name: '快速记账' })
+  await page.getByRole('button', { name: '快速记账' }).click()
+  await expect(panel).toBeVisible()
+  await page.goBack()
+  await expect(panel).toBeHidden()
+  await expect(app.top).toHaveAttribute('data-page', 'index')
+
   await page.getByRole('button', { name: '我的' }).click()
   await page.getByRole('button', { name: '设置中心' }).first().click()
   await page.getByText('退出当前账号').click()
