@@ -110,6 +110,7 @@ test('income and expense share the criteria, but not the account that only one o
   const criteria = await opened(app, 'searchIncomeBill')
   expect(Number(criteria.selectBillIncomeId)).toBeGreaterThan(0)
   expect(criteria).not.toHaveProperty('selectBillSpendId')
+  await expect(app.top.getByRole('link').first()).toContainText('服务收入')
 })
 
 const flows = {
