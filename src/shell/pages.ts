@@ -181,6 +181,7 @@ function travelled(event: PopStateEvent) {
 
 /** Goes to where the user came from. Who came from nowhere is still here, and may go on. */
 function leave() {
+  history.replaceState([], '', addressOf(topPage()!)) // the way forward leads here again
   history.back()
   addEventListener('pointerdown', () => void mirror(), { once: true })
 }
