@@ -1,5 +1,3 @@
-import { numFilter } from '@/common/numbers'
-
 /** A typed number brought in order when its box is left: cut to the decimals, inside the bounds. '' stays ''. */
 export function tidyNumber(text: string | number, { digits = 2, min = -Infinity, max = Infinity } = {}) {
   const typed = String(text ?? '').trim()
@@ -15,10 +13,4 @@ export function typing(text: string, { digits = 2, negative = false } = {}) {
   const sign = negative && text.trim().startsWith('-') ? '-' : ''
   const [whole = '', ...rest] = text.replace(/[^\d.]/g, '').split('.')
   return sign + whole + (rest.length && digits ? '.' + rest.join('').slice(0, digits) : '')
-}
-
-/** An amount that the calculator hands over; undefined when it has worked out none. */
-export function calculated(result: string) {
-  const amount = numFilter(result)
-  return result && Number.isFinite(amount) ? String(amount) : undefined
 }
