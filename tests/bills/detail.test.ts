@@ -74,7 +74,13 @@ test('a bill is deleted after a question that names what it takes back', async (
   await app.open('billDetail', { id, bill_type: 1 })
   await expect(app.top).toContainText('该账单已删除')
   await page.getByRole('button', { name: '重新添加' }).click()
-  await expect(page).toHaveURL(new RegExp(`addSpendBill\\?id=${id}$`))
+  await expect(page.getByRole('button', { name: /^支付账户/ })).not.toContainText('请选择')
+  await page.getByRole('button', { name: '保存', exact: true }).click()
+  await expect(app.toast).toHaveText('更新账单成功')
+  await app.skip()
+  await expect(app.top).toHaveAttribute('data-page', 'billDetail')
+  await expect(page.getByText('该账单已删除')).toBeHidden()
+  await expect(page.getByRole('button', { name: '删除' })).toBeVisible()
 })
 
 test('an approver puts a bill back to awaiting approval', async ({ app, page }) => {

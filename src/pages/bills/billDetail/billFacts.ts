@@ -28,14 +28,15 @@ const above0 = (value: unknown) => (Number(value) > 0 ? value : '')
 
 /** What the bill says of itself, first what people look for. */
 export function rowsOf(bill: Bill, { bill_type, date }: DetailSide): { first: Row[]; more: Row[] } {
-  const pettyCash = bill_type ? (bill.petty_cash_list?.[0]?.money ?? 0) : ''
+  const pettyCash: Row[] = bill_type ? [['备用金抵扣', bill.petty_cash_list?.[0]?.money ?? '0']] : []
+  const usedPettyCash = Number(pettyCash[0]?.[1]) > 0
   const balances = same(bill.show_balance, 1)
   return {
     first: filled([
       ['账单日期', bill[date]],
       ['支付账户', bill.paytype_name],
       ['手续费', above0(bill.charge_amount)],
-      ['备用金抵扣', above0(pettyCash)],
+      ...(usedPettyCash ? pettyCash : []),
       ['坏账金额', above0(bill.bad_amount)],
       ['来往单位', bill.payee_name],
       ['子单位', bill.payee_project_name],
@@ -46,7 +47,7 @@ export function rowsOf(bill: Bill, { bill_type, date }: DetailSide): { first: Ro
       ...(bill.attribute_list ?? []).map((answer: Bill) => [answer.field_title, answer.field_value]),
     ]),
     more: filled([
-      ['备用金抵扣', Number(pettyCash) ? '' : String(pettyCash)],
+      ...(usedPettyCash ? [] : pettyCash),
       ['是否开票', same(bill.is_need_invoice, 1) ? '是' : '否'],
       ['记账后账户余额', balances && bill.balance],
       ['记账后总余额', balances && bill.total_balance],
