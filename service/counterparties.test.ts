@@ -16,11 +16,11 @@ const movement = kind(
   },
 )
 
-function open(rights = true) {
+function open(rights = ['view']) {
   const actor = { user: { id: 1, name: '林青' }, now: '2026-03-18 09:00:00' }
   const db = openBooks()
   const book = createBook(new Book(db, 3, actor), '账本')
-  const may = () => rights
+  const may = (_: string, operation: string) => rights.includes(operation)
   const need = () => {}
   const ask = (service: object, action: string, fields: Request = {}): any =>
     (service as any)[action](fields, { db, book, may, need } as unknown as Context)
@@ -149,10 +149,18 @@ test('the portal login has its own rules', () => {
 })
 
 test('whoever may not see the record still learns what a bill needs of it', () => {
-  const { customer, add } = open(false)
-  const id = add('甲', { mobile: '13900000001', tax_number: 'T1' })
-  const reply = customer('GetCustomerInfo', { customerId: `${id}` })
-  expect(reply).toEqual({
-    CustomerInfo: { id, customer_name: '甲', invoice_title: '', tax_number: 'T1', have_payee_project: 0 },
+  const info = (rights: string[]) => {
+    const { customer, add } = open(rights)
+    const id = add('甲', { mobile: '13900000001', tax_number: 'T1' })
+    return customer('GetCustomerInfo', { customerId: `${id}` }).CustomerInfo
+  }
+  expect(info([])).toEqual({
+    id: expect.any(Number),
+    customer_name: '甲',
+    invoice_title: '',
+    tax_number: 'T1',
+    have_payee_project: 0,
   })
+  // A form that knew only this would save the rest as empty.
+  expect(info(['edit']).mobile).toBe('13900000001')
 })

@@ -104,7 +104,7 @@ export const CustomerService: Actions = {
     const { id, customer_name, invoice_title, tax_number } = party
     const have_payee_project = divided(book, [id]).size
     // Whoever enters a bill needs this much, also without the right to see the record.
-    if (!may('customer_list', 'view'))
+    if (!may('customer_list', 'view') && !may('customer_list', 'edit'))
       return { CustomerInfo: { id, customer_name, invoice_title, tax_number, have_payee_project } }
     const qrcodeimage = qrCode(`${portal}?customer=${id}`)
     return { CustomerInfo: { ...party, have_payee_project, qrcodeimage }, ...totals(book, id, range) }

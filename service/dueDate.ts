@@ -18,7 +18,7 @@ export function dueDate(billed: string, { rule, days, day, least, postpone }: Cr
   const fixed = rule === 2
   if (Number.isNaN(start) || !(fixed ? day : days)) return ''
 
-  let due = new Date(start + (fixed ? least : days) * oneDay)
+  let due = new Date(start + Math.max(fixed ? least : days, 0) * oneDay)
   if (fixed) {
     const earliest = due
     const inMonth = (later: number) => {

@@ -1,10 +1,5 @@
 import { attachments, code, kind, text, type Stored } from '../books'
-
-/** Smaller comes first; whoever gives no number is at the end. */
-const sort_id: typeof code = {
-  empty: 99,
-  read: (value, name) => (value === '' ? 99 : code.read(value, name)),
-}
+import { place } from '../books/fields'
 
 /** A customer or supplier. */
 export const counterparty = kind(
@@ -20,7 +15,7 @@ export const counterparty = kind(
     mobile: text,
     email: text,
     remark: text,
-    sort_id,
+    sort_id: place,
     /** 1 in use, 2 stopped: no longer offered. */
     status: code,
     // When its bills fall due. Rule 1: so many days later; rule 2: on a day of the month, after the least period.
@@ -59,6 +54,6 @@ export type Counterparty = Stored<(typeof counterparty)['shape']>
 /** A branch, shop or department of a counterparty, which bills name beside it. */
 export const subUnit = kind(
   'subUnit',
-  { payee_id: code, project_name: text, status: code, sort_id, remark: text },
+  { payee_id: code, project_name: text, status: code, sort_id: place, remark: text },
   { module: 'customer_list', search: ['project_name'] },
 )

@@ -48,3 +48,24 @@ test('where the company wants it so, the picker starts with suppliers alone', as
   expect(Number(search!.customer_type)).toBeGreaterThan(0)
   expect(all).not.toHaveProperty('customer_type')
 })
+
+test('a further page asks for the suppliers by their tag, as the first did by its name', async ({
+  app,
+  page,
+}) => {
+  await app.store('vip_info', { payee_selector_type: 2 })
+  app.answer('GetCustomerList', ({ pageIndex }) => ({
+    RecordCount: 21,
+    CustomerList: Array.from({ length: pageIndex === '1' ? 20 : 1 }, (_, place) => ({
+      id: Number(pageIndex) * 100 + place,
+      customer_name: `供应商 ${pageIndex}-${place + 1}`,
+    })),
+  }))
+  await app.open('commonSelectCustomer', { comeType: 0, default_type: 2 })
+  await expect(page.getByRole('button', { name: '供应商' })).toBeVisible()
+  await page.getByText('供应商 1-20').scrollIntoViewIfNeeded()
+  await expect(page.getByText('供应商 2-1')).toBeVisible()
+  const [, further] = app.sent('GetCustomerList')
+  expect(Number(further!.customer_type)).toBeGreaterThan(0)
+  expect(further).not.toHaveProperty('default_customer_type')
+})

@@ -91,9 +91,9 @@ export function choose(comeType: string, add_type: string, party: Choosable): Ch
   if (same(comeType, 5) && !left && !opens) return { back: { ...back, customer_balance: balance } }
   if (Number.parseFloat(String(balance)) <= 0) return { refusal: spent }
   if (left) {
-    const change_balance_name = balance === undefined ? '' : `${left}: ￥${balance}`
+    const change_balance_name = balance ? `${left}: ￥${balance}` : ''
     return { back: { ...back, change_balance_name } }
   }
-  const [page, query] = opens?.(String(balance)) ?? ['checkReceivablePay', { comeType }]
+  const [page, query] = opens?.(String(balance ?? '')) ?? ['checkReceivablePay', { comeType }]
   return { open: [page, { ...query, payee_id, payee_name }] }
 }
