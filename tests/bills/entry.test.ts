@@ -208,6 +208,40 @@ test('a bill is changed, put right and copied', async ({ app, page }) => {
   expect(RecordCount).toBe(2)
 })
 
+test('pictures and files go with their bill, and come back with it', async ({ app, page }) => {
+  await enter(app, 'addSpendBill')
+  await page.getByLabel('支出金额').fill('36')
+  await category(page, '办公费')
+  await button(page, /^更多/).click()
+  const attach = async (control: RegExp, name: string) => {
+    const chooser = page.waitForEvent('filechooser')
+    await button(page, control).click()
+    const pixel =
+      'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+    const mimeType = name.endsWith('png') ? 'image/png' : 'application/pdf'
+    await (await chooser).setFiles({ name, mimeType, buffer: Buffer.from(pixel, 'base64') })
+  }
+  await attach(/添加图片/, '小票.png')
+  await attach(/添加文件/, '合同,甲方.pdf')
+  await expect(page.getByText('上传成功')).toBeVisible()
+  await expect(page.getByText('上传中')).toBeHidden()
+  await save(page)
+  await saved(app, 'SaveExpenditure')
+
+  const { ExpenditureList } = await app.ask('FinanceService', 'GetExpenditureList', { sort_order: 1 })
+  const { id } = ExpenditureList[0]
+  const files = async () => {
+    const { ExpenditureInfo } = await app.ask('FinanceService', 'GetExpenditureInfo', { expenditureId: id })
+    return ExpenditureInfo.attach_list.map(({ file_name }: { file_name: string }) => file_name)
+  }
+  expect(await files()).toEqual(['小票.png', '合同，甲方.pdf'])
+  await app.open('addSpendBill', { id })
+  await expect(button(page, '查看图片1')).toBeVisible()
+  await save(page)
+  await saved(app, 'SaveExpenditure', '更新账单成功')
+  expect(await files()).toEqual(['小票.png', '合同，甲方.pdf'])
+})
+
 test('the calculator works an amount out, and keeps its sum while the bill is entered', async ({
   app,
   page,
