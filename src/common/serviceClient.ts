@@ -84,6 +84,7 @@ export const sessionFields = () => ({
   encryptKey: getEncryptKey(),
   book_id: getBookId(),
 })
+const asker = () => Object.values(sessionFields()).join()
 
 /**
  * Asks a service for one action. The reply when it is granted; null when it was refused or failed,
@@ -96,10 +97,12 @@ export async function ask(address: string, action: string, fields: Fields = {}, 
     return null
   }
   const source = topPage()?.name
+  const before = asker()
   const lift = options.overlay ? overlay(options.overlay === true ? undefined : options.overlay) : () => {}
   try {
     const { data } = await via(address, { action, ...(session && sessionFields()), ...fields })
     lift()
+    if (session && asker() !== before) return null // the user has left the book or the company meanwhile
     if (data.ReturnValue === 'true') return data
     if (typeof refused === 'function') refused(data)
     else if (refused === 'toast') toast(data.ReturnMessage)

@@ -13,6 +13,27 @@ test('home shows the book, its figures and what the user may open', async ({ app
   expect(await app.stored('incometype')).not.toHaveLength(0)
 })
 
+test('what is answered after signing out is nobody’s any more', async ({ app, page }) => {
+  let answer = () => {}
+  await page.route('**/UserService.ashx', async (route) => {
+    if (!route.request().postData()?.includes('GetCompanyVipInfo')) return route.fallback()
+    await new Promise<void>((done) => (answer = done))
+    await route.fallback()
+  })
+  await app.open('index')
+  await page.getByRole('button', { name: '我的' }).click()
+  await page.getByRole('button', { name: '设置中心' }).first().click()
+  await page.getByRole('button', { name: '退出当前账号' }).click()
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect(app.top).toHaveAttribute('data-page', 'login')
+  const late = page.waitForResponse(
+    (response) => !!response.request().postData()?.includes('GetCompanyVipInfo'),
+  )
+  answer()
+  await late
+  expect(await app.stored('vip_info')).toBeNull()
+})
+
 test('a clerk sees only the functions of their rights', async ({ app, page }) => {
   await app.open('index', {}, 'clerk')
   const tiles = page.getByRole('region', { name: '常用功能' })
