@@ -2,14 +2,28 @@ import { fileURLToPath } from 'node:url'
 import { VantResolver } from '@vant/auto-import-resolver'
 import vue from '@vitejs/plugin-vue'
 import components from 'unplugin-vue-components/vite'
-import { defineConfig } from 'vite'
+import { type Plugin, defineConfig } from 'vite'
 import app from './package.json' with { type: 'json' }
 
 const service = `http://127.0.0.1:${process.env.PORT ?? 8400}`
 
+/** The icon font comes inside the styles, which a page waits for; as a file of its own nothing does. */
+const iconFont: Plugin = {
+  name: 'icon-font',
+  generateBundle(_, bundle) {
+    for (const file of Object.values(bundle)) {
+      if (file.type !== 'asset' || !file.fileName.endsWith('.css')) continue
+      file.source = String(file.source).replace(/data:font\/woff2[^,]*,([\w+/=]+)/g, (_, font: string) => {
+        const source = Buffer.from(font, 'base64')
+        return `/${this.getFileName(this.emitFile({ type: 'asset', name: 'icons.woff2', source }))}`
+      })
+    }
+  },
+}
+
 export default defineConfig({
   // Templates use Vant's components (<van-button>) as they are; each brings its own styles along.
-  plugins: [vue(), components({ dirs: [], dts: false, resolvers: [VantResolver()] })],
+  plugins: [vue(), components({ dirs: [], dts: false, resolvers: [VantResolver()] }), iconFont],
   define: { __APP_VERSION__: JSON.stringify(app.version) },
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   server: { port: 8401, proxy: { '^/(\\w+\\.ashx|files/|amap/)': service } },

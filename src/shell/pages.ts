@@ -13,7 +13,8 @@ import {
 
 export type Query = Record<string, string>
 type Moment = 'show' | 'hide' | 'tabTap' | 'pullDown'
-type Loader = () => Promise<{ default: Component }>
+/** The component of a page; none when there is no such page. */
+type Loader = (name: string) => Promise<Component | undefined>
 
 export interface Page {
   readonly id: number
@@ -41,14 +42,13 @@ export const PAGE: InjectionKey<Page> = Symbol('page')
 
 export const stack = shallowReactive<Page[]>([])
 const tabPages = shallowReactive(new Map<string, Page>())
-let loaders: Record<string, Loader> = {}
+export let loadPage: Loader = async () => undefined
 let tabs: string[] = []
 let lastId = 0
 
 export const topPage = () => stack[stack.length - 1]
 export const livePages = () => [...new Set([...tabPages.values(), ...stack])]
 export const isTab = (name: string) => tabs.includes(name)
-export const loadPage = (name: string) => loaders[name]
 export const addressOf = ({ name, query }: Place) => {
   const text = new URLSearchParams(query).toString()
   return `/pages/${name}/${name}` + (text && `?${text}`)
@@ -195,7 +195,7 @@ function closeLayer() {
 }
 
 interface Start {
-  pages: Record<string, Loader>
+  load: Loader
   /** The tab pages; the first is home. */
   tabs: string[]
   /** Where the app opens without an address. */
@@ -204,7 +204,7 @@ interface Start {
 
 /** Starts the stack at the page that the address names, with the pages that lay below it before a reload. */
 export function startPages(options: Start) {
-  loaders = options.pages
+  loadPage = options.load
   tabs = options.tabs
   const [, name] = location.pathname.match(/^\/pages\/(\w+)\/\1$/) ?? []
   const here = {
