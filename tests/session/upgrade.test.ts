@@ -40,6 +40,12 @@ test('a new version is offered at sign-in where the service wants it so', async 
   await expect(app.toast).toHaveText('请检查更新地址')
 })
 
+test('whoever is still signed in is offered it at home', async ({ app, page }) => {
+  offer(app)
+  await app.open('index')
+  await expect(page.getByRole('dialog', { name: '发现新版本' })).toBeVisible()
+})
+
 test('a download that fails says so and can be started again', async ({ app, page }) => {
   await page.addInitScript(() => {
     const ends = [null, new Blob(['new'])]
