@@ -86,7 +86,7 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
  */
 const moneyAsText = (name: string, value: unknown) =>
   typeof value === 'number' &&
-  /^(?!is_|show_).*(money|amount|balance|income|expenditure?|profit)$/i.test(name)
+  /^(?!is_|show_).*(money|amount|balance|income|expenditure?|profit)(_month)?$/i.test(name)
     ? value.toFixed(2)
     : value
 
