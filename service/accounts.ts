@@ -43,10 +43,9 @@ export const FinanceService: Actions = {
     const details = { paytype_name, sort_id: fields.sort_id, bank, account_name, bank_account }
     // The initial balance of an account that stands is raised and lowered by an action of its own.
     const initial_balance = Number(category_id) > 0 ? undefined : fields.balance
-    const before = book.find(account, category_id)?.paytype_name
     const { id, paytype_name: name } = book.save(account, { ...details, initial_balance }, category_id)
-    if (before !== undefined && before !== name)
-      for (const records of [book, company]) renameReferences(records, id, name)
+    // Users keep the account that they usually book on.
+    renameReferences(company, id, name)
     return { id }
   },
 

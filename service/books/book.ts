@@ -11,8 +11,9 @@ import {
 import { bookEffects, type Cause } from './booking'
 import { nextId, sql, type Db } from './database'
 import { read, type Input, type Shape } from './fields'
-import { columns, type Kind, type Standing, type Stored } from './kind'
+import { columns, wordsOf, type Kind, type Standing, type Stored } from './kind'
 import { opened, select, slice, type Page, type Query, type Selection } from './query'
+import { renameReferences } from './references'
 import { refuse } from './refusal'
 import { respectSeals } from './seals'
 
@@ -94,7 +95,10 @@ export class Book {
     const record = { ...given, ...kind.derive?.(given, this) }
     const approval = kind.approval ? this.#approvalOf(kind, record, old) : undefined
     const standing = { is_recyclebin: 0, audit_status: approval ? 1 : 3 }
-    return this.#write(kind, { ...record, ...standing }, approval, '撤销')
+    const saved = this.#write(kind, { ...record, ...standing }, approval, '撤销')
+    const name = kind.called && saved[kind.called]
+    if (old && name !== old[kind.called!]) renameReferences(this, saved.id, String(name))
+    return saved
   }
 
   /** What the service itself changes in a record: its approval stays as it is. */
@@ -276,10 +280,7 @@ export class Book {
       user_id,
       add_time,
       last_modify_time,
-      words: kind.search
-        .map((name) => values[name])
-        .join('\n')
-        .toLowerCase(),
+      words: wordsOf(kind, values),
       fields: JSON.stringify(fields),
       approval: approval ? JSON.stringify(approval) : null,
     })

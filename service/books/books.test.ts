@@ -53,6 +53,13 @@ const delivery = kind(
   },
 )
 
+const partner = kind('test.partner', { partner_name: text }, { called: 'partner_name' })
+const visit = kind(
+  'test.visit',
+  { partner_id: code, partner_name: text, length: quantity },
+  { search: ['partner_name'] },
+)
+
 const actor = (id: number, day = '2026-03-15') => ({
   user: { id, name: `user ${id}` },
   now: `${day} 09:00:00`,
@@ -254,6 +261,19 @@ test('lists filter, search, sort, sum and page', () => {
   expect(found('oak')).toEqual(['Oak shelf'])
   expect(found('0%')).toEqual(['橡木书架 100%'])
   expect(found("'s; drop")).toHaveLength(1)
+})
+
+test('a new name reaches the records that keep it, and their search; nothing else about them changes', () => {
+  const book = openBook()
+  const party = book.save(partner, { partner_name: '江南百货' })
+  const { id, ...before } = book.save(visit, {
+    partner_id: party.id,
+    partner_name: '江南百货',
+    length: party.id,
+  })
+  book.save(partner, { partner_name: '江北百货' }, party.id)
+  expect(book.all(visit, { keyword: '江北' })).toEqual([{ ...before, id, partner_name: '江北百货' }])
+  expect(book.all(visit, { keyword: '江南' })).toEqual([])
 })
 
 test.each([

@@ -61,6 +61,8 @@ export type Column = (typeof columns)[number]
 interface Options<S extends Shape> extends Partial<Record<Column, keyof S & string>> {
   /** The fields that a keyword is looked for in. */
   search?: (keyof S & string)[]
+  /** What its records are called. Others keep that name beside their id, and follow when it changes. */
+  called?: keyof S & string
   /** The code under which approvers are set and the approval centre lists it; without one it needs no approval. */
   approval?: number
   /** The module whose rights open its operations. */
@@ -82,6 +84,7 @@ export interface Kind<S extends Shape = any> {
   /** The column that holds a field, and the field that a column holds. */
   column: Partial<Record<string, Column>>
   search: (keyof S & string)[]
+  called?: keyof S & string
   approval: number
   module?: ModuleKey
   flows: number[]
@@ -115,6 +118,7 @@ export function kind<S extends Shape>(name: string, shape: S, options: Options<S
     empty: empties(shape),
     column,
     search: options.search ?? [],
+    called: options.called,
     approval: options.approval ?? 0,
     module: options.module,
     flows: options.flows ?? [],
@@ -124,3 +128,10 @@ export function kind<S extends Shape>(name: string, shape: S, options: Options<S
   kinds.set(name, made)
   return made
 }
+
+/** The text that a keyword is looked for in. */
+export const wordsOf = ({ search }: Kind, fields: Record<string, unknown>) =>
+  search
+    .map((name) => fields[name])
+    .join('\n')
+    .toLowerCase()

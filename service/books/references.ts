@@ -1,6 +1,6 @@
 import type { Book } from './book'
 import { sql } from './database'
-import { kinds, type Column } from './kind'
+import { kinds, wordsOf, type Column } from './kind'
 
 type Part = Record<string, unknown>
 
@@ -25,16 +25,23 @@ export const isNamed = (book: Book, column: Column, id: number, but = '') =>
     { id, but },
   ).length > 0
 
-/**
- * Changes every record that refers to another, those in the recycle bin too: `change` gets the fields and which of
- * them holds the id. The records stay as they were otherwise: no approval starts anew, nobody seems to have edited them.
- */
-export function rewriteReferences(book: Book, id: number, change: (part: Part, key: string) => void): void {
-  const found = book.ask<{ id: number; kind: string; fields: string }>(
+interface Found {
+  id: number
+  kind: string
+  fields: string
+}
+
+/** Changes the fields of every record that refers to another, those in the recycle bin too, and hands them on. */
+function rewrite(
+  book: Book,
+  id: number,
+  change: (part: Part, key: string) => void,
+  keep: (record: Found, fields: Part) => void,
+): void {
+  const found = book.ask<Found>(
     'select id, kind, fields from records where book = @book and instr(fields, @named)',
     { named: `:${id}` },
   )
-  const write = sql(book.db, 'update records set fields = ? where id = ?')
   for (const record of found) {
     const fields = JSON.parse(record.fields)
     let changed = false
@@ -43,15 +50,29 @@ export function rewriteReferences(book: Book, id: number, change: (part: Part, k
         change(part, key)
         changed = true
       }
-    if (!changed) continue
+    if (changed) keep(record, fields)
+  }
+}
+
+/**
+ * Files what refers to a record elsewhere: `change` gets the fields and which of them holds the id. The records stay
+ * as they were otherwise: no approval starts anew, nobody seems to have edited them.
+ */
+export function rewriteReferences(book: Book, id: number, change: (part: Part, key: string) => void): void {
+  const write = sql(book.db, 'update records set fields = ? where id = ?')
+  rewrite(book, id, change, (record, fields) => {
     write.run(JSON.stringify(fields), record.id)
     book.renew(kinds.get(record.kind)!, record.id)
-  }
+  })
 }
 
 /** Brings a record's new name to wherever others keep it beside its id. */
 export function renameReferences(book: Book, id: number, name: string): void {
-  rewriteReferences(book, id, (part, key) => {
+  const write = sql(book.db, 'update records set fields = ?, words = ? where id = ?')
+  const rename = (part: Part, key: string) => {
     if (nameBeside(key) in part) part[nameBeside(key)] = name
-  })
+  }
+  rewrite(book, id, rename, ({ id, kind }, fields) =>
+    write.run(JSON.stringify(fields), wordsOf(kinds.get(kind)!, fields), id),
+  )
 }

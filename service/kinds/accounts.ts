@@ -35,6 +35,7 @@ export const account = kind(
   },
   {
     module: 'payment_account',
+    called: 'paytype_name',
     search: ['paytype_name'],
     effects: ({ id, initial_balance }) => [
       { ledger: 'account', item: id, amount: initial_balance, flow: 11 },

@@ -47,7 +47,12 @@ export const counterparty = kind(
     has_bind_wx: code,
     attach_list: attachments,
   },
-  { type: 'customer_type', module: 'customer_list', search: ['customer_name', 'contact_man', 'mobile'] },
+  {
+    type: 'customer_type',
+    module: 'customer_list',
+    called: 'customer_name',
+    search: ['customer_name', 'contact_man', 'mobile'],
+  },
 )
 export type Counterparty = Stored<(typeof counterparty)['shape']>
 
@@ -55,5 +60,5 @@ export type Counterparty = Stored<(typeof counterparty)['shape']>
 export const subUnit = kind(
   'subUnit',
   { payee_id: code, project_name: text, status: code, sort_id: place, remark: text },
-  { module: 'customer_list', search: ['project_name'] },
+  { module: 'customer_list', called: 'project_name', search: ['project_name'] },
 )

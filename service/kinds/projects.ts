@@ -23,6 +23,6 @@ export const project = kind(
     attach_list: attachments,
     answers,
   },
-  { module: 'project_list', search: ['project_name', 'director_name', 'remark'] },
+  { module: 'project_list', called: 'project_name', search: ['project_name', 'director_name', 'remark'] },
 )
 export type Project = Stored<(typeof project)['shape']>

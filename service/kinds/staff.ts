@@ -4,7 +4,7 @@ import { place } from '../books/fields'
 export const department = kind(
   'department',
   { department_name: text, remark: text, sort_id: code },
-  { module: 'department_list', search: ['department_name'] },
+  { module: 'department_list', called: 'department_name', search: ['department_name'] },
 )
 export type Department = Stored<(typeof department)['shape']>
 
@@ -21,6 +21,6 @@ export const employee = kind(
     status: { ...code, empty: 1 },
     sort_id: place,
   },
-  { module: 'employee_list', search: ['real_name', 'mobile'] },
+  { module: 'employee_list', called: 'real_name', search: ['real_name', 'mobile'] },
 )
 export type Employee = Stored<(typeof employee)['shape']>
