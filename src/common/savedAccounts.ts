@@ -11,10 +11,15 @@ export interface SavedAccount {
 
 export const savedAccounts = (): SavedAccount[] => storage.get('accountList') || []
 
-/** Keeps the account that has just signed in, once per login name. */
-export function rememberAccount({ UserId, encryptKey, CompanyName }: SessionRecord, loginName: string) {
+/**
+ * Keeps the account that has just signed in, once per login name: a new one only when asked to, a kept one always,
+ * since its key ends with its password.
+ */
+export function rememberAccount(session: SessionRecord, loginName: string, add: boolean) {
+  const { UserId: userId, encryptKey, CompanyName: company_name } = session
+  const account = { userId, encryptKey, loginName, company_name }
   const accounts = savedAccounts()
-  if (accounts.some((account) => account.loginName === loginName)) return
-  const account = { userId: UserId, encryptKey, loginName, company_name: CompanyName }
-  storage.set('accountList', [...accounts, account])
+  const place = accounts.findIndex((kept) => kept.loginName === loginName)
+  if (place >= 0) storage.set('accountList', accounts.with(place, account))
+  else if (add) storage.set('accountList', [...accounts, account])
 }

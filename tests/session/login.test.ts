@@ -32,6 +32,30 @@ test('signing in checks the form, says what was refused, and leads home', async 
   expect(app.sent('Login')[0]).not.toMatchObject({ password: 'wrong' })
 })
 
+test('an account is saved once where that was asked for, and keeps up with its key', async ({
+  app,
+  page,
+}) => {
+  const signIn = async (query = {}) => {
+    await app.open('login', query, null)
+    await page.getByPlaceholder('请输入手机号码或账号').fill('13800000001')
+    await page.getByPlaceholder('请输入密码').fill('123456')
+    await page.getByText('我已阅读并同意').click()
+    await page.getByRole('button', { name: '登 录' }).click()
+    await expect(app.toast).toHaveText('登录成功')
+    const { encryptKey } = await app.stored('UserInfo')
+    await app.store('UserInfo', '')
+    return encryptKey
+  }
+  await signIn()
+  expect(await app.stored('accountList')).toBeNull()
+  await signIn({ is_save: 1 })
+  const encryptKey = await signIn()
+  expect(await app.stored('accountList')).toEqual([
+    expect.objectContaining({ encryptKey, loginName: '13800000001', company_name: '青禾商贸有限公司' }),
+  ])
+})
+
 test('a stored session is refreshed: in, to the secure step, or back to the form', async ({ app, page }) => {
   const session = await app.signIn()
   const refresh = (mode: number) =>
