@@ -220,6 +220,9 @@ export function startPages(options: Start) {
     if (isTab(stack[0]!.name)) tabPages.set(stack[0]!.name, stack[0]!)
   })
   addEventListener('popstate', travelled)
+  const tell = () => console.log(document.hidden ? 'App Hide' : 'App Show')
+  document.addEventListener('visibilitychange', tell)
+  tell()
 }
 
 // What a page uses of its own place on the stack.
