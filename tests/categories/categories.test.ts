@@ -65,7 +65,7 @@ test('a hidden handler stays in the manager and leaves the picker; staff follow 
   await expect.poll(() => app.sent('GetCategoryList').at(-1)).toMatchObject({ keyword: '周', status: '1' })
   await rows.filter({ hasText: '周禾' }).click()
   await expect(app.top).toHaveAttribute('data-page', 'payTypeSearch')
-  await expect(page.getByRole('button', { name: /经手人/ })).toContainText('周禾')
+  await expect(page.getByRole('button', { name: /经手人/ }).first()).toContainText('周禾')
 })
 
 test('a category is merged into the second level of another', async ({ app, page }) => {
