@@ -137,7 +137,7 @@ async function scroll(browser: Browser, app: string, session: string) {
     .waitFor()
   const frame = await page.evaluate(async () => {
     const body = document.querySelector('[data-page=incomeBill] .page-body')!
-    const count = () => document.querySelectorAll('[data-page=incomeBill] .list > *').length
+    const count = () => document.querySelectorAll('[data-page=incomeBill] .list-item').length
     let [longest, last] = [0, performance.now()]
     const until = last + 120_000
     while (count() < 5000 && last < until) {

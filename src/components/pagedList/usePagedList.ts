@@ -53,6 +53,8 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
   const { size = ComonPageSize, refused = {}, shows = () => true } = options
   const cached = options.cache ? (storage.get<Reply>(options.cache) as Reply | '') : ''
   let question: { action: string; rows: string; fields: Fields; page: number } | undefined
+  /** The question that the rows answer. */
+  let answered: typeof question
 
   const list = reactive({
     rows: [] as Row[],
@@ -73,13 +75,15 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
       list.count = Number(reply.RecordCount ?? fresh.length)
       options.loaded?.(reply)
     }
-    list.rows = (page === 1 ? fresh : [...list.rows, ...fresh]) as UnwrapRef<Row[]>
-    list.state = !list.count ? 'nodata' : page < list.count / size ? 'more' : 'noMore'
+    if (page === 1) list.rows = fresh as UnwrapRef<Row[]>
+    else list.rows.push(...(fresh as UnwrapRef<Row[]>))
+    list.state = after(page)
   }
+  const after = (page: number): ListState =>
+    !list.count ? 'nodata' : page < list.count / size ? 'more' : 'noMore'
 
   async function request(page: number, overlay: boolean) {
     const mine = question!
-    const before = list.state
     list.state = 'loading'
     let message: string | undefined
     const reply = await ask(
@@ -95,6 +99,7 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
     if (mine !== question) return
     if (reply) {
       mine.page = page
+      answered = mine
       apply(reply, mine.rows, page)
       if (page === 1 && options.cache) storage.set(options.cache, reply)
       return
@@ -107,7 +112,10 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
       if (options.cache) storage.remove(options.cache)
     }
     let state = message === undefined ? 'failed' : (refused.state ?? 'noMore')
-    if (state === 'keep') state = before === 'loading' ? 'noMore' : before
+    if (state === 'keep') {
+      state = answered ? after(answered.page) : 'noMore'
+      question = answered ?? question
+    }
     list.state = state === 'nodata' && list.rows.length ? 'noMore' : state
   }
 
