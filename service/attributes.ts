@@ -66,8 +66,8 @@ export function checkAnswers(book: Book, kind: Kind, { id, answers }: Answered):
     if (field.is_unique !== 1 || !value) continue
     const [other] = book.ask(
       `select 1 from records where book = @book and kind = @kind and deleted = 0 and id <> @id
-         and fields ->> @path = @value limit 1`,
-      { kind: kind.name, id, path: `$.answers.${key(field)}`, value },
+         and answers ->> @name = @value limit 1`,
+      { kind: kind.name, id, name: key(field), value },
     )
     if (other) refuse(`${field.field_title}不能重复,"${value}"已存在`)
   }

@@ -1,5 +1,7 @@
 import type { Actions } from './actions'
+import { answerTotals, answered } from './attributes'
 import { statusText, type Request } from './books'
+import type { Range } from './books/query'
 import { billSides, type Bill } from './kinds/bills'
 
 export const FinanceService: Actions = { ...actions('Income'), ...actions('Expenditure') }
@@ -11,25 +13,28 @@ function actions(name: keyof typeof billSides): Actions {
   return {
     [`Get${name}List`]: (fields, { book, need, today }) => {
       need(module, 'show')
-      const query = { where: criteria(fields), keyword: fields.keyword }
-      const { rows, count, money, charge_amount } = book.list(kind, {
+      const where = criteria(fields)
+      const query = { where, keyword: fields.keyword }
+      const { rows, count, awaiting, money, charge_amount } = book.list(kind, {
         ...query,
-        order: orders[fields.sort_order ?? ''] ?? '-date',
+        order: orders[fields.sort_order ?? ''] ?? (fields.sort === '2' ? 'date' : '-date'),
         page: fields,
         sum: ['money', 'charge_amount'],
       })
-      const month = {
-        ...query.where,
-        date: { from: `${today.slice(0, 7)}-01`, to: `${today.slice(0, 7)}-31` },
-      }
+      const month = { from: `${today.slice(0, 7)}-01`, to: `${today.slice(0, 7)}-31` }
+      const inMonth = { ...query, where: { ...where, date: both(where.date, month) } }
+      const answersOf = answered(book)
       return {
-        [`${name}List`]: rows.map((bill) => shownBill(side, bill)),
+        [`${name}List`]: rows.map((bill) => ({
+          ...shownBill(side, bill),
+          attribute: answersOf(bill).attribute,
+        })),
         RecordCount: count,
         TotalMoney: money,
-        TotalMoney_Month: book.total(kind, { ...query, where: month }, 'money').money,
+        TotalMoney_Month: book.total(kind, inMonth, 'money').money,
         TotalChargeAmount: charge_amount,
-        UnAuditCount: book.total(kind, { ...query, where: { ...query.where, audit_status: 1 } }).count,
-        NumberAttributeTotal: '',
+        UnAuditCount: awaiting,
+        NumberAttributeTotal: answerTotals(book, kind, query),
       }
     },
   }
@@ -42,7 +47,6 @@ export const shownBill = ({ date, settled }: (typeof billSides)[keyof typeof bil
   [settled]: bill.relation_type === 1 ? 1 : 0,
   status: bill.audit_status,
   status_cn: statusText(bill),
-  attribute: '',
   is_merge_parent: bill.paytype_list.length ? 1 : 0,
 })
 
@@ -67,9 +71,16 @@ function criteria(fields: Request) {
     department_id: fields.department_id,
     is_need_invoice: fields.is_need_invoice,
     relation_type: fields.relation_type,
-    audit_status: fields.status,
+    // 12: all that is not approved.
+    audit_status: fields.status === '12' ? [1, 2] : fields.status,
     money: { from: fields.start_amount, to: fields.end_amount },
-    date: byEntry ? undefined : time,
-    add_time: byEntry ? time : added,
+    date: byEntry ? {} : time,
+    add_time: byEntry ? both(time, added) : added,
   }
 }
+
+/** The days that lie in two periods. */
+const both = (one: Range, other: Range): Range => ({
+  from: [one.from ?? '', other.from ?? ''].toSorted()[1],
+  to: [one.to, other.to].filter(Boolean).toSorted()[0],
+})

@@ -23,6 +23,8 @@ interface Row extends Standing {
   approval: string | null
 }
 
+type Totals<Sum extends string> = { count: number; awaiting: number } & Record<Sum, number>
+
 /** Who acts, and when. */
 export interface Actor {
   user: { id: number; name: string }
@@ -65,21 +67,21 @@ export class Book {
   list<S extends Shape, Sum extends keyof S & string = never>(
     kind: Kind<S>,
     query: Query<S> & { page: Page; sum?: Sum[] },
-  ): { rows: Stored<S>[]; count: number } & Record<Sum, number> {
+  ): { rows: Stored<S>[] } & Totals<Sum> {
     const { size, offset } = slice(query.page)
     const { text, values } = select(this.id, kind, query).rows(size, offset)
     const rows = (sql(this.db, text).all(...values) as Row[]).map((row) => stored(kind, row))
     return { rows, ...this.total(kind, query, ...(query.sum ?? [])) }
   }
 
-  /** The number of records that meet the criteria, and the sums of the fields named. */
+  /** How many records meet the criteria, how many of them await approval, and the sums of the fields named. */
   total<S extends Shape, Sum extends keyof S & string = never>(
     kind: Kind<S>,
     query: Selection<S>,
     ...sum: Sum[]
-  ): { count: number } & Record<Sum, number> {
+  ): Totals<Sum> {
     const { text, values } = select(this.id, kind, query).totals(sum)
-    return sql(this.db, text).get(...values) as { count: number } & Record<Sum, number>
+    return sql(this.db, text).get(...values) as Totals<Sum>
   }
 
   /**
@@ -269,7 +271,8 @@ export class Book {
     const { id, audit_status, is_recyclebin, add_time, last_modify_time, user_id, ...fields } = record
     const values = fields as Record<string, unknown>
     const held: Record<string, unknown> = Object.fromEntries(columns.map((name) => [name, null]))
-    for (const [field, column] of Object.entries(kind.column)) held[column!] = values[field]
+    for (const [field, column] of Object.entries(kind.column))
+      held[column!] = column === 'answers' ? JSON.stringify(values[field]) : values[field]
     sql(this.db, save).run({
       ...held,
       id,

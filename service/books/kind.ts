@@ -55,12 +55,15 @@ export const columns = [
   'relation_type',
   'relation_id',
   'parent_id',
+  'answers',
 ] as const
 export type Column = (typeof columns)[number]
 
 interface Options<S extends Shape> extends Partial<Record<Column, keyof S & string>> {
   /** The fields that a keyword is looked for in. */
   search?: (keyof S & string)[]
+  /** A list in the record, and the fields that its rows may hold in the record's place: one such row is enough. */
+  parts?: [list: keyof S & string, ...fields: (keyof S & string)[]]
   /** What its records are called. Others keep that name beside their id, and follow when it changes. */
   called?: keyof S & string
   /** The code under which approvers are set and the approval centre lists it; without one it needs no approval. */
@@ -84,6 +87,7 @@ export interface Kind<S extends Shape = any> {
   /** The column that holds a field, and the field that a column holds. */
   column: Partial<Record<string, Column>>
   search: (keyof S & string)[]
+  parts: string[]
   called?: keyof S & string
   approval: number
   module?: ModuleKey
@@ -118,6 +122,7 @@ export function kind<S extends Shape>(name: string, shape: S, options: Options<S
     empty: empties(shape),
     column,
     search: options.search ?? [],
+    parts: options.parts ?? [],
     called: options.called,
     approval: options.approval ?? 0,
     module: options.module,

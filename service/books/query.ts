@@ -48,12 +48,12 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
   }
   const place = (field: string): string => {
     if (standing.includes(field)) return field
-    const column = kind.column[field]
-    if (column) return column
     // 'answers.cf_12' is a value inside a field.
-    if (!kind.shape[field.split('.')[0]!])
-      throw new Error(`A record of kind ${kind.name} has no field ${field}.`)
-    return `fields ->> '$.${field}'`
+    const [name = '', inside] = field.split('.')
+    if (!kind.shape[name]) throw new Error(`A record of kind ${kind.name} has no field ${field}.`)
+    const column = kind.column[name]
+    if (!column) return `fields ->> '$.${field}'`
+    return inside ? `${column} ->> '$.${inside}'` : column
   }
   /** Codes are compared by value: "1" equals 1. */
   const like = (field: string, value: Scalar): Scalar =>
@@ -76,7 +76,18 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
         // '~' sorts after every time of that day.
         test(`${place(field)} <= ?`, typeof last === 'string' ? `${last}~` : last)
       }
-    } else test(`${place(field)} = ?`, like(field, criterion))
+    } else {
+      const [list, ...held] = kind.parts
+      const [own, value] = [place(field), like(field, criterion)]
+      if (!held.includes(field) || !value) test(`${own} = ?`, value)
+      else
+        test(
+          `(${own} = ? or ${own} = 0 and exists
+            (select 1 from json_each(fields, '$.${list}') where value ->> '${field}' = ?))`,
+          value,
+          value,
+        )
+    }
   }
   const keyword = query.keyword?.trim().toLowerCase()
   if (keyword) test('instr(words, ?) > 0', keyword)
@@ -95,7 +106,7 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
       values: [...values, limit, offset],
     }),
     totals: (sum: string[]) => ({
-      text: `select ${['count(*) as count', ...sum.map((name) => `round(total(${place(name)}), 2) as "${name}"`)].join(', ')}
+      text: `select ${['count(*) as count', 'count(*) filter (where audit_status = 1) as awaiting', ...sum.map((name) => `round(total(${place(name)}), 2) as "${name}"`)].join(', ')}
         from records where ${where}`,
       values,
     }),

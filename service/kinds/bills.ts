@@ -48,6 +48,7 @@ const shape = {
 export type Bill = Stored<typeof shape>
 
 const search = ['detail', 'payee_name', 'category_name', 'sponsor_name', 'tags'] as const
+const parts = ['paytype_list', 'paytype_id', 'category_id', 'category_id2'] as const
 
 /** Money into the accounts, or out of them; the pseudo accounts below 0 are no accounts. */
 function throughAccounts(bill: Bill, sign: 1 | -1, flow: number): Effect[] {
@@ -68,6 +69,7 @@ function throughAccounts(bill: Bill, sign: 1 | -1, flow: number): Effect[] {
 export const income = kind('income', shape, {
   amount: 'money',
   search: [...search],
+  parts: [...parts],
   approval: 1,
   module: 'income_list',
   flows: [1],
@@ -78,6 +80,7 @@ export const income = kind('income', shape, {
 export const expenditure = kind('expenditure', shape, {
   amount: 'money',
   search: [...search],
+  parts: [...parts],
   approval: 2,
   module: 'expenditure_list',
   flows: [2],
