@@ -11,6 +11,8 @@ export interface BalanceChange extends FlowRow {
   charge_amount: number | string
   /** The account's balance after the change. */
   balance: number | string
+  /** The balance of all accounts together. */
+  total_balance: number | string
   paytype_name: string
   add_time: string
 }
