@@ -69,18 +69,22 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
   })
 
   function apply(reply: Reply, rows: string, page: number) {
-    const fresh = ((reply[rows] || []) as Row[]).filter(shows)
+    const fresh = ((reply[rows] || []) as Row[]).filter(shows) as UnwrapRef<Row[]>
     if (page === 1) {
+      list.rows = fresh
       list.first = reply
       list.count = Number(reply.RecordCount ?? fresh.length)
       options.loaded?.(reply)
-    }
-    if (page === 1) list.rows = fresh as UnwrapRef<Row[]>
-    else list.rows.push(...(fresh as UnwrapRef<Row[]>))
+    } else list.rows.push(...fresh)
     list.state = after(page)
   }
   const after = (page: number): ListState =>
     !list.count ? 'nodata' : page < list.count / size ? 'more' : 'noMore'
+
+  function empty() {
+    list.rows = []
+    answered = undefined
+  }
 
   async function request(page: number, overlay: boolean) {
     const mine = question!
@@ -106,14 +110,15 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
     }
     if (message !== undefined && refused.toast !== false) toast(message)
     if (message !== undefined && refused.rows === 'clear') {
-      list.rows = []
+      empty()
       list.count = 0
       list.first = undefined
       if (options.cache) storage.remove(options.cache)
     }
     let state = message === undefined ? 'failed' : (refused.state ?? 'noMore')
     if (state === 'keep') {
-      state = answered ? after(answered.page) : 'noMore'
+      // The list goes on from the rows that stay; a further page is only asked for again by a tap.
+      state = page > 1 ? 'failed' : answered ? after(answered.page) : 'noMore'
       question = answered ?? question
     }
     list.state = state === 'nodata' && list.rows.length ? 'noMore' : state
@@ -123,7 +128,7 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
   function load({ overlay = false } = {}) {
     const [action, rows] = [value(options.action), value(options.rows)]
     question = { action, rows, fields: { ...options.fields?.() }, page: 0 }
-    if (options.empties) list.rows = []
+    if (options.empties) empty()
     return request(1, overlay)
   }
 
