@@ -94,9 +94,10 @@ test('a bill is searched for, deleted, and gone from the results and the list be
   await expect(found).toHaveText(`${before - 1}`)
 
   const sent = count()
-  await page.goBack()
-  await page.goBack()
-  await expect(app.top).toHaveAttribute('data-page', 'incomeBill')
+  for (const below of ['billSearchDetail', 'incomeBill']) {
+    await app.top.getByRole('button', { name: '返回' }).click()
+    await expect(app.top).toHaveAttribute('data-page', below)
+  }
   await expect.poll(count).toBe(sent + 1)
   expect(await app.stored('sync_income_bill')).toBe(0)
 })

@@ -7,19 +7,23 @@ export interface Option {
   value: number
 }
 
-/** A list of categories to choose from, after "全部"; empty until it has arrived. */
-export function useCategoryOptions(category_type: string, more: Fields = {}) {
+/** The entries of one of the book's lists of names; undefined when they could not be had. */
+export async function categoryOptions(
+  category_type: string,
+  more: Fields = {},
+): Promise<Option[] | undefined> {
+  const quiet = { refused: 'silent', failed: 'silent' } as const
+  const reply = await ask(CategoryServiceUrl, 'GetCategoryList', { category_type, ...more }, quiet)
+  const rows: { category_id: number; category_name: string }[] | undefined =
+    reply && (reply.CategoryList || [])
+  return rows?.map(({ category_id, category_name }) => ({ label: category_name, value: category_id }))
+}
+
+/** The same to choose from, after "全部"; empty until it has arrived. */
+export function useCategoryOptions(category_type: string, more?: Fields) {
   const options = ref<Option[]>([])
-  async function load() {
-    const quiet = { refused: 'silent', failed: 'silent' } as const
-    const reply = await ask(CategoryServiceUrl, 'GetCategoryList', { category_type, ...more }, quiet)
-    if (!reply) return
-    const rows: { category_id: number; category_name: string }[] = reply.CategoryList || []
-    options.value = [
-      { label: '全部', value: 0 },
-      ...rows.map(({ category_id, category_name }) => ({ label: category_name, value: category_id })),
-    ]
-  }
-  void load()
+  void categoryOptions(category_type, more).then((found) => {
+    if (found) options.value = [{ label: '全部', value: 0 }, ...found]
+  })
   return options
 }

@@ -2,9 +2,9 @@ import { computed, reactive, ref } from 'vue'
 import { categoryTypes } from '@/common/categoryTypes'
 import { getEndData, getStartData } from '@/common/dates'
 import { onFlag } from '@/common/flags'
-import { type Fields, ask } from '@/common/serviceClient'
-import { CategoryServiceUrl } from '@/common/settings'
+import type { Fields } from '@/common/serviceClient'
 import type { FilterMenu, FilterOption } from '@/components/filters/filterBar.vue'
+import { categoryOptions } from '@/components/searchForm/useCategoryOptions'
 import type { ListSide } from './useBillList'
 
 const options = (...labels: [FilterOption['value'], string][]) =>
@@ -42,18 +42,8 @@ export function useBillFilters({ what, categories, classifyType, advance, filter
   /** The book's categories, handlers and accounts, as far as they have arrived. */
   const lists = reactive<Record<string, FilterOption[] | undefined>>({})
 
-  async function offer(category_type: string) {
-    const reply = await ask(
-      CategoryServiceUrl,
-      'GetCategoryList',
-      { category_type, status: 1 },
-      { refused: () => (lists[category_type] = undefined), failed: 'silent' },
-    )
-    if (reply)
-      lists[category_type] = (reply.CategoryList || []).map((each: Record<string, any>) => ({
-        value: each.category_id,
-        label: each.category_name,
-      }))
+  const offer = async (category_type: string) => {
+    lists[category_type] = (await categoryOptions(category_type, { status: 1 })) ?? lists[category_type]
   }
   const offerAll = () => [categories, 'sponsor', 'paytype'].forEach(offer)
   offerAll()

@@ -1,8 +1,7 @@
 import { reactive } from 'vue'
 import { same } from '@/common/numbers'
-import { ask } from '@/common/serviceClient'
-import { CategoryServiceUrl } from '@/common/settings'
-import type { FilterMenu, FilterOption } from '@/components/filters/filterBar.vue'
+import type { FilterMenu } from '@/components/filters/filterBar.vue'
+import { categoryOptions } from '@/components/searchForm/useCategoryOptions'
 
 const everything = -1
 
@@ -24,13 +23,8 @@ export function useFilters({ all = ['全部', '全部'], tag = '' } = {}) {
   const chosen = (key: string) => (same(filters.answers[key], everything) ? undefined : filters.answers[key])
 
   async function offer(index: number, category_type: string, key: string) {
-    const quiet = { refused: 'silent', failed: 'silent' } as const
-    const reply = await ask(CategoryServiceUrl, 'GetCategoryList', { category_type }, quiet)
-    if (!reply) return
-    const options: FilterOption[] = (reply.CategoryList || []).map((each: Record<string, any>) => ({
-      value: each.category_id,
-      label: each.category_name,
-    }))
+    const options = await categoryOptions(category_type)
+    if (!options) return
     filters.menus[index]!.groups[0]!.options = [{ value: everything, label: all[index]! }, ...options]
     const preselected = index === 0 && options.findLast(({ label }) => label === tag)
     if (preselected) filters.answers[key] = preselected.value
