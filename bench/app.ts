@@ -137,10 +137,10 @@ async function scroll(browser: Browser, app: string, session: string) {
     .waitFor()
   const frame = await page.evaluate(async () => {
     const body = document.querySelector('[data-page=incomeBill] .page-body')!
-    const count = () => document.querySelectorAll('[data-page=incomeBill] .list-item').length
+    const rows = body.getElementsByClassName('list-item')
     let [longest, last] = [0, performance.now()]
     const until = last + 120_000
-    while (count() < 5000 && last < until) {
+    while (rows.length < 5000 && last < until) {
       body.scrollTop += 400
       await new Promise(requestAnimationFrame)
       const now = performance.now()
