@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type ServerType, serve } from '@hono/node-server'
-import { type Page, test as base } from '@playwright/test'
+import { type Page, expect, test as base } from '@playwright/test'
 import { md5 } from 'js-md5'
 import type { Db } from '../service/books'
 import { demoBooks, signIn } from '../service/demo'
@@ -25,6 +25,8 @@ export class App {
   /** Every request that the app has sent, oldest first. */
   readonly requests: (Fields & { service: string })[] = []
   readonly #answers = new Map<string, Answer | number>()
+  /** How many requests wait for their reply. */
+  #waiting = 0
 
   constructor(
     readonly page: Page,
@@ -119,6 +121,8 @@ export class App {
 
   /** Lets the app's time jump ahead: past the toast after a save, to the return that follows it. */
   async skip(ms = 2000) {
+    await this.page.evaluate(() => 0) // by then the last tap has sent what it sends
+    await expect.poll(() => this.#waiting).toBe(0)
     await this.page.clock.fastForward(ms)
   }
 
@@ -132,6 +136,10 @@ export class App {
   }
 
   async watch() {
+    const count = (step: number) => (request: { url(): string }) => {
+      if (request.url().includes('.ashx')) this.#waiting += step
+    }
+    this.page.on('request', count(1)).on('requestfinished', count(-1)).on('requestfailed', count(-1))
     await this.page.route('**/*.ashx*', async (route) => {
       const request = route.request()
       const url = new URL(request.url())

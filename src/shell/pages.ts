@@ -165,12 +165,12 @@ async function mirror() {
 }
 
 function travelled(event: PopStateEvent) {
+  const target: Place[] = event.state ?? []
   if (travelling) {
     travelling()
     travelling = undefined
-    return
+    if (target.length === depth) return // else the user has pressed Back meanwhile
   }
-  const target: Place[] = event.state ?? []
   depth = target.length
   // Back first closes what lies over the page: a panel, a list of options, a dialog.
   if (depth < stack.length && closeLayer()) return void mirror()
