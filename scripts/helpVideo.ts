@@ -18,6 +18,8 @@ interface Scene {
   mark?: (page: Page) => Locator
   /** Another page instead. */
   opens?: string
+  /** Digits that are typed on the app's own keys before the scene. */
+  types?: string
 }
 type Box = Awaited<ReturnType<Locator['boundingBox']>>
 const button = (name: string) => (page: Page) => page.getByRole('button', { name, exact: true }).last()
@@ -25,7 +27,13 @@ const button = (name: string) => (page: Page) => page.getByRole('button', { name
 const scenes: Scene[] = [
   { caption: '首页显示今天和本月的收支', opens: 'index' },
   { caption: '记账从底部的加号开始', mark: button('快速记账') },
-  { caption: '选择收入或支出，填好后保存', mark: button('收入记账') },
+  { caption: '选择收入或支出', mark: button('收入记账') },
+  {
+    caption: '输入金额，点一下分类',
+    types: '1280',
+    mark: (page) => page.getByRole('radio', { name: '销售收入' }),
+  },
+  { caption: '其余已经填好，点保存就记好了', mark: button('保存') },
   { caption: '账户余额随账单自动更新', opens: 'payTypeManage' },
   { caption: '其他功能都在这里，按类别排好', opens: 'moreFunctionManage' },
   { caption: '第一次使用？跟着这三步做', opens: 'newPersonHelp' },
@@ -69,10 +77,11 @@ async function draw(file: string, caption: string, shot: Buffer, ring?: Box) {
 }
 
 const slides: string[] = []
-for (const { caption, mark, opens } of scenes) {
+for (const { caption, mark, opens, types = '' } of scenes) {
   if (opens) await app.goto(`${origin}/pages/${opens}/${opens}`)
   await app.waitForLoadState('networkidle')
   await app.waitForTimeout(500)
+  for (const digit of types) await button(digit)(app).click()
   const target = mark?.(app)
   const file = join(folder, `${slides.length}.png`)
   await draw(file, caption, await app.screenshot(), await target?.boundingBox())
