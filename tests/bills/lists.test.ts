@@ -24,6 +24,8 @@ for (const [list, action, category, advance, paytype_id] of kinds)
       await confirm.click()
       await expect(confirm).toBeHidden()
     }
+    await choose(2)
+    expect(app.sent(action)).toHaveLength(1)
     await menus.nth(0).click()
     await page.getByRole('option', { name: category }).click()
     await choose(1, '待审核', advance)
