@@ -171,6 +171,49 @@ test('saved and on with the next: the form is empty, a similar bill asks first',
   await expect(app.toast).toHaveText('支付账户不能为空')
 })
 
+test('a bill whose answer got lost is not booked twice', async ({ app, page }) => {
+  await enter(app, 'addSpendBill')
+  await page.getByLabel('支出金额').fill('36.6')
+  await category(page, '办公费')
+  app.fail('SaveExpenditure')
+  await save(page)
+  await expect(app.toast).toHaveText('网络连接失败,请检查网络')
+  const { service, action, ...lost } = app.sent('SaveExpenditure')[0]!
+  await app.ask(service, action!, lost)
+
+  app.restore('SaveExpenditure')
+  await save(page)
+  const dialog = page.getByRole('dialog').filter({ hasText: '可能重复记账' })
+  await expect(dialog).toContainText('已有 1 笔相似的账单')
+  await expect(dialog.getByRole('button', { name: /查看/ })).toContainText('￥36.60')
+  expect(app.sent('SaveExpenditure')).toHaveLength(1)
+  await dialog.getByRole('button', { name: '返回修改' }).click()
+  await page.getByLabel('支出金额').fill('36.7')
+  await save(page)
+  await saved(app, 'SaveExpenditure')
+})
+
+test('Back puts the number keys away before it leaves the bill', async ({ app, page }) => {
+  await app.open('index')
+  await button(page, '快速记账').click()
+  await button(page, '收入记账').click()
+  await button(page, '5').click()
+  await page.goBack()
+  await expect(page.getByRole('group', { name: '数字键盘' })).toBeHidden()
+  const amount = page.getByLabel('收入金额')
+  await expect(amount).toHaveValue('5')
+
+  // Whoever taps into the amount goes on at its end.
+  await amount.fill('1755.3')
+  await amount.blur()
+  await amount.click({ position: { x: 30, y: 20 } })
+  await button(page, '删除').click()
+  await expect(amount).toHaveValue('1755.')
+  await page.goBack()
+  await page.goBack()
+  await expect(app.top).toHaveAttribute('data-page', 'index')
+})
+
 test('a bill is changed, put right and copied', async ({ app, page }) => {
   const { IncomeList } = await app.ask('FinanceService', 'GetIncomeList', { status: 3, pageSize: 100 })
   const { id } = IncomeList.find((bill: any) => bill.charge_amount > 0 && bill.category_name === '销售收入')

@@ -77,6 +77,24 @@ test('an account brings its rule, and the charge follows the amount', async () =
   await charge.ofAccount(2)
   expect(charge).toMatchObject({ handling_charge_switch: 0, charge_id: 11, charge_money: 3 })
   expect(charge.fields()).toEqual({})
+
+  // Switched on again, it charges what the amount is by now.
+  await enter('2000')
+  vi.advanceTimersByTime(100)
+  expect(charge.charge_money).toBe(3)
+  charge.handling_charge_switch = 1
+  await nextTick()
+  expect(charge.fields()).toEqual({ charge_id: 11, charge_amount: 12 })
+})
+
+test('a charge that no rule has set outlives a change of the amount', async () => {
+  const { charge, enter, typeCharge } = await open()
+  await enter('100')
+  charge.handling_charge_switch = 1
+  typeCharge('5')
+  await enter('200')
+  vi.advanceTimersByTime(100)
+  expect(charge.fields()).toEqual({ charge_id: undefined, charge_amount: '5' })
 })
 
 test('the account chosen last decides, however late the others answer', async () => {

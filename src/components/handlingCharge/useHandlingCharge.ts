@@ -69,16 +69,23 @@ export function useHandlingCharge(options: ChargeOptions) {
     due = undefined
     step?.()
   }
-  function recompute() {
-    due = () => {
-      if (on()) charge.charge_money = chargeOf(amount(), charge.charge_info)
-    }
+  const soon = (step: () => void) => {
+    due = step
     later(100, settle)
   }
+  /** The amount has changed while the charge was switched off. */
+  let outdated = false
+  const recompute = () =>
+    soon(() => {
+      outdated = !on()
+      if (on()) charge.charge_money = chargeOf(amount(), charge.charge_info)
+    })
+  // Without a rule a charge is only typed, and stands.
   watch(
     () => Number(amount()),
-    () => (rules || charge.charge_info) && on() && recompute(),
+    () => charge.charge_info && recompute(),
   )
+  watch(on, () => outdated && recompute())
   watch(
     () => charge.offered,
     (open) => open || (charge.handling_charge_switch = 0),
@@ -111,7 +118,6 @@ export function useHandlingCharge(options: ChargeOptions) {
     charge.charge_money = charge_amount!
     charge.handling_charge_switch = 1
     charge.charge_id = charge_id
-    later(0, () => (due = undefined)) // the amount was loaded, not changed
     if (!rules || !(Number(charge_id) > 0)) return
     const quiet = { refused: 'silent', failed: 'silent' } as const
     const reply = await ask(FinanceServiceUrl, 'GetPayTypeChargeInfo', { charge_id }, quiet)
@@ -123,14 +129,14 @@ export function useHandlingCharge(options: ChargeOptions) {
     charge.charge_id = 0
   }
 
-  /** A charge typed by hand stands until the amount or the rule changes. */
+  /** A charge typed by hand stands until the rule, or the amount that it charges, changes. */
   function type(text: Code) {
     charge.charge_money = text
-    if (!rules) return
-    due = () => {
-      const most = bounded ? Number(amount()) : Infinity
+    if (!bounded) return
+    soon(() => {
+      const most = Number(amount())
       if (Number(charge.charge_money) > most) charge.charge_money = most > 0 ? amount() : ''
-    }
+    })
   }
 
   function check() {

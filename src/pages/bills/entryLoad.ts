@@ -27,8 +27,7 @@ export function chooseCategory({ form }: Entry, { value, label, id = 0, have_chi
 /** A loaded record names its category; the list knows the rest of it. Whichever comes last calls this. */
 export function completeCategory({ form, categories }: Entry) {
   const found = categories.find(({ value }) => same(value, form.category_id))
-  if (found && !Number(form.parent_id))
-    Object.assign(form, { parent_id: found.id, have_child: found.have_child })
+  if (found) Object.assign(form, { parent_id: found.id, have_child: found.have_child })
 }
 
 export async function listOf(category_type: string): Promise<Row[]> {
@@ -79,7 +78,7 @@ export async function loadSource(entry: Entry, { service, action, id, info, ...s
   const names = ['date', 'project_id', 'project_name', 'payee_id', 'payee_name', ...source.gives]
   Object.assign(form, pick(record, names), { money: record[source.amount], detail: record[source.detail] })
   if (source.filed && Number(record.category_id)) {
-    Object.assign(form, pick(record, categoryNames), { parent_id: 0 })
+    Object.assign(form, pick(record, categoryNames), { parent_id: 0, have_child: 0 })
     completeCategory(entry)
   }
   entry.old_payee_id = form.payee_id
