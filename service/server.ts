@@ -9,6 +9,7 @@ import { appAccount } from '../src/common/settings'
 import type { Action, Actions, Context, OpenContext, StoredFile } from './actions'
 import { Book, Refusal, refuse, sessions, type Db, type Request } from './books'
 import { rooms } from './rooms'
+import { once } from './saves'
 
 export interface ServerOptions {
   /** Fixes the day, as '2026-03-15'; the clock runs on. */
@@ -115,7 +116,11 @@ export function answer(
       around.log(`There is no action ${service}.${fields.action}.`)
       refuse('本地服务暂不支持该操作')
     }
-    const run = () => action(fields, action.open ? (around as Context) : within(db, fields, around))
+    const run = () => {
+      if (action.open) return action(fields, around as Context)
+      const context = within(db, fields, around)
+      return once(context, fields, () => action(fields, context))
+    }
     return { ReturnValue: 'true', ReturnMessage: '', ...db.transaction(run)() }
   } catch (error) {
     if (!(error instanceof Refusal)) throw error

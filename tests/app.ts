@@ -24,7 +24,7 @@ const appPassword = 'test0service0pwd'
 export class App {
   /** Every request that the app has sent, oldest first. */
   readonly requests: (Fields & { service: string })[] = []
-  readonly #answers = new Map<string, Answer | number>()
+  readonly #answers = new Map<string, Answer | number | 'lost'>()
   /** How many requests wait for their reply. */
   #waiting = 0
 
@@ -92,6 +92,10 @@ export class App {
   fail(action: string, status = 0) {
     this.#answers.set(action, status)
   }
+  /** The service does what the action asks, and the app never hears of it. */
+  lose(action: string) {
+    this.#answers.set(action, 'lost')
+  }
   /** Lets the service answer the action again. */
   restore(action: string) {
     this.#answers.delete(action)
@@ -154,7 +158,8 @@ export class App {
       this.requests.push({ ...fields, service: url.pathname.slice(1).replace('.ashx', '') })
       const answer = this.#answers.get(fields.action!)
       if (answer === undefined) return route.continue()
-      if (answer === 0) return route.abort()
+      if (answer === 'lost') await route.fetch()
+      if (answer === 'lost' || answer === 0) return route.abort()
       if (typeof answer === 'number') return route.fulfill({ status: answer, body: '' })
       const reply = typeof answer === 'function' ? answer(fields) : answer
       await route.fulfill({ json: { ReturnValue: 'true', ReturnMessage: '', ...reply } })

@@ -62,6 +62,16 @@ create table if not exists movements (
 -- A password's digest and a session's key are kept only as hashes.
 create table if not exists passwords (user_id integer primary key, hash text not null);
 create table if not exists sessions (hash text primary key, user_id integer not null, time text not null);
+
+-- What users have saved of late, by the app's own key for it, so that a save whose reply was lost is not booked twice.
+create table if not exists saves (
+  user_id integer not null,
+  save_key text not null,
+  hash text not null,
+  id integer,
+  time text not null,
+  primary key (user_id, save_key)
+);
 `
 
 const indexes = `

@@ -73,6 +73,11 @@ export interface AskOptions {
   /** Adds the session; without one the sign-in page takes the page's place and nothing is sent. */
   session?: boolean
   via?: typeof postHttp
+  /**
+   * For what must not happen twice: until the app hears that it was done, every try carries the same key, by which
+   * the service knows it again.
+   */
+  once?: { save_key?: string }
   /** A refusal shows its message; 'silent' nothing; a function makes it the page's to handle. */
   refused?: 'toast' | 'silent' | ((reply: Reply) => void)
   /** A failed request shows its error; 'silent' nothing; a text that text; a function makes it the page's. */
@@ -91,7 +96,7 @@ const asker = () => Object.values(sessionFields()).join()
  * which the user then knows already.
  */
 export async function ask(address: string, action: string, fields: Fields = {}, options: AskOptions = {}) {
-  const { session = true, via = postHttp, refused = 'toast', failed = 'toast' } = options
+  const { session = true, via = postHttp, once, refused = 'toast', failed = 'toast' } = options
   if (session && !getGlobalUserInfo()) {
     if (topPage()?.name !== 'login') replacePage('login')
     return null
@@ -99,11 +104,15 @@ export async function ask(address: string, action: string, fields: Fields = {}, 
   const source = topPage()?.name
   const before = asker()
   const lift = options.overlay ? overlay(options.overlay === true ? undefined : options.overlay) : () => {}
+  if (once) once.save_key ??= crypto.getRandomValues(new Uint32Array(4)).join('')
   try {
-    const { data } = await via(address, { action, ...(session && sessionFields()), ...fields })
+    const { data } = await via(address, { action, ...(session && sessionFields()), ...fields, ...once })
     lift()
     if (session && asker() !== before) return null // the user has left the book or the company meanwhile
-    if (data.ReturnValue === 'true') return data
+    if (data.ReturnValue === 'true') {
+      if (once) once.save_key = undefined
+      return data
+    }
     if (typeof refused === 'function') refused(data)
     else if (refused === 'toast') toast(data.ReturnMessage)
   } catch (error) {

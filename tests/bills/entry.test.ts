@@ -175,22 +175,29 @@ test('a bill whose answer got lost is not booked twice', async ({ app, page }) =
   await enter(app, 'addSpendBill')
   await page.getByLabel('支出金额').fill('36.6')
   await category(page, '办公费')
-  app.fail('SaveExpenditure')
-  await save(page)
-  await expect(app.toast).toHaveText('网络连接失败,请检查网络')
-  const { service, action, ...lost } = app.sent('SaveExpenditure')[0]!
-  await app.ask(service, action!, lost)
+  const total = async () => (await app.ask('FinanceService', 'GetExpenditureList')).RecordCount
+  const before = await total()
+  const lose = async () => {
+    app.lose('SaveExpenditure')
+    await save(page)
+    await expect(app.toast).toHaveText('网络连接失败,请检查网络')
+    app.restore('SaveExpenditure')
+  }
 
-  app.restore('SaveExpenditure')
+  await lose()
   await save(page)
-  const dialog = page.getByRole('dialog').filter({ hasText: '可能重复记账' })
-  await expect(dialog).toContainText('已有 1 笔相似的账单')
-  await expect(dialog.getByRole('button', { name: /查看/ })).toContainText('￥36.60')
-  expect(app.sent('SaveExpenditure')).toHaveLength(1)
-  await dialog.getByRole('button', { name: '返回修改' }).click()
+  await expect(app.toast).toHaveText('添加账单成功')
+  expect(await total()).toBe(before + 1)
+
+  // What was changed since is not taken for saved.
+  await enter(app, 'addSpendBill')
+  await page.getByLabel('支出金额').fill('36.6')
+  await category(page, '工资')
+  await lose()
   await page.getByLabel('支出金额').fill('36.7')
   await save(page)
-  await saved(app, 'SaveExpenditure')
+  await expect(app.toast).toHaveText('刚才的操作其实已经成功,请返回核对')
+  expect(await total()).toBe(before + 2)
 })
 
 test('Back puts the number keys away before it leaves the bill', async ({ app, page }) => {

@@ -55,6 +55,7 @@ const value = <T extends string | string[] | undefined>(option: T | (() => T)) =
 export function useSave(defaults: SaveOptions) {
   const page = usePage()
   const later = useLater()
+  const once = {}
   let leave: (() => void) | undefined
   const save = reactive({ busy: false, run, remove, release: () => void (save.busy = false) })
 
@@ -68,6 +69,7 @@ export function useSave(defaults: SaveOptions) {
     save.busy = true
     const reply = await ask(options.service, value(options.action), options.fields(), {
       overlay: true,
+      once,
       session: options.session,
       via: options.via,
       refused: options.refused,
