@@ -104,6 +104,23 @@ test('a bill is searched for, deleted, and gone from the results and the list be
   expect(await app.stored('sync_income_bill')).toBe(0)
 })
 
+test('whoever deletes a bill far down the list comes back to where it stood', async ({ app, page }) => {
+  await app.open('incomeBill')
+  const rows = app.top.getByRole('link')
+  for (const far of [19, 39, 59, 29]) await rows.nth(far).scrollIntoViewIfNeeded()
+  await expect(app.top.getByRole('status')).not.toHaveText('正在加载...')
+  const count = await rows.count()
+  await rows.nth(29).click()
+  await app.top.getByRole('button', { name: '删除' }).click()
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect(app.toast).toHaveText('账单删除成功')
+  const sent = app.sent('GetIncomeList').length
+  await app.skip()
+  await expect.poll(() => app.sent('GetIncomeList').length).toBe(sent + count / 20)
+  await expect(rows).toHaveCount(count)
+  await expect(rows.nth(29)).toBeInViewport()
+})
+
 test('results ask for the criteria that say something, and keep their rows when refused', async ({
   app,
   page,

@@ -52,9 +52,11 @@ const value = <T>(option: T | (() => T)) => (typeof option === 'function' ? (opt
 export function usePagedList<Row extends object = any>(options: ListOptions<Row>) {
   const { size = ComonPageSize, refused = {}, shows = () => true } = options
   const cached = options.cache ? (storage.get<Reply>(options.cache) as Reply | '') : ''
-  let question: { action: string; rows: string; fields: Fields; page: number } | undefined
+  /** Its first pages show together, once `pages` of them are there; `page` is the last that has arrived. */
+  let question: { action: string; rows: string; fields: Fields; page: number; pages: number } | undefined
   /** The question that the rows answer. */
   let answered: typeof question
+  let gathered: UnwrapRef<Row[]> = []
 
   const list = reactive({
     rows: [] as Row[],
@@ -68,15 +70,22 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
     retry,
   })
 
-  function apply(reply: Reply, rows: string, page: number) {
+  /** False while the rows wait for those of the next page. */
+  function apply(reply: Reply, rows: string, page = 1, pages = 1) {
     const fresh = ((reply[rows] || []) as Row[]).filter(shows) as UnwrapRef<Row[]>
     if (page === 1) {
-      list.rows = fresh
       list.first = reply
       list.count = Number(reply.RecordCount ?? fresh.length)
       options.loaded?.(reply)
-    } else list.rows.push(...fresh)
+    }
+    if (page > pages) list.rows.push(...fresh)
+    else {
+      gathered = page === 1 ? fresh : [...gathered, ...fresh]
+      if (page < pages && after(page) === 'more') return false
+      list.rows = gathered
+    }
     list.state = after(page)
+    return true
   }
   const after = (page: number): ListState =>
     !list.count ? 'nodata' : page < list.count / size ? 'more' : 'noMore'
@@ -86,7 +95,7 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
     answered = undefined
   }
 
-  async function request(page: number, overlay: boolean) {
+  async function request(page: number, overlay: boolean): Promise<void> {
     const mine = question!
     list.state = 'loading'
     let message: string | undefined
@@ -103,9 +112,9 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
     if (mine !== question) return
     if (reply) {
       mine.page = page
-      answered = mine
-      apply(reply, mine.rows, page)
       if (page === 1 && options.cache) storage.set(options.cache, reply)
+      if (!apply(reply, mine.rows, page, mine.pages)) return request(page + 1, false)
+      answered = mine
       return
     }
     if (message !== undefined && refused.toast !== false) toast(message)
@@ -118,19 +127,22 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
     let state = message === undefined ? 'failed' : (refused.state ?? 'noMore')
     if (state === 'keep') {
       // The list goes on from the rows that stay; a further page is only asked for again by a tap.
-      state = page > 1 ? 'failed' : answered ? after(answered.page) : 'noMore'
+      state = !answered ? 'noMore' : mine === answered ? 'failed' : after(answered.page)
       question = answered ?? question
     }
     list.state = state === 'nodata' && list.rows.length ? 'noMore' : state
   }
 
   /** Asks for page 1 with the criteria of now. */
-  function load({ overlay = false } = {}) {
+  function load({ overlay = false, pages = 1 } = {}) {
     const [action, rows] = [value(options.action), value(options.rows)]
-    question = { action, rows, fields: { ...options.fields?.() }, page: 0 }
+    question = { action, rows, fields: { ...options.fields?.() }, page: 0, pages }
     if (options.empties) empty()
     return request(1, overlay)
   }
+
+  /** Asks anew for what is there, so that whoever comes back finds the list where it was; within reason. */
+  const reload = () => load({ pages: Math.min(answered?.page ?? 1, 10) })
 
   /** Asks for the next page, when there is one and no question is open. */
   async function more() {
@@ -142,13 +154,13 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
     return request((question?.page ?? 0) + 1, false)
   }
 
-  if (cached) apply(cached, value(options.rows), 1)
+  if (cached) apply(cached, value(options.rows))
   if (options.immediate !== false) void load({ overlay: options.overlay !== false && !cached })
-  if (options.flags) onFlag(options.flags, () => load(), { keep: options.keepFlags })
+  if (options.flags) onFlag(options.flags, reload, { keep: options.keepFlags })
   if (options.everyShow) {
     let again = false
     onShow(() => {
-      if (again) void load()
+      if (again) void reload()
       again = true
     })
   }
