@@ -1,4 +1,7 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { gzipSync } from 'node:zlib'
 import { VantResolver } from '@vant/auto-import-resolver'
 import vue from '@vitejs/plugin-vue'
 import components from 'unplugin-vue-components/vite'
@@ -21,9 +24,21 @@ const iconFont: Plugin = {
   },
 }
 
+/** Code is compressed once, here, and not for every phone that asks for it. */
+const compressed: Plugin = {
+  name: 'compressed',
+  writeBundle({ dir }, bundle) {
+    for (const name of Object.keys(bundle))
+      if (/\.(js|css)$/.test(name)) {
+        const path = join(dir!, name)
+        writeFileSync(`${path}.gz`, gzipSync(readFileSync(path), { level: 9 }))
+      }
+  },
+}
+
 export default defineConfig({
   // Templates use Vant's components (<van-button>) as they are; each brings its own styles along.
-  plugins: [vue(), components({ dirs: [], dts: false, resolvers: [VantResolver()] }), iconFont],
+  plugins: [vue(), components({ dirs: [], dts: false, resolvers: [VantResolver()] }), iconFont, compressed],
   define: { __APP_VERSION__: JSON.stringify(app.version) },
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   server: { port: 8401, proxy: { '^/(\\w+\\.ashx|files/|amap/)': service } },

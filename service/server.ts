@@ -76,7 +76,7 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
   // A built file's name changes with its content.
   const lasts = (path: string, http: Http) =>
     void (path.includes('/assets/') && http.header('Cache-Control', 'public, max-age=31536000, immutable'))
-  app.use(compress(), serveStatic({ root: dist, onFound: lasts }))
+  app.use(compress(), serveStatic({ root: dist, precompressed: true, onFound: lasts }))
   app.get('/pages/*', serveStatic({ root: dist, path: 'index.html' }))
   return app
 }
