@@ -47,7 +47,8 @@ async function complete(request: Promise<Response>): Promise<Completion> {
     throw new RequestFailure('网络连接失败,请检查网络')
   })
   if (response.status !== 200) throw new RequestFailure(`服务异常(${response.status})`, response.status)
-  const data = await response.json().catch(() => ({ ReturnValue: 'false', ReturnMessage: '服务返回异常' }))
+  const data = await response.json().catch(() => null)
+  if (!data || typeof data !== 'object') throw new RequestFailure('服务返回异常', response.status)
   return { data, statusCode: response.status, header: response.headers }
 }
 

@@ -1,7 +1,8 @@
 import { closeToast, showConfirmDialog, showDialog, showSuccessToast, showToast } from 'vant'
 import 'vant/es/dialog/style'
 import 'vant/es/toast/style'
-import { computed, shallowRef } from 'vue'
+import { computed, hasInjectionContext, inject, shallowRef } from 'vue'
+import { PAGE, type Page, topPage } from './pages'
 
 /** A short text that goes by itself. */
 export const toast = (text: unknown, ms = 2000, position: 'middle' | 'bottom' = 'middle') =>
@@ -36,14 +37,16 @@ export const confirm = (text: string, { title, yes = '确定', no = '取消', da
 export const tell = (text: string, title?: string) =>
   showDialog({ title, message: text, confirmButtonText: '确定' })
 
-// The blocking overlay stays up until everybody who raised it has lifted it.
+// The blocking overlay stays up until everybody who raised it has lifted it. It covers the page that it was raised for:
+// who goes back does not wait for what that page asked.
 
-const raised = shallowRef<{ text: string }[]>([])
-export const overlayText = computed(() => raised.value.at(-1)?.text)
+const raised = shallowRef<{ text: string; page?: Page }[]>([])
+export const overlayText = computed(() => raised.value.findLast(({ page }) => page === topPage())?.text)
 
-/** Blocks the screen; call the result to lift it, as often as you like. */
+/** Blocks the page that asks for it, else the one in front; call the result to lift it, as often as you like. */
 export function overlay(text = '加载中...') {
-  const mine = { text }
+  const page = (hasInjectionContext() && inject(PAGE, undefined)) || topPage()
+  const mine = { text, page }
   raised.value = [...raised.value, mine]
   return () => {
     raised.value = raised.value.filter((one) => one !== mine)

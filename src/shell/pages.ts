@@ -24,7 +24,7 @@ export interface Page {
   title: string
   /** A page that draws its own header switches the bar off. */
   bar: boolean
-  /** Created: pages below the one that a reload restored are created when the user gets back to them. */
+  /** Created: after a reload the pages far below wait until the user gets back to them. */
   awake: boolean
   /** Its first show step may run. */
   ready: boolean
@@ -67,7 +67,7 @@ function change(steps: () => void) {
   const before = topPage()
   steps()
   const now = topPage()
-  if (now) now.awake = true
+  wake()
   if (now !== before) {
     run(before, 'hide')
     if (now?.ready) run(now, 'show')
@@ -75,11 +75,24 @@ function change(steps: () => void) {
   void mirror()
 }
 
+/** Creates the page in front and, once that shows, the forms below it, which it may write into. */
+function wake() {
+  const now = topPage()
+  if (!now) return
+  now.awake = true
+  if (now.ready) for (const page of stack.slice(-3, -1)) page.awake ||= !isTab(page.name)
+}
+
 /** The page's component has been created: its first show step follows. */
 export function pageReady(page: Page) {
   page.ready = true
-  if (page === topPage()) run(page, 'show')
+  if (page !== topPage()) return
+  run(page, 'show')
+  wake()
 }
+
+/** For news that reaches the page in front as if the user had just come back to it. */
+export const showAgain = () => topPage()?.ready && run(topPage(), 'show')
 
 type QueryIn = Record<string, string | number | null | undefined>
 const texts = (query: QueryIn): Query =>
@@ -263,6 +276,21 @@ export function writeBelow(fields: Record<string, unknown>, levels = 1) {
 export function handBack(fields: Record<string, unknown>, levels = 1) {
   writeBelow(fields, levels)
   closePage(levels)
+}
+
+/**
+ * Runs a step of the page once the page is in front: at once, or when what was opened over it has closed. Once the page
+ * has gone, never.
+ */
+export function useInFront() {
+  const page = usePage()
+  let waiting: (() => void)[] = []
+  onShow(() => {
+    const steps = waiting
+    waiting = []
+    steps.forEach((step) => step())
+  })
+  return (step: () => void) => (topPage() === page ? step() : void waiting.push(step))
 }
 
 /** A timer that dies with the page (or component) that set it. Call it from setup, or keep `useLater()`. */

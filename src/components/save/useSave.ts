@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { raise } from '@/common/flags'
 import { type AskOptions, type Fields, type Reply, ask } from '@/common/serviceClient'
 import { confirm, toast, toastDone } from '@/shell/messages'
-import { closePage, onShow, topPage, useLater, usePage } from '@/shell/pages'
+import { closePage, showAgain, topPage, useInFront, useLater, usePage } from '@/shell/pages'
 
 /**
  * A condition that stops the save, what the user is told (or a step in its place), and where that shows when not in
@@ -38,7 +38,7 @@ export interface SaveOptions extends Pick<AskOptions, 'session' | 'via' | 'refus
   /** What a success tells the user. */
   done?: string | (() => string)
   doneMs?: number
-  /** How many pages close after a success; or what comes instead, the form being open again. */
+  /** How many pages close after a success; or what comes instead, the form being open again. Not for a page that was left. */
   then?: number | ((reply: Reply) => unknown)
   /** How long the page stays before that: 2 seconds before it closes, no time before anything else. */
   delay?: number
@@ -49,18 +49,15 @@ const value = <T extends string | string[] | undefined>(option: T | (() => T)) =
 
 /**
  * A change that a page sends to a service: the save step of a form, an operation on a record. It runs once:
- * the button stays locked from the tap until the page has gone, and the delayed return dies with a page
- * that the user left by hand.
+ * the button stays locked from the tap until the page has gone. What follows waits until the page is in front, and
+ * dies with a page that the user left by hand.
  */
 export function useSave(defaults: SaveOptions) {
   const page = usePage()
   const later = useLater()
+  const inFront = useInFront()
   const once = {}
-  let leave: (() => void) | undefined
   const save = reactive({ busy: false, run, remove, release: () => void (save.busy = false) })
-
-  // Another page was opened meanwhile: this one closes when it is in front again.
-  onShow(() => leave?.())
 
   async function run(changes: Partial<SaveOptions> = {}) {
     const options = { ...defaults, ...changes }
@@ -79,18 +76,17 @@ export function useSave(defaults: SaveOptions) {
 
     options.saved?.(reply)
     raise(...(value(options.flags) ?? []))
+    if (topPage() !== page) showAgain() // the user went on meanwhile, maybe to a list of what has changed
     const done = value(options.done)
     if (done) toastDone(done, options.doneMs)
     const { then = 1 } = options
     const closes = typeof then === 'number'
-    later(options.delay ?? (closes ? 2000 : 0), () => {
-      if (!closes) {
-        save.release()
-        return then(reply)
-      }
-      leave = () => closePage(then)
-      if (topPage() === page) leave()
-    })
+    const follow = () => {
+      if (closes) return closePage(then)
+      save.release()
+      then(reply)
+    }
+    later(options.delay ?? (closes ? 2000 : 0), () => inFront(follow))
   }
 
   /** Deletes what the page edits, by the action and fields given, once the user has confirmed it. */

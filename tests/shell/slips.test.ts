@@ -1,0 +1,79 @@
+import { expect, test } from '../app'
+
+// What users and networks do to pages when nobody expects it.
+
+test('a choice reaches the form that a reload has left below its picker', async ({ app, page }) => {
+  await app.open('index')
+  await app.open('allWaterBillSearch', { searchType: 1 })
+  await page.getByRole('button', { name: '关联项目' }).click()
+  await expect(app.top).toHaveAttribute('data-page', 'commonSelectProject')
+  await page.reload()
+  await page.getByText('花艺市集').first().click()
+  await expect(app.top).toHaveAttribute('data-page', 'allWaterBillSearch')
+  await expect(page.getByRole('button', { name: '关联项目 花艺市集' })).toBeVisible()
+})
+
+test('who goes back does not wait for the page that was left', async ({ app, page }) => {
+  let arrive = () => {}
+  await app.open('department')
+  await page.route('**/EmployeeService.ashx', async (route) => {
+    if (!route.request().postData()?.includes('action=SaveDepartment')) return route.fallback()
+    await new Promise<void>((done) => (arrive = done))
+    await route.fallback()
+  })
+  await page.getByRole('button', { name: '新增部门' }).click()
+  await page.getByLabel('名 称').fill('仓储部')
+  await page.getByRole('button', { name: '保存' }).click()
+  await expect(page.getByText('加载中...')).toBeVisible()
+  await page.goBack()
+  await expect(page.getByText('加载中...')).toBeHidden()
+  await page.getByRole('button', { name: '行政部' }).click()
+  await page.goBack()
+
+  arrive()
+  await expect(app.toast).toHaveText('保存成功')
+  await expect(page.getByRole('button', { name: '仓储部' })).toBeVisible()
+  await app.skip()
+  await expect(app.top).toHaveAttribute('data-page', 'department')
+})
+
+test('the keyboard presses what a finger taps', async ({ app, page }) => {
+  await app.open('allWaterBillSearch', { searchType: 1 })
+  await page.getByRole('button', { name: '关联项目' }).press('Enter')
+  await expect(app.top).toHaveAttribute('data-page', 'commonSelectProject')
+})
+
+test('a list shows each row once, also when several rows have one id', async ({ app, page }) => {
+  const answer = (...rows: [id: number, name: string][]) =>
+    app.answer('GetProjectList', {
+      ProjectList: rows.map(([id, project_name]) => ({ id, project_name })),
+      RecordCount: rows.length,
+    })
+  answer([1, '甲'], [2, '乙'], [1, '丙'], [2, '丁'])
+  await app.open('commonSelectProject')
+  await expect(page.locator('.title')).toHaveText(['甲', '乙', '丙', '丁'])
+  answer([2, '乙'], [3, '戊'], [1, '己'], [1, '庚'], [1, '辛'])
+  await page.getByPlaceholder('请输入搜索关键词').press('Enter')
+  await expect(page.locator('.title')).toHaveText(['乙', '戊', '己', '庚', '辛'])
+})
+
+test('an app that was renewed meanwhile opens its pages all the same', async ({ app, page }) => {
+  await app.open('me')
+  await page.route('**/assets/me_center*', (route) => route.fulfill({ status: 404, body: '' }))
+  page.on('request', (request) => request.isNavigationRequest() && void page.unroute('**/assets/me_center*'))
+  await page.getByRole('button', { name: '设置中心' }).first().click()
+  await page.getByRole('button', { name: '重新加载' }).click()
+  await expect(page.getByText('当前登录账号')).toBeVisible()
+})
+
+test('what is no answer of the service can be asked for again', async ({ app, page }) => {
+  await page.route('**/EmployeeService.ashx', (route) =>
+    route.fulfill({ contentType: 'text/html', body: '<h1>Please sign in to the network</h1>' }),
+  )
+  await app.open('department')
+  const retry = page.getByRole('button', { name: '加载失败,点此重试' })
+  await expect(retry).toBeVisible()
+  await page.unroute('**/EmployeeService.ashx')
+  await retry.click()
+  await expect(page.getByRole('button', { name: '行政部' })).toBeVisible()
+})
