@@ -8,8 +8,9 @@ function open() {
   const actor = { user: { id: 1, name: '林青' }, now: '2026-03-18 09:00:00' }
   const db = openBooks()
   const [book, company] = [new Book(db, 7, actor), new Book(db, 3, actor)]
-  const context = { book, company, user: { user_type: 1 } } as Context
-  const ask = (action: string, fields: Request): any => FinanceService[action]!(fields, context)
+  const context = { book, company, user: { user_type: 1 }, may: () => true } as unknown as Context
+  const ask = (action: string, fields: Request, more = {}): any =>
+    FinanceService[action]!(fields, { ...context, ...more })
   const add = (field_title: string, more: Request = {}) => {
     ask('SaveAttribute', { field_title, control_type: 'single-text', sort_id: '', ...more })
     return `cf_${ask('GetAttributeList', {}).AttributeList.at(-1).id}`
@@ -54,6 +55,12 @@ test('a record keeps its answers and gives them back', () => {
     { field_name: colour, field_value: '', item_option_array: [{ label: '红' }, { label: '蓝' }] },
     { field_name: batch, field_value: '<7>' },
   ])
+  const [unseen] = ask(
+    'GetAttributeForm',
+    { data_id: `${bill.id}`, channel_id: '1' },
+    { may: () => false },
+  ).AttributeForm.slice(1)
+  expect(unseen.field_value).toBe('')
   expect(answered(book)({ answers: { [colour]: '<b>红</b>', [batch]: '' } })).toEqual({
     attribute: '颜色:＜b>红＜/b>',
     attribute_list: [{ field_title: '颜色', field_value: '<b>红</b>' }],

@@ -1,6 +1,6 @@
 import { channels, filedUnder } from '../src/common/customFields'
 import type { Actions, Context } from './actions'
-import { refuse, type Book, type Kind } from './books'
+import { kinds, refuse, type Book, type Kind } from './books'
 import type { Shape } from './books/fields'
 import type { Selection } from './books/query'
 import { attribute, type Attribute } from './kinds/attributes'
@@ -73,12 +73,14 @@ export function checkAnswers(book: Book, kind: Kind, { id, answers }: Answered):
   }
 }
 
-/** The answers of a record of whatever kind, of the book or of the company. */
-function answersIn({ book, company }: Context, id: string | undefined): Answers {
-  const [found] = book.ask<{ answers: string | null }>(
-    "select fields -> '$.answers' as answers from records where id = @id and book in (@book, @company)",
+/** The answers of a record of whatever kind, of the book or of the company, for those who may see it. */
+function answersIn({ book, company, may }: Context, id: string | undefined): Answers {
+  const [found] = book.ask<{ kind: string; answers: string | null }>(
+    "select kind, fields -> '$.answers' as answers from records where id = @id and book in (@book, @company)",
     { id: Number(id) || 0, company: company.id },
   )
+  const module = found && kinds.get(found.kind)?.module
+  if (module && !may(module, 'view') && !may(module, 'edit')) return {}
   return JSON.parse(found?.answers ?? '{}')
 }
 

@@ -176,6 +176,25 @@ test('petty cash pays as much of a claim as its employee holds, and a claim is p
   ask('DeleteExpenditure', { expenditureId })
   expect([accounts(), held()]).toEqual([[0, 0], 120])
   pay({ money: 300, paytype_id: bank, is_petty_cash_offset: 2, ...large })
+  // Nor does the deleted bill come back beside the one that has taken its place.
+  expect(() => pay({ expenditureId, money: 100, paytype_id: cash })).toThrow('已转为支出')
+})
+
+test('what a request leaves out, or says twice, costs nobody money', () => {
+  open('petty_cash', 120, { party: 8 })
+  const from = { relation_type: 2, relation_id: book.save(claim, { employee_id: 8 }).id }
+  // Its accounts pay a bill of several parts, whatever else is named.
+  const paytype_list = [{ paytype_id: cash, money: 60 }]
+  pay({ money: 60, paytype_id: -3, is_petty_cash_offset: 1, paytype_list, ...from })
+  expect([accounts(), left('petty_cash')]).toEqual([[-60, 0], 120])
+
+  const incomeId = receive({ money: 50, paytype_id: bank })
+  expect(() => ask('SaveIncome', { incomeId, bad_amount: 1 })).toThrow('不是有效的数字')
+  // A deleted bill whose account is gone meanwhile cannot come back into it.
+  ask('DeleteIncome', { incomeId })
+  book.remove(account, bank)
+  expect(() => ask('SaveIncome', { incomeId, detail: '补记' })).toThrow('数据不存在')
+  expect(accounts()).toEqual([-60, 0])
 })
 
 test('a bill that waits settles nothing; passed, it settles what is open by then', () => {

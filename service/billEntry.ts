@@ -28,10 +28,13 @@ function actions(name: keyof typeof billSides): Actions {
 
   function save({ book }: Context, fields: Request): Bill {
     const old = Number(fields[id]) > 0 ? book.get(kind, fields[id], true) : undefined
-    if (!old && fields.relation_type === '2') refuseSecondPayment(book, side, fields)
     const given = { ...fields, date: fields[date], ...completed(book, fields, old) }
     const bill = book.save(kind, given, old?.id)
     if (!bill.date) refuse('账单日期不能为空')
+    // Also of a bill that stood in the recycle bin, while an account went or its claim was paid again.
+    for (const { paytype_id } of [bill, ...bill.paytype_list])
+      if (paytype_id > 0) book.get(account, paytype_id)
+    refuseSecondPayment(book, side, bill)
     checkAnswers(book, kind, bill)
     tellOfBill(book, kind, bill)
     return bill
@@ -67,8 +70,6 @@ const parts = rows(part)
 /** What follows from the fields of a request, and what a request cannot decide by itself. */
 function completed(book: Book, fields: Request, old?: Bill) {
   const list = parts.read(fields.paytype_list ?? '', 'paytype_list')
-  for (const { paytype_id } of [{ paytype_id: Number(fields.paytype_id) }, ...list])
-    if (paytype_id > 0) book.get(account, paytype_id)
   if (Number(fields.payee_id) > 0) book.get(counterparty, fields.payee_id)
 
   // The entry forms send a charge only while there is one; the small editors never do, and leave it as it is.
@@ -99,23 +100,28 @@ function received({ money, bad_amount }: Request) {
   return { money: left }
 }
 
+const onlyParts = { paytype_id: 0, bad_amount: 0, is_petty_cash_offset: 0 }
+
 /** A bill over several accounts is made of its parts: they have the categories, accounts and charges. */
 function severalAccounts(fields: Request, list: Bill['paytype_list'], old?: Bill) {
   if (old?.paytype_list.length) {
     if (Number(fields.money ?? old.money) !== old.money) refuse('多账户账单不能修改金额,请删除后重新添加')
-    return Object.fromEntries([...Object.keys(part), 'paytype_list'].map((name) => [name, undefined]))
+    const kept = [...Object.keys(part), 'paytype_list'].map((name) => [name, undefined])
+    return { ...Object.fromEntries(kept), ...onlyParts }
   }
   if (!list.length) return
   if (old) refuse('不能多笔账单更新')
   const sum = (name: 'money' | 'charge_amount') => round(list.reduce((total, each) => total + each[name], 0))
   if (sum('money') !== Number(fields.money)) refuse('账单金额与各账户金额之和不一致')
-  return { charge_amount: sum('charge_amount') }
+  // Nothing pays besides the accounts of its parts.
+  return { money: sum('money'), charge_amount: sum('charge_amount'), ...onlyParts }
 }
 
 /** An expense claim is paid once. */
-function refuseSecondPayment(book: Book, { kind }: Side, { relation_id, relation_type }: Request): void {
+function refuseSecondPayment(book: Book, { kind }: Side, { relation_id, relation_type }: Bill): void {
   const paid = { relation_id, relation_type, audit_status: [1, 3] }
-  if (Number(relation_id) && book.total(kind, { where: paid }).count) refuse('该报销单已转为支出')
+  if (relation_id && relation_type === 2 && book.total(kind, { where: paid }).count > 1)
+    refuse('该报销单已转为支出')
 }
 
 /** By which fields a company may want bills compared, in the order of their codes. The amount always counts. */

@@ -78,14 +78,14 @@ function balanceAfter({ book, may }: Context, { id, paytype_list }: Bill) {
 }
 
 /** The kinds of record that can be shared, by `share_type`. */
-const shareable: Record<string, (typeof billSides)[keyof typeof billSides]> = {
+const shareable: Record<number, (typeof billSides)[keyof typeof billSides]> = {
   1: billSides.Income,
   2: billSides.Expenditure,
 }
 
 /** A record's key, if it has one: it opens this record and nothing else, until it is replaced. */
 function shareOf({ book, need }: Context, share_type = '', data_id = '') {
-  const { kind, module } = shareable[share_type] ?? refuse('该数据暂不能分享')
+  const { kind, module } = shareable[Number(share_type)] ?? refuse('该数据暂不能分享')
   need(module, 'view')
   const { id } = book.get(kind, data_id)
   const asked = { share_type, data_id: id }

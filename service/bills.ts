@@ -17,7 +17,7 @@ function actions(name: keyof typeof billSides): Actions {
       const query = { where, keyword: fields.keyword }
       const { rows, count, awaiting, money, charge_amount } = book.list(kind, {
         ...query,
-        order: orders[fields.sort_order ?? ''] ?? (fields.sort === '2' ? 'date' : '-date'),
+        order: orders[Number(fields.sort_order)] ?? (fields.sort === '2' ? 'date' : '-date'),
         page: fields,
         sum: ['money', 'charge_amount'],
       })
@@ -50,7 +50,7 @@ export const shownBill = ({ date, settled }: (typeof billSides)[keyof typeof bil
   is_merge_parent: bill.paytype_list.length ? 1 : 0,
 })
 
-const orders: Record<string, '-id' | '-date' | '-last_modify_time'> = {
+const orders: Record<number, '-id' | '-date' | '-last_modify_time'> = {
   1: '-id',
   2: '-date',
   3: '-last_modify_time',

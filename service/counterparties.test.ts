@@ -130,6 +130,11 @@ test('the totals of a counterparty cover the days of its bills, or those of thei
   })
   expect(ask({ start_time1: '2026-03-18', end_time1: '2026-03-18' }).income_sum).toBe('158.00')
   expect(ask({ end_time1: '2026-03-17' }).income_sum).toBe('0.00')
+  // What comes to nothing is not -0.00.
+  const even = { ...bill, date: '2025-01-01' }
+  book.save(income, { ...even, money: 0.3, charge_amount: 0.1 })
+  book.save(expenditure, { ...even, money: 0.2 })
+  expect(ask({ start_time: '2025-01-01', end_time: '2025-01-01' }).profit_sum).toBe('0.00')
 })
 
 test('the portal login has its own rules', () => {

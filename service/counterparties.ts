@@ -1,5 +1,5 @@
 import type { Actions, Context } from './actions'
-import { refuse, sessions, type Book, type Request } from './books'
+import { refuse, round, sessions, type Book, type Request } from './books'
 import { isNamed } from './books/references'
 import { dueDate } from './dueDate'
 import { expenditure, income } from './kinds/bills'
@@ -223,5 +223,5 @@ function totals(book: Book, party: number, range: Request) {
     total_prepayable: prepayable,
     total_charge_amount: charges,
   }
-  return Object.fromEntries(Object.entries(sums).map(([name, sum]) => [name, sum.toFixed(2)]))
+  return Object.fromEntries(Object.entries(sums).map(([name, sum]) => [name, round(sum).toFixed(2)]))
 }

@@ -45,7 +45,7 @@ export const FinanceService: Actions = {
   GetPayTypeFinanceFlow: (fields, { book, need }) => {
     need('payment_account', 'show')
     const item = Number(fields.paytype_id) || 0
-    const { rows, count } = flows(book, 'account', { item, order: orders[fields.sort ?? ''], page: fields })
+    const { rows, count } = flows(book, 'account', { item, order: orders[Number(fields.sort)], page: fields })
     return {
       FinanceFlow: rows.map(({ record, flow, date, payee_name, amount }) => ({
         data_id: record,
@@ -102,7 +102,7 @@ export const FinanceService: Actions = {
   },
 }
 
-const orders: Record<string, '-record' | 'date' | '-date'> = { 1: '-record', 2: 'date', 3: '-date' }
+const orders: Record<number, '-record' | 'date' | '-date'> = { 1: '-record', 2: 'date', 3: '-date' }
 
 /**
  * An account's balance, and what came in and went out besides its initial balance. What goes against its kind, such

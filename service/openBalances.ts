@@ -46,9 +46,11 @@ const answers: Record<string, Purse[]> = {
   expenditure_invoice: [{ ledger: 'expenditure_invoice' }],
 }
 
+const pursesOf = (kind = '') => (Object.hasOwn(answers, kind) ? answers[kind]! : [])
+
 /** A counterparty's balance of one kind; 0 for a kind that nobody knows. */
 export function openBalance(book: Book, kind: string | undefined, party: number): number {
-  const purses = answers[kind ?? ''] ?? []
+  const purses = pursesOf(kind)
   return purses.length
     ? Math.min(...purses.map(({ ledger, ...of }) => balance(book, ledger, { ...of, party }).amount))
     : 0
@@ -56,7 +58,7 @@ export function openBalance(book: Book, kind: string | undefined, party: number)
 
 /** What the bills of these counterparties that await approval will add to such a balance. */
 export function awaitedBalance(book: Book, kind: string | undefined, parties: number[]): Map<number, number> {
-  const purses = answers[kind ?? ''] ?? []
+  const purses = pursesOf(kind)
   const sums = new Map<number, number[]>()
   const count = ({ ledger, item, party = 0, amount = 0, charge = 0 }: Effect) =>
     purses.forEach((purse, index) => {

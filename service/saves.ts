@@ -1,21 +1,24 @@
-import { createHash } from 'node:crypto'
+import { createHmac } from 'node:crypto'
 import type { Context } from './actions'
-import { refuse, type Request } from './books'
+import { refuse, sessions, type Request } from './books'
 import { sql } from './books/database'
 
 /**
  * A phone that has lost the reply to a save sends it again, under the same `save_key`. What stands already is not done
  * a second time; what the user has changed since is not taken for it either.
  */
-export function once({ db, user, now }: Context, request: Request, run: () => object | void): object | void {
-  const { save_key, encryptKey: _, ...fields } = request
+export function once(context: Context, request: Request, run: () => object | void): object | void {
+  const { db, user, now, book } = context
+  const { save_key, encryptKey = '', ...fields } = request
   if (!save_key) return run()
-  const hash = createHash('md5').update(JSON.stringify(fields)).digest('hex')
+  // Keyed, for the fields may hold a password that nobody should find out by trying.
+  const hash = createHmac('sha256', encryptKey).update(JSON.stringify(fields)).digest('hex')
   const done = sql(db, 'select hash, id from saves where user_id = ? and save_key = ?').get(user.id, save_key)
   if (done) {
     const { id, ...saved } = done as { hash: string; id: number | null }
     if (saved.hash !== hash) refuse('刚才的操作其实已经成功,请返回核对')
-    return id ? { id } : {}
+    // Besides the id, an app takes only its session record from what a save replies.
+    return { ...(id && { id }), UserInfo: sessions.userInfo(context, encryptKey, book.id) }
   }
   const reply = run() as { id?: number } | undefined
   sql(db, 'delete from saves where time < date(?, ?)').run(now, '-1 day')

@@ -123,6 +123,48 @@ test('a refused save keeps nothing', async () => {
   expect(await count()).toBe(before)
 })
 
+test('whatever is sent, the service answers', async () => {
+  const { app, login } = start()
+  const { as } = await login()
+  const cases: [string, object][] = [
+    ['GetIncomeList', { pageIndex: '1e30' }],
+    ['GetIncomeList', { pageIndex: 'Infinity', pageSize: '-1e400' }],
+    ['GetIncomeList', { sort_order: 'constructor' }],
+    ['GetPayTypeFinanceFlow', { sort: 'constructor' }],
+    ['GetCustomerList', { add_type: 'constructor' }],
+    ['GetIncomeInfo', { incomeId: '1e400' }],
+    ['SaveIncome', { money: 1, paytype_list: '[null,7,{"money":{"toString":1,"valueOf":1}}]' }],
+    ['SaveIncome', { money: 1, income_date: '2026-03-15', detail: '\0\ud800', tags: '__proto__' }],
+  ]
+  for (const [action, fields] of cases)
+    expect(await as('FinanceService', { action, ...fields }), action).toHaveProperty('ReturnValue')
+  expect(await as('concerns', { action: 'nothing' })).toHaveProperty('ReturnValue', 'false')
+  const headers = { 'Content-Type': 'multipart/form-data; boundary=a' }
+  const broken = await app.request('/FinanceService.ashx', { method: 'POST', headers, body: '--b' })
+  expect(broken.status).toBe(400)
+})
+
+test('what was saved before its reply was lost is told again, and not done again', async () => {
+  const server = start()
+  const { as, user } = await server.login()
+  const count = async () => (await as('FinanceService', { action: 'GetIncomeList' })).RecordCount
+  const before = await count()
+  const bill = { action: 'SaveIncome', money: 1, income_date: '2026-03-15', save_key: 'a' }
+  const { id } = await as('FinanceService', bill)
+  expect(await as('FinanceService', bill)).toMatchObject({ ReturnValue: 'true', id })
+  expect((await as('FinanceService', { ...bill, money: 2 })).ReturnMessage).toContain('已经成功')
+  // A refused save has left nothing: the same key goes on.
+  const other = { ...bill, save_key: 'b' }
+  expect((await as('FinanceService', { ...other, income_date: '' })).ReturnValue).toBe('false')
+  expect((await as('FinanceService', other)).id).toBeGreaterThan(id)
+  expect(await count()).toBe(before + 2)
+
+  // The app keeps the session record that comes with a new password.
+  const passwords = { oldpassword: '123456', newpassword: 'secret1', repassword: 'secret1' }
+  const change = { action: 'ChangePassword', save_key: 'c', ...passwords }
+  for (let n = 0; n < 2; n++) expect((await as('UserService', change)).UserInfo).toEqual(user)
+})
+
 test('an uploaded file is served back, and never runs; a refused one is not kept', async () => {
   const files = mkdtempSync(join(tmpdir(), 'books-'))
   const server = start({ files })

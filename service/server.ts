@@ -7,7 +7,7 @@ import { compress } from 'hono/compress'
 import { Hono, type Context as Http } from 'hono'
 import { appAccount } from '../src/common/settings'
 import type { Action, Actions, Context, OpenContext, StoredFile } from './actions'
-import { Book, Refusal, refuse, sessions, type Db, type Request } from './books'
+import { Book, Refusal, refuse, round, sessions, type Db, type Request } from './books'
 import { rooms } from './rooms'
 import { once } from './saves'
 
@@ -46,21 +46,30 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
 
   app.on(['GET', 'POST'], '/:service{\\w+\\.ashx}', async (http) => {
     const service = http.req.param('service').replace('.ashx', '')
-    const sent = http.req.method === 'GET' ? http.req.query() : await http.req.parseBody()
-    const file = sent.attach instanceof File ? await keep(files, sent.attach) : undefined
+    const sent = http.req.method === 'GET' ? http.req.query() : await http.req.parseBody().catch(() => null)
+    if (!sent) return http.text('请求格式不正确', 400)
     const texts = Object.entries(sent).filter(
       (field): field is [string, string] => typeof field[1] === 'string',
     )
     const request: Request = Object.fromEntries(texts)
     const discarded: string[] = []
     const discard = (paths: string[]) => void discarded.push(...paths)
+    const drop = (paths: string[]) => {
+      for (const path of paths) rmSync(join(files, basename(path)), { force: true })
+    }
+    const file = sent.attach instanceof File ? nameOf(sent.attach) : undefined
     try {
+      if (file)
+        writeFileSync(
+          join(files, basename(file.path)),
+          Buffer.from(await (sent.attach as File).arrayBuffer()),
+        )
       const around = { ...clock(options.today), db, log, file, discard }
       const reply = answer(db, service, request, around, options.appPassword)
-      const gone = reply.ReturnValue === 'true' ? discarded : file ? [file.path] : []
-      for (const path of gone) rmSync(join(files, basename(path)), { force: true })
+      drop(reply.ReturnValue === 'true' ? discarded : file ? [file.path] : [])
       return http.body(JSON.stringify(reply, moneyAsText), 200, { 'Content-Type': 'application/json' })
     } catch (error) {
+      if (file) drop([file.path])
       log(`${service} ${request.action}: ${error instanceof Error ? error.stack : error}`)
       return http.text('服务异常', 500)
     }
@@ -88,12 +97,13 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
 const moneyAsText = (name: string, value: unknown) =>
   typeof value === 'number' &&
   /^(?!is_|show_).*(money|amount|balance|income|expenditure?|profit)(_month)?$/i.test(name)
-    ? value.toFixed(2)
+    ? round(value).toFixed(2) // never -0.00
     : value
 
+const isService = ([name]: [string, unknown]) => name.endsWith('Service')
 const actions = new Map<string, Action>()
 for (const room of rooms)
-  for (const [service, named] of Object.entries(room as Record<string, Actions>))
+  for (const [service, named] of Object.entries(room as Record<string, Actions>).filter(isService))
     for (const [name, action] of Object.entries(named)) {
       const key = `${service}.${name}`
       if (actions.has(key)) throw new Error(`Two rooms answer ${key}.`)
@@ -145,15 +155,16 @@ function within(db: Db, fields: Request, around: OpenContext): Context {
 }
 
 // Swedish writes dates and times as the books do.
-export const today = () => new Date().toLocaleDateString('sv')
-const clock = (day = today()) => ({ today: day, now: `${day} ${new Date().toLocaleTimeString('sv')}` })
+export const today = (at = new Date()) => at.toLocaleDateString('sv')
+function clock(day?: string, at = new Date()) {
+  const date = day ?? today(at)
+  return { today: date, now: `${date} ${at.toLocaleTimeString('sv')}` }
+}
 
-/** Keeps an uploaded file under a name that nobody can guess. */
-async function keep(folder: string, file: File): Promise<StoredFile> {
-  const extension = /^\.\w{1,8}$/.exec(extname(file.name))?.[0].toLowerCase() ?? ''
-  const stored = `${randomBytes(16).toString('hex')}${extension}`
-  writeFileSync(join(folder, stored), Buffer.from(await file.arrayBuffer()))
-  return { path: `/files/${stored}`, name: file.name }
+/** An uploaded file is kept under a name that nobody can guess. */
+function nameOf({ name }: File): StoredFile {
+  const extension = /^\.\w{1,8}$/.exec(extname(name))?.[0].toLowerCase() ?? ''
+  return { path: `/files/${randomBytes(16).toString('hex')}${extension}`, name }
 }
 
 async function forward(http: Http, host: string): Promise<Response> {

@@ -306,7 +306,11 @@ const save = `insert into records (${names.join(', ')}) values (${names.map((nam
 function stored<S extends Shape>(kind: Kind<S>, row: Row): Stored<S> {
   const { id, audit_status, deleted, add_time, last_modify_time, user_id } = row
   const standing = { id, audit_status, is_recyclebin: deleted, add_time, last_modify_time, user_id }
-  return { ...kind.empty, ...JSON.parse(row.fields), ...standing }
+  const record = { ...kind.empty, ...JSON.parse(row.fields), ...standing }
+  // Rows written before their kind gained a field lack it.
+  for (const list of kind.lists)
+    record[list] = record[list].map((each: object) => ({ ...kind.shape[list]!.row, ...each }))
+  return record
 }
 
 export interface Decision {

@@ -52,11 +52,11 @@ interface Booking {
  */
 export function bookEffects(db: Db, booking: Booking, effects: Effect[], cause: Cause): void {
   const { book, record, date, user_id, time } = booking
-  const before = gather(
-    sql(db, 'select ledger, item, party, flow, amount, charge, quantity from effects where record = ?').all(
-      record,
-    ) as Row[],
-  )
+  const booked = sql(
+    db,
+    'select ledger, item, party, flow, amount, charge, quantity, date from effects where record = ?',
+  ).all(record) as (Row & { date: string })[]
+  const before = gather(booked)
   const after = gather(effects.map(whole))
   if (!before.size && !after.size) return
 
@@ -66,13 +66,16 @@ export function bookEffects(db: Db, booking: Booking, effects: Effect[], cause: 
     `insert into movements (book, ledger, item, party, flow, amount, charge, quantity, record, operation, user_id, time)
      values (@book, @ledger, @item, @party, @flow, @amount, @charge, @quantity, @record, @operation, @user_id, @time)`,
   )
+  let changed = booked[0]?.date !== date
   for (const name of new Set([...before.keys(), ...after.keys()])) {
     const [old, now] = [before.get(name), after.get(name)]
     const change = { ...(now ?? old!) }
     for (const measure of measures) change[measure] = (now?.[measure] ?? 0) - (old?.[measure] ?? 0)
-    if (measures.some((measure) => change[measure] !== 0))
-      move.run({ ...change, book, record, operation, user_id, time })
+    if (measures.every((measure) => change[measure] === 0)) continue
+    move.run({ ...change, book, record, operation, user_id, time })
+    changed = true
   }
+  if (!changed) return
 
   sql(db, 'delete from effects where record = ?').run(record)
   const insert = sql(

@@ -1,10 +1,12 @@
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { auditSetting } from './approvals'
 import {
   Book,
+  answers,
+  attachments,
   balance,
   changes,
   code,
@@ -59,6 +61,8 @@ const visit = kind(
   { partner_id: code, partner_name: text, length: quantity },
   { search: ['partner_name'] },
 )
+
+const album = kind('test.album', { titles: rows({ title: text }), attach_list: attachments, answers })
 
 const actor = (id: number, day = '2026-03-15') => ({
   user: { id, name: `user ${id}` },
@@ -196,7 +200,18 @@ test('an absent field stays, numbers are rounded, and nonsense is refused', () =
   })
   expect(() => book.save(receipt, { money: '12元' })).toThrow('不是有效的数字')
   expect(() => book.save(receipt, { date: '昨天' })).toThrow('不是有效的日期')
+  expect(() => book.save(receipt, { date: '2026-13-01' })).toThrow('不是有效的日期')
   expect(() => book.save(delivery, { lines: '{"a":' })).toThrow('格式不正确')
+  // Sums of what is larger would no longer be right to the cent.
+  expect(book.save(receipt, { money: '999999999999.99' }).money).toBe(999999999999.99)
+  for (const money of ['1e13', '-1e308', '1e400'])
+    expect(() => book.save(receipt, { money })).toThrow('不是有效的数字')
+  expect(() => book.save(delivery, { lines: '[{"count":{"valueOf":1,"toString":1}}]' })).toThrow('不是有效的')
+  expect(() => book.save(album, { titles: '[{"title":{"valueOf":1,"toString":1}}]' })).toThrow('不是有效的')
+  const kept = book.save(album, { attach_filepath: '/files/a.png', cf_7: '红' } as object)
+  const again = book.save(album, { attach_list: 'x', answers: 'x' } as object, kept.id)
+  expect(again).toMatchObject({ attach_list: [{ file_ext: 'png' }], answers: { cf_7: '红' } })
+  expect(Object.keys(again.answers)).toEqual(['cf_7'])
   expect(() => new Book(book.db, 8, actor(1)).save(receipt, { money: 1 }, id)).toThrow('数据不存在或已被删除')
   expect(() => book.get(debt, id)).toThrow('数据不存在或已被删除')
 })
@@ -214,6 +229,31 @@ test('a file from before the code was changed is brought up to it', () => {
   expect(book.all(receipt, { where: { payee_id: 8 } }).map((record) => record.id)).toEqual([id])
   expect(balance(book, 'purse', { item: 5 }).amount).toBe(30)
   expect(changes(book, 'purse', { page: {} }).rows).toMatchObject([{ operation: '重算', balance: 30 }])
+})
+
+test('what old code has written opens with new code: what it lacks is filled, what nobody understands keeps its effects', () => {
+  const file = join(mkdtempSync(join(tmpdir(), 'books-')), 'books.db')
+  const db = openBooks(file)
+  const old = new Book(db, 7, actor(1))
+  const ids = [3, 4].map((product) => old.save(delivery, { to: 2, lines: [{ product, count: 5 }] }).id)
+  const write = db.prepare('update records set fields = ? where id = ?')
+  write.run('{"to":2,"lines":[{"product":3}]}', ids[0])
+  write.run('{"to":2,"lines":[{"product":4,"count":"五"}]}', ids[1])
+  db.pragma('user_version = 0')
+  db.close()
+
+  const told = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const book = new Book(openBooks(file), 7, actor(1))
+  expect(told).toHaveBeenCalledTimes(1)
+  told.mockRestore()
+  expect(book.get(delivery, ids[0]).lines).toEqual([{ product: 3, count: 0 }])
+  expect([3, 4].map((item) => balance(book, 'goods', { item, party: 2 }).quantity)).toEqual([0, 5])
+})
+
+test('a balance at the end of a day counts the whole day', () => {
+  const book = openBook()
+  book.save(receipt, { money: 5, date: '2026-03-01 18:30' })
+  expect(['2026-02-28', '2026-03-01'].map((day) => balance(book, 'purse', {}, day).amount)).toEqual([0, 5])
 })
 
 test('a sealed period and a sealed project take no change', () => {

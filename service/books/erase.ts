@@ -23,5 +23,5 @@ export function eraseCompany({ db, id }: Pick<Book, 'db' | 'id'>): string[] {
 
 function namedFiles(db: Db): Set<string> {
   const texts = sql(db, "select fields from records where fields like '%/files/%'").pluck().all() as string[]
-  return new Set(texts.flatMap((text) => text.match(/\/files\/[\w.]+/g) ?? []))
+  return new Set(texts.flatMap((text) => text.match(/\/files\/\w+(\.\w+)?/g) ?? []))
 }

@@ -10,6 +10,8 @@ export interface Field<T> {
   read(value: unknown, name: string, old?: T): T
   /** For a field that arrives under other names: its value from the whole request, undefined when absent. */
   gather?(request: Record<string, unknown>): unknown
+  /** For a list: what its rows hold when nobody ever gave it. */
+  row?: object
 }
 
 export type Shape = Record<string, Field<any>>
@@ -17,12 +19,15 @@ export type Values<S extends Shape> = { [K in keyof S]: S[K] extends Field<infer
 /** Values as they are, or still as the texts of a request. Names that the shape lacks are passed over. */
 export type Input<S extends Shape> = { [K in keyof S]?: Values<S>[K] | string }
 
+/** Sums of what is larger would no longer be right to the cent. */
+const largest = 1e12
+
 const number = (decimals: number): Field<number> => ({
   empty: 0,
   read(value, name) {
     if (value === '' || value === null) return 0
-    const number = Number(value)
-    if (!Number.isFinite(number)) refuse(`${name}不是有效的数字`)
+    const number = typeof value === 'object' ? NaN : Number(value)
+    if (!(Math.abs(number) <= largest)) refuse(`${name}不是有效的数字`)
     return round(number, decimals)
   },
 })
@@ -30,10 +35,14 @@ const number = (decimals: number): Field<number> => ({
 /** Halves go up, as in the app. Never -0. */
 export function round(value: number, decimals = 2): number {
   const scale = 10 ** decimals
-  return Math.round(value * scale) / scale || 0
+  return Math.round(value * scale) / scale + 0
 }
 
-export const text: Field<string> = { empty: '', read: (value) => String(value ?? '') }
+export const text: Field<string> = {
+  empty: '',
+  read: (value, name) =>
+    typeof value === 'object' && value ? refuse(`${name}不是有效的文字`) : String(value ?? ''),
+}
 /** Ids, codes and switches: whole numbers, also when they arrive as text. */
 export const code = number(0)
 export const money = number(2)
@@ -49,20 +58,23 @@ export const price = number(8)
 export const date: Field<string> = {
   empty: '',
   read(value, name) {
-    const day = String(value ?? '').trim()
-    if (day && !/^\d{4}-\d\d-\d\d( \d\d:\d\d(:\d\d)?)?$/.test(day)) refuse(`${name}不是有效的日期`)
+    const day = text.read(value, name).trim()
+    if (day && !/^\d{4}-(0[1-9]|1[0-2])-(0[1-9]|[12]\d|3[01])( \d\d:\d\d(:\d\d)?)?$/.test(day))
+      refuse(`${name}不是有效的日期`)
     return day
   },
 }
 
 /** Rows that travel as JSON text in one field; each row is read by its own shape. */
 export function rows<S extends Shape>(shape: S): Field<Values<S>[]> {
+  const row = empties(shape)
   return {
     empty: [],
+    row,
     read(value, name) {
       const list = typeof value === 'string' ? parse(value || '[]', name) : value
       if (!Array.isArray(list)) refuse(`${name}不是有效的列表`)
-      return list.map((row) => ({ ...empties(shape), ...read(shape, row ?? {}) }))
+      return list.map((given) => ({ ...row, ...read(shape, given ?? {}) }))
     },
   }
 }
@@ -97,7 +109,9 @@ export function read<S extends Shape>(shape: S, input: object, old?: Values<S>):
   const given = input as Record<string, unknown>
   const values: Record<string, unknown> = {}
   for (const [name, field] of Object.entries(shape)) {
-    const value = given[name] ?? field.gather?.(given)
+    // What arrives under other names is never a text under its own.
+    const own = field.gather && typeof given[name] !== 'object' ? undefined : given[name]
+    const value = own ?? field.gather?.(given)
     if (value !== undefined) values[name] = field.read(value, name, old?.[name])
   }
   return values as Partial<Values<S>>

@@ -84,6 +84,8 @@ export interface Kind<S extends Shape = any> {
   name: string
   shape: S
   empty: Values<S>
+  /** Its lists of rows. */
+  lists: string[]
   /** The column that holds a field, and the field that a column holds. */
   column: Partial<Record<string, Column>>
   search: (keyof S & string)[]
@@ -120,6 +122,7 @@ export function kind<S extends Shape>(name: string, shape: S, options: Options<S
     name,
     shape,
     empty: empties(shape),
+    lists: Object.keys(shape).filter((field) => shape[field]!.row),
     column,
     search: options.search ?? [],
     parts: options.parts ?? [],

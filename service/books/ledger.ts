@@ -27,7 +27,7 @@ const sums = `total(amount - charge) / ${cents}.0 as amount, total(charge) / ${c
 
 /** The balance of a ledger as the records now stand, or as it stood at the end of a day. */
 export function balance(book: Book, ledger: string, purse: Purse = {}, until?: string): Balance {
-  const day = until ? ' and date <= @until' : ''
+  const day = until ? " and date <= @until || '~'" : ''
   const [sum] = book.ask<Balance>(
     `select ${sums} from effects where book = @book and ledger = @ledger${narrowed(purse)}${day}`,
     { ledger, ...purse, ...(until && { until }) },

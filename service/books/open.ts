@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url'
 import Database from 'better-sqlite3'
 import { Book } from './book'
 import type { Db } from './database'
-import { columns, kinds } from './kind'
+import { columns, kinds, type Kind } from './kind'
 
 const tables = `
 -- Ids of everything, records and their lines, come from one sequence.
@@ -130,10 +130,16 @@ function keepUp(db: Db): void {
     db.exec('drop index if exists records_in_lists')
     for (const name of columns) if (!there.includes(name)) db.exec(`alter table records add column ${name}`)
     const records = db.prepare('select id, book, kind from records').all()
-    for (const { id, book, kind } of records as { id: number; book: number; kind: string }[]) {
-      const declared = kinds.get(kind)
-      if (declared) new Book(db, book, { user: { id: 0, name: '' }, now: '' }).renew(declared, id)
-    }
+    const renew = db.transaction((kind: Kind, book: number, id: number) =>
+      new Book(db, book, { user: { id: 0, name: '' }, now: '' }).renew(kind, id),
+    )
+    for (const { id, book, kind } of records as { id: number; book: number; kind: string }[])
+      try {
+        if (kinds.has(kind)) renew(kinds.get(kind)!, book, id)
+      } catch (error) {
+        // One record must not close the books: what it has done to them stays.
+        console.error(`The ${kind} ${id} could not be brought up to the code:`, error)
+      }
     db.pragma(`user_version = ${version}`)
   })()
 }

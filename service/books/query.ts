@@ -29,8 +29,10 @@ export interface Page {
   pageIndex?: string
 }
 export function slice({ pageSize, pageIndex }: Page): { size: number; offset: number } {
-  const size = Math.min(Math.max(Math.trunc(Number(pageSize)) || 20, 1), 10_000)
-  return { size, offset: (Math.max(Math.trunc(Number(pageIndex)) || 1, 1) - 1) * size }
+  const whole = (text: string | undefined, usual: number, most: number) =>
+    Math.min(Math.max(Math.trunc(Number(text)) || usual, 1), most)
+  const size = whole(pageSize, 20, 10_000)
+  return { size, offset: (whole(pageIndex, 1, 1e9) - 1) * size }
 }
 
 /** What a record is made of again; its columns repeat what it holds. */
