@@ -60,6 +60,7 @@ function actions(name: keyof typeof billSides): Actions {
     [`Delete${name}`]: (fields, { book, need }) => {
       need(module, 'delete')
       book.remove(kind, fields[id])
+      tellOfBill(book, kind, book.get(kind, fields[id], true))
     },
   }
 }

@@ -49,6 +49,8 @@ test('a category is listed on its level, in its place', () => {
   expect(list('incometype', { keyword: '销', status: '1' })).toMatchObject([{ have_child: 1 }])
   expect(list('incometype', { parent_id: `${sales.id}` })).toMatchObject([{ category_name: '批发' }])
   expect(() => add('incometype', '零售', { id: 1 })).toThrow('一级分类不存在')
+  const [second] = list('incometype', { parent_id: `${sales.id}` })
+  expect(() => add('incometype', '零售', second)).toThrow('一级分类不存在')
   expect(() => ask('DeleteCategory', 'incometype', { category_id: sales.category_id })).toThrow('二级分类')
 })
 

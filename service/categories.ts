@@ -98,7 +98,10 @@ export const CategoryService: Actions = {
 
     if (!old) {
       const parent_id = (type.levels && Number(fields.parent_id)) || 0
-      if (parent_id && !book.first(category, { category_type: type.type, branch_id: parent_id }))
+      if (
+        parent_id &&
+        !book.first(category, { category_type: type.type, branch_id: parent_id, parent_id: 0 })
+      )
         refuse('一级分类不存在或已被删除')
       const place = { category_type: type.type, parent_id, branch_id: book.nextId() }
       book.save(category, { ...place, category_name, sort_id, status })

@@ -51,6 +51,12 @@ test('a bill tells each approver in turn, then its maker how it ended', () => {
   expect(unread()).toEqual([0, 0, 0])
   expect(ask(maker, 'GetMessageList', { is_read: '0' }).RecordCount).toBe(0)
   expect(ask(maker, 'GetMessageList', { is_read: '99' }).RecordCount).toBe(1)
+
+  // Nobody has to decide what its maker has deleted.
+  const { id } = ask(maker, 'SaveIncome', bill)
+  expect(unread()).toEqual([0, 1, 0])
+  ask(maker, 'DeleteIncome', { incomeId: id })
+  expect(unread()).toEqual([0, 0, 0])
 })
 
 test('feedback is answered, read, gone on with and solved, by its own user alone', () => {

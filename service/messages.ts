@@ -42,7 +42,7 @@ const bills: Record<string, { name: string; waits: number; decided: number }> = 
   expenditure: { name: '支出账单', waits: concerns.waitingExpense, decided: concerns.decidedExpense },
 }
 
-/** After a bill was saved or decided: tells those who have to approve it now, or else its maker how it ended. */
+/** After a bill was saved, decided or deleted: tells those who have to approve it now, or else its maker how it ended. */
 export function tellOfBill(book: Book, kind: Kind, bill: Bill, remark = '') {
   const approval = book.approval(kind, bill.id)
   const { name, waits, decided } = bills[kind.name]!
@@ -54,8 +54,10 @@ export function tellOfBill(book: Book, kind: Kind, bill: Bill, remark = '') {
     ...(bill.detail ? [`备注：${bill.detail}`] : []),
   ]
   const waiting = { type: waits, relation_id: bill.id }
-  settle(book, waiting, bill.audit_status === 1 ? user.id : undefined)
-  if (bill.audit_status === 1) {
+  const awaited = bill.audit_status === 1 && !bill.is_recyclebin
+  settle(book, waiting, awaited ? user.id : undefined)
+  if (bill.is_recyclebin) return
+  if (awaited) {
     const told = book.all(message, { where: { ...waiting, is_read: 0 } }).map(({ reader_id }) => reader_id)
     for (const { user_id } of approval?.waiting ?? [])
       if (mayDecide(approval, user_id) && !told.includes(user_id))

@@ -142,6 +142,10 @@ test('whatever is sent, the service answers', async () => {
   const headers = { 'Content-Type': 'multipart/form-data; boundary=a' }
   const broken = await app.request('/FinanceService.ashx', { method: 'POST', headers, body: '--b' })
   expect(broken.status).toBe(400)
+  const long = { 'Content-Length': `${2 ** 31}` }
+  expect(
+    (await app.request('/FinanceService.ashx', { method: 'POST', headers: long, body: '-' })).status,
+  ).toBe(413)
 })
 
 test('what was saved before its reply was lost is told again, and not done again', async () => {

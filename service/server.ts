@@ -3,6 +3,7 @@ import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, extname, join } from 'node:path'
 import { serveStatic } from '@hono/node-server/serve-static'
+import { bodyLimit } from 'hono/body-limit'
 import { compress } from 'hono/compress'
 import { Hono, type Context as Http } from 'hono'
 import { appAccount } from '../src/common/settings'
@@ -25,6 +26,9 @@ export interface ServerOptions {
   log?: (line: string) => void
 }
 
+/** The largest request: a file of 100 MB, the most that the app sends, with what goes along. */
+const largest = 101 * 1024 * 1024
+
 /** The built app and its services on one port. */
 export function createServer(db: Db, options: ServerOptions = {}): Hono {
   const { files = join(tmpdir(), `books-${process.pid}`), dist = 'dist', log = console.log } = options
@@ -44,7 +48,7 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
       app.all(path, passOn)
   }
 
-  app.on(['GET', 'POST'], '/:service{\\w+\\.ashx}', async (http) => {
+  app.on(['GET', 'POST'], '/:service{\\w+\\.ashx}', bodyLimit({ maxSize: largest }), async (http) => {
     const service = http.req.param('service').replace('.ashx', '')
     const sent = http.req.method === 'GET' ? http.req.query() : await http.req.parseBody().catch(() => null)
     if (!sent) return http.text('请求格式不正确', 400)
@@ -54,16 +58,12 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
     const request: Request = Object.fromEntries(texts)
     const discarded: string[] = []
     const discard = (paths: string[]) => void discarded.push(...paths)
-    const drop = (paths: string[]) => {
-      for (const path of paths) rmSync(join(files, basename(path)), { force: true })
-    }
-    const file = sent.attach instanceof File ? nameOf(sent.attach) : undefined
+    const place = (path: string) => join(files, basename(path))
+    const drop = (paths: string[]) => paths.forEach((path) => rmSync(place(path), { force: true }))
+    const { attach } = sent
+    const file = attach instanceof File ? nameOf(attach) : undefined
     try {
-      if (file)
-        writeFileSync(
-          join(files, basename(file.path)),
-          Buffer.from(await (sent.attach as File).arrayBuffer()),
-        )
+      if (file) writeFileSync(place(file.path), Buffer.from(await (attach as File).arrayBuffer()))
       const around = { ...clock(options.today), db, log, file, discard }
       const reply = answer(db, service, request, around, options.appPassword)
       drop(reply.ReturnValue === 'true' ? discarded : file ? [file.path] : [])
