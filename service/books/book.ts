@@ -124,19 +124,14 @@ export class Book {
 
   /** Works out anew what is kept beside a record's own fields, when its kind's declaration has changed. */
   renew(kind: Kind, id: number): void {
-    const record = this.get(kind, id, true)
-    this.#keep(
-      kind,
-      record,
-      this.approval(kind, id),
-      { user_id: record.user_id, time: record.last_modify_time },
-      '重算',
-    )
+    const row = this.#row(kind, id)!
+    const record = stored(kind, row)
+    const by = { user_id: record.user_id, time: record.last_modify_time }
+    this.#keep(kind, record, approvalIn(row), by, '重算')
   }
 
   approval(kind: Kind, id: number | string): Approval | undefined {
-    const row = this.#row(kind, id)
-    return row?.approval ? JSON.parse(row.approval) : undefined
+    return approvalIn(this.#row(kind, id))
   }
 
   /** An approver passes (`auditType` 1) or rejects (2) a record that awaits approval. */
@@ -302,6 +297,9 @@ const standing = ['id', 'book', 'kind', 'deleted', 'audit_status', 'user_id', 'a
 const names = [...standing, ...columns, 'words', 'fields', 'approval']
 const save = `insert into records (${names.join(', ')}) values (${names.map((name) => `@${name}`).join(', ')})
   on conflict (id) do update set ${names.map((name) => `${name} = excluded.${name}`).join(', ')}`
+
+const approvalIn = (row: Row | undefined): Approval | undefined =>
+  row?.approval ? JSON.parse(row.approval) : undefined
 
 function stored<S extends Shape>(kind: Kind<S>, row: Row): Stored<S> {
   const { id, audit_status, deleted, add_time, last_modify_time, user_id } = row
