@@ -174,7 +174,7 @@ export class Book {
   reopen<S extends Shape>(kind: Kind<S>, id: number | string | undefined): Stored<S> {
     const record = this.get(kind, id)
     const passed = this.approval(kind, record.id)
-    if (record.audit_status !== 3 || !passed) refuse('该数据当前不能变更审核状态')
+    if (record.audit_status !== 3 || !passed || passed.revocation) refuse('该数据当前不能变更审核状态')
     if (!approves(passed, this.actor.user.id)) refuse('您不是当前审核人')
     respectSeals(this, kind, record)
     const approval = this.#approvalOf(kind, record, record)

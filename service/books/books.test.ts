@@ -385,6 +385,7 @@ test('an approved record is taken back only through its approvers, and a change 
   expect(() => book.remove(debt, id)).toThrow('已审核的数据不能删除')
   book.applyRevoke(debt, id, { remark: '记错了' })
   expect(open(approver)).toEqual(['revoke_audit'])
+  expect(() => approver.reopen(debt, id)).toThrow('不能变更审核状态')
   expect(() => book.auditRevoke(debt, id, { auditType: '1' })).toThrow('您不是当前审核人')
   approver.auditRevoke(debt, id, { auditType: '1' })
   expect([owed(), book.get(debt, id).audit_status]).toEqual([0, 2])
