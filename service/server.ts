@@ -131,7 +131,8 @@ export function answer(
       const context = within(db, fields, around)
       return once(context, fields, () => action(fields, context))
     }
-    return { ReturnValue: 'true', ReturnMessage: '', ...db.transaction(run)() }
+    // Waits from the start for whoever else has the file open.
+    return { ReturnValue: 'true', ReturnMessage: '', ...db.transaction(run).immediate() }
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     return { ReturnValue: 'false', ReturnMessage: error.message, ...error.payload }

@@ -9,7 +9,7 @@ import { openBooks } from '.'
 test('a process killed while it saves loses no answered bill and leaves none half booked', async () => {
   const file = join(mkdtempSync(join(tmpdir(), 'books-')), 'books.db')
   const answered: number[] = []
-  for (const enough of [40, 90, 150]) {
+  async function saveUntil(enough: number) {
     const saver = spawn(process.execPath, ['--import', 'tsx', 'service/books/killed.saver.ts', file])
     let printed = ''
     saver.stderr.on('data', (error) => console.error(String(error)))
@@ -20,6 +20,9 @@ test('a process killed while it saves loses no answered bill and leaves none hal
     await once(saver, 'close')
     answered.push(...printed.split('\n').slice(0, -1).map(Number))
   }
+  await saveUntil(40)
+  // Two at once wait for each other.
+  await Promise.all([saveUntil(900), saveUntil(900)])
 
   const db = openBooks(file)
   const bills = db
@@ -29,7 +32,7 @@ test('a process killed while it saves loses no answered bill and leaves none hal
        from records where kind = 'income' and words like 'killed%'`,
     )
     .all() as { id: number; effects: string; movements: string }[]
-  expect(answered.length).toBeGreaterThan(250)
+  expect(answered.length).toBeGreaterThan(1800)
   expect(bills.map((bill) => bill.id)).toEqual(expect.arrayContaining(answered))
   expect(bills.length).toBeLessThanOrEqual(answered.length + 3)
   expect(bills.filter((bill) => bill.effects !== '4 10000' || bill.movements !== '4 10000')).toEqual([])
