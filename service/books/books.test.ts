@@ -1,6 +1,7 @@
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import Database from 'better-sqlite3'
 import { expect, test, vi } from 'vitest'
 import { auditSetting } from './approvals'
 import {
@@ -63,6 +64,18 @@ const visit = kind(
 )
 
 const album = kind('test.album', { titles: rows({ title: text }), attach_list: attachments, answers })
+
+let diskFull = false
+const pledge = kind(
+  'test.pledge',
+  { money },
+  {
+    effects: ({ money: amount }) => {
+      if (diskFull) throw new Database.SqliteError('database or disk is full', 'SQLITE_FULL')
+      return [{ ledger: 'pledged', amount }]
+    },
+  },
+)
 
 const actor = (id: number, day = '2026-03-15') => ({
   user: { id, name: `user ${id}` },
@@ -248,6 +261,18 @@ test('what old code has written opens with new code: what it lacks is filled, wh
   told.mockRestore()
   expect(book.get(delivery, ids[0]).lines).toEqual([{ product: 3, count: 0 }])
   expect([3, 4].map((item) => balance(book, 'goods', { item, party: 2 }).quantity)).toEqual([0, 5])
+})
+
+test('a full disk puts off bringing a file up to the code; it does not pass for done', () => {
+  const file = join(mkdtempSync(join(tmpdir(), 'books-')), 'books.db')
+  const db = openBooks(file)
+  new Book(db, 7, actor(1)).save(pledge, { money: 5 })
+  db.exec('delete from effects; pragma user_version = 0')
+  db.close()
+  diskFull = true
+  expect(() => openBooks(file)).toThrow('disk is full')
+  diskFull = false
+  expect(balance(new Book(openBooks(file), 7, actor(1)), 'pledged').amount).toBe(5)
 })
 
 test('a balance at the end of a day counts the whole day', () => {

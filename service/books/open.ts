@@ -137,6 +137,8 @@ function keepUp(db: Db): void {
       try {
         if (kinds.has(kind)) renew(kinds.get(kind)!, book, id)
       } catch (error) {
+        const { code = '' } = error as { code?: string }
+        if (code.startsWith('SQLITE') && !code.startsWith('SQLITE_CONSTRAINT')) throw error // such as a full disk
         // One record must not close the books: what it has done to them stays.
         console.error(`The ${kind} ${id} could not be brought up to the code:`, error)
       }
