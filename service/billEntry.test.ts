@@ -190,6 +190,11 @@ test('what a request leaves out, or says twice, costs nobody money', () => {
   pay({ money: 60, paytype_id: -3, is_petty_cash_offset: 1, paytype_list, ...from })
   expect([accounts(), left('petty_cash')]).toEqual([[-60, 0], 120])
 
+  // A charge takes money away, never brings it.
+  const charged = { paytype_id: cash, money: 60, charge_amount: -5 }
+  expect(() => receive(charged)).toThrow('手续费不能小于0')
+  expect(() => receive({ money: 60, paytype_list: [charged] })).toThrow('手续费不能小于0')
+
   const incomeId = receive({ money: 50, paytype_id: bank })
   expect(() => ask('SaveIncome', { incomeId, bad_amount: 1 })).toThrow('不是有效的数字')
   // A deleted bill whose account is gone meanwhile cannot come back into it.

@@ -31,9 +31,11 @@ function actions(name: keyof typeof billSides): Actions {
     const given = { ...fields, date: fields[date], ...completed(book, fields, old) }
     const bill = book.save(kind, given, old?.id)
     if (!bill.date) refuse('账单日期不能为空')
-    // Also of a bill that stood in the recycle bin, while an account went or its claim was paid again.
-    for (const { paytype_id } of [bill, ...bill.paytype_list])
+    // A bill may come out of the recycle bin: its account has gone meanwhile, or its claim was paid again.
+    for (const { paytype_id, charge_amount } of [bill, ...bill.paytype_list]) {
       if (paytype_id > 0) book.get(account, paytype_id)
+      if (charge_amount < 0) refuse('手续费不能小于0')
+    }
     refuseSecondPayment(book, side, bill)
     checkAnswers(book, kind, bill)
     tellOfBill(book, kind, bill)
