@@ -177,6 +177,9 @@ async function mirror() {
   mirroring = false
 }
 
+/** Where the browser stood when Back closed a layer: a second Back, pressed at once, may have started from there. */
+let layerClosedAt = 0
+
 function travelled(event: PopStateEvent) {
   const target: Place[] = event.state ?? []
   if (travelling) {
@@ -185,8 +188,14 @@ function travelled(event: PopStateEvent) {
     if (target.length === depth) return // else the user has pressed Back meanwhile
   }
   depth = target.length
+  const second = layerClosedAt > 0 && depth === layerClosedAt - 1
+  layerClosedAt = 0
   // Back first closes what lies over the page: a panel, a list of options, a dialog.
-  if (depth < stack.length && closeLayer()) return void mirror()
+  if (depth < stack.length && closeLayer()) {
+    layerClosedAt = depth
+    return void mirror()
+  }
+  if (second) return closePage()
   if (!depth) return leave()
   if (depth > stack.length) openPage(target.at(-1)!.name, target.at(-1)!.query)
   else if (depth < stack.length) closePage(stack.length - depth)

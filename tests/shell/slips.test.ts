@@ -57,6 +57,14 @@ test('a list shows each row once, also when several rows have one id', async ({ 
   await expect(page.locator('.title')).toHaveText(['乙', '戊', '己', '庚', '辛'])
 })
 
+test('a page that is long in coming says so', async ({ app, page }) => {
+  await app.open('me')
+  await page.route('**/assets/me_center*', () => {})
+  await page.getByRole('button', { name: '设置中心' }).first().click()
+  await expect(app.top).toHaveAttribute('data-page', 'me_center')
+  await expect(app.top.locator('.van-loading')).toBeVisible()
+})
+
 test('an app that was renewed meanwhile opens its pages all the same', async ({ app, page }) => {
   await app.open('me')
   await page.route('**/assets/me_center*', (route) => route.fulfill({ status: 404, body: '' }))

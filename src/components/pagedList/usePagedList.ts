@@ -6,8 +6,8 @@ import { toast } from '@/shell/messages'
 import { onPullDown, onShow } from '@/shell/pages'
 import { storage } from '@/shell/storage'
 
-/** What the foot of a list tells: more to come, asking, the end of the rows, no row at all, no answer. */
-export type ListState = 'more' | 'loading' | 'noMore' | 'nodata' | 'failed'
+/** What the foot of a list tells: not asked yet, more to come, asking, the end of the rows, no row at all, no answer. */
+export type ListState = 'idle' | 'more' | 'loading' | 'noMore' | 'nodata' | 'failed'
 
 export interface ListOptions<Row> {
   service: string
@@ -62,7 +62,7 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
     rows: [] as Row[],
     /** The rows that the service counts, on all pages. */
     count: 0,
-    state: 'loading' as ListState,
+    state: 'idle' as ListState,
     /** The reply to page 1, with the totals. */
     first: undefined as Reply | undefined,
     load,
