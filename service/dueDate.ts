@@ -11,6 +11,8 @@ export interface CreditPeriod {
 }
 
 const oneDay = 86_400_000
+/** Days: what lies beyond is no date any more. */
+const longest = 36_500
 
 /** The due date of a bill; '' where no period was agreed. */
 export function dueDate(billed: string, { rule, days, day, least, postpone }: CreditPeriod): string {
@@ -18,11 +20,12 @@ export function dueDate(billed: string, { rule, days, day, least, postpone }: Cr
   const fixed = rule === 2
   if (Number.isNaN(start) || !(fixed ? day : days)) return ''
 
-  let due = new Date(start + Math.max(fixed ? least : days, 0) * oneDay)
+  const later = Math.min(Math.max(fixed ? least : days, 0), longest)
+  let due = new Date(start + later * oneDay)
   if (fixed) {
     const earliest = due
-    const inMonth = (later: number) => {
-      const [year, month] = [earliest.getUTCFullYear(), earliest.getUTCMonth() + later]
+    const inMonth = (months: number) => {
+      const [year, month] = [earliest.getUTCFullYear(), earliest.getUTCMonth() + months]
       const last = new Date(Date.UTC(year, month + 1, 0)).getUTCDate()
       return new Date(Date.UTC(year, month, Math.min(day, last)))
     }
