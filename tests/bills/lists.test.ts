@@ -147,7 +147,7 @@ test('results ask for the criteria that say something, and keep their rows when 
   })
   await expect(page.getByRole('heading', { name: '支出明细' })).toBeVisible()
   const criteria = { keyword: '0', category_id: '7', paytype_id: '-2', is_need_invoice: '0', ...ranges }
-  expect(asked(app, 'GetExpenditureList')).toEqual({ pageIndex: '1', ...criteria })
+  await expect.poll(() => asked(app, 'GetExpenditureList')).toEqual({ pageIndex: '1', ...criteria })
 
   app.refuse('GetExpenditureList', '服务繁忙')
   await page.getByText('第20笔').scrollIntoViewIfNeeded()
