@@ -190,6 +190,7 @@ test('without a record there is nothing to decide; a record that was there stays
 
   app.restore('GetIncomeInfo')
   await page.getByRole('button', { name: '重新加载' }).click()
+  await expect(page.getByRole('button', { name: '通过' })).toBeVisible()
   app.refuse('AuditIncome', '该数据已审核,请刷新后查看')
   app.fail('GetIncomeInfo', 502)
   const pass = async () => {
