@@ -1,6 +1,5 @@
 import type { Actions } from './actions'
 import type { Book, Request } from './books'
-import { renameReferences } from './books/references'
 import { account, chargeRule } from './kinds/accounts'
 import { chargeRules } from './payTypes'
 
@@ -37,16 +36,13 @@ export const FinanceService: Actions = {
     return { PayTypeInfo: { ...info, balance: info.initial_balance } }
   },
 
-  SavePayType: (fields, { book, company, need }) => {
+  SavePayType: (fields, { book, need }) => {
     need('payment_account', 'add')
     const { category_id = 0, category_name: paytype_name, bank, account_name, bank_account } = fields
     const details = { paytype_name, sort_id: fields.sort_id, bank, account_name, bank_account }
     // The initial balance of an account that stands is raised and lowered by an action of its own.
     const initial_balance = Number(category_id) > 0 ? undefined : fields.balance
-    const { id, paytype_name: name } = book.save(account, { ...details, initial_balance }, category_id)
-    // Users keep the account that they usually book on.
-    renameReferences(company, id, name)
-    return { id }
+    return { id: book.save(account, { ...details, initial_balance }, category_id).id }
   },
 
   GetPayTypeChargeList: (fields, { book }) => {

@@ -1,7 +1,7 @@
 import { categoryTypes, type CategoryType } from '../src/common/categoryTypes'
 import type { Actions, Context } from './actions'
 import { refuse, type Book } from './books'
-import { nameBeside, renameReferences, rewriteReferences } from './books/references'
+import { nameBeside, rewriteReferences } from './books/references'
 import { category, tag, type Category } from './kinds/categories'
 import { payTypes, removePayType } from './payTypes'
 
@@ -110,8 +110,6 @@ export const CategoryService: Actions = {
     // Its level is changed by moving it, never by saving what a form still remembers.
     const name = old.is_sys ? old.category_name : category_name
     book.save(category, { category_name: name, sort_id, status }, old.id)
-    if (name !== old.category_name)
-      for (const records of [book, context.company]) renameReferences(records, old.id, name)
   },
 
   DeleteCategory: ({ category_type, category_id }, context) => {

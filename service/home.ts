@@ -1,6 +1,7 @@
 import type { Actions } from './actions'
-import { accountBook, balance, Book, company as companies, round } from './books'
+import { accountBook, auditSetting, balance, Book, company as companies, round } from './books'
 import { hasNewReply } from './feedback'
+import { project } from './kinds/projects'
 import { unreadMessages } from './messages'
 
 /** The areas of the function menu that a book may switch off. */
@@ -33,7 +34,7 @@ export const UserService: Actions = {
     }
   },
 
-  GetCompanyVipInfo: (_, { db, company, user }) => {
+  GetCompanyVipInfo: (_, { db, company, book, user }) => {
     const { company_name, show_help, order_mode } = new Book(db, 0, company.actor).get(companies, company.id)
     const { is_need_invoice, is_date_today, payee_selector_type, project_id } = user
     return {
@@ -43,12 +44,12 @@ export const UserService: Actions = {
         user_name: user.real_name,
         show_help,
         order_mode,
-        audit_in_order: 1,
+        audit_in_order: book.first(auditSetting, { audit_in_order: 1 }) ? 1 : 0,
         is_need_invoice,
         is_date_today,
         payee_selector_type,
         project_id,
-        project_name: '',
+        project_name: book.find(project, project_id)?.project_name ?? '',
       },
     }
   },

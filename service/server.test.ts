@@ -14,7 +14,8 @@ type Reply = Record<string, any>
 /** A server on its own copy of the demonstration, and how to ask it as one of its users. */
 function start(options: ServerOptions = {}) {
   const files = mkdtempSync(join(tmpdir(), 'books-'))
-  const app = createServer(demoBooks('2026-03-15'), { today: '2026-03-15', files, log: () => {}, ...options })
+  const db = demoBooks('2026-03-15')
+  const app = createServer(db, { today: '2026-03-15', files, log: () => {}, ...options })
   const ask = async (service: string, fields: Record<string, unknown>): Promise<Reply> => {
     const body = new URLSearchParams(fields as Record<string, string>)
     const response = await app.request(`/${service}.ashx`, { method: 'POST', body })
@@ -29,7 +30,7 @@ function start(options: ServerOptions = {}) {
     const session = { userId: user.UserId, encryptKey: user.encryptKey, book_id: user.book_id }
     return { user, session, as: (service: string, fields: object) => ask(service, { ...session, ...fields }) }
   }
-  return { app, ask, login }
+  return { app, db, ask, login }
 }
 
 test('an income bill: saved, listed, counted on the home tab, and deleted', async () => {
@@ -111,6 +112,20 @@ test('a sub-account does what it may and no more', async () => {
   expect((await as('FinanceService', { action: 'DeleteIncome', incomeId: id })).ReturnMessage).toBe(
     '暂无该权限',
   )
+})
+
+test('a user’s usual project comes with its name', async () => {
+  const { db, login } = start()
+  const { as } = await login()
+  const project = async () => {
+    const { VipInfo } = await as('UserService', { action: 'GetCompanyVipInfo' })
+    return [VipInfo.project_id, VipInfo.project_name]
+  }
+  expect(await project()).toEqual([0, ''])
+  const { ProjectList } = await as('ProjectService', { action: 'GetProjectList' })
+  const { id, project_name } = ProjectList[0]
+  db.prepare("update records set fields = json_set(fields, '$.project_id', ?) where kind = 'user'").run(id)
+  expect(await project()).toEqual([id, project_name])
 })
 
 test('a refused save keeps nothing', async () => {

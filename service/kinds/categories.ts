@@ -16,7 +16,7 @@ export const category = kind(
     status: code,
     is_sys: code,
   },
-  { type: 'category_type', search: ['category_name'] },
+  { type: 'category_type', called: 'category_name', search: ['category_name'] },
 )
 export type Category = Stored<(typeof category)['shape']>
 

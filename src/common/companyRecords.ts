@@ -1,5 +1,5 @@
 import { storage } from '@/shell/storage'
-import { type AskOptions, ask } from './serviceClient'
+import { type AskOptions, type Fields, ask } from './serviceClient'
 import { CategoryServiceUrl, UserServiceUrl } from './settings'
 
 // The records that the home tab fetches for the whole app and every page reads from storage.
@@ -104,18 +104,28 @@ export interface CategoryItem {
 export type CachedCategories = 'incometype' | 'expendituretype' | 'sponsor'
 export const cachedCategories = (type: CachedCategories): CategoryItem[] => storage.get(type) || []
 
+/** The entries of one of the book's lists of names; undefined when they could not be had. */
+export async function categoryRows(category_type: string, more: Fields = {}) {
+  const quiet = { refused: 'silent', failed: 'silent' } as const
+  const reply = await ask(CategoryServiceUrl, 'GetCategoryList', { category_type, ...more }, quiet)
+  return reply ? ((reply.CategoryList || []) as Record<string, any>[]) : undefined
+}
+
+export const toItem = ({
+  category_id,
+  category_name,
+  id,
+  have_child,
+}: Record<string, any>): CategoryItem => ({
+  value: category_id,
+  label: category_name,
+  id,
+  have_child,
+})
+
 export async function loadCategories(type: CachedCategories) {
-  const fields = { category_type: type, status: 1 }
-  const reply = await ask(CategoryServiceUrl, 'GetCategoryList', fields, {
-    refused: 'silent',
-    failed: 'silent',
-  })
-  if (!reply) return
-  const rows: Record<string, any>[] = reply.CategoryList || []
-  const items = rows.map(({ category_id, category_name, id, have_child }) => ({
-    value: category_id,
-    label: category_name,
-    ...(type !== 'sponsor' && { id, have_child }),
-  }))
-  storage.set(type, items)
+  const rows = await categoryRows(type, { status: 1 })
+  if (!rows) return
+  const items = rows.map(toItem)
+  storage.set(type, type === 'sponsor' ? items.map(({ value, label }) => ({ value, label })) : items)
 }

@@ -382,6 +382,21 @@ test('a receivable becomes an income, less what nobody pays', async ({ app, page
   expect(await app.stored('sync_receivable')).toBe(1)
 })
 
+test('a copy of a bill that settled a debt is a bill of its own', async ({ app, page }) => {
+  const { IncomeList } = await app.ask('FinanceService', 'GetIncomeList', { status: 3 })
+  const { id } = IncomeList[0]
+  const { IncomeInfo } = await app.ask('FinanceService', 'GetIncomeInfo', { incomeId: id })
+  app.answer('GetIncomeInfo', { IncomeInfo: { ...IncomeInfo, relation_type: 1, relation_id: 40 } })
+  for (const [copy, address] of [
+    ['', /commonSelectPayType$/],
+    ['1', /show_other=1$/],
+  ] as const) {
+    await enter(app, 'addIncomeBill', { id, copy })
+    await button(page, /^支付账户/).click()
+    await expect(page).toHaveURL(address)
+  }
+})
+
 test('petty cash pays a claim as far as it goes', async ({ app, page }) => {
   const claim = { ...debt, money: 300, detail: '出差', petty_cash_amount: 500, payee_project_id: 4 }
   const filed = { category_id: 12, category_name: '差旅费', category_id2: 13, category_name2: '住宿' }

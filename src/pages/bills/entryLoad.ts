@@ -1,8 +1,7 @@
 import { splitAttachments } from '@/common/attachments'
-import { type CategoryItem, bookSettings } from '@/common/companyRecords'
+import { type CategoryItem, bookSettings, categoryRows, toItem } from '@/common/companyRecords'
 import { same } from '@/common/numbers'
 import { ask } from '@/common/serviceClient'
-import { CategoryServiceUrl } from '@/common/settings'
 import { toast } from '@/shell/messages'
 import { type Code, type Entry, noAccount, pettyCash } from './entryForm'
 import { categoryNames, pick } from './entryFields'
@@ -11,13 +10,6 @@ import type { Source } from './entrySides'
 // What an entry page asks for when it opens. The replies come in any order, and none undoes another.
 
 type Row = Record<string, any>
-
-export const toItem = ({ category_id, category_name, id, have_child }: Row): CategoryItem => ({
-  value: category_id,
-  label: category_name,
-  id,
-  have_child,
-})
 
 export function chooseCategory({ form }: Entry, { value, label, id = 0, have_child = 0 }: CategoryItem) {
   const category = { category_id: value, category_name: label, parent_id: id, have_child }
@@ -30,18 +22,10 @@ export function completeCategory({ form, categories }: Entry) {
   if (found) Object.assign(form, { parent_id: found.id, have_child: found.have_child })
 }
 
-export async function listOf(category_type: string): Promise<Row[]> {
-  const fields = { category_type, status: 1 }
-  const reply = await ask(CategoryServiceUrl, 'GetCategoryList', fields, {
-    refused: 'silent',
-    failed: 'silent',
-  })
-  return reply?.CategoryList || []
-}
-
 /** Loads the lists that a bill is filled from; a new one starts with their defaults where it has nothing yet. */
 export function loadLists(entry: Entry) {
   const { side, form } = entry
+  const listOf = async (type: string) => (await categoryRows(type, { status: 1 })) ?? []
   const defaultOf = (rows: Row[], held: Code) =>
     entry.id || Number(held) ? undefined : rows.findLast(({ is_default }) => same(is_default, 1))
 

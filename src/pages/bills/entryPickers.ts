@@ -6,7 +6,7 @@ import { type Entry, pettyCash } from './entryForm'
 
 const refuse = (text: string) => toast(text, undefined, 'bottom')
 
-/** What the rows of an entry form open. Each picker writes its choice into the form. */
+/** What the form's own rows open. Each picker writes its choice into the form. */
 export function pickersOf(entry: Entry) {
   const { side, form } = entry
   const fromAdvance = () => same(form.paytype_id, side.advance.id)
@@ -26,11 +26,7 @@ export function pickersOf(entry: Entry) {
         return refuse(`${paytype_name}不可编辑`)
       openPage('commonSelectPayType', entry.relation_type ? {} : { show_other: side.advance.show_other })
     },
-    handler: () => openPage('commonSelectClassify', { classifyType: 4 }),
     party: () => openPage('commonSelectCustomer', fromAdvance() ? side.advance.pick : side.debt.pick),
-    subUnit: () => openPage('selectSecondCustomer', { parent_id: form.payee_id }),
-    project: () => openPage('commonSelectProject'),
-    department: () => openPage('commonSelectDepartment'),
     parts() {
       storage.set('payTypeMoneyListData', form.payTypeMoneyList)
       openPage(side.splitEditor)

@@ -115,7 +115,7 @@ export function useBillEntry(side: Side) {
     completeCategory(entry)
     entry.old_payee_id = form.payee_id
     entry.merged = same(bill.is_merge_parent, 1) && !copy
-    entry.relation_type = Number(bill.relation_type) || 0
+    if (!copy) entry.relation_type = Number(bill.relation_type) || 0
     entry.attached = splitAttachments(bill.attach_list)
     const fromPettyCash = copy ? 0 : Number(bill.petty_cash_list?.[0]?.money) || 0
     entry.total_torepaid_amount = fromPettyCash

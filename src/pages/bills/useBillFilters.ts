@@ -4,7 +4,7 @@ import { getEndData, getStartData } from '@/common/dates'
 import { onFlag } from '@/common/flags'
 import type { Fields } from '@/common/serviceClient'
 import type { FilterMenu, FilterOption } from '@/components/filters/filterBar.vue'
-import { categoryOptions } from '@/components/searchForm/useCategoryOptions'
+import { categoryOptions } from '@/components/rows/useCategoryOptions'
 import type { ListSide } from './useBillList'
 
 const options = (...labels: [FilterOption['value'], string][]) =>

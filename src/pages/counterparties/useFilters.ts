@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { same } from '@/common/numbers'
 import type { FilterMenu } from '@/components/filters/filterBar.vue'
-import { categoryOptions } from '@/components/searchForm/useCategoryOptions'
+import { categoryOptions } from '@/components/rows/useCategoryOptions'
 
 const everything = -1
 
