@@ -10,7 +10,7 @@ import { serveStatic } from '@hono/node-server/serve-static'
 import { compress } from 'hono/compress'
 import { build } from 'vite'
 import { findBrowser } from '../scripts/browser.mjs'
-import { demoBooks } from '../service/demo'
+import { testBooks } from '../service/company'
 import { createServer } from '../service/server'
 import type { Figure } from './figure'
 
@@ -28,7 +28,7 @@ export async function measureApp(): Promise<Figure[]> {
     build: { outDir: folder, emptyOutDir: true },
   })
   const today = new Date().toISOString().slice(0, 10)
-  const app = await listen(createServer(demoBooks(today), { today, files: folder, dist: process.env.DIST }))
+  const app = await listen(createServer(testBooks(today), { today, files: folder, dist: process.env.DIST }))
   const floor = await listen(new Hono().use(compress()).use(serveStatic({ root: folder })))
   const browser = await chromium.launch({ executablePath: findBrowser() })
   try {

@@ -2,8 +2,8 @@ import { rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Book, openBooks, type Request } from '../service/books'
-import { fillDemo, signIn } from '../service/demo'
-import { expenditure, income } from '../service/kinds/bills'
+import { fillBooks, signIn } from '../service/company'
+import { expenditure, income } from '../service/rooms/bills/kinds'
 import { sessions } from '../service/books'
 import { answer } from '../service/server'
 
@@ -21,7 +21,7 @@ export function benchService(bills = 100_000, runs = 15): Timing[] {
   const file = join(tmpdir(), `bench-${process.pid}.db`)
   const db = openBooks(file)
   try {
-    fillDemo(db, today)
+    fillBooks(db, today)
     const { user, company } = sessions.personByName(db, signIn.administrator.name, `${today} 09:00:00`)!
     const samples = new Book(db, user.book_id, company.actor)
     const [received, spent] = [samples.all(income), samples.all(expenditure)]

@@ -1,36 +1,15 @@
-import * as accounts from './accounts'
-import * as attributes from './attributes'
-import * as billEntry from './billEntry'
-import * as billReview from './billReview'
-import * as bills from './bills'
-import * as categories from './categories'
-import * as counterparties from './counterparties'
-import * as feedback from './feedback'
-import * as flows from './flows'
-import * as help from './help'
-import * as home from './home'
-import * as messages from './messages'
-import * as projects from './projects'
-import * as session from './session'
-import * as staff from './staff'
-import * as uploads from './uploads'
+import { readdirSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
 
-/** Whose actions the server answers. A room exports them per service: `export const FinanceService: Actions`. */
-export const rooms = [
-  session,
-  home,
-  help,
-  messages,
-  feedback,
-  categories,
-  accounts,
-  attributes,
-  billEntry,
-  billReview,
-  bills,
-  counterparties,
-  flows,
-  projects,
-  staff,
-  uploads,
-]
+// Whose actions, kinds and demonstration the service has: every file of every folder in rooms/, found by itself.
+
+const folder = fileURLToPath(new URL('./rooms/', import.meta.url))
+
+/** The code of the rooms, without their tests. */
+export const roomFiles = readdirSync(folder, { recursive: true, encoding: 'utf8' })
+  .filter((name) => name.endsWith('.ts') && !name.includes('.test'))
+  .toSorted()
+
+/** What each of them exports, by its path, such as 'bills/kinds.ts'. */
+export const rooms: Record<string, Record<string, unknown>> = {}
+for (const name of roomFiles) rooms[name] = await import(`./rooms/${name}`)

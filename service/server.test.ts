@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { sessions } from './books'
-import { demoBooks, signIn } from './demo'
+import { testBooks, signIn } from './company'
 import { createServer, type ServerOptions } from './server'
 
 type Reply = Record<string, any>
@@ -14,7 +14,7 @@ type Reply = Record<string, any>
 /** A server on its own copy of the demonstration, and how to ask it as one of its users. */
 function start(options: ServerOptions = {}) {
   const files = mkdtempSync(join(tmpdir(), 'books-'))
-  const db = demoBooks('2026-03-15')
+  const db = testBooks('2026-03-15')
   const app = createServer(db, { today: '2026-03-15', files, log: () => {}, ...options })
   const ask = async (service: string, fields: Record<string, unknown>): Promise<Reply> => {
     const body = new URLSearchParams(fields as Record<string, string>)

@@ -102,7 +102,7 @@ const moneyAsText = (name: string, value: unknown) =>
 
 const isService = ([name]: [string, unknown]) => name.endsWith('Service')
 const actions = new Map<string, Action>()
-for (const room of rooms)
+for (const room of Object.values(rooms))
   for (const [service, named] of Object.entries(room as Record<string, Actions>).filter(isService))
     for (const [name, action] of Object.entries(named)) {
       const key = `${service}.${name}`

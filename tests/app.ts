@@ -6,7 +6,7 @@ import { type ServerType, serve } from '@hono/node-server'
 import { type Page, expect, test as base } from '@playwright/test'
 import { md5 } from 'js-md5'
 import type { Db } from '../service/books'
-import { demoBooks, signIn } from '../service/demo'
+import { testBooks, signIn } from '../service/company'
 import { createServer } from '../service/server'
 import { appAccount } from '../src/common/settings'
 
@@ -170,7 +170,7 @@ export class App {
 export const test = base.extend<{ app: App }>({
   app: async ({ page }, use) => {
     const files = mkdtempSync(join(tmpdir(), 'app-test-'))
-    const db = demoBooks(today)
+    const db = testBooks(today)
     const faults: string[] = []
     const messages: string[] = []
     const server = createServer(db, {

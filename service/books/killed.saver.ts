@@ -1,12 +1,12 @@
 // Saves income bills without end and names each that was answered, until killed.test.ts kills it.
 import { openBooks, sessions } from '.'
-import { fillDemo, signIn } from '../demo'
+import { fillBooks, signIn } from '../company'
 import { answer } from '../server'
 
 const today = '2026-03-15'
 const around = { today, now: `${today} 12:00:00`, log: console.error }
 const db = openBooks(process.argv[2])
-if (!db.prepare('select 1 from records').get()) fillDemo(db, today)
+if (!db.prepare('select 1 from records').get()) fillBooks(db, today)
 const { user } = sessions.personByName(db, signIn.administrator.name, today)!
 const encryptKey = sessions.openSession(db, user.id, today)
 const accounts = db.prepare("select id from records where kind = 'account' limit 4").pluck().all()

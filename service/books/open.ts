@@ -110,10 +110,10 @@ export function openBooks(source: string | Buffer = ':memory:'): Db {
 /** Changes with every line of the code that says what records are and do. */
 function codeVersion(): number {
   const hash = createHash('md5')
-  for (const folder of ['.', '../kinds']) {
+  for (const folder of ['.', '../rooms']) {
     const path = fileURLToPath(new URL(folder, import.meta.url))
-    for (const name of readdirSync(path).toSorted())
-      if (name.endsWith('.ts') && !name.includes('.test')) hash.update(readFileSync(join(path, name)))
+    for (const name of readdirSync(path, { recursive: true, encoding: 'utf8' }).toSorted())
+      if (name.endsWith('.ts') && !/\.test|demo/.test(name)) hash.update(readFileSync(join(path, name)))
   }
   return hash.digest().readInt32BE()
 }

@@ -1,5 +1,5 @@
 import { md5 } from 'js-md5'
-import { signIn } from '../../service/demo'
+import { signIn } from '../../service/company'
 import { type App, expect, test } from '../app'
 import { proveNumber } from './codes'
 

@@ -1,0 +1,128 @@
+import { auditSetting } from '../books'
+import { transfer } from '../rooms/accounts/kinds'
+import { expenditure, income } from '../rooms/bills/kinds'
+import { category } from '../rooms/categories/kinds'
+import { counterparty } from '../rooms/counterparties/kinds'
+import { department } from '../rooms/staff/kinds'
+import type { Demo } from '.'
+import { charged, openAccounts } from './accounts'
+
+/** What happens again and again: category, from and to which amount, remark. */
+const incomes = [
+  ['销售收入', 320, 5800, '门店销售'],
+  ['销售收入', 1500, 12000, '批发订单货款'],
+  ['服务收入', 200, 1800, '上门布置服务'],
+] as const
+const expenses = [
+  ['采购支出', 800, 6800, '进货'],
+  ['差旅费', 80, 900, '拜访客户'],
+  ['办公费', 30, 460, '办公用品'],
+  ['业务招待费', 120, 800, '客户用餐'],
+] as const
+/** Money moved between the accounts: days ago, from, to, amount, charge, remark. */
+const transfers = [
+  [120, 2, 1, 3000, 3, '收款码余额提现'],
+  [82, 0, 1, 2500, 0, '营业款存入银行'],
+  [46, 2, 1, 6000, 6, '收款码余额提现'],
+  [12, 1, 0, 1000, 0, '门店找零备用'],
+  [2, 2, 1, 1500, 1.5, '收款码余额提现'],
+] as const
+
+/** Accounts and some months of income and expense; what the marketing department enters waits. */
+export function bills({ administrator, day, on }: Demo): void {
+  const start = on(day(150))
+  const accounts = openAccounts(start)
+  const parties = (customer_type_name: string) =>
+    start.all(counterparty, { where: { customer_type_name, status: 1 }, order: 'id' })
+  const [buyers, sellers] = [parties('客户'), parties('供应商')]
+  const marketing = start.first(department, { department_name: '市场部' })!
+  const handler = start.first(category, { category_type: 'sponsor' })!
+  const sponsor = { sponsor_id: handler.id, sponsor_name: handler.category_name }
+  const { id: user_id, real_name: user_name } = administrator.user
+  for (const { approval } of [income, expenditure])
+    start.save(auditSetting, {
+      workflow_type: approval,
+      is_one_approve: 1,
+      audit_mode: 2,
+      audit_type: 1,
+      deptproject_audit_user_list: [
+        {
+          item_id: marketing.id,
+          item_name: '市场部',
+          user_list: [{ user_id, user_name, audit_user_group_id: 0 }],
+          is_one_approve: 1,
+          is_audit_by_group: 0,
+          audit_in_order: 0,
+        },
+      ],
+    })
+
+  // The same numbers on every machine.
+  let state = 20
+  const chance = () => (state = (state * 48271) % 2147483647) / 2147483647
+  const one = <T>(list: readonly T[]): T => list[Math.floor(chance() * list.length)]!
+  const bill = (
+    kind: typeof income,
+    book = start,
+    [name, low, high, detail]: readonly [string, number, number, string],
+  ) => {
+    const type = kind === income ? 'incometype' : 'expendituretype'
+    const { id } = book.first(category, { category_type: type, category_name: name })!
+    const [any, bank] = [one(accounts), accounts[1]!]
+    // Large sums go through the bank.
+    const through = high > (kind === income ? 10000 : 1000) ? bank : any
+    const party = one(kind === income ? buyers : sellers)
+    const date = book.actor.now.slice(0, 10)
+    const money = Math.round((low + chance() * (high - low)) * 10) / 10
+    const charge = kind === income ? charged(book, through, money) : {}
+    const amount = { money, date, detail, ...charge }
+    const place = { category_id: id, category_name: name }
+    const account = { paytype_id: through.id, paytype_name: through.paytype_name }
+    return {
+      ...amount,
+      ...place,
+      ...account,
+      ...sponsor,
+      payee_id: party.id,
+      payee_name: party.customer_name,
+    }
+  }
+
+  for (let ago = 140; ago >= 0; ago--) {
+    const book = on(day(ago))
+    if (ago === 0 || chance() < 0.75) book.save(income, bill(income, book, one(incomes)))
+    if (ago === 0 || chance() < 0.55) book.save(expenditure, bill(expenditure, book, one(expenses)))
+    const moved = transfers.find(([when]) => when === ago)
+    if (moved) {
+      const [, from, to, amount, charge_amount, remark] = moved
+      const [{ id: paytype_id, paytype_name }, target] = [accounts[from]!, accounts[to]!]
+      const into = { transfer_paytype_id: target.id, transfer_paytype_name: target.paytype_name }
+      book.save(transfer, {
+        paytype_id,
+        paytype_name,
+        ...into,
+        amount,
+        charge_amount,
+        date: day(ago),
+        remark,
+      })
+    }
+    if (day(ago).endsWith('-05')) {
+      book.save(expenditure, bill(expenditure, book, ['房租水电', 4200, 4600, '店面房租和水电']))
+      book.save(expenditure, bill(expenditure, book, ['工资', 18500, 19500, '上月工资']))
+    }
+  }
+  const waits = { department_id: marketing.id, department_name: marketing.department_name }
+  for (const ago of [3, 1, 0]) {
+    const book = on(day(ago))
+    book.save(income, { ...bill(income, book, ['服务收入', 600, 2400, '活动布置']), ...waits })
+    if (ago)
+      book.save(expenditure, { ...bill(expenditure, book, ['业务招待费', 200, 900, '活动餐饮']), ...waits })
+  }
+  // Entered twice by mistake, and deleted.
+  const book = on(day())
+  const twice = (kind: typeof income, entry: (typeof incomes | typeof expenses)[number]) =>
+    book.remove(kind, book.save(kind, { ...bill(kind, book, entry), detail: '重复录入' }).id)
+  twice(income, incomes[0])
+  twice(expenditure, expenses[2])
+}

@@ -1,0 +1,97 @@
+import { Book, grant, openBooks, sessions, user, type Db } from '../books'
+import { rooms } from '../rooms'
+import { createCompany } from '../rooms/session/newCompany'
+import { bills } from './bills'
+import { categories } from './categories'
+import { counterparties } from './counterparties'
+import { notices } from './notices'
+import { projects } from './projects'
+import { staff } from './staff'
+
+// Two companies that have been at work for some months. The small one is what tests stand on: it stays as it is. The
+// demonstration is the same company with what each room adds in its `demo.ts`.
+
+/** How to sign in to the company that the service starts with. */
+export const signIn = {
+  administrator: { name: '13800000001', password: '123456' },
+  clerk: { name: '13800000002', password: '123456' },
+}
+
+/** What a part of the company builds on. */
+export interface Demo {
+  administrator: sessions.Person
+  /** Today, or so many days before it. */
+  day: (ago?: number) => string
+  /** The book as somebody used it on a day. */
+  on: (day: string) => Book
+}
+
+/** What a room adds to the demonstration: `demo.ts` exports it as `demo`, and as `after` the rooms it builds on. */
+export type Part = (demo: Demo) => void
+
+const small: Part[] = [staff, counterparties, bills, projects, notices, categories]
+
+/** The parts of the demonstration, each after those that it builds on. */
+function demonstration(): Part[] {
+  const parts = new Map(
+    Object.entries(rooms).flatMap(([path, { demo, after = [] }]) =>
+      demo ? [[path.split('/')[0]!, { demo: demo as Part, after: after as string[] }] as const] : [],
+    ),
+  )
+  const inOrder = new Set<Part>()
+  const add = (room: string) => {
+    const part = parts.get(room)
+    if (!part || inOrder.has(part.demo)) return
+    part.after.forEach(add)
+    inOrder.add(part.demo)
+  }
+  for (const room of parts.keys()) add(room)
+  return [...inOrder]
+}
+
+/** Fills empty books with the demonstration, or with the small company and what a test adds to it. */
+export function fillBooks(db: Db, today: string, parts: Part[] = demonstration()): void {
+  db.transaction(() => {
+    const day = (ago = 0) => new Date(Date.parse(today) - ago * 86_400_000).toISOString().slice(0, 10)
+    const now = `${day(150)} 08:00:00`
+    const { name: user_name, password } = signIn.administrator
+    const administrator = createCompany(
+      db,
+      { company_name: '青禾商贸有限公司', user_name, real_name: '林青', password: sessions.digest(password) },
+      now,
+    )
+    const { company, user: person } = administrator
+    const clerk = company.save(user, {
+      user_name: signIn.clerk.name,
+      real_name: '周禾',
+      role_name: '出纳',
+      book_id: person.book_id,
+      is_date_today: 1,
+      sponsor_id: person.sponsor_id,
+      rights: {
+        [person.book_id]: {
+          ...grant(['income_list', 'expenditure_list'], ['show', 'view', 'add', 'edit']),
+          ...grant(['customer_list', 'payment_account', 'project_list'], ['show', 'view']),
+        },
+      },
+    })
+    sessions.setPassword(db, clerk.id, sessions.digest(signIn.clerk.password))
+
+    const on = (day: string) => new Book(db, person.book_id, { ...company.actor, now: `${day} 10:30:00` })
+    for (const part of [...small, ...parts]) part({ administrator, day, on })
+  })()
+}
+
+const copies = new Map<string, Buffer>()
+
+/** The small company in books of one's own: filled once a day asked for, then copied in milliseconds. */
+export function testBooks(today: string): Db {
+  let copy = copies.get(today)
+  if (!copy) {
+    const db = openBooks()
+    fillBooks(db, today, [])
+    copies.set(today, (copy = db.serialize()))
+    db.close()
+  }
+  return openBooks(copy)
+}

@@ -1,0 +1,28 @@
+import { Book } from '../books'
+import { expenditure, income } from '../rooms/bills/kinds'
+import { feedback } from '../rooms/home/kinds'
+import { tellOfBill } from '../rooms/home/messages'
+import type { Demo } from '.'
+
+/** What the bills that wait tell their approver, and feedback that has come to its end. */
+export function notices({ administrator, day, on }: Demo): void {
+  const waiting = [income, expenditure].flatMap((kind) =>
+    on(day())
+      .all(kind, { where: { audit_status: 1 } })
+      .map((bill) => ({ kind, bill })),
+  )
+  for (const { kind, bill } of waiting.toSorted((a, b) => a.bill.id - b.bill.id))
+    tellOfBill(on(bill.date), kind, bill)
+
+  const { db, id, actor } = administrator.company
+  const company = new Book(db, id, { ...actor, now: `${day(20)} 10:30:00` })
+  const add_time = `${day(20)} 10:42:00`
+  const content = '您好！月报表在“功能 - 统计报表”里，选择月份后就能看到每个分类的合计。'
+  company.save(feedback, {
+    title: '意见反馈',
+    category_name: '意见',
+    content: '在哪里可以看到上个月每个分类花了多少钱？',
+    replies: [{ is_ov_manager: 1, add_time, content, images: [] }],
+    is_solved: 1,
+  })
+}

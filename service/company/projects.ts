@@ -1,0 +1,35 @@
+import { expenditure, income } from '../rooms/bills/kinds'
+import { project } from '../rooms/projects/kinds'
+import { employee } from '../rooms/staff/kinds'
+import type { Demo } from '.'
+
+/** Who directs it, how many days ago it begins and ends, and the counterparty whose bills belong to it. */
+const works: [name: string, director: string, begin: number, end: number, payee: string, more?: object][] = [
+  ['云杉咖啡新店布置', '周禾', 45, -20, '云杉咖啡'],
+  ['南山小学美术节', '江晚', 20, -30, '南山小学'],
+  ['花艺市集', '江晚', 30, -15, '海棠花艺'],
+  ['线上商城', '谢舟', 140, -225, ''],
+  ['门店翻新', '林青', 130, 70, '稳固货架', { status: 2 }],
+  ['校园快闪店', '叶知秋', 120, 60, '', { is_enabled: 0, remark: '场地没有谈成' }],
+]
+
+/** What the company is at work on, with its bills. */
+export function projects({ day, on }: Demo): void {
+  works.forEach(([project_name, director_name, begin, end, payee_name, more], index) => {
+    const book = on(day(begin))
+    const { id } = book.save(project, {
+      project_name,
+      director_id: book.first(employee, { real_name: director_name })!.id,
+      director_name,
+      begin_date: day(begin),
+      end_date: day(end),
+      sort_id: index + 1,
+      ...more,
+    })
+    if (!payee_name) return
+    const where = { payee_name, date: { from: day(begin), to: day(end) } }
+    for (const kind of [income, expenditure])
+      for (const bill of on(day()).all(kind, { where }))
+        on(bill.date).patch(kind, bill.id, { project_id: id, project_name })
+  })
+}

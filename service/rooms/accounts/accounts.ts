@@ -1,0 +1,146 @@
+import type { Actions } from '../../actions'
+import type { Book, Request } from '../../books'
+import { account, chargeRule } from './kinds'
+import { chargeRules } from './payTypes'
+
+export const FinanceService: Actions = {
+  GetPayTypeList: (fields, { book, may, need }) => {
+    if (!may('total_flow', 'show')) need('payment_account', 'show')
+    const moved = movedMoney(book, fields)
+    const rules = chargeRules(book)
+    // Without paging every account comes at once.
+    const page = { pageSize: fields.pageSize ?? '10000', pageIndex: fields.pageIndex }
+    const { rows, count, initial_balance } = book.list(account, {
+      order: 'sort_id',
+      page,
+      sum: ['initial_balance'],
+    })
+    return {
+      PayTypeList: rows.map((each) => ({
+        paytype_id: each.id,
+        paytype_name: each.paytype_name,
+        balance: balanceOf(moved.filter(({ item }) => item === each.id)) / 100,
+        balance_initial: each.initial_balance.toFixed(2),
+        charge_name: rules.get(each.charge_id)?.charge_name ?? '',
+      })),
+      RecordCount: count,
+      total_balance: balanceOf(moved) / 100,
+      total_balance_init: initial_balance.toFixed(2),
+      ...flowTotals(moved),
+    }
+  },
+
+  GetPayTypeInfo: ({ paytype_id }, { book, need }) => {
+    need('payment_account', 'show')
+    const info = book.get(account, paytype_id)
+    return { PayTypeInfo: { ...info, balance: info.initial_balance } }
+  },
+
+  SavePayType: (fields, { book, need }) => {
+    need('payment_account', 'add')
+    const { category_id = 0, category_name: paytype_name, bank, account_name, bank_account } = fields
+    const details = { paytype_name, sort_id: fields.sort_id, bank, account_name, bank_account }
+    // The initial balance of an account that stands is raised and lowered by an action of its own.
+    const initial_balance = Number(category_id) > 0 ? undefined : fields.balance
+    return { id: book.save(account, { ...details, initial_balance }, category_id).id }
+  },
+
+  GetPayTypeChargeList: (fields, { book }) => {
+    const { rows, count } = book.list(chargeRule, { order: 'id', page: fields })
+    return { PayTypeChargeList: rows, RecordCount: count }
+  },
+
+  GetPayTypeChargeInfo: ({ charge_id }, { book, may }) => {
+    const rule = book.get(chargeRule, charge_id)
+    const action_list = book.actions(chargeRule, rule, () => may('payment_account', 'add'))
+    return { PayTypeChargeInfo: { ...rule, action_list } }
+  },
+
+  SavePayTypeCharge: (fields, { book, user, need }) => {
+    need('payment_account', 'add')
+    const { id } = book.save(chargeRule, { ...fields, user_name: user.real_name }, fields.charge_id)
+    return { id }
+  },
+
+  DeletePayTypeCharge: ({ charge_id }, { book, need }) => {
+    need('payment_account', 'add')
+    book.remove(chargeRule, charge_id)
+  },
+
+  GetPayTypeChargeId: ({ paytype_id }, { book }) => {
+    const charge_info = book.find(chargeRule, book.find(account, paytype_id)?.charge_id)
+    return { charge_id: charge_info?.id ?? 0, charge_info: charge_info ?? '' }
+  },
+
+  SavePayTypeChargeSetting: ({ paytype_id, charge_id }, { book, need }) => {
+    need('payment_account', 'add')
+    if (Number(charge_id) > 0) book.get(chargeRule, charge_id)
+    book.patch(account, book.get(account, paytype_id).id, { charge_id })
+  },
+}
+
+/** What one kind of flow moved into an account, out of it (below 0) and took off as charges, in cents. */
+interface Moved {
+  item: number
+  flow: number
+  incoming: number
+  outgoing: number
+  charge: number
+}
+
+/** The movements of all accounts, or those of a period and of what one person handled. */
+function movedMoney(book: Book, { start_time, end_time, sponsor_id }: Request): Moved[] {
+  const handled = Number(sponsor_id) > 0
+  return book.ask<Moved>(
+    `select item, flow, total(max(amount, 0)) as incoming, total(min(amount, 0)) as outgoing, total(charge) as charge
+     from effects where book = @book and ledger = 'account' and date >= @from and date <= @to || '~'
+       ${handled ? 'and record in (select id from records where book = @book and sponsor_id = @sponsor)' : ''}
+     group by item, flow`,
+    { from: start_time || '', to: end_time || '9999', ...(handled && { sponsor: Number(sponsor_id) }) },
+  )
+}
+
+const balanceOf = (moved: Moved[]) =>
+  moved.reduce((sum, { incoming, outgoing, charge }) => sum + incoming + outgoing - charge, 0)
+
+/** What came in and went out over all accounts. A bill below 0 counts on the other side. */
+function flowTotals(moved: Moved[]) {
+  const bills = (flow: number, sign: 1 | -1) => {
+    const all = moved.filter((each) => each.flow === flow)
+    const incoming = all.reduce((sum, each) => sum + each.incoming, 0) / 100
+    const outgoing = all.reduce((sum, each) => sum + each.outgoing, 0) / 100
+    return sign > 0 ? { plus: incoming, minus: outgoing } : { plus: -outgoing, minus: -incoming }
+  }
+  const into = { income: bills(1, 1), prereceivable: bills(3, 1), investment: bills(5, 1) }
+  const outOf = {
+    expenditure: bills(2, -1),
+    prepayable: bills(4, -1),
+    loan: bills(7, -1),
+    petty_cash: bills(8, -1),
+  }
+  const net = ({ plus, minus }: { plus: number; minus: number }) => plus + minus
+  const sum = (sides: object, part: 'plus' | 'minus') =>
+    Object.values(sides).reduce((all: number, side) => all + side[part], 0)
+  const bonus = net(bills(6, -1))
+  const charge = moved.reduce((all, each) => all + each.charge, 0) / 100
+  return {
+    total_in_amount: sum(into, 'plus') - sum(outOf, 'minus') + net(bills(11, 1)),
+    total_out_amount: sum(outOf, 'plus') - sum(into, 'minus') + bonus + charge,
+    total_income_amount: net(into.income),
+    total_prereceivable_amount: net(into.prereceivable),
+    total_investment_amount: net(into.investment),
+    total_expense_amount: net(outOf.expenditure),
+    total_prepayable_amount: net(outOf.prepayable),
+    total_bonus_amount: bonus,
+    total_loan_amount: net(outOf.loan),
+    total_petty_cash_amount: net(outOf.petty_cash),
+    total_charge_amount: charge,
+    ...Object.fromEntries(
+      Object.entries({ ...into, ...outOf }).flatMap(([name, { plus, minus }]) => [
+        [`${name}_amount_plus`, plus.toFixed(2)],
+        [`${name}_amount_minus`, minus.toFixed(2)],
+      ]),
+    ),
+    has_minus_bill: sum(into, 'minus') + sum(outOf, 'minus') < 0 ? 1 : 0,
+  }
+}

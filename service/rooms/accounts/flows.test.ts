@@ -1,0 +1,116 @@
+import { expect, test } from 'vitest'
+import type { Context } from '../../actions'
+import { balance, Book, code, date, kind, money, openBooks, text, type Request } from '../../books'
+import { FinanceService } from './flows'
+import { account } from './kinds'
+import { expenditure, income } from '../bills/kinds'
+
+/** What another room declares: it moves money, and the flows have never heard of it. */
+const investment = kind(
+  'test.investment',
+  { amount: money, charge_amount: money, paytype_id: code, date, payee_name: text, remark: text },
+  {
+    flows: [5],
+    effects: ({ paytype_id: item, amount, charge_amount: charge }) => [
+      { ledger: 'account', item, amount, charge, flow: 5 },
+    ],
+  },
+)
+
+function open() {
+  const actor = { user: { id: 1, name: '林青' }, now: '2026-03-18 09:00:00' }
+  const book = new Book(openBooks(), 7, actor)
+  const ask = (action: string, fields: Request): any =>
+    FinanceService[action]!(fields, { book, may: () => true, need: () => {} } as unknown as Context)
+  const [cash, bank] = ['现金', '工商银行'].map((paytype_name, index) =>
+    String(book.save(account, { paytype_name, initial_balance: 1000 * (index + 1) }).id),
+  ) as [string, string]
+  const between = { paytype_id: cash, transfer_paytype_id: bank, add_time: '2026-03-18' }
+  const transfer = (fields: Request): string => `${ask('SavePayTypeTransfer', { ...between, ...fields }).id}`
+
+  /** The balances that the pages show, each checked against the others. */
+  function balances() {
+    const total = balance(book, 'account').amount
+    return [cash, bank].map((paytype_id) => {
+      const flow = ask('GetPayTypeFinanceFlow', { paytype_id })
+      const [last] = ask('GetPayTypeBalanceChange', { paytype_id }).ChangeList
+      const started = book.get(account, paytype_id).initial_balance
+      const came = flow.total_amount_income + Number(flow.total_amount_inflow)
+      const went = flow.total_amount_expenditure + Number(flow.total_amount_outflow)
+      expect(started + came - went).toBeCloseTo(flow.amount_balance, 5)
+      expect(last.balance).toBe(flow.amount_balance)
+      expect(ask('GetPayTypeBalanceChange', {}).ChangeList[0].total_balance).toBe(total)
+      return flow.amount_balance
+    })
+  }
+  return { book, ask, cash, bank, transfer, balances }
+}
+
+test('every balance shown agrees after transfers, edits, deletions and changes of the initial balance', () => {
+  const { book, ask, cash, bank, transfer, balances } = open()
+  const transferId = transfer({ amount: '100.10', charge_amount: '0.30' })
+  expect(balances()).toEqual([899.6, 2100.1])
+
+  transfer({ amount: '50', charge_amount: '0', transfer_id: transferId })
+  expect(balances()).toEqual([950, 2050])
+
+  book.save(investment, { amount: 10.1, charge_amount: 0.2, paytype_id: Number(cash), date: '2026-03-01' })
+  const refund = book.save(income, { money: -20, paytype_id: Number(bank), date: '2026-03-02' })
+  expect(balances()).toEqual([959.9, 2030])
+
+  ask('SavePayTypeBalance', { paytype_id: cash, op_type: '1', amount: '0.1' })
+  ask('SavePayTypeBalance', { paytype_id: bank, op_type: '2', amount: '30' })
+  ask('DeletePayTypeTransfer', { transferId })
+  book.remove(income, refund.id)
+  expect(balances()).toEqual([1010, 1970])
+  const { ChangeList } = ask('GetPayTypeBalanceChange', { flow_type: '11' })
+  expect(ChangeList.map((row: any) => [row.paytype_name, row.op_type_cn, row.amount])).toEqual([
+    ['工商银行', '减少', -30],
+    ['现金', '增加', 0.1],
+    ['工商银行', '增加', 2000],
+    ['现金', '增加', 1000],
+  ])
+})
+
+test('a transfer that cannot be is refused', () => {
+  const { ask, cash, bank, transfer } = open()
+  expect(() => transfer({ amount: '0' })).toThrow('输入转账金额不能为0')
+  expect(() => transfer({ amount: '5', charge_amount: '-1' })).toThrow('手续费不能小于0')
+  expect(() => transfer({ amount: '5', paytype_id: bank })).toThrow('转出账户不能和转入账户一样')
+  expect(() => transfer({ amount: '5', paytype_id: '999' })).toThrow('数据不存在')
+  expect(() => transfer({ amount: '5', add_time: '' })).toThrow('请选择转账时间')
+
+  const transferId = transfer({ amount: '5' })
+  ask('DeletePayTypeTransfer', { transferId })
+  expect(() => transfer({ amount: '9', transfer_id: transferId })).toThrow('已被删除')
+  expect(() => ask('DeletePayTypeTransfer', { transferId })).toThrow('已被删除')
+  for (const amount of ['-5', '', 'x'])
+    expect(() => ask('SavePayTypeBalance', { paytype_id: cash, op_type: '1', amount })).toThrow('请输入金额')
+})
+
+test('the recycle bin holds deleted records of every kind that moves money, also those without effects', () => {
+  const { book, ask, cash, transfer } = open()
+  const bin = (fields: Request = {}) => {
+    const { FinanceFlow, RecordCount } = ask('GetFinanceFlow', { is_recycle_bin: '1', ...fields })
+    expect(RecordCount).toBe(FinanceFlow.length)
+    return FinanceFlow.map((row: any) => [row.flow_type, row.amount, row.detail])
+  }
+  const paytype_id = Number(cash)
+  const stake = book.save(investment, { amount: 80, paytype_id, date: '2026-01-10', remark: '增资' })
+  // Paid from no account.
+  const spent = book.save(expenditure, { money: 30, date: '2026-02-10', detail: '打印纸' })
+  expect(bin()).toEqual([])
+
+  book.remove(investment, stake.id)
+  book.remove(expenditure, spent.id)
+  ask('DeletePayTypeTransfer', { transferId: transfer({ amount: '5', remark: '备用' }) })
+  expect(bin()).toEqual([
+    ['转出', -5, '备用'],
+    ['转入', 5, '备用'],
+    ['支出', -30, '打印纸'],
+    ['股东投资', 80, '增资'],
+  ])
+  expect(bin({ flow_type: '9' })).toEqual([['转入', 5, '备用']])
+  expect(bin({ keyword: '打印' })).toEqual([['支出', -30, '打印纸']])
+  expect(bin({ start_time: '2026-01-01', end_time: '2026-02-10' })).toHaveLength(2)
+})

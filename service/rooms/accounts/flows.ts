@@ -1,0 +1,162 @@
+import type { Actions } from '../../actions'
+import { changes, flows, kinds, refuse, slice, type Book, type Request } from '../../books'
+import { account, flowNames, outgoing, transfer } from './kinds'
+
+export const FinanceService: Actions = {
+  SavePayTypeTransfer: (fields, { book, need }) => {
+    need('payment_account', 'transfer')
+    const name = (id?: string) => (id === undefined ? id : book.get(account, id).paytype_name)
+    const named = {
+      paytype_name: name(fields.paytype_id),
+      transfer_paytype_name: name(fields.transfer_paytype_id),
+    }
+    const saved = book.save(transfer, { ...fields, ...named, date: fields.add_time }, fields.transfer_id)
+    if (saved.amount <= 0) refuse('输入转账金额不能为0')
+    if (saved.charge_amount < 0) refuse('手续费不能小于0')
+    if (saved.paytype_id === saved.transfer_paytype_id) refuse('转出账户不能和转入账户一样')
+    if (!saved.date) refuse('请选择转账时间')
+    return { id: saved.id }
+  },
+
+  GetPayTypeTransferList: (fields, { book, need }) => {
+    need('payment_account', 'show')
+    const { rows, count } = book.list(transfer, { order: '-date', page: fields })
+    return { PayTypeTransferList: rows, RecordCount: count }
+  },
+
+  GetPayTypeTransferInfo: ({ transferId }, { book, need }) => {
+    need('payment_account', 'show')
+    return { PayTypeTransferInfo: book.get(transfer, transferId, true) }
+  },
+
+  DeletePayTypeTransfer: ({ transferId }, { book, need }) => {
+    need('payment_account', 'transfer')
+    book.remove(transfer, transferId)
+  },
+
+  SavePayTypeBalance: ({ paytype_id, op_type, amount }, { book, need }) => {
+    need('payment_account', 'balanceset')
+    const { id, initial_balance } = book.get(account, paytype_id)
+    const by = Number(amount)
+    if (!(by > 0)) refuse('请输入金额')
+    book.patch(account, id, { initial_balance: initial_balance + (op_type === '1' ? by : -by) })
+  },
+
+  GetPayTypeFinanceFlow: (fields, { book, need }) => {
+    need('payment_account', 'show')
+    const item = Number(fields.paytype_id) || 0
+    const { rows, count } = flows(book, 'account', { item, order: orders[Number(fields.sort)], page: fields })
+    return {
+      FinanceFlow: rows.map(({ record, flow, date, payee_name, amount }) => ({
+        data_id: record,
+        data_type: flow,
+        flow_type: flowNames[flow],
+        date,
+        payee_name,
+        amount,
+      })),
+      RecordCount: count,
+      ...standing(book, item),
+    }
+  },
+
+  GetPayTypeBalanceChange: (fields, { book, may, need }) => {
+    if (!may('total_flow', 'show')) need('payment_account', 'show')
+    const { rows, count } = changes(book, 'account', {
+      item: Number(fields.paytype_id),
+      flow: Number(fields.flow_type),
+      time: { from: fields.start_time, to: fields.end_time },
+      page: fields,
+    })
+    return {
+      ChangeList: rows.map(({ item, flow, operation, charge, time, record, ...sums }) => ({
+        paytype_name: book.find(account, item, true)?.paytype_name,
+        flow_type: flow,
+        flow_type_cn: flowNames[flow],
+        op_type_cn: flow === 11 && operation !== '删除' ? (sums.amount > 0 ? '增加' : '减少') : operation,
+        amount: sums.amount,
+        charge_amount: charge,
+        balance: sums.balance,
+        total_balance: sums.total_balance,
+        add_time: time,
+        data_id: record,
+      })),
+      RecordCount: count,
+    }
+  },
+
+  GetFinanceFlow: (fields, { book, need }) => {
+    if (fields.is_recycle_bin !== '1') refuse('本地服务暂不支持该操作')
+    need('total_flow', 'show')
+    const { rows, count } = deleted(book, fields)
+    return {
+      FinanceFlow: rows.map(({ id, flow, amount, ...row }) => ({
+        ...row,
+        data_id: id,
+        data_type: flow,
+        flow_type: flowNames[flow],
+        amount: outgoing.includes(flow) ? -amount : amount,
+      })),
+      RecordCount: count,
+    }
+  },
+}
+
+const orders: Record<number, '-record' | 'date' | '-date'> = { 1: '-record', 2: 'date', 3: '-date' }
+
+/**
+ * An account's balance, and what came in and went out besides its initial balance. What goes against its kind, such
+ * as a refund, counts where it went; handling charges are spent.
+ */
+function standing(book: Book, item: number) {
+  const [sums] = book.ask<Record<string, number>>(
+    `select
+       total(amount - charge) / 100 as amount_balance,
+       total(amount) filter (where flow < 9 and amount > 0) / 100 as total_amount_income,
+       (total(charge) - total(amount) filter (where flow < 9 and amount < 0)) / 100 as total_amount_expenditure,
+       printf('%.2f', total(amount) filter (where flow = 9) / 100) as total_amount_inflow,
+       printf('%.2f', total(-amount) filter (where flow = 10) / 100) as total_amount_outflow
+     from effects where book = @book and ledger = 'account' and item = @item`,
+    { item },
+  )
+  return sums
+}
+
+interface Deleted {
+  id: number
+  flow: number
+  date: string
+  amount: number
+  deleted_time: string
+  payee_name: string | null
+  detail: string | null
+}
+
+/** One page of the records in the recycle bin that moved money or would have, the last deleted first. */
+function deleted(book: Book, { flow_type, keyword = '', start_time, end_time, ...page }: Request) {
+  const known = [...kinds.values()]
+    .flatMap(({ name, flows }) => flows.map((flow) => ({ name, flow })))
+    .filter(({ flow }) => !Number(flow_type) || flow === Number(flow_type))
+  const found = `from json_each(@known) known
+    cross join records on book = @book and kind = known.value ->> 'name' and deleted = 1
+    where date >= @from and date <= @to || '~' and instr(words, @keyword) > 0`
+  const values = {
+    known: JSON.stringify(known),
+    keyword: keyword.trim().toLowerCase(),
+    from: start_time || '',
+    to: end_time || '9999',
+  }
+  const { size, offset } = slice(page)
+  const rows = book.ask<Deleted>(
+    `select records.id, flow, date, amount, last_modify_time as deleted_time,
+       fields ->> 'payee_name' as payee_name, coalesce(fields ->> 'detail', fields ->> 'remark') as detail
+     from (select records.id as one, known.value ->> 'flow' as flow ${found}
+       order by last_modify_time desc, records.id desc, flow desc limit @size offset @offset)
+     cross join records on records.id = one order by last_modify_time desc, records.id desc, flow desc`,
+    { ...values, size, offset },
+  )
+  const [{ count }] = book.ask<{ count: number }>(`select count(*) as count ${found}`, values) as [
+    { count: number },
+  ]
+  return { rows, count }
+}

@@ -1,0 +1,260 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { Context } from '../../actions'
+import { FinanceService } from './billEntry'
+import {
+  auditSetting,
+  balance,
+  Book,
+  code,
+  company as companies,
+  kind,
+  money,
+  openBooks,
+  text,
+  type Request,
+} from '../../books'
+import { account } from '../accounts/kinds'
+import { advance } from '../advances/kinds'
+import { expenditure, income } from './kinds'
+import { counterparty } from '../counterparties/kinds'
+import { createCompany } from '../session/newCompany'
+
+/** What other rooms bring into the books: a debt, an advance, an employee's petty cash. */
+const opening = kind(
+  'test.opening',
+  { ledger: text, item: code, party: code, amount: money },
+  { effects: ({ id, ledger, item, party, amount }) => [{ ledger, item: item || id, party, amount }] },
+)
+const claim = kind('test.claim', { employee_id: code })
+
+let book: Book
+let company: Book
+let [cash, bank, party, other] = [0, 0, 0, 0]
+
+/** Asks as the app does: in texts, and whole or not at all. */
+function ask(action: string, fields: object): any {
+  const texts = Object.entries(fields).map(([name, value]) => [
+    name,
+    typeof value === 'object' ? JSON.stringify(value) : `${value}`,
+  ])
+  const context = { db: book.db, book, company, need: () => {} } as unknown as Context
+  const run = () => FinanceService[action]!(Object.fromEntries(texts) as Request, context)
+  return book.db.transaction(run)()
+}
+// An entry form says whether it wants to be told of similar bills; the small editors don't.
+const form = { is_duplicate_bill_judgment: 0 }
+const receive = (fields: object): number =>
+  ask('SaveIncome', { income_date: '2026-03-01', ...form, ...fields }).id
+const pay = (fields: object): number =>
+  ask('SaveExpenditure', { expenditure_date: '2026-03-01', ...form, ...fields }).id
+const open = (ledger: string, amount: number, more: object = {}) =>
+  book.save(opening, { ledger, party, amount, ...more }).id
+
+const left = (ledger: string, purse = {}) => balance(book, ledger, purse).amount
+const accounts = () => [cash, bank].map((item) => left('account', { item }))
+
+beforeEach(() => {
+  const db = openBooks()
+  const now = '2026-03-01 09:00:00'
+  const person = createCompany(db, { company_name: '青禾', user_name: '1', password: '' }, now)
+  company = person.company
+  book = new Book(db, person.user.book_id, company.actor)
+  cash = book.first(account)!.id
+  bank = book.save(account, { paytype_name: '工商银行' }).id
+  const named = (customer_name: string) => book.save(counterparty, { customer_name }).id
+  ;[party, other] = [named('晨光文具店'), named('海棠花艺')]
+})
+
+test('the accounts follow a bill through its changes', () => {
+  const incomeId = receive({ money: 1000, paytype_id: cash, charge_id: 9, charge_amount: 6 })
+  expect(accounts()).toEqual([994, 0])
+  // A small editor leaves the charge alone; a form without one has it switched off.
+  ask('SaveIncome', { incomeId, money: 800, paytype_id: bank })
+  expect(accounts()).toEqual([0, 794])
+  receive({ incomeId, money: '800.5', paytype_id: bank })
+  expect(accounts()).toEqual([0, 800.5])
+  expect(book.get(income, incomeId)).toMatchObject({ charge_id: 0, charge_amount: 0 })
+  ask('DeleteIncome', { incomeId })
+  expect(accounts()).toEqual([0, 0])
+})
+
+test('another category takes the second level of the former one away', () => {
+  const filed = { category_id: 3, category_id2: 31, category_name2: '交通' }
+  const expenditureId = pay({ money: 5, paytype_id: cash, ...filed })
+  const second = () => book.get(expenditure, expenditureId).category_id2
+  ask('SaveExpenditure', { expenditureId, category_id: 3, detail: '打车' })
+  expect(second()).toBe(31)
+  ask('SaveExpenditure', { expenditureId, category_id: 4 })
+  expect(second()).toBe(0)
+})
+
+test('a bill over several accounts is its parts, and stays so', () => {
+  const part = (paytype_id: number, money: number, charge_amount = 0) => ({
+    paytype_id,
+    money,
+    charge_amount,
+    category_id: 3,
+  })
+  const paytype_list = [part(cash, 100.1), part(bank, 50.05, 0.3)]
+  const whole = { money: 150.15, category_id: 0, category_name: '多类别' }
+  const incomeId = receive({ ...whole, paytype_list })
+  expect(accounts()).toEqual([100.1, 49.75])
+  expect(book.get(income, incomeId)).toMatchObject({ money: 150.15, charge_amount: 0.3 })
+
+  receive({ incomeId, ...whole, paytype_id: 0, detail: '周末' })
+  expect(accounts()).toEqual([100.1, 49.75])
+  expect(() => receive({ incomeId, money: 200 })).toThrow('多账户账单不能修改金额')
+  expect(() => receive({ money: 150, paytype_list })).toThrow('不一致')
+  const single = receive({ money: 5, paytype_id: cash })
+  expect(() => receive({ incomeId: single, ...whole, paytype_list })).toThrow('不能多笔账单更新')
+
+  for (const id of [incomeId, single]) ask('DeleteIncome', { incomeId: id })
+  expect(accounts()).toEqual([0, 0])
+})
+
+test('an offset settles the oldest debts first, and lets go of them with the bill', () => {
+  const debts = [open('receivable', 60), open('receivable', 500), open('receivable', 70, { party: other })]
+  const owed = () => debts.map((item) => left('receivable', { item }))
+  const offset = { paytype_id: cash, payee_id: party, is_receivablepayable_offset: 1 }
+  const incomeId = receive({ money: 200, ...offset })
+  expect(owed()).toEqual([0, 360, 70])
+  // The form does not repeat what the bill settles.
+  receive({ incomeId, money: 80, paytype_id: cash, payee_id: party })
+  expect(owed()).toEqual([0, 480, 70])
+  receive({ incomeId, money: 80, paytype_id: cash, payee_id: other })
+  expect(owed()).toEqual([60, 500, 70])
+  receive({ incomeId, money: 80, ...offset, payee_id: other })
+  expect(owed()).toEqual([60, 500, 0])
+  ask('DeleteIncome', { incomeId })
+  expect(owed()).toEqual([60, 500, 70])
+  expect(accounts()).toEqual([0, 0])
+})
+
+test('a bill made from a debt settles that one, and writes off what nobody pays', () => {
+  const item = open('payable', 300)
+  const from = { relation_type: 1, relation_id: item, paytype_id: bank, payee_id: party }
+  const expenditureId = pay({ money: 100, bad_amount: 80, ...from })
+  expect([accounts(), left('payable', { item })]).toEqual([[0, -20], 200])
+  // Changed later it is still linked, though the form does not say so.
+  pay({ expenditureId, money: 20, paytype_id: cash, payee_id: party })
+  expect([accounts(), left('payable', { item })]).toEqual([[-20, 0], 200])
+  expect(() => pay({ money: 200.01, ...from })).toThrow('金额不能大于应付款余额200.00')
+  expect(() => pay({ money: 50, bad_amount: 80, ...from })).toThrow('坏账金额不能大于实收金额')
+  // Money back would raise the debt, and a later payment of it outlive that.
+  expect(() => pay({ money: -50, ...from })).toThrow('金额的正负须与应付款余额200.00一致')
+  ask('DeleteExpenditure', { expenditureId })
+  expect([accounts(), left('payable', { item })]).toEqual([[0, 0], 300])
+})
+
+test("a counterparty's advance pays in an account's place, as far as it goes", () => {
+  open('prereceivable', 100, { item: advance.goods })
+  open('prereceivable', 900, { item: advance.deposit })
+  const fromAdvance = { paytype_id: -1, payee_id: party }
+  const incomeId = receive({ money: 70, ...fromAdvance })
+  expect([accounts(), left('prereceivable', { item: advance.goods })]).toEqual([[0, 0], 30])
+  expect(() => receive({ money: 31, ...fromAdvance })).toThrow('金额不能大于预收货款余额30.00')
+  receive({ incomeId, money: 100, ...fromAdvance })
+  expect(left('prereceivable', { item: advance.goods })).toBe(0)
+  receive({ incomeId, money: 100, paytype_id: cash, payee_id: party })
+  expect([accounts(), left('prereceivable', { item: advance.goods })]).toEqual([[100, 0], 100])
+})
+
+test('petty cash pays as much of a claim as its employee holds, and a claim is paid once', () => {
+  open('petty_cash', 120, { party: 8 })
+  const held = () => left('petty_cash', { party: 8 })
+  const from = () => ({ relation_type: 2, relation_id: book.save(claim, { employee_id: 8 }).id })
+  const large = from()
+  const expenditureId = pay({ money: 300, paytype_id: bank, is_petty_cash_offset: 1, ...large })
+  expect([accounts(), held()]).toEqual([[0, -180], 0])
+  expect(() => pay({ money: 300, paytype_id: bank, is_petty_cash_offset: 2, ...large })).toThrow('已转为支出')
+
+  pay({ expenditureId, money: 100, paytype_id: -3, is_petty_cash_offset: 1 })
+  expect([accounts(), held()]).toEqual([[0, 0], 20])
+  expect(() => pay({ money: 21, paytype_id: -3, is_petty_cash_offset: 1, ...from() })).toThrow(
+    '金额不能大于备用金余额20.00',
+  )
+  pay({ expenditureId, money: 100, paytype_id: cash, is_petty_cash_offset: 2 })
+  expect([accounts(), held()]).toEqual([[-100, 0], 120])
+  ask('DeleteExpenditure', { expenditureId })
+  expect([accounts(), held()]).toEqual([[0, 0], 120])
+  pay({ money: 300, paytype_id: bank, is_petty_cash_offset: 2, ...large })
+  // Nor does the deleted bill come back beside the one that has taken its place.
+  expect(() => pay({ expenditureId, money: 100, paytype_id: cash })).toThrow('已转为支出')
+})
+
+test('what a request leaves out, or says twice, costs nobody money', () => {
+  open('petty_cash', 120, { party: 8 })
+  const from = { relation_type: 2, relation_id: book.save(claim, { employee_id: 8 }).id }
+  // Its accounts pay a bill of several parts, whatever else is named.
+  const paytype_list = [{ paytype_id: cash, money: 60 }]
+  pay({ money: 60, paytype_id: -3, is_petty_cash_offset: 1, paytype_list, ...from })
+  expect([accounts(), left('petty_cash')]).toEqual([[-60, 0], 120])
+
+  // A charge takes money away, never brings it.
+  const charged = { paytype_id: cash, money: 60, charge_amount: -5 }
+  expect(() => receive(charged)).toThrow('手续费不能小于0')
+  expect(() => receive({ money: 60, paytype_list: [charged] })).toThrow('手续费不能小于0')
+
+  const incomeId = receive({ money: 50, paytype_id: bank })
+  expect(() => ask('SaveIncome', { incomeId, bad_amount: 1 })).toThrow('不是有效的数字')
+  // A deleted bill whose account is gone meanwhile cannot come back into it.
+  ask('DeleteIncome', { incomeId })
+  book.remove(account, bank)
+  expect(() => ask('SaveIncome', { incomeId, detail: '补记' })).toThrow('数据不存在')
+  expect(accounts()).toEqual([-60, 0])
+})
+
+test('a bill that waits settles nothing; passed, it settles what is open by then', () => {
+  const { id: user_id } = company.actor.user
+  const audit_user_list = [{ user_id, user_name: '', audit_user_group_id: 0 }]
+  book.save(auditSetting, { workflow_type: 1, audit_mode: 1, audit_user_list })
+  const [first, second] = [open('receivable', 60), open('receivable', 60)]
+  const id = receive({ money: 100, paytype_id: cash, payee_id: party, is_receivablepayable_offset: 1 })
+  expect([accounts(), left('receivable')]).toEqual([[0, 0], 120])
+  book.remove(opening, first)
+  book.audit(income, id, { auditType: '1' })
+  expect([accounts(), left('receivable', { item: second })]).toEqual([[100, 0], 0])
+})
+
+test('similar bills are shown before a new one is saved, if the company wants that', () => {
+  const settings = new Book(book.db, 0, company.actor)
+  const bill = { money: 88, paytype_id: cash, detail: '门店销售' }
+  const asking = (more = {}) => receive({ ...bill, is_duplicate_bill_judgment: 1, ...more })
+  const incomeId = receive(bill)
+  asking()
+  // By amount and date.
+  settings.patch(companies, company.id, { is_duplicate_bill_judgment: 1, duplicate_bill_judgment: '0,1' })
+  const similar = expect.objectContaining({ id: incomeId, amount: 88, detail: '门店销售' })
+  const DuplicateBillList = expect.arrayContaining([similar])
+  expect(() => asking()).toThrow(
+    expect.objectContaining({ payload: { DuplicateRecordCount: 2, DuplicateBillList } }),
+  )
+  asking({ incomeId })
+  asking({ income_date: '2026-03-02' })
+  receive(bill)
+})
+
+test('an amount is booked in instalments, to the cent', () => {
+  const common = { paytype_id: cash, money: 100 }
+  const divide_list = [33.33, 33.33, 33.34].map((money, month) => ({
+    money,
+    income_date: `2026-0${month + 1}-31`.replace('02-31', '02-28'),
+    detail: `第${month + 1}期`,
+  }))
+  expect(() => ask('SaveDivideIncome', { ...common, divide_list: divide_list.slice(1) })).toThrow('分摊总额')
+  ask('SaveDivideIncome', { ...common, divide_list })
+  expect(accounts()).toEqual([100, 0])
+  expect(book.all(income, { order: 'date' }).map(({ date }) => date)).toEqual(
+    divide_list.map((each) => each.income_date),
+  )
+})
+
+test('accounts and counterparties of another book are refused', () => {
+  const foreign = new Book(book.db, 99, book.actor)
+  const paytype_id = foreign.save(account, { paytype_name: '别处' }).id
+  const payee_id = foreign.save(counterparty, { customer_name: '别人' }).id
+  const missing = '数据不存在'
+  expect(() => receive({ money: 1, paytype_id })).toThrow(missing)
+  expect(() => receive({ money: 1, paytype_id: cash, payee_id })).toThrow(missing)
+  expect(() => receive({ money: 1, paytype_list: [{ paytype_id, money: 1 }] })).toThrow(missing)
+})

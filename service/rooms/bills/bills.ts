@@ -1,0 +1,86 @@
+import type { Actions } from '../../actions'
+import { answerTotals, answered } from '../categories/attributes'
+import { statusText, type Request } from '../../books'
+import type { Range } from '../../books/query'
+import { billSides, type Bill } from './kinds'
+
+export const FinanceService: Actions = { ...actions('Income'), ...actions('Expenditure') }
+
+function actions(name: keyof typeof billSides): Actions {
+  const side = billSides[name]
+  const { kind, module } = side
+
+  return {
+    [`Get${name}List`]: (fields, { book, need, today }) => {
+      need(module, 'show')
+      const where = criteria(fields)
+      const query = { where, keyword: fields.keyword }
+      const { rows, count, awaiting, money, charge_amount } = book.list(kind, {
+        ...query,
+        order: orders[Number(fields.sort_order)] ?? (fields.sort === '2' ? 'date' : '-date'),
+        page: fields,
+        sum: ['money', 'charge_amount'],
+      })
+      const month = { from: `${today.slice(0, 7)}-01`, to: `${today.slice(0, 7)}-31` }
+      const inMonth = { ...query, where: { ...where, date: both(where.date, month) } }
+      const answersOf = answered(book)
+      return {
+        [`${name}List`]: rows.map((bill) => ({
+          ...shownBill(side, bill),
+          attribute: answersOf(bill).attribute,
+        })),
+        RecordCount: count,
+        TotalMoney: money,
+        TotalMoney_Month: book.total(kind, inMonth, 'money').money,
+        TotalChargeAmount: charge_amount,
+        UnAuditCount: awaiting,
+        NumberAttributeTotal: answerTotals(book, kind, query),
+      }
+    },
+  }
+}
+
+/** A bill as lists and its detail show it. */
+export const shownBill = ({ date, settled }: (typeof billSides)[keyof typeof billSides], bill: Bill) => ({
+  ...bill,
+  [date]: bill.date,
+  [settled]: bill.relation_type === 1 ? 1 : 0,
+  status: bill.audit_status,
+  status_cn: statusText(bill),
+  is_merge_parent: bill.paytype_list.length ? 1 : 0,
+})
+
+const orders: Record<number, '-id' | '-date' | '-last_modify_time'> = {
+  1: '-id',
+  2: '-date',
+  3: '-last_modify_time',
+}
+
+function criteria(fields: Request) {
+  const time = { from: fields.start_time, to: fields.end_time }
+  const added = { from: fields.start_time1, to: fields.end_time1 }
+  const byEntry = fields.time_type === '2'
+  return {
+    category_id: fields.category_id,
+    category_id2: fields.category_id2,
+    sponsor_id: fields.sponsor_id,
+    paytype_id: fields.paytype_id,
+    payee_id: fields.payee_id,
+    payee_project_id: fields.payee_project_id,
+    project_id: fields.project_id,
+    department_id: fields.department_id,
+    is_need_invoice: fields.is_need_invoice,
+    relation_type: fields.relation_type,
+    // 12: all that is not approved.
+    audit_status: fields.status === '12' ? [1, 2] : fields.status,
+    money: { from: fields.start_amount, to: fields.end_amount },
+    date: byEntry ? {} : time,
+    add_time: byEntry ? both(time, added) : added,
+  }
+}
+
+/** The days that lie in two periods. */
+const both = (one: Range, other: Range): Range => ({
+  from: [one.from ?? '', other.from ?? ''].toSorted()[1],
+  to: [one.to, other.to].filter(Boolean).toSorted()[0],
+})

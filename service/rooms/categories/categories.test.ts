@@ -1,0 +1,139 @@
+import { expect, test } from 'vitest'
+import type { Context } from '../../actions'
+import { CategoryService } from './categories'
+import { Book, everyRight, openBooks, user, type Request, type Rights } from '../../books'
+import { category } from './kinds'
+import { expenditure, income } from '../bills/kinds'
+import { counterparty } from '../counterparties/kinds'
+
+const actor = { user: { id: 1, name: '林青' }, now: '2026-03-18 09:00:00' }
+
+function open(rights: Rights = everyRight) {
+  const db = openBooks()
+  const [book, company] = [new Book(db, 7, actor), new Book(db, 3, actor)]
+  const person = company.save(user, { user_name: 'a' })
+  const may: Context['may'] = (module, operation) => rights[module]?.[operation] === 1
+  const context = { book, company, user: person, may } as Context
+  const ask = (action: string, category_type: string, fields: Request = {}): any =>
+    CategoryService[action]!({ category_type, ...fields }, context)
+  const list = (type: string, fields?: Request) => ask('GetCategoryList', type, fields).CategoryList as any[]
+  const add = (type: string, category_name: string, parent?: { id: number }) => {
+    const level = parent && { parent_id: String(parent.id) }
+    ask('SaveCategory', type, { category_id: '0', category_name, sort_id: '', ...level })
+    return list(type, level).find((each) => each.category_name === category_name)!
+  }
+  return { book, company, person, ask, list, add }
+}
+
+const filed = (book: Book, id: number) => {
+  const { category_name, category_name2 } = book.get(income, id)
+  return [category_name, category_name2]
+}
+const under = (first: any, second?: any) => ({
+  category_id: first.category_id,
+  category_name: first.category_name,
+  category_id2: second?.category_id,
+  category_name2: second?.category_name,
+})
+
+test('a category is listed on its level, in its place', () => {
+  const { ask, list, add } = open()
+  const sales = add('incometype', '销售')
+  ask('SaveCategory', 'incometype', { category_name: '服务', sort_id: '1' })
+  add('incometype', '批发', sales)
+
+  expect(list('incometype')).toMatchObject([
+    { category_name: '服务', sort_id: 1, have_child: 0 },
+    { category_name: '销售', sort_id: 99, have_child: 1 },
+  ])
+  expect(list('incometype', { keyword: '销', status: '1' })).toMatchObject([{ have_child: 1 }])
+  expect(list('incometype', { parent_id: `${sales.id}` })).toMatchObject([{ category_name: '批发' }])
+  expect(() => add('incometype', '零售', { id: 1 })).toThrow('一级分类不存在')
+  const [second] = list('incometype', { parent_id: `${sales.id}` })
+  expect(() => add('incometype', '零售', second)).toThrow('一级分类不存在')
+  expect(() => ask('DeleteCategory', 'incometype', { category_id: sales.category_id })).toThrow('二级分类')
+})
+
+test('a fixed category keeps its name and stays', () => {
+  const { book, ask, list } = open()
+  const { id } = book.save(category, { category_type: 'customertype', category_name: '客户', is_sys: 1 })
+  ask('SaveCategory', 'customertype', { category_id: `${id}`, category_name: '买家', sort_id: '5' })
+  expect(list('customertype')).toMatchObject([{ category_name: '客户', sort_id: 5 }])
+  expect(() => ask('DeleteCategory', 'customertype', { category_id: `${id}` })).toThrow('不能删除')
+})
+
+test('a new name reaches the records, an amount that equals its id does not change', () => {
+  const { book, ask, add } = open()
+  const group = add('customergroup', '普通')
+  const money = group.category_id
+  const party = book.save(counterparty, under(group))
+  const bill = book.save(income, { ...under(group), money, date: '2026-03-18' })
+  ask('SaveCategory', 'customergroup', { category_id: `${money}`, category_name: '一般' })
+  expect(book.get(counterparty, party.id).category_name).toBe('一般')
+  expect(book.get(income, bill.id)).toMatchObject({ money, category_name: '一般' })
+})
+
+test('merging files every record under the target', () => {
+  const { book, company, person, ask, list, add } = open()
+  const [a, b] = [add('incometype', 'A'), add('incometype', 'B')]
+  const [a1, a2, b1] = [add('incometype', 'A1', a), add('incometype', 'A2', a), add('incometype', 'B1', b)]
+  const bills = [under(a), under(a, a1), under(a, a2)].map((place) => book.save(income, place).id)
+  const split = book.save(income, { paytype_list: [{ ...under(a, a2), money: 5 }] as any[] })
+  book.remove(income, bills[0])
+  company.save(user, { income_category_id: a.category_id }, person.id)
+  const merge = (from: any, to: any) =>
+    ask('MergeCategory', 'incometype', {
+      category_id: `${from.category_id}`,
+      to_category_id: `${to.category_id}`,
+    })
+
+  expect(() => merge(a, a)).toThrow('不能与目标分类一致')
+  expect(() => merge(a, a1)).toThrow('不能与目标分类一致')
+  merge(a2, b1) // a second level into another's
+  expect(filed(book, bills[2]!)).toEqual(['B', 'B1'])
+  expect(book.get(income, split.id).paytype_list[0]).toMatchObject(under(b, b1))
+
+  merge(a, b1) // a first level into a second: what has a second level of its own brings it along
+  expect(filed(book, bills[1]!)).toEqual(['B', 'A1'])
+  expect(book.get(income, bills[0]!, true)).toMatchObject(under(b, b1))
+  expect(company.get(user, person.id).income_category_id).toBe(b.category_id)
+  expect(list('incometype').map((each) => each.category_name)).toEqual(['B'])
+  expect(list('incometype', { parent_id: b.id }).map((each) => each.category_name)).toEqual(['A1', 'B1'])
+
+  merge(b1, b) // back into its own first level
+  expect(book.get(income, bills[0]!, true)).toMatchObject({ category_name: 'B', category_id2: 0 })
+})
+
+test('moving puts a category and its records one level down', () => {
+  const { book, ask, list, add } = open()
+  const [rent, office, tea] = ['房租', '办公', '茶水'].map((name) => add('expendituretype', name))
+  const bill = book.save(expenditure, under(tea))
+  const move = (from: any, to: any) =>
+    ask('MoveCategory', 'expendituretype', {
+      category_id: `${from.category_id}`,
+      to_category_id: `${to.category_id}`,
+    })
+
+  move(tea, office)
+  expect(book.get(expenditure, bill.id)).toMatchObject(under(office, tea))
+  // The form that lies below still says "first level".
+  ask('SaveCategory', 'expendituretype', {
+    category_id: `${tea.category_id}`,
+    category_name: '茶点',
+    parent_id: '0',
+  })
+  expect(book.get(expenditure, bill.id).category_name2).toBe('茶点')
+  expect(list('expendituretype')).toHaveLength(2)
+  expect(() => move(office, rent)).toThrow('该分类下有二级分类')
+  expect(() => move(rent, tea)).toThrow('只能移动到一级分类下')
+})
+
+test('who may enter bills may add a category, and no more', () => {
+  const { ask, add } = open({ income_list: { add: 1 } })
+  const { category_id } = add('incometype', '杂项')
+  const info = ask('GetCategoryInfo', 'incometype', { category_id: `${category_id}` }).CategoryInfo
+  expect(info.action_list).toMatchObject({ delete: '0', edit: '0', merge: '0', move: '0' })
+  for (const action of ['SaveCategory', 'DeleteCategory', 'MergeCategory', 'MoveCategory'])
+    expect(() => ask(action, 'incometype', { category_id: `${category_id}` })).toThrow('暂无该权限')
+  expect(() => add('expendituretype', '杂项')).toThrow('暂无该权限')
+})

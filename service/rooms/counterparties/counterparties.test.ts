@@ -1,0 +1,171 @@
+import { expect, test } from 'vitest'
+import type { Context } from '../../actions'
+import { auditSetting, Book, code, kind, money, openBooks, sessions, text, type Request } from '../../books'
+import { CustomerService, FinanceService } from './counterparties'
+import { expenditure, income } from '../bills/kinds'
+import { category } from '../categories/kinds'
+import { createBook } from '../session/newCompany'
+
+/** A bill that moves the ledger it names, as those of later chapters do. */
+const movement = kind(
+  'test movement',
+  { payee_id: code, money, item: code, ledger: text },
+  {
+    approval: 99,
+    effects: ({ payee_id: party, money: amount, item, ledger }) => [{ ledger, item, party, amount }],
+  },
+)
+
+function open(rights = ['view']) {
+  const actor = { user: { id: 1, name: '林青' }, now: '2026-03-18 09:00:00' }
+  const db = openBooks()
+  const book = createBook(new Book(db, 3, actor), '账本')
+  const may = (_: string, operation: string) => rights.includes(operation)
+  const need = () => {}
+  const ask = (service: object, action: string, fields: Request = {}): any =>
+    (service as any)[action](fields, { db, book, may, need } as unknown as Context)
+  const customer = (action: string, fields?: Request) => ask(CustomerService, action, fields)
+  const finance = (action: string, fields?: Request) => ask(FinanceService, action, fields)
+  const add = (customer_name: string, more: Request = {}): number =>
+    customer('SaveCustomer', { customerId: '0', customer_name, status: '1', ...more }).id
+  return { db, book, customer, finance, add }
+}
+
+test('a counterparty has the balance of the kind that is asked for, and what awaits approval beside it', () => {
+  const { book, finance, add } = open()
+  const [one, other] = [add('甲'), add('乙')]
+  const move = (ledger: string, amount: number, item = 0, payee_id = one) =>
+    book.save(movement, { ledger, money: amount, item, payee_id })
+  move('receivable', 100, 11)
+  move('receivable', -30.5, 11)
+  move('receivable', 7, 12, other)
+  move('payable', 40)
+  move('prereceivable', 20, 5)
+  move('prereceivable', 9, 1)
+  const audit_user_list = [{ user_id: 2, user_name: '周禾', audit_user_group_id: 0 }]
+  book.save(auditSetting, { workflow_type: 99, is_one_approve: 1, audit_mode: 1, audit_user_list })
+  move('receivable', 5, 13)
+
+  const balances = (add_type: string) =>
+    finance('GetCustomerList', { add_type }).CustomerList.map((row: any) => row.balance)
+  expect(balances('receive_debt')).toEqual([69.5, 7])
+  expect(balances('refund_pre_receive')).toEqual([20, 0])
+  expect(balances('pay_loan')).toEqual([9, 0])
+  expect(balances('prereceivable_hg_receivable')).toEqual([20, 0])
+  expect(balances('receivable_hg_payable')).toEqual([40, 0])
+  expect(balances('')).toEqual([0, 0])
+  expect(finance('GetCustomerList', { add_type: 'receive_debt' }).CustomerList[0].balance_toaudit).toBe(
+    '5.00',
+  )
+})
+
+test('lists leave out who is stopped, and narrow by tag, group and keyword', () => {
+  const { book, customer, finance, add } = open()
+  const tag = (category_name: string) =>
+    book.first(category, { category_type: 'customertype', category_name })!
+  const [buyer, seller] = [tag('客户'), tag('供应商')]
+  add('丙', { sort_id: '', customer_type: `${buyer.id}`, mobile: '13900000001' })
+  add('甲', { sort_id: '3', customer_type: `${seller.id}` })
+  add('乙', { sort_id: '2', customer_type: `${buyer.id}`, status: '2' })
+  const names = (fields: Request, ask = finance) =>
+    ask('GetCustomerList', fields).CustomerList.map((row: any) => row.customer_name)
+
+  expect(names({})).toEqual(['甲', '丙'])
+  expect(names({}, customer)).toEqual(['甲', '丙'])
+  expect(names({ status: '2' })).toEqual(['乙'])
+  expect(names({ customer_type: `${buyer.id}` })).toEqual(['丙'])
+  expect(names({ default_customer_type: '供应商' })).toEqual(['甲'])
+  expect(names({ default_customer_type: '经销商' })).toEqual(['甲', '丙'])
+  expect(names({ keyword: '0001' })).toEqual(['丙'])
+
+  // Tags are shown as they are called now.
+  book.save(category, { category_name: '买家' }, buyer.id)
+  expect(finance('GetCustomerList').CustomerList[1].customer_type_name).toBe('买家')
+})
+
+test('who is named in a bill cannot be deleted; others go with their sub-units', () => {
+  const { book, customer, add } = open()
+  const [busy, idle] = [add('甲'), add('乙')]
+  const unit = (payee_id: number) => {
+    customer('SaveProject', { project_name: '分店', payee_id: `${payee_id}`, status: '', sort_id: '' })
+    return customer('GetProjectList', { payee_id: `${payee_id}` }).ProjectList[0]
+  }
+  const [shop, other] = [unit(busy), unit(idle)]
+  expect(shop).toMatchObject({ status: 0, sort_id: 99 })
+  const bill = book.save(income, { payee_id: busy, payee_project_id: shop.id, date: '2026-03-01' })
+
+  expect(() => customer('DeleteCustomer', { customerId: `${busy}` })).toThrow('已有账单记录')
+  expect(() => customer('DeleteProject', { projectId: `${shop.id}` })).toThrow('已有账单记录')
+  customer('DeleteCustomer', { customerId: `${idle}` })
+  expect(() => customer('GetProjectInfo', { projectId: `${other.id}` })).toThrow('数据不存在')
+
+  book.remove(income, bill.id)
+  customer('DeleteCustomer', { customerId: `${busy}` })
+  expect(() => customer('GetCustomerInfo', { customerId: `${busy}` })).toThrow('数据不存在')
+})
+
+test('the totals of a counterparty cover the days of its bills, or those of their entry', () => {
+  const { book, customer, add } = open()
+  const id = add('甲')
+  const bill = { payee_id: id, paytype_id: 1 }
+  book.save(income, { ...bill, money: 100, charge_amount: 0.6, date: '2026-02-28' })
+  book.save(income, { ...bill, money: 50, date: '2026-03-02' })
+  book.save(expenditure, { ...bill, money: 30, date: '2026-03-03' })
+  book.save(movement, { payee_id: id, ledger: 'receivable', money: 8 })
+  book.save(movement, { payee_id: id, ledger: 'prepayable', item: 5, money: 3 })
+  const ask = (fields: Request) => customer('GetCustomerInfo', { customerId: `${id}`, ...fields })
+
+  expect(ask({})).toMatchObject({
+    income_sum: '158.00',
+    expenditure_sum: '33.00',
+    profit_sum: '124.40',
+    total_profit: '120.00',
+    total_receivablepayable: '8.00',
+    total_charge_amount: '0.60',
+  })
+  expect(ask({ start_time: '2026-03-01', end_time: '2026-03-02' })).toMatchObject({
+    total_income: '50.00',
+    total_expense: '0.00',
+    total_receivable: '0.00',
+  })
+  expect(ask({ start_time1: '2026-03-18', end_time1: '2026-03-18' }).income_sum).toBe('158.00')
+  expect(ask({ end_time1: '2026-03-17' }).income_sum).toBe('0.00')
+  // What comes to nothing is not -0.00.
+  const even = { ...bill, date: '2025-01-01' }
+  book.save(income, { ...even, money: 0.3, charge_amount: 0.1 })
+  book.save(expenditure, { ...even, money: 0.2 })
+  expect(ask({ start_time: '2025-01-01', end_time: '2025-01-01' }).profit_sum).toBe('0.00')
+})
+
+test('the portal login has its own rules', () => {
+  const { db, customer, add } = open()
+  const [one, other] = [add('甲', { login_name: 'sneaky', has_bind_wx: '1' }), add('乙')]
+  const info = (id: number) => customer('GetCustomerInfo', { customerId: `${id}` }).CustomerInfo
+  expect(info(one)).toMatchObject({ login_name: '', has_bind_wx: 0 })
+
+  const set = (id: number, login_name: string, password = 'secret1') =>
+    customer('SetCustomerPassword', { customerId: `${id}`, login_name, password })
+  set(one, 'shop_1')
+  expect(info(one).login_name).toBe('shop_1')
+  expect(sessions.passwordFits(db, one, sessions.digest('secret1'))).toBe(true)
+  expect(() => set(other, 'shop_1')).toThrow('已被使用')
+  expect(() => set(other, '店 2')).toThrow('登录账号')
+  expect(() => set(other, 'shop_2', '12345')).toThrow('密码')
+})
+
+test('whoever may not see the record still learns what a bill needs of it', () => {
+  const info = (rights: string[]) => {
+    const { customer, add } = open(rights)
+    const id = add('甲', { mobile: '13900000001', tax_number: 'T1' })
+    return customer('GetCustomerInfo', { customerId: `${id}` }).CustomerInfo
+  }
+  expect(info([])).toEqual({
+    id: expect.any(Number),
+    customer_name: '甲',
+    invoice_title: '',
+    tax_number: 'T1',
+    have_payee_project: 0,
+  })
+  // A form that knew only this would save the rest as empty.
+  expect(info(['edit']).mobile).toBe('13900000001')
+})

@@ -1,0 +1,227 @@
+import type { Actions, Context } from '../../actions'
+import { refuse, round, sessions, type Book, type Request } from '../../books'
+import { isNamed } from '../../books/references'
+import { dueDate } from './dueDate'
+import { expenditure, income } from '../bills/kinds'
+import { category } from '../categories/kinds'
+import { counterparty, subUnit, type Counterparty } from './kinds'
+import { awaitedBalance, openBalance } from './openBalances'
+import { qrCode } from './qrCode'
+
+/** Where a counterparty signs in by itself. */
+const portal = 'https://portal.orvenla.example/login'
+
+/** One page of counterparties; the stopped ones only for a request that asks for them. */
+function list(fields: Request, { book }: Context) {
+  // A picker that has not heard of the book's tags yet names the one that it wants.
+  const { customer_type, default_customer_type: category_name } = fields
+  const tag = category_name && book.first(category, { category_type: 'customertype', category_name })
+  const { rows, count } = book.list(counterparty, {
+    where: {
+      customer_type: customer_type || (tag ? tag.id : undefined),
+      category_id: fields.category_id,
+      status: fields.status === '2' ? 2 : { to: 1 },
+    },
+    keyword: fields.keyword,
+    order: 'sort_id',
+    page: fields,
+  })
+  return { rows: rows.map(withTags(book)), count }
+}
+
+/** Names a counterparty's tag and group as they are called now. */
+function withTags(book: Book) {
+  const types = ['customertype', 'customergroup']
+  const names = new Map(
+    book.all(category, { where: { category_type: types } }).map((each) => [each.id, each.category_name]),
+  )
+  return (party: Counterparty): Counterparty => ({
+    ...party,
+    customer_type_name: names.get(party.customer_type) ?? party.customer_type_name,
+    category_name: names.get(party.category_id) ?? party.category_name,
+  })
+}
+
+/** Those of these counterparties that have sub-units. */
+const divided = (book: Book, parties: number[]) =>
+  new Set(book.all(subUnit, { where: { payee_id: parties } }).map(({ payee_id }) => payee_id))
+
+const inList = ({ id, customer_name, customer_type_name, category_name, sort_id }: Counterparty) => ({
+  id,
+  customer_name,
+  customer_type_name,
+  category_name,
+  sort_id,
+})
+
+export const FinanceService: Actions = {
+  /** The counterparties, each with its balance of the kind that `add_type` names. */
+  GetCustomerList: (fields, context) => {
+    const { book } = context
+    const { rows, count } = list(fields, context)
+    const ids = rows.map(({ id }) => id)
+    const awaited = awaitedBalance(book, fields.add_type, ids)
+    const inParts = divided(book, ids)
+    return {
+      RecordCount: count,
+      CustomerList: rows.map((party) => ({
+        ...inList(party),
+        balance: openBalance(book, fields.add_type, party.id),
+        balance_toaudit: (awaited.get(party.id) ?? 0).toFixed(2),
+        have_payee_project: inParts.has(party.id) ? 1 : 0,
+      })),
+    }
+  },
+
+  /** When a bill of this day falls due. */
+  GetAccountPeriod: ({ account_period_type, payee_id, date = '' }, { book }) => {
+    const party = book.get(counterparty, payee_id)
+    const side = account_period_type === '2' ? 'payable' : 'receivable'
+    return {
+      account_period: dueDate(date, {
+        rule: party[`${side}_account_period_rule`],
+        days: party[`${side}_account_period_rule1`],
+        day: party[`${side}_account_period_rule2`],
+        least: party[`${side}_account_period_min`],
+        postpone: party[`${side}_postpone_non_working_days`],
+      }),
+    }
+  },
+}
+
+export const CustomerService: Actions = {
+  GetCustomerList: (fields, context) => {
+    context.need('customer_list', 'show')
+    const { rows, count } = list(fields, context)
+    return {
+      RecordCount: count,
+      CustomerList: rows.map((party) => ({ ...inList(party), is_bind_weixin: party.has_bind_wx })),
+    }
+  },
+
+  GetCustomerInfo: ({ customerId, ...range }, { book, may }) => {
+    const party = withTags(book)(book.get(counterparty, customerId))
+    const { id, customer_name, invoice_title, tax_number } = party
+    const have_payee_project = divided(book, [id]).size
+    // Whoever enters a bill needs this much, also without the right to see the record.
+    if (!may('customer_list', 'view') && !may('customer_list', 'edit'))
+      return { CustomerInfo: { id, customer_name, invoice_title, tax_number, have_payee_project } }
+    const qrcodeimage = qrCode(`${portal}?customer=${id}`)
+    return { CustomerInfo: { ...party, have_payee_project, qrcodeimage }, ...totals(book, id, range) }
+  },
+
+  SaveCustomer: ({ customerId, ...fields }, { book, need }) => {
+    need('customer_list', Number(customerId) > 0 ? 'edit' : 'add')
+    // The portal login has actions of its own.
+    const input = { ...fields, login_name: undefined, has_bind_wx: undefined }
+    const party = book.save(counterparty, input, customerId)
+    if (!party.customer_name) refuse('请填写来往单位名称')
+    return { id: party.id }
+  },
+
+  DeleteCustomer: ({ customerId }, { book, need }) => {
+    need('customer_list', 'delete')
+    const { id } = book.get(counterparty, customerId)
+    if (isNamed(book, 'payee_id', id, 'subUnit'))
+      refuse('该来往单位已有账单记录,不能删除。如不再往来,可以将其停用。')
+    for (const unit of book.all(subUnit, { where: { payee_id: id } })) book.remove(subUnit, unit.id)
+    book.remove(counterparty, id)
+  },
+
+  SetCustomerPassword: ({ customerId, login_name = '', password = '' }, { db, book, need }) => {
+    need('customer_list', 'edit')
+    const { id } = book.get(counterparty, customerId)
+    if (!/^\w+$/.test(login_name)) refuse('登录账号只能由数字、字母和下划线组成')
+    if (password.length < 6) refuse('密码不能小于6位')
+    const taken = book.ask(
+      "select 1 from records where kind = 'counterparty' and deleted = 0 and id <> @id and fields ->> '$.login_name' = @login_name",
+      { id, login_name },
+    )
+    if (taken.length) refuse('该登录账号已被使用')
+    book.patch(counterparty, id, { login_name })
+    sessions.setPassword(db, id, sessions.digest(password))
+  },
+
+  WeiXinUnbindByManager: ({ customer_id }, { book, need }) => {
+    need('customer_list', 'edit')
+    book.patch(counterparty, book.get(counterparty, customer_id).id, { has_bind_wx: 0 })
+  },
+
+  /** The sub-units of a counterparty. */
+  GetProjectList: (fields, { book }) => {
+    const where = { payee_id: Number(fields.payee_id) || 0 }
+    const { rows, count } = book.list(subUnit, {
+      where,
+      keyword: fields.keyword,
+      order: 'sort_id',
+      page: fields,
+    })
+    return { RecordCount: count, ProjectList: rows }
+  },
+
+  GetProjectInfo: ({ projectId }, { book, may }) => {
+    const unit = book.get(subUnit, projectId)
+    const action_list = book.actions(subUnit, unit, (operation) => may('customer_list', operation))
+    return { ProjectInfo: { ...unit, action_list } }
+  },
+
+  SaveProject: ({ projectId, ...fields }, { book, need }) => {
+    need('customer_list', Number(projectId) > 0 ? 'edit' : 'add')
+    const unit = book.save(subUnit, fields, projectId)
+    if (!unit.project_name) refuse('请填写子单位名称')
+    book.get(counterparty, unit.payee_id)
+  },
+
+  DeleteProject: ({ projectId }, { book, need }) => {
+    need('customer_list', 'delete')
+    const { id } = book.get(subUnit, projectId)
+    if (isNamed(book, 'payee_project_id', id))
+      refuse('该子单位已有账单记录,不能删除。如不再使用,可以将其隐藏。')
+    book.remove(subUnit, id)
+  },
+}
+
+/** What passed between the company and a counterparty, over the days of the bills or of their entry. */
+function totals(book: Book, party: number, range: Request) {
+  const date = { from: range.start_time, to: range.end_time }
+  const add_time = { from: range.start_time1, to: range.end_time1 }
+  const where = { payee_id: party, audit_status: 3, date, add_time }
+  const received = book.total(income, { where }, 'money', 'charge_amount')
+  const spent = book.total(expenditure, { where }, 'money', 'charge_amount')
+
+  const moved = book.ask<{ ledger: string; amount: number }>(
+    `select ledger, total(effects.amount - charge) / 100.0 as amount from effects join records on records.id = record
+     where effects.book = @book and party = @party and ledger in ('receivable', 'payable', 'prereceivable', 'prepayable')
+       and effects.date >= @from and effects.date <= @to || '~' and add_time >= @from1 and add_time <= @to1 || '~'
+     group by ledger`,
+    {
+      party,
+      from: date.from ?? '',
+      to: date.to || '9999',
+      from1: add_time.from ?? '',
+      to1: add_time.to || '9999',
+    },
+  )
+  const open = (ledger: string) => moved.find((each) => each.ledger === ledger)?.amount ?? 0
+  const [receivable, payable] = [open('receivable'), open('payable')]
+  const [prereceivable, prepayable] = [open('prereceivable'), open('prepayable')]
+  const inflow = received.money + receivable + prereceivable
+  const outflow = spent.money + payable + prepayable
+  const charges = received.charge_amount + spent.charge_amount
+
+  const sums = {
+    income_sum: inflow,
+    expenditure_sum: outflow,
+    profit_sum: inflow - outflow - charges,
+    total_income: received.money,
+    total_expense: spent.money,
+    total_profit: received.money - spent.money,
+    total_receivable: receivable,
+    total_payable: payable,
+    total_receivablepayable: receivable - payable,
+    total_prereceivable: prereceivable,
+    total_prepayable: prepayable,
+    total_charge_amount: charges,
+  }
+  return Object.fromEntries(Object.entries(sums).map(([name, sum]) => [name, round(sum).toFixed(2)]))
+}

@@ -1,0 +1,81 @@
+import { balance, kinds, round, type Book, type Effect } from '../../books'
+import { advance } from '../advances/kinds'
+
+// What stands open between the company and a counterparty. Records move these ledgers with the counterparty as
+// their `party`; the item is the bill that is owed or to be invoiced, and for money in advance its kind.
+interface Purse {
+  ledger: string
+  item?: number
+}
+const receivable: Purse = { ledger: 'receivable' }
+const payable: Purse = { ledger: 'payable' }
+const received = (item: number): Purse => ({ ledger: 'prereceivable', item })
+const paid = (item: number): Purse => ({ ledger: 'prepayable', item })
+
+/** Which ledgers answer each kind of balance that a picker asks for. Of two, the smaller can be offset. */
+const answers: Record<string, Purse[]> = {
+  receive_debt: [receivable],
+  pay_debt: [payable],
+
+  pre_receive: [received(advance.goods)],
+  refund_pre_receive: [received(advance.goods)],
+  refund_pre_receive_consume: [received(advance.goods)],
+  borrow: [received(advance.loan)],
+  pay_loan: [received(advance.loan)],
+  pay_loan_consume: [received(advance.loan)],
+  receive_deposit: [received(advance.deposit)],
+  return_deposit: [received(advance.deposit)],
+  return_deposit_consume: [received(advance.deposit)],
+
+  pre_pay: [paid(advance.goods)],
+  refund_pre_pay: [paid(advance.goods)],
+  refund_pre_pay_consume: [paid(advance.goods)],
+  lend: [paid(advance.loan)],
+  receive_loan: [paid(advance.loan)],
+  receive_loan_consume: [paid(advance.loan)],
+  pay_deposit: [paid(advance.deposit)],
+  retrieve_deposit: [paid(advance.deposit)],
+  retrieve_deposit_consume: [paid(advance.deposit)],
+
+  prereceivable_hg_receivable: [received(advance.goods), receivable],
+  prereceivable_hg_prepayable: [received(advance.goods), paid(advance.goods)],
+  prepayable_hg_payable: [paid(advance.goods), payable],
+  receivable_hg_payable: [receivable, payable],
+
+  income_invoice: [{ ledger: 'income_invoice' }],
+  expenditure_invoice: [{ ledger: 'expenditure_invoice' }],
+}
+
+const pursesOf = (kind = '') => (Object.hasOwn(answers, kind) ? answers[kind]! : [])
+
+/** A counterparty's balance of one kind; 0 for a kind that nobody knows. */
+export function openBalance(book: Book, kind: string | undefined, party: number): number {
+  const purses = pursesOf(kind)
+  return purses.length
+    ? Math.min(...purses.map(({ ledger, ...of }) => balance(book, ledger, { ...of, party }).amount))
+    : 0
+}
+
+/** What the bills of these counterparties that await approval will add to such a balance. */
+export function awaitedBalance(book: Book, kind: string | undefined, parties: number[]): Map<number, number> {
+  const purses = pursesOf(kind)
+  const sums = new Map<number, number[]>()
+  const count = ({ ledger, item, party = 0, amount = 0, charge = 0 }: Effect) =>
+    purses.forEach((purse, index) => {
+      if (purse.ledger !== ledger || (purse.item ?? item) !== item) return
+      const sum = sums.get(party) ?? purses.map(() => 0)
+      sum[index]! += amount - charge
+      sums.set(party, sum)
+    })
+  if (!purses.length) return new Map()
+  const waiting = book.ask<{ id: number; kind: string }>(
+    `select id, kind from records where book = @book and audit_status = 1 and deleted = 0
+     and payee_id in (select value from json_each(@parties))`,
+    { parties: JSON.stringify(parties) },
+  )
+  for (const { id, kind } of waiting) {
+    const declared = kinds.get(kind)!
+    declared.effects(book.get(declared, id)).forEach(count)
+  }
+  return new Map([...sums].map(([party, sum]) => [party, round(Math.min(...sum))]))
+}

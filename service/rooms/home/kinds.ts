@@ -1,0 +1,38 @@
+import { anything, code, kind, text } from '../../books'
+
+/** A notice for one user, kept in the book that it speaks of. */
+export const message = kind(
+  'message',
+  {
+    reader_id: code,
+    title: text,
+    /** Markup. */
+    content: text,
+    /** What it concerns: see `concerns` of the messages' room. */
+    type: code,
+    relation_id: code,
+    is_read: code,
+  },
+  { employee_id: 'reader_id', status: 'is_read' },
+)
+
+export interface Reply {
+  /** 0: from the user; 1: from those who run the service. */
+  is_ov_manager: 0 | 1
+  add_time: string
+  content: string
+  images: string[]
+}
+
+/** What a user tells those who run the service, and the talk that follows. */
+export const feedback = kind('feedback', {
+  title: text,
+  category_name: text,
+  content: text,
+  contact: text,
+  images: anything<string[]>([]),
+  replies: anything<Reply[]>([]),
+  is_solved: code,
+  /** A reply waits to be read. */
+  is_unread: code,
+})

@@ -1,0 +1,72 @@
+import { open, type Actions } from '../../actions'
+import { Book, eraseCompany, refuse, sessions, user, type Db } from '../../books'
+import { cancelledNumber } from './kinds'
+import { createCompany } from './newCompany'
+import { proveNumber } from './verifyCodes'
+
+const outside = (db: Db, now: string) => new Book(db, 0, { user: { id: 0, name: '' }, now })
+
+function needFree(db: Db, mobile: string, now: string) {
+  if (outside(db, now).first(cancelledNumber, { mobile })) refuse('该手机号码已注销,无法注册新的账号')
+  if (sessions.personByName(db, mobile, now)) refuse('该手机号码已注册')
+}
+
+/** The administrator who signs in under this number. */
+function mainAccount(db: Db, mobile: string, now: string): sessions.Person {
+  const person = sessions.personByName(db, mobile, now)
+  return person?.user.user_type === 1 ? person : refuse('该手机号码不是主账号')
+}
+
+function needPassword(password: string, repeated = password) {
+  if (password.length < 6) refuse('新密码不能小于6位')
+  if (password !== repeated) refuse('两次密码不一致')
+}
+
+/** How an account begins, is recovered, changes and ends. */
+export const registration: Actions = {
+  RegisterCompany: open((fields, { db, now }) => {
+    const { companyName: company_name = '', loginName: user_name = '', password = '' } = fields
+    if (!company_name.trim()) refuse('公司名不能为空')
+    needPassword(password, fields.repassword)
+    proveNumber(db, 1, user_name, fields)
+    needFree(db, user_name, now)
+    const person = createCompany(db, { company_name, user_name, password: sessions.digest(password) }, now)
+    return { UserInfo: sessions.userInfo(person, sessions.openSession(db, person.user.id, now)) }
+  }),
+
+  ForgetPassword: open((fields, { db, now }) => {
+    const { mobile = '', password = '' } = fields
+    needPassword(password)
+    proveNumber(db, 2, mobile, fields)
+    const { id } = mainAccount(db, mobile, now).user
+    sessions.setPassword(db, id, sessions.digest(password))
+    sessions.endSessions(db, id)
+  }),
+
+  /** The session that asks goes on; every other one of the user ends. */
+  ChangePassword: (fields, { db, user, company, book }) => {
+    const { oldpassword = '', newpassword = '', repassword = '', encryptKey = '' } = fields
+    if (!sessions.passwordFits(db, user.id, sessions.digest(oldpassword))) refuse('旧密码错误')
+    needPassword(newpassword, repassword)
+    sessions.setPassword(db, user.id, sessions.digest(newpassword))
+    sessions.endSessions(db, user.id, encryptKey)
+    return { UserInfo: sessions.userInfo({ user, company }, encryptKey, book.id) }
+  },
+
+  ChangeMobile: (fields, { db, now, user: { id, user_type }, company }) => {
+    const { password = '', newmobile = '' } = fields
+    if (user_type !== 1) refuse('请联系主账号管理员更改手机号码')
+    if (!sessions.passwordFits(db, id, password)) refuse('登录密码错误')
+    proveNumber(db, 4, newmobile, fields)
+    needFree(db, newmobile, now)
+    company.patch(user, id, { user_name: newmobile, telephone: newmobile })
+    sessions.endSessions(db, id)
+  },
+
+  CancellationAccount: open((fields, { db, now, discard }) => {
+    const { loginName: mobile = '' } = fields
+    proveNumber(db, 3, mobile, fields)
+    discard?.(eraseCompany(mainAccount(db, mobile, now).company))
+    outside(db, now).save(cancelledNumber, { mobile })
+  }),
+}

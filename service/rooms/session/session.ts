@@ -1,0 +1,28 @@
+import { open, type Actions } from '../../actions'
+import { refuse, sessions, user } from '../../books'
+import { registration } from './registration'
+import { secureSignIn } from './secureSignIn'
+import { verifyCodes } from './verifyCodes'
+
+export const UserService: Actions = {
+  ...registration,
+  ...secureSignIn,
+  ...verifyCodes,
+
+  Login: open(({ loginName = '', password = '' }, { db, now }) => {
+    const person = sessions.personByName(db, loginName, now)
+    // An unknown name takes as long as a wrong password and reads the same.
+    const fits = sessions.passwordFits(db, person?.user.id ?? 0, password)
+    if (!person || !fits) refuse('账号或密码错误')
+    if (person.user.is_lock === 1) refuse('该账号已停用,请联系管理员')
+    return { UserInfo: sessions.userInfo(person, sessions.openSession(db, person.user.id, now)) }
+  }),
+
+  /** Refreshes a session, and selects the book that it names. */
+  StartLogin: open(({ userId, encryptKey = '', book_id }, { db, now }) => {
+    const person = sessions.signedIn(db, userId, encryptKey, now)
+    const book = sessions.bookOf(person, book_id)
+    if (person.user.book_id !== book.id) person.company.patch(user, person.user.id, { book_id: book.id })
+    return { UserInfo: sessions.userInfo(person, encryptKey, book.id) }
+  }),
+}

@@ -1,0 +1,18 @@
+import { open, type Actions } from '../../actions'
+
+/** Offers the app's next version where the service's settings name one. */
+export const AppService: Actions = {
+  UpdateApp: open(({ version }) => {
+    const { UPDATE_VERSION, UPDATE_URL = '', UPDATE_LOG = '', UPDATE_FORCED } = process.env
+    return {
+      VersionInfo: {
+        NeedUpdate: String(Number(UPDATE_VERSION) > Number(version)),
+        IsForceUpdate: String(UPDATE_FORCED === '1'),
+        IsLoginShowDialog: 'true',
+        UpdateType: 'pkg',
+        UpdateLog: UPDATE_LOG,
+        DownloadUrl: UPDATE_URL,
+      },
+    }
+  }),
+}

@@ -1,6 +1,0 @@
-import type { Actions } from './actions'
-import { refuse } from './books'
-
-export const FinanceService: Actions = {
-  UploadAttach: (_, { file }) => ({ AttachPath: file?.path ?? refuse('请选择要上传的文件') }),
-}
