@@ -1,5 +1,6 @@
-import type { ModuleKey, Operation } from '../src/common/settings'
-import type { Book, Db, Request, User } from './books'
+import type { Book, Db, Kind, Request, Right, Shape, Stored, User } from './books'
+import { refuse } from './books'
+import type { company } from './books'
 
 /** What every action finds at hand. */
 export interface OpenContext {
@@ -17,13 +18,15 @@ export interface OpenContext {
 
 export interface Context extends OpenContext {
   user: User
-  /** The records of the selected account book. */
+  /** The records of the selected account book, as its user may see them; `book.whole` holds all. */
   book: Book
   /** The records that the company's books share: users, books, settings. */
   company: Book
-  may: (module: ModuleKey, operation: Operation) => boolean
+  /** The company's own record, with the settings of its trade. */
+  settings: Stored<(typeof company)['shape']>
+  may: (right: Right) => boolean
   /** Refuses the action when the right is missing. */
-  need: (module: ModuleKey, operation: Operation) => void
+  need: (right: Right) => void
 }
 
 export interface StoredFile {
@@ -31,14 +34,106 @@ export interface StoredFile {
   name: string
 }
 
+type Run<C> = (fields: Request, context: C) => object | void
+
 /** From the request's fields to the reply's. It runs in one transaction: whole, or not at all. */
-export interface Action {
-  (fields: Request, context: Context): object | void
-  open?: true
+export interface Action extends Run<Context> {
+  /** Whose it is. An action that doesn't say so is none. */
+  for: 'nobody' | 'everybody' | 'some' | 'administrator'
 }
 /** A service's actions by name, as a room exports them: `export const FinanceService: Actions = { … }`. */
 export type Actions = Record<string, Action>
 
 /** An action that needs no session, and finds none. */
-export const open = (action: (fields: Request, context: OpenContext) => object | void): Action =>
-  Object.assign(action, { open: true as const })
+export const open = (run: Run<OpenContext>): Action => Object.assign(run, { for: 'nobody' as const })
+
+/** An action of whoever is signed in: it tells names, never what somebody has or owes. */
+export const everybody = (run: Run<Context>): Action =>
+  Object.assign((...all: Parameters<typeof run>) => run(...all), { for: 'everybody' as const })
+
+type Asked = Right | Right[] | ((fields: Request, context: Context) => Right | Right[])
+
+/** An action that needs a right, or one of several; which one may follow from the request. */
+export const needs = (right: Asked, run: Run<Context>): Action =>
+  Object.assign(
+    (fields: Request, context: Context) => {
+      const asked = typeof right === 'function' ? right(fields, context) : right
+      const [first, ...others] = [asked].flat()
+      if (!others.some((other) => context.may(other))) context.need(first!)
+      return run(fields, context)
+    },
+    { for: 'some' as const },
+  )
+
+/** The right to save: to add a record, or to edit the one whose id the request names. */
+export const saving =
+  (module: Modules, id: string) =>
+  (fields: Request): Right =>
+    `${module}.${Number(fields[id]) > 0 ? 'edit' : 'add'}`
+type Modules = Right extends `${infer Module}.${string}` ? Module : never
+
+/**
+ * An action on one record that the user may view: with the right of its module, or as the one who made it or has to
+ * decide on it. The record may lie in the recycle bin.
+ */
+export const viewing = <S extends Shape>(
+  kind: Kind<S>,
+  id: string,
+  run: (record: Stored<S>, context: Context, fields: Request) => object | void,
+): Action =>
+  Object.assign(
+    (fields: Request, context: Context) => {
+      const { book, user, need } = context
+      const record = book.find(kind, fields[id], true)
+      if (!record || !book.concerns(record, user.id)) need(`${kind.module!}.view`)
+      return run(record ?? refuse('数据不存在或已被删除'), context, fields)
+    },
+    { for: 'some' as const },
+  )
+
+/** An action of the company's administrators. */
+export const administrator = (run: Run<Context>): Action =>
+  Object.assign(
+    (fields: Request, context: Context) => {
+      if (context.user.user_type !== 1) refuse('本账号暂无权限')
+      return run(fields, context)
+    },
+    { for: 'administrator' as const },
+  )
+
+/** The names of the usual actions on one kind of record. */
+interface Names {
+  audit?: string
+  applyRevoke?: string
+  auditRevoke?: string
+  reopen?: string
+  remove?: string
+}
+
+/** The actions by which records of a kind are approved, taken back and deleted. */
+export function decisions(kind: Kind, id: string, names: Names): Actions {
+  const actions: Actions = {}
+  const add = (name: string | undefined, action: Action) => void (name && (actions[name] = action))
+  // Who may decide is up to the record.
+  add(
+    names.audit,
+    everybody((fields, { book }) => void book.audit(kind, fields[id], fields)),
+  )
+  add(
+    names.applyRevoke,
+    needs(`${kind.module!}.edit`, (fields, { book }) => book.applyRevoke(kind, fields[id], fields)),
+  )
+  add(
+    names.auditRevoke,
+    everybody((fields, { book }) => void book.auditRevoke(kind, fields[id], fields)),
+  )
+  add(
+    names.reopen,
+    everybody((fields, { book }) => void book.reopen(kind, fields[id], fields)),
+  )
+  add(
+    names.remove,
+    needs(`${kind.module!}.delete`, (fields, { book }) => book.remove(kind, fields[id], fields)),
+  )
+  return actions
+}

@@ -106,7 +106,12 @@ test('sessions: what signs in, what is refreshed, and what is refused', async ()
 test('a sub-account does what it may and no more', async () => {
   const { as, user } = await start().login(signIn.clerk)
   expect(user).toMatchObject({ UserType: 0, RoleName: '出纳' })
-  const bill = { action: 'SaveIncome', money: 1, income_date: '2026-03-15' }
+  const { CategoryList } = await as('CategoryService', {
+    action: 'GetCategoryList',
+    category_type: 'paytype',
+  })
+  const paytype_id = CategoryList[0].category_id
+  const bill = { action: 'SaveIncome', money: 1, income_date: '2026-03-15', paytype_id }
   const { id } = await as('FinanceService', bill)
   expect(id).toBeGreaterThan(0)
   expect((await as('FinanceService', { action: 'DeleteIncome', incomeId: id })).ReturnMessage).toBe(
@@ -168,7 +173,12 @@ test('what was saved before its reply was lost is told again, and not done again
   const { as, user } = await server.login()
   const count = async () => (await as('FinanceService', { action: 'GetIncomeList' })).RecordCount
   const before = await count()
-  const bill = { action: 'SaveIncome', money: 1, income_date: '2026-03-15', save_key: 'a' }
+  const { CategoryList } = await as('CategoryService', {
+    action: 'GetCategoryList',
+    category_type: 'paytype',
+  })
+  const paytype_id = CategoryList[0].category_id
+  const bill = { action: 'SaveIncome', money: 1, income_date: '2026-03-15', paytype_id, save_key: 'a' }
   const { id } = await as('FinanceService', bill)
   expect(await as('FinanceService', bill)).toMatchObject({ ReturnValue: 'true', id })
   expect((await as('FinanceService', { ...bill, money: 2 })).ReturnMessage).toContain('已经成功')

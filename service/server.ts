@@ -6,9 +6,9 @@ import { serveStatic } from '@hono/node-server/serve-static'
 import { bodyLimit } from 'hono/body-limit'
 import { compress } from 'hono/compress'
 import { Hono, type Context as Http } from 'hono'
-import { appAccount } from '../src/common/settings'
+import { appAccount, type ModuleKey, type Operation } from '../src/common/settings'
 import type { Action, Actions, Context, OpenContext, StoredFile } from './actions'
-import { Book, Refusal, refuse, round, sessions, type Db, type Request } from './books'
+import { Book, company, Refusal, refuse, sessions, transact, type Db, type Request } from './books'
 import { rooms } from './rooms'
 import { once } from './saves'
 
@@ -67,7 +67,7 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
       const around = { ...clock(options.today), db, log, file, discard }
       const reply = answer(db, service, request, around, options.appPassword)
       drop(reply.ReturnValue === 'true' ? discarded : file ? [file.path] : [])
-      return http.body(JSON.stringify(reply, moneyAsText), 200, { 'Content-Type': 'application/json' })
+      return http.body(JSON.stringify(reply), 200, { 'Content-Type': 'application/json' })
     } catch (error) {
       if (file) drop([file.path])
       log(`${service} ${request.action}: ${error instanceof Error ? error.stack : error}`)
@@ -90,23 +90,14 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
   return app
 }
 
-/**
- * Money leaves as text with two decimals, the way people read it; the app shows it as it comes. Switches, such as
- * `show_in_income`, stay 1 or 0.
- */
-const moneyAsText = (name: string, value: unknown) =>
-  typeof value === 'number' &&
-  /^(?!is_|show_).*(money|amount|balance|income|expenditure?|profit)(_month)?$/i.test(name)
-    ? round(value).toFixed(2) // never -0.00
-    : value
-
 const isService = ([name]: [string, unknown]) => name.endsWith('Service')
-const actions = new Map<string, Action>()
+export const actions = new Map<string, Action>()
 for (const room of Object.values(rooms))
   for (const [service, named] of Object.entries(room as Record<string, Actions>).filter(isService))
     for (const [name, action] of Object.entries(named)) {
       const key = `${service}.${name}`
       if (actions.has(key)) throw new Error(`Two rooms answer ${key}.`)
+      if (!action.for) throw new Error(`${key} doesn't say whose it is: see actions.ts.`)
       actions.set(key, action)
     }
 
@@ -127,12 +118,11 @@ export function answer(
       refuse('本地服务暂不支持该操作')
     }
     const run = () => {
-      if (action.open) return action(fields, around as Context)
+      if (action.for === 'nobody') return action(fields, around as Context)
       const context = within(db, fields, around)
       return once(context, fields, () => action(fields, context))
     }
-    // Waits from the start for whoever else has the file open.
-    return { ReturnValue: 'true', ReturnMessage: '', ...db.transaction(run).immediate() }
+    return { ReturnValue: 'true', ReturnMessage: '', ...transact(db, run) }
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     return { ReturnValue: 'false', ReturnMessage: error.message, ...error.payload }
@@ -141,17 +131,25 @@ export function answer(
 
 function within(db: Db, fields: Request, around: OpenContext): Context {
   const person = sessions.signedIn(db, fields.userId, fields.encryptKey, around.now)
-  const { user, company } = person
+  const { user } = person
   const { id } = sessions.bookOf(person, fields.book_id)
+  const actor = { ...person.company.actor, client: fields.apptype }
   const rights = sessions.rightsIn(user, id)
-  const may: Context['may'] = (module, operation) => rights[module]?.[operation] === 1
+  const may: Context['may'] = (right) => {
+    const [module, operation] = right.split('.') as [ModuleKey, Operation]
+    return rights[module]?.[operation] === 1
+  }
+  let settings: Context['settings'] | undefined
   return {
     ...around,
     user,
-    company,
-    book: new Book(db, id, company.actor),
+    company: new Book(db, person.company.id, actor),
+    book: new Book(db, id, actor, user.user_type === 1 ? undefined : user.scopes[id]),
+    get settings() {
+      return (settings ??= new Book(db, 0, actor).get(company, person.company.id))
+    },
     may,
-    need: (...right: Parameters<typeof may>) => void (may(...right) || refuse('暂无该权限')),
+    need: (right) => void (may(right) || refuse('暂无该权限')),
   }
 }
 

@@ -1,5 +1,6 @@
+import type { Book } from './book'
 import { code, rows, text } from './fields'
-import { kind, type Standing, type Stored } from './kind'
+import { kind, type Kind, type Standing } from './kind'
 import { refuse } from './refusal'
 
 const approver = { user_id: code, user_name: text, audit_user_group_id: code }
@@ -12,11 +13,13 @@ const apart = {
   audit_in_order: code,
 }
 
-/** Who approves one kind of record in a book: for all of it, or apart for each department or project. */
+/** Who approves one kind of record in a book, or those of one template: for all of it, or apart for each department or project. */
 export const auditSetting = kind(
   'auditSetting',
   {
     workflow_type: code,
+    /** The template of approval forms that it is for. */
+    module_id: code,
     /** 1: one approver is enough; 2: every one has to approve. */
     is_one_approve: code,
     audit_in_order: code,
@@ -26,7 +29,8 @@ export const auditSetting = kind(
     audit_type: code,
     is_deptproject_alone: code,
     audit_user_list: rows(approver),
-    deptproject_audit_user_list: rows(apart),
+    dept_audit_user_list: rows(apart),
+    project_audit_user_list: rows(apart),
   },
   { type: 'workflow_type' },
 )
@@ -50,31 +54,100 @@ export interface Approval {
   one: boolean
   in_order: boolean
   steps: Step[]
-  /** An approved record that its maker wants back. */
-  revocation?: Step
+  /** What the choice of approvers went by when they last passed the record: a change goes to the same ones. */
+  passed?: Chooser
+  /** An approved record that its maker wants back, and who decides on that. */
+  revocation?: Step & { approvers?: Approver[] }
 }
+type Chooser = Record<string, unknown>
 
-/** The approval that a record has to pass, or nothing when nobody is set to approve it. */
-export function approvalOf(
-  setting: Stored<(typeof auditSetting)['shape']> | undefined,
-  record: { department_id?: number; project_id?: number },
-  steps: Step[] = [],
-): Approval | undefined {
+/** What of a record its approvers are chosen by. */
+export const chooserOf = ({ template = '' }: Kind, record: Record<string, unknown>): Chooser => ({
+  department_id: record.department_id,
+  project_id: record.project_id,
+  ...(template && { [template]: record[template] }),
+})
+
+type Chosen = Pick<Approval, 'approvers' | 'one' | 'in_order'>
+
+/** Who approves a record by the settings of today; nothing when nobody is set to. */
+function chosen(book: Book, kind: Kind, record: Chooser): Chosen | undefined {
+  const module_id = Number(kind.template && record[kind.template]) || 0
+  const setting = book.first(auditSetting, { workflow_type: kind.approval, module_id })
   if (!setting) return
   let { audit_user_list: users, is_one_approve, is_audit_by_group, audit_in_order } = setting
   if (setting.audit_mode === 2) {
-    const id = setting.audit_type === 2 ? record.project_id : record.department_id
-    const entry = setting.deptproject_audit_user_list.find((each) => each.item_id === id)
+    const byProject = setting.audit_type === 2
+    const id = byProject ? record.project_id : record.department_id
+    const list = byProject ? setting.project_audit_user_list : setting.dept_audit_user_list
+    const entry = list.find((each) => each.item_id === id)
     if (!entry) return
     users = entry.user_list
     if (setting.is_deptproject_alone === 1) ({ is_one_approve, is_audit_by_group, audit_in_order } = entry)
   }
-  const approvers = users
-    .filter((user) => user.user_id > 0)
-    .map((user) => (is_audit_by_group === 1 ? user : { ...user, audit_user_group_id: 0 }))
-  if (!approvers.length) return
+  const named = users.filter((user) => user.user_id > 0)
+  if (!named.length) return
+  const approvers = stillThere(book, named).map((user) =>
+    is_audit_by_group === 1 ? user : { ...user, audit_user_group_id: 0 },
+  )
   const one = is_one_approve !== 2
-  return { approvers, waiting: approvers, one, in_order: !one && audit_in_order === 1, steps }
+  return { approvers, one, in_order: !one && audit_in_order === 1 }
+}
+
+/** Nothing waits for somebody who has gone: where nobody is left, the administrator decides. */
+function stillThere(book: Book, approvers: Approver[]): Approver[] {
+  const people = peopleOf(book)
+  if (!people) return approvers
+  const left = approvers.filter(({ user_id }) => people.some(({ id, is_lock }) => id === user_id && !is_lock))
+  if (left.length) return left
+  const administrator = administratorOf(people)
+  return administrator.length ? administrator : approvers
+}
+
+interface Person {
+  id: number
+  name: string
+  is_lock: number
+  user_type: number
+}
+/** The accounts of the company that a book belongs to, the founder's first. */
+const peopleOf = (book: Book): Person[] | undefined =>
+  book.company
+    ? book.ask<Person>(
+        `select id, coalesce(nullif(fields ->> 'real_name', ''), fields ->> 'user_name') as name,
+           fields ->> 'is_lock' = 1 as is_lock, fields ->> 'user_type' as user_type
+         from records where book = @company and kind = 'user' and deleted = 0 order by id`,
+        { company: book.company },
+      )
+    : undefined
+const administratorOf = (people: Person[]): Approver[] =>
+  people
+    .filter(({ user_type }) => user_type === 1)
+    .slice(0, 1)
+    .map(({ id, name }) => ({ user_id: id, user_name: name, audit_user_group_id: 0 }))
+
+/**
+ * The approval that a record has to pass as it is saved, or nothing when nobody is set to approve it. What approvers
+ * have passed once goes to those whom today's settings name for the record as it was then.
+ */
+export function approvalOf(book: Book, kind: Kind, record: Chooser, before?: Approval): Approval | undefined {
+  const by =
+    chosen(book, kind, before?.passed ?? record) ??
+    (before?.passed && { approvers: administratorOf(peopleOf(book) ?? []), one: true, in_order: false })
+  if (!by?.approvers.length) return
+  return { ...by, waiting: by.approvers, steps: before?.steps ?? [], passed: before?.passed }
+}
+
+/** Those who approve it are others now, or one of them has gone: whoever has not decided yet waits no longer for nobody. */
+export function withoutGone(book: Book, approval: Approval): Approval {
+  const { revocation } = approval
+  return {
+    ...approval,
+    waiting: approval.waiting.length ? stillThere(book, approval.waiting) : [],
+    ...(revocation && {
+      revocation: { ...revocation, approvers: stillThere(book, revocation.approvers ?? approval.approvers) },
+    }),
+  }
 }
 
 /** Who may decide now: the first in an ordered chain (with the others of its group), else all who wait. */
@@ -88,8 +161,18 @@ export const mayDecide = (approval: Approval | undefined, user: number) =>
   !!approval && current(approval).some((each) => each.user_id === user)
 export const approves = ({ approvers }: Approval, user: number) =>
   approvers.some((each) => each.user_id === user)
+const revokers = ({ revocation, approvers }: Approval) => revocation?.approvers ?? approvers
 export const mayDecideRevocation = (approval: Approval | undefined, user: number) =>
-  !!approval?.revocation && approves(approval, user)
+  !!approval?.revocation && revokers(approval).some((each) => each.user_id === user)
+
+/** Whom a record waits for: those who may decide now, and those whose turn comes later. */
+export function awaited(kind: Kind, status: number, approval: Approval | undefined) {
+  if (!approval) return []
+  const waits = (code: number, users: Approver[], now: Approver[]) =>
+    users.map(({ user_id }) => ({ code, user_id, now: now.some((each) => each.user_id === user_id) ? 1 : 0 }))
+  if (status === 1) return waits(kind.approval, approval.waiting, current(approval))
+  return approval.revocation ? waits(kind.revocation, revokers(approval), revokers(approval)) : []
+}
 
 /** One approver's word. Gives the approval as it stands then, and the record's new audit_status. */
 export function decide(approval: Approval | undefined, step: Step, pass: boolean): [Approval, number] {
@@ -118,15 +201,17 @@ export function trail(approval?: Approval) {
       ...step,
       step_name: step.operate_command.includes('撤销') ? '撤销' : '审核',
     })),
-    unaudit_list: ((revocation ? approvers : waiting) ?? []).map(({ user_id, user_name }) => ({
-      user_id,
-      audit_name: user_name,
-      step_name,
-    })),
+    unaudit_list: ((revocation ? (revocation.approvers ?? approvers) : waiting) ?? []).map(
+      ({ user_id, user_name }) => ({
+        user_id,
+        audit_name: user_name,
+        step_name,
+      }),
+    ),
     /** 1: its revocation awaits a decision. */
     revoke_status: revocation ? 1 : 0,
   }
 }
 
 export const statusText = ({ audit_status }: Pick<Standing, 'audit_status'>) =>
-  ['', '待审核', '审核驳回', '已审核'][audit_status] ?? ''
+  ['草稿', '待审核', '审核驳回', '已审核'][audit_status] ?? ''

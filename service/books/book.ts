@@ -1,23 +1,31 @@
+import type { ModuleKey } from '../../src/common/settings'
 import {
   approvalOf,
   approves,
-  auditSetting,
+  awaited,
+  chooserOf,
   decide,
   mayDecide,
   mayDecideRevocation,
+  withoutGone,
   type Approval,
   type Step,
 } from './approvals'
 import { bookEffects, type Cause } from './booking'
 import { nextId, sql, type Db } from './database'
 import { read, type Input, type Shape } from './fields'
-import { columns, wordsOf, type Kind, type Standing, type Stored } from './kind'
-import { opened, select, slice, type Page, type Query, type Selection } from './query'
-import { renameReferences } from './references'
+import { columns, kinds, together, wordsOf, type Column, type Kind, type Standing, type Stored } from './kind'
+import { logRecord } from './log'
+import { tellOf } from './notices'
+import { opened, saidOf, select, slice, type Page, type Query, type Selection } from './query'
+import { isNamed, lookUp, renameReferences } from './references'
 import { refuse } from './refusal'
+import { narrowed, sightOf, type Scope, type Sight } from './scope'
+import type { Right } from './rights'
 import { respectSeals } from './seals'
 
 interface Row extends Standing {
+  kind: string
   deleted: number
   fields: string
   approval: string | null
@@ -25,19 +33,54 @@ interface Row extends Standing {
 
 type Totals<Sum extends string> = { count: number; awaiting: number } & Record<Sum, number>
 
-/** Who acts, and when. */
+/** Who acts, when, and from which client. */
 export interface Actor {
   user: { id: number; name: string }
   now: string
+  client?: string
+}
+
+interface Change {
+  /** The record's change that the user has seen: an older one is refused. */
+  revision?: string | number
+}
+export interface Decision extends Change {
+  auditType?: string
+  remark?: string
 }
 
 /** The records of one account book, or of a company itself: what its books share. */
 export class Book {
+  #company?: number
+  #sight?: Sight
+
+  /** With a scope it holds what its user may see; `whole` is the same without. */
   constructor(
     readonly db: Db,
     readonly id: number,
     readonly actor: Actor,
-  ) {}
+    scope?: Scope,
+  ) {
+    this.#sight = sightOf(this, actor.user.id, scope)
+  }
+
+  /** All that the book holds: for bookkeeping and its checks, never for what a user gets to see. */
+  get whole(): Book {
+    return this.#sight ? new Book(this.db, this.id, this.actor) : this
+  }
+
+  /** Whether its user may not see all of it. */
+  get isNarrow(): boolean {
+    return !!this.#sight
+  }
+
+  /** The company that an account book belongs to; 0 for a company's own records. */
+  get company(): number {
+    this.#company ??=
+      (sql(this.db, "select book from records where id = ? and kind = 'accountBook'").pluck().get(this.id) as
+        number | undefined) ?? 0
+    return this.#company
+  }
 
   /** A record that stands, or in the recycle bin when that is asked for; undefined when there is none. */
   find<S extends Shape>(
@@ -60,7 +103,7 @@ export class Book {
 
   all<S extends Shape>(kind: Kind<S>, query: Query<S> & { limit?: number } = {}): Stored<S>[] {
     const { text, values } = select(this.id, kind, query).rows(query.limit)
-    return (sql(this.db, text).all(...values) as Row[]).map((row) => stored(kind, row))
+    return this.#rows<Row>(text, values).map((row) => stored(kind, row))
   }
 
   /** One page of a list (`pageSize` and `pageIndex` of the request), with the number and sums of all that match. */
@@ -70,8 +113,23 @@ export class Book {
   ): { rows: Stored<S>[] } & Totals<Sum> {
     const { size, offset } = slice(query.page)
     const { text, values } = select(this.id, kind, query).rows(size, offset)
-    const rows = (sql(this.db, text).all(...values) as Row[]).map((row) => stored(kind, row))
+    const rows = this.#rows<Row>(text, values).map((row) => stored(kind, row))
     return { rows, ...this.total(kind, query, ...(query.sum ?? [])) }
+  }
+
+  /** One page of a list over several kinds, by the columns that they share. Each row names its kind. */
+  mixed(
+    of: Kind[],
+    query: Query<Record<Column, any>> & { page: Page; sum?: Column[] },
+  ): { rows: (Stored<any> & { kind: string })[] } & Totals<Column> {
+    const { size, offset } = slice(query.page)
+    const asked = together(of)
+    const { text, values } = select(this.id, asked, query).rows(size, offset)
+    const rows = this.#rows<Row>(text, values).map((row) => ({
+      ...stored(kinds.get(row.kind)!, row),
+      kind: row.kind,
+    }))
+    return { rows, ...this.total(asked, query, ...(query.sum ?? [])) } as never
   }
 
   /** How many records meet the criteria, how many of them await approval, and the sums of the fields named. */
@@ -81,45 +139,82 @@ export class Book {
     ...sum: Sum[]
   ): Totals<Sum> {
     const { text, values } = select(this.id, kind, query).totals(sum)
-    return sql(this.db, text).get(...values) as Totals<Sum>
+    return this.#rows<Totals<Sum>>(text, values)[0]!
   }
 
   /**
    * What a user saves: a new record, or with an id above 0 a change of one, in which an absent field stays as it
    * was. Takes the request's fields as they came. Its approval, where the kind has approvers, starts anew: also for
-   * one out of the recycle bin, which stands again. Other kinds do not come back.
+   * one out of the recycle bin, which stands again. Other kinds do not come back. A draft is kept without all that.
    */
-  save<S extends Shape>(kind: Kind<S>, input: Input<S>, id: number | string = 0): Stored<S> {
+  save<S extends Shape>(
+    kind: Kind<S>,
+    input: Input<S> & Change,
+    id: number | string = 0,
+    { draft = false } = {},
+  ): Stored<S> {
     const old = Number(id) > 0 ? this.get(kind, id, kind.approval > 0) : undefined
-    if (old) respectSeals(this, kind, old)
-    const given = { ...(old ?? this.#blank(kind)), ...read(kind.shape, input, old) }
-    respectSeals(this, kind, given)
-    const record = { ...given, ...kind.derive?.(given, this) }
-    const approval = kind.approval ? this.#approvalOf(kind, record, old) : undefined
-    const standing = { is_recyclebin: 0, audit_status: approval ? 1 : 3 }
-    const saved = this.#write(kind, { ...record, ...standing }, approval, '撤销')
+    if (old) this.#mayChange(kind, old, input, '修改')
+    const before = old && this.approval(kind, old.id)
+    if (before && old.audit_status === 3) before.passed ??= chooserOf(kind, old)
+    const record = this.#made(kind, input, old)
+    const approval = kind.approval && !draft ? approvalOf(this.whole, kind, record, before) : undefined
+    const standing = { is_recyclebin: 0, audit_status: draft ? 0 : approval ? 1 : 3 }
+    const kept = draft && before ? { ...before, waiting: [] } : approval
+    const saved = this.#write(kind, { ...record, ...standing }, kept, '撤销')
     const name = kind.called && saved[kind.called]
-    if (old && name !== old[kind.called!]) renameReferences(this, saved.id, String(name))
-    return saved
+    if (old && name !== old[kind.called!]) renameReferences(this.whole, saved.id, String(name))
+    this.#tell(kind, saved, approval, old ? (old.is_recyclebin ? '恢复' : '修改') : '添加')
+    return kind.said.length ? this.whole.get(kind, saved.id) : saved
   }
 
   /** What the service itself changes in a record: its approval stays as it is. */
   patch<S extends Shape>(kind: Kind<S>, id: number | string, input: Input<S>): Stored<S> {
-    const old = this.get(kind, id)
-    const record = { ...old, ...read(kind.shape, input, old) }
+    const old = this.whole.get(kind, id)
+    const record = this.#numbered(kind, { ...old, ...read(kind.shape, input, old) })
     return this.#write(kind, record, this.approval(kind, record.id), '撤销')
   }
 
   /**
-   * Into the recycle bin: the record stays readable there, its effects are taken back. What approvers have passed
-   * has to be taken back by them first.
+   * Into the recycle bin: the record stays readable there, its effects are taken back. What approvers have passed has
+   * to be taken back by them first, and what other records name stays.
    */
-  remove(kind: Kind, id: number | string | undefined): void {
+  remove(kind: Kind, id: number | string | undefined, change: Change = {}): void {
     const record = this.get(kind, id)
+    this.#mayChange(kind, record, change, '删除')
     const approval = this.approval(kind, record.id)
-    if (approval && record.audit_status === 3) refuse('已审核的数据不能删除,请先申请撤销')
-    respectSeals(this, kind, record)
-    this.#write(kind, { ...record, is_recyclebin: 1 }, approval, '删除')
+    if (approval && record.audit_status === 3 && kind.revocation) refuse('已审核的数据不能删除,请先申请撤销')
+    if (this.inUse(kind, record.id)) refuse(`该${kind.title || '数据'}已被使用,不能删除`)
+    const removed = this.#write(kind, { ...record, is_recyclebin: 1 }, approval, '删除')
+    this.#tell(kind, removed, approval, '删除')
+  }
+
+  /** Whether a record that stands names this one. */
+  inUse(kind: Kind, id: number): boolean {
+    return isNamed(this.whole, kind, id)
+  }
+
+  /** The records of a kind that belong to another one. */
+  owned<S extends Shape>({ id }: Pick<Standing, 'id'>, kind: Kind<S>): Stored<S>[] {
+    return this.whole
+      .all(kind, { where: { owner_id: id }, order: 'id' } as Query<S>)
+      .concat(this.whole.all(kind, { where: { owner_id: id }, order: 'id', deleted: true } as Query<S>))
+  }
+
+  /**
+   * Makes the records of a kind that belong to another one match a list: each is changed, made or removed. They wait,
+   * stand, fall and come back with the one they belong to, and are not changed by themselves.
+   */
+  own<S extends Shape>(owner: Standing, kind: Kind<S>, inputs: Input<S>[]): Stored<S>[] {
+    const left = this.owned(owner, kind)
+    const made = inputs.map((input) => {
+      const old = left.shift()
+      const { audit_status, is_recyclebin, id: owner_id } = owner
+      const record = this.#made(kind, input, old)
+      return this.#write(kind, { ...record, audit_status, is_recyclebin, owner_id }, undefined, '撤销')
+    })
+    for (const rest of left) this.#write(kind, { ...rest, is_recyclebin: 1, owner_id: 0 }, undefined, '删除')
+    return made
   }
 
   /** Works out anew what is kept beside a record's own fields, when its kind's declaration has changed. */
@@ -131,82 +226,145 @@ export class Book {
   }
 
   approval(kind: Kind, id: number | string): Approval | undefined {
-    return approvalIn(this.#row(kind, id))
+    return approvalIn(this.whole.#row(kind, id))
   }
 
   /** An approver passes (`auditType` 1) or rejects (2) a record that awaits approval. */
   audit<S extends Shape>(kind: Kind<S>, id: number | string | undefined, fields: Decision): Stored<S> {
     const record = this.get(kind, id)
+    upToDate(record, fields)
     if (record.audit_status !== 1) refuse('该数据已审核,请刷新后查看')
-    respectSeals(this, kind, record)
     const pass = passes(fields)
     const step = this.#step(pass ? '审核通过' : '审核驳回', fields.remark)
     const [approval, audit_status] = decide(this.approval(kind, record.id), step, pass)
-    const derived = audit_status === 3 && kind.derive?.(record, this)
-    return this.#write(kind, { ...record, ...derived, audit_status }, approval, '撤销')
+    this.#decided(kind, record.id, kind.approval, step, pass)
+    const derived = audit_status === 3 && kind.derive?.(record, this.whole)
+    const passed = audit_status === 3 ? { passed: chooserOf(kind, record) } : {}
+    const saved = this.#write(
+      kind,
+      { ...record, ...derived, audit_status },
+      { ...approval, ...passed },
+      '撤销',
+    )
+    this.#tell(kind, saved, approval, step.operate_command, fields.remark)
+    return saved
   }
 
   /** Asks the approvers to take an approved record back. */
-  applyRevoke(kind: Kind, id: number | string | undefined, fields: Pick<Decision, 'remark'>): void {
+  applyRevoke(
+    kind: Kind,
+    id: number | string | undefined,
+    fields: Pick<Decision, 'remark' | 'revision'>,
+  ): void {
     const record = this.get(kind, id)
+    upToDate(record, fields)
     const approval = this.approval(kind, record.id)
-    if (record.audit_status !== 3 || !approval) refuse('该数据当前不能申请撤销')
+    if (record.audit_status !== 3 || !approval || !kind.revocation) refuse('该数据当前不能申请撤销')
     if (approval.revocation) refuse('已申请撤销,请等待审核')
-    const revocation = this.#step('申请撤销', fields.remark)
-    const steps = [...approval.steps, revocation]
-    this.#write(kind, record, { ...approval, steps, revocation }, '撤销')
+    const step = this.#step('申请撤销', fields.remark)
+    const { approvers } = approvalOf(this.whole, kind, record, approval) ?? approval
+    const steps = [...approval.steps, step]
+    const asked = { ...approval, steps, revocation: { ...step, approvers } }
+    this.#tell(kind, this.#write(kind, record, asked, '撤销'), asked, step.operate_command)
   }
 
   /** An approver grants (`auditType` 1) or refuses (2) that; a record taken back stands as rejected. */
   auditRevoke<S extends Shape>(kind: Kind<S>, id: number | string | undefined, fields: Decision): Stored<S> {
     const record = this.get(kind, id)
+    upToDate(record, fields)
     const approval = this.approval(kind, record.id)
     if (!approval?.revocation) refuse('该数据没有撤销申请')
     if (!mayDecideRevocation(approval, this.actor.user.id)) refuse('您不是当前审核人')
-    respectSeals(this, kind, record)
     const pass = passes(fields)
     const { revocation: _, ...rest } = approval
-    const steps = [...approval.steps, this.#step(pass ? '撤销通过' : '撤销驳回', fields.remark)]
-    return this.#write(kind, pass ? { ...record, audit_status: 2 } : record, { ...rest, steps }, '撤销')
+    const step = this.#step(pass ? '撤销通过' : '撤销驳回', fields.remark)
+    this.#decided(kind, record.id, kind.revocation, step, pass)
+    const taken = pass ? { ...record, audit_status: 2 } : record
+    const after = { ...rest, steps: [...approval.steps, step] }
+    const saved = this.#write(kind, taken, after, '撤销')
+    this.#tell(kind, saved, after, step.operate_command, fields.remark)
+    return saved
   }
 
   /** An approver puts an approved record back to awaiting approval. */
-  reopen<S extends Shape>(kind: Kind<S>, id: number | string | undefined): Stored<S> {
+  reopen<S extends Shape>(kind: Kind<S>, id: number | string | undefined, change: Change = {}): Stored<S> {
     const record = this.get(kind, id)
-    const passed = this.approval(kind, record.id)
-    if (record.audit_status !== 3 || !passed || passed.revocation) refuse('该数据当前不能变更审核状态')
-    if (!approves(passed, this.actor.user.id)) refuse('您不是当前审核人')
-    respectSeals(this, kind, record)
-    const approval = this.#approvalOf(kind, record, record)
-    if (!approval) refuse('该数据没有设置审核人')
-    approval.steps = [...approval.steps, this.#step('变更为待审核', '')]
-    return this.#write(kind, { ...record, audit_status: 1 }, approval, '撤销')
+    upToDate(record, change)
+    const before = this.approval(kind, record.id)
+    if (record.audit_status !== 3 || !before || before.revocation) refuse('该数据当前不能变更审核状态')
+    if (!approves(before, this.actor.user.id)) refuse('您不是当前审核人')
+    const approval = approvalOf(this.whole, kind, record, before) ?? refuse('该数据没有设置审核人')
+    const step = this.#step('变更为待审核', '')
+    approval.steps = [...approval.steps, step]
+    const saved = this.#write(kind, { ...record, audit_status: 1 }, approval, '撤销')
+    this.#tell(kind, saved, approval, step.operate_command)
+    return saved
   }
 
-  /**
-   * The operations open to the user on a record, for its detail page: "1" or "0" each. `may` tests a right of the
-   * kind's module.
-   */
-  actions(kind: Kind, record: Standing, may: (operation: 'edit' | 'delete') => boolean) {
-    const approval = this.approval(kind, record.id)
-    const user = this.actor.user.id
-    const flag = (open: boolean) => (open && !record.is_recyclebin ? '1' : '0')
-    const passed = record.audit_status === 3 && !!approval
-    return {
-      audit: flag(record.audit_status === 1 && mayDecide(approval, user)),
-      edit: flag(!passed && may('edit')),
-      delete: flag(!passed && may('delete')),
-      reminder: '0',
-      revoke_apply: flag(passed && !approval.revocation && may('edit')),
-      revoke_audit: flag(mayDecideRevocation(approval, user)),
-      change_status: flag(passed && !approval.revocation && approves(approval, user)),
-      correction: flag(passed && !approval.revocation && may('edit')),
+  /** What waits for approvers who have gone waits for the others, or for the administrator. */
+  releaseGone(): void {
+    const waiting = this.whole.ask<{ id: number; kind: string }>(
+      'select id, kind from records where id in (select record from awaited where book = @book)',
+    )
+    for (const { id, kind: name } of waiting) {
+      const kind = kinds.get(name)!
+      const approval = this.approval(kind, id)!
+      const record = this.whole.get(kind, id)
+      const left = withoutGone(this.whole, approval)
+      this.#keepApproval(kind, record, left)
+      sql(this.db, 'update records set approval = ? where id = ?').run(JSON.stringify(left), id)
+      this.#tell(kind, record, left)
     }
   }
 
-  /** A question of one's own to the tables. `@book` stands for this book; other values are bound by name. */
+  /** Whether somebody has made a record, has to decide on it or has done so. */
+  concerns({ id, user_id }: Pick<Standing, 'id' | 'user_id'>, user: number): boolean {
+    return (
+      user_id === user ||
+      !!sql(
+        this.db,
+        `select 1 from awaited where record = @id and user_id = @user
+         union all select 1 from decided where record = @id and user_id = @user`,
+      ).get({ id, user })
+    )
+  }
+
+  /**
+   * The operations open to the user on a record, for its detail page: "1" or "0" each. `allowed` tests a right, of the
+   * kind's own module or of the one that is named.
+   */
+  actions(
+    kind: Kind,
+    record: Standing,
+    allowed: (right: Right) => boolean,
+    module: ModuleKey | undefined = kind.module,
+  ) {
+    const may = (operation: 'edit' | 'delete') => !module || allowed(`${module}.${operation}`)
+    const approval = this.approval(kind, record.id)
+    const user = this.actor.user.id
+    const flag = (open: boolean) => (open && !record.is_recyclebin && !record.owner_id ? '1' : '0')
+    const passed = record.audit_status === 3 && !!approval
+    const fixed = passed && kind.revocation > 0
+    const held = !!kind.held?.(record as Stored<any>, this.whole)
+    const back = fixed && !approval.revocation
+    return {
+      audit: flag(record.audit_status === 1 && mayDecide(approval, user)),
+      edit: flag(!fixed && !held && may('edit')),
+      delete: flag(!fixed && !held && may('delete')),
+      reminder: '0',
+      revoke_apply: flag(back && may('edit')),
+      revoke_audit: flag(mayDecideRevocation(approval, user)),
+      change_status: flag(passed && !approval.revocation && !held && approves(approval, user)),
+      correction: flag(back && may('edit')),
+    }
+  }
+
+  /**
+   * A question of one's own to the tables, which hold what the book's user may see. `@book` stands for this book; other
+   * values are bound by name.
+   */
   ask<T>(text: string, values: Record<string, string | number | null> = {}): T[] {
-    return sql(this.db, text).all({ book: this.id, ...values }) as T[]
+    return this.#rows<T>(text, [], { book: this.id, ...values })
   }
 
   /** An id for a line inside a record, from the same sequence as the records'. */
@@ -214,12 +372,49 @@ export class Book {
     return nextId(this.db)
   }
 
+  #rows<T>(text: string, values: unknown[], named: Record<string, unknown> = {}): T[] {
+    const sight = this.#sight
+    const bound = { ...named, ...sight?.values }
+    return sql(this.db, sight ? narrowed(text, sight) : text).all(...values, bound) as T[]
+  }
+
   #row(kind: Kind, id: number | string | undefined): Row | undefined {
-    return sql(this.db, `select ${opened} from records where id = ? and book = ? and kind = ?`).get(
-      Number(id) || 0,
-      this.id,
-      kind.name,
-    ) as Row | undefined
+    const place = 'id = @id and book = @book and kind = @kind'
+    return this.#rows<Row>(`select ${opened}${saidOf(kind)} from records where ${place}`, [], {
+      id: Number(id) || 0,
+      book: this.id,
+      kind: kind.name,
+    })[0]
+  }
+
+  /** Refuses a change of what the user hasn't seen, of what belongs to another record, and of what others build on. */
+  #mayChange(kind: Kind, record: Stored<any>, change: Change, how: string): void {
+    upToDate(record, change)
+    if (record.owner_id) refuse(`该${kind.title || '数据'}由关联单据生成,请在关联单据中${how}`)
+    const held = !record.is_recyclebin && kind.held?.(record, this.whole)
+    if (held) refuse(held)
+    respectSeals(this.whole, kind, record)
+  }
+
+  /** The record that fields make: complete, with what it names looked up and what follows from the books worked out. */
+  #made<S extends Shape>(kind: Kind<S>, input: Input<S>, old?: Stored<S>): Stored<S> {
+    const given = this.#numbered(kind, {
+      ...(old ?? this.#blank(kind)),
+      ...read(kind.shape, input, old),
+    })
+    for (const [field, told] of Object.entries(kind.required ?? {}))
+      if (isEmpty(given[field])) refuse(told as string)
+    lookUp(this.whole, kind, given, old?.is_recyclebin ? undefined : old)
+    respectSeals(this.whole, kind, given)
+    return { ...given, ...kind.derive?.(given, this.whole) }
+  }
+
+  /** Gives ids to the lines that are new. */
+  #numbered<S extends Shape>(kind: Kind<S>, record: Stored<S>): Stored<S> {
+    for (const list of kind.lists)
+      if (kind.shape[list]!.lines)
+        for (const line of record[list] as { id: number }[]) line.id ||= this.nextId()
+    return record
   }
 
   #blank<S extends Shape>(kind: Kind<S>): Stored<S> {
@@ -230,18 +425,29 @@ export class Book {
       add_time: now,
       last_modify_time: now,
       user_id: user.id,
+      revision: 0,
+      owner_id: 0,
     }
     return { ...kind.empty, ...standing, id: this.nextId() }
-  }
-
-  #approvalOf(kind: Kind, record: object, old: Standing | undefined): Approval | undefined {
-    const setting = this.first(auditSetting, { workflow_type: kind.approval })
-    return approvalOf(setting, record, old && this.approval(kind, old.id)?.steps)
   }
 
   #step(operate_command: string, remark = ''): Step {
     const { user, now } = this.actor
     return { user_id: user.id, audit_name: user.name, operate_command, audit_time: now, remark }
+  }
+
+  #decided(kind: Kind, record: number, code: number, step: Step, pass: boolean): void {
+    sql(
+      this.db,
+      'insert into decided (record, book, code, user_id, passed, command, time) values (?, ?, ?, ?, ?, ?, ?)',
+    ).run(record, this.id, code, step.user_id, pass ? 1 : 0, step.operate_command, step.audit_time)
+  }
+
+  /** Writes the log, and tells those whom a record concerns now. */
+  #tell(kind: Kind, record: Standing, approval?: Approval, operation = '', remark = ''): void {
+    if (operation) logRecord(this, kind, record as never, operation)
+    const decided = operation.startsWith('撤销') ? operation : ''
+    if (kind.approval) tellOf(this.whole, kind, record, approval, { remark, decided })
   }
 
   #write<S extends Shape>(
@@ -251,20 +457,48 @@ export class Book {
     cause: Cause,
   ): Stored<S> {
     const { now: time, user } = this.actor
-    const changed = { ...record, last_modify_time: time }
-    this.#keep(kind, changed, approval, { user_id: user.id, time }, cause)
+    const changed = { ...record, last_modify_time: time, revision: record.revision + 1 }
+    if (this.#keep(kind, changed, approval, { user_id: user.id, time }, cause))
+      respectSeals(this.whole, kind, changed)
+    this.#follow(changed, cause)
     return changed
   }
 
+  /** What belongs to a record stands as it does. */
+  #follow({ id: owner, audit_status, is_recyclebin }: Standing, cause: Cause): void {
+    const behind = sql(
+      this.db,
+      `select id, kind from records where owner_id = ? and owner_id > 0 and (audit_status <> ? or deleted <> ?)`,
+    ).all(owner, audit_status, is_recyclebin) as { id: number; kind: string }[]
+    for (const { id, kind: name } of behind) {
+      const kind = kinds.get(name)!
+      const record = { ...this.whole.get(kind, id, true), audit_status, is_recyclebin }
+      const derived = audit_status === 3 && !is_recyclebin && kind.derive?.(record, this.whole)
+      this.#write(kind, { ...record, ...derived }, undefined, cause)
+    }
+  }
+
+  /** True when what the record does to the books has changed. */
   #keep<S extends Shape>(
     kind: Kind<S>,
     record: Stored<S>,
     approval: Approval | undefined,
     by: { user_id: number; time: string },
     cause: Cause,
-  ): void {
-    const { id, audit_status, is_recyclebin, add_time, last_modify_time, user_id, ...fields } = record
+  ): boolean {
+    const {
+      id,
+      audit_status,
+      is_recyclebin,
+      add_time,
+      last_modify_time,
+      user_id,
+      revision,
+      owner_id,
+      ...fields
+    } = record
     const values = fields as Record<string, unknown>
+    for (const name of kind.said) delete values[name]
     const held: Record<string, unknown> = Object.fromEntries(columns.map((name) => [name, null]))
     for (const [field, column] of Object.entries(kind.column))
       held[column!] = column === 'answers' ? JSON.stringify(values[field]) : values[field]
@@ -278,22 +512,47 @@ export class Book {
       user_id,
       add_time,
       last_modify_time,
+      revision,
+      owner_id,
       words: wordsOf(kind, values),
       fields: JSON.stringify(fields),
       approval: approval ? JSON.stringify(approval) : null,
     })
-    const stands = audit_status === 3 && !is_recyclebin
+    if (kind.approval) this.#keepApproval(kind, record, approval)
+    const lives = !is_recyclebin && (audit_status === 1 || audit_status === 3)
+    const effects = [
+      ...(lives ? kind.reserves(record) : []),
+      ...(lives && audit_status === 3 ? kind.effects(record) : []),
+    ]
     const date = String(held.date || add_time.slice(0, 10))
-    bookEffects(
+    return bookEffects({ book: this, record: id, date, ...by }, effects, cause)
+  }
+
+  /** Whom a record awaits, for the lists of approvers. */
+  #keepApproval(kind: Kind, record: Standing, approval?: Approval): void {
+    sql(this.db, 'delete from awaited where record = ?').run(record.id)
+    if (record.is_recyclebin) return
+    const wait = sql(
       this.db,
-      { book: this.id, record: id, date, ...by },
-      stands ? kind.effects(record) : [],
-      cause,
+      'insert into awaited (record, book, code, user_id, now) values (@record, @book, @code, @user_id, @now)',
     )
+    for (const each of awaited(kind, record.audit_status, approval))
+      wait.run({ record: record.id, book: this.id, ...each })
   }
 }
 
-const standing = ['id', 'book', 'kind', 'deleted', 'audit_status', 'user_id', 'add_time', 'last_modify_time']
+const standing = [
+  'id',
+  'book',
+  'kind',
+  'deleted',
+  'audit_status',
+  'user_id',
+  'add_time',
+  'last_modify_time',
+  'revision',
+  'owner_id',
+]
 const names = [...standing, ...columns, 'words', 'fields', 'approval']
 const save = `insert into records (${names.join(', ')}) values (${names.map((name) => `@${name}`).join(', ')})
   on conflict (id) do update set ${names.map((name) => `${name} = excluded.${name}`).join(', ')}`
@@ -302,18 +561,23 @@ const approvalIn = (row: Row | undefined): Approval | undefined =>
   row?.approval ? JSON.parse(row.approval) : undefined
 
 function stored<S extends Shape>(kind: Kind<S>, row: Row): Stored<S> {
-  const { id, audit_status, deleted, add_time, last_modify_time, user_id } = row
+  const { id, audit_status, deleted, add_time, last_modify_time, user_id, revision, owner_id } = row
   const standing = { id, audit_status, is_recyclebin: deleted, add_time, last_modify_time, user_id }
-  const record = { ...kind.empty, ...JSON.parse(row.fields), ...standing }
+  const record = { ...kind.empty, ...JSON.parse(row.fields), ...standing, revision, owner_id }
+  for (const name of kind.said) record[name] = row[`said.${name}` as never]
   // Rows written before their kind gained a field lack it.
   for (const list of kind.lists)
     record[list] = record[list].map((each: object) => ({ ...kind.shape[list]!.row, ...each }))
   return record
 }
 
-export interface Decision {
-  auditType?: string
-  remark?: string
+const isEmpty = (value: unknown) =>
+  typeof value === 'string' ? !value.trim() : Array.isArray(value) ? !value.length : !value
+
+/** Nobody overwrites what he hasn't seen. A request that doesn't tell is taken as it is. */
+function upToDate(record: Standing, { revision = '' }: Change): void {
+  if (revision !== '' && Number(revision) !== record.revision) refuse('该数据已被修改,请返回刷新后再操作')
 }
+
 const passes = ({ auditType }: Decision) =>
   auditType === '1' || (auditType !== '2' && refuse('请选择通过或驳回'))

@@ -1,6 +1,8 @@
+import type { Book } from './book'
 import { sql, type Db } from './database'
 import { round } from './fields'
 import type { Effect } from './kind'
+import { touch } from './ledgers'
 
 /** Whole numbers inside: cents, and millionths of a quantity. */
 type Row = Required<Effect>
@@ -39,7 +41,7 @@ function gather(rows: Row[]): Map<string, Row> {
 export type Cause = '删除' | '撤销' | '重算'
 
 interface Booking {
-  book: number
+  book: Book
   record: number
   date: string
   user_id: number
@@ -47,35 +49,32 @@ interface Booking {
 }
 
 /**
- * Makes the books show these effects of a record. What differs from its former ones is added to the
- * movements; a record that had none is told as "新增", one that has none left by what took them away.
+ * Makes the books show these effects of a record; false when they do so already. What differs from its former ones is
+ * added to the movements; a record that had none is told as "新增", one that has none left by what took them away.
  */
-export function bookEffects(db: Db, booking: Booking, effects: Effect[], cause: Cause): void {
-  const { book, record, date, user_id, time } = booking
+export function bookEffects(booking: Booking, effects: Effect[], cause: Cause): boolean {
+  const { record, date, user_id, time } = booking
+  const { db, id: book } = booking.book
   const booked = sql(
     db,
     'select ledger, item, party, flow, amount, charge, quantity, date from effects where record = ?',
   ).all(record) as (Row & { date: string })[]
   const before = gather(booked)
   const after = gather(effects.map(whole))
-  if (!before.size && !after.size) return
+  if (!before.size && !after.size) return false
 
   const operation = cause === '重算' ? cause : !before.size ? '新增' : !after.size ? cause : '修改'
-  const move = sql(
-    db,
-    `insert into movements (book, ledger, item, party, flow, amount, charge, quantity, record, operation, user_id, time)
-     values (@book, @ledger, @item, @party, @flow, @amount, @charge, @quantity, @record, @operation, @user_id, @time)`,
-  )
   let changed = booked[0]?.date !== date
   for (const name of new Set([...before.keys(), ...after.keys()])) {
     const [old, now] = [before.get(name), after.get(name)]
     const change = { ...(now ?? old!) }
     for (const measure of measures) change[measure] = (now?.[measure] ?? 0) - (old?.[measure] ?? 0)
     if (measures.every((measure) => change[measure] === 0)) continue
-    move.run({ ...change, book, record, operation, user_id, time })
+    move(db, { ...change, book, record, operation, user_id, time })
+    if (cause !== '重算') touch(booking.book, record, change)
     changed = true
   }
-  if (!changed) return
+  if (!changed) return false
 
   sql(db, 'delete from effects where record = ?').run(record)
   const insert = sql(
@@ -84,4 +83,29 @@ export function bookEffects(db: Db, booking: Booking, effects: Effect[], cause: 
      values (@record, @book, @ledger, @item, @party, @flow, @amount, @charge, @quantity, @date)`,
   )
   for (const row of after.values()) insert.run({ ...row, record, book, date })
+  return true
+}
+
+type Movement = Row & { book: number; record: number; operation: string; user_id: number; time: string }
+
+/** Adds a movement, with the balances that it leaves: its item's, and the whole ledger's. */
+function move(db: Db, movement: Movement): void {
+  const { book, ledger, item, amount, charge } = movement
+  const last = (column: 'balance' | 'total_balance', where: string, ...values: unknown[]) =>
+    (sql(db, `select ${column} from movements where ${where} order by id desc limit 1`)
+      .pluck()
+      .get(...values) as number | undefined) ?? 0
+  const balance = last('balance', 'book = ? and ledger = ? and item = ?', book, ledger, item)
+  const total_balance = last('total_balance', 'book = ? and ledger = ?', book, ledger)
+  sql(
+    db,
+    `insert into movements (book, ledger, item, party, flow, amount, charge, quantity, record, operation, user_id, time,
+       balance, total_balance)
+     values (@book, @ledger, @item, @party, @flow, @amount, @charge, @quantity, @record, @operation, @user_id, @time,
+       @balance, @total_balance)`,
+  ).run({
+    ...movement,
+    balance: balance + amount - charge,
+    total_balance: total_balance + amount - charge,
+  })
 }

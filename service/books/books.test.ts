@@ -28,6 +28,7 @@ const debt = kind(
   { money, date, payee_id: code },
   {
     approval: 901,
+    revocation: 911,
     effects: ({ id, payee_id, money }) => [{ ledger: 'owed', item: id, party: payee_id, amount: money }],
   },
 )
@@ -36,6 +37,7 @@ const receipt = kind(
   { money, charge_amount: money, date, paytype_id: code, debt: code, payee_id: code },
   {
     approval: 902,
+    revocation: 912,
     amount: 'money',
     effects: ({ paytype_id, money, charge_amount, debt, payee_id }) => [
       { ledger: 'purse', item: paytype_id, amount: money, charge: charge_amount, flow: 1 },
@@ -384,7 +386,7 @@ test('approvers of one group stand for each other; those of a department decide 
   ]
   book.save(
     auditSetting,
-    approvers(903, [2], { audit_mode: 2, audit_type: 1, deptproject_audit_user_list: entries }),
+    approvers(903, [2], { audit_mode: 2, audit_type: 1, dept_audit_user_list: entries }),
   )
   const states = [10, 11, 12].map((department_id) => book.save(apart, { department_id }).audit_status)
   expect(states).toEqual([1, 3, 3])

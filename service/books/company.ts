@@ -1,6 +1,7 @@
 import { anything, code, text } from './fields'
 import { kind, type Stored } from './kind'
 import type { Rights } from './rights'
+import { scopes } from './scope'
 
 /** The company itself, kept outside every book. Its settings are those of the trade and company settings pages. */
 export const company = kind('company', {
@@ -89,6 +90,8 @@ export const user = kind('user', {
   book_id: code,
   /** The books of a sub-account, and what it may do in each. */
   rights: anything<Record<number, Rights>>({}),
+  /** What it works with in each of them. */
+  scopes,
   // What the user's new records start with.
   income_category_id: code,
   expenditure_category_id: code,

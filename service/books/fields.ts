@@ -10,8 +10,28 @@ export interface Field<T> {
   read(value: unknown, name: string, old?: T): T
   /** For a field that arrives under other names: its value from the whole request, undefined when absent. */
   gather?(request: Record<string, unknown>): unknown
-  /** For a list: what its rows hold when nobody ever gave it. */
+  /** For a list: the fields of its rows, and what they hold when nobody ever gave it. */
+  shape?: Shape
   row?: object
+  /** Rows that keep an id of their own. */
+  lines?: boolean
+  /** An amount of money: it leaves as a text with two decimals. */
+  money?: boolean
+  /** The records that it may name. */
+  names?: Naming
+  /** Not kept in the record but read from a ledger: what it says of the record's own item. */
+  ledger?: { name: string; of: 'amount' | 'quantity' }
+}
+
+export interface Naming {
+  /** Kinds of records, each with the type that they need to have, if any. */
+  kinds: { kind: string; type?: string }[]
+  /** Codes that stand for no record. */
+  or: number[]
+  /** The record that it names may be deleted all the same. */
+  weak: boolean
+  /** The name beside it stays as it was when it was entered. */
+  keepsName: boolean
 }
 
 export type Shape = Record<string, Field<any>>
@@ -38,45 +58,106 @@ export function round(value: number, decimals = 2): number {
   return Math.round(value * scale) / scale + 0
 }
 
-export const text: Field<string> = {
+const words = (most: number): Field<string> => ({
   empty: '',
-  read: (value, name) =>
-    typeof value === 'object' && value ? refuse(`${name}不是有效的文字`) : String(value ?? ''),
-}
+  read(value, name) {
+    if (typeof value === 'object' && value) refuse(`${name}不是有效的文字`)
+    const text = String(value ?? '')
+    return text.length > most ? refuse(`内容过长,请控制在${most}字以内`) : text
+  },
+})
+export const text = words(5_000)
+/** Articles and whatever else is longer than a remark. */
+export const longText = words(200_000)
 /** Ids, codes and switches: whole numbers, also when they arrive as text. */
 export const code = number(0)
-export const money = number(2)
+export const money: Field<number> = { ...number(2), money: true }
+
+/**
+ * The id of another record: `idOf('counterparty')`, `idOf('category.sponsor')` for one type of a kind, or one of
+ * several. The core looks whether it is there, and keeps its name in the field beside it (`payee_name`).
+ */
+export function idOf(
+  kinds: string | string[],
+  { or = [], weak = false, keepsName = false }: Partial<Omit<Naming, 'kinds'>> = {},
+): Field<number> {
+  const named = [kinds].flat().map((each) => {
+    const [kind = '', type] = each.split('.')
+    return { kind, type }
+  })
+  return { ...code, names: { kinds: named, or, weak, keepsName } }
+}
+
+/** What a ledger says of the record itself, such as the stock of a product: lists filter, sort and sum by it. */
+export const saidBy = (name: string, of: 'amount' | 'quantity'): Field<number> => ({
+  ...(of === 'amount' ? money : quantity),
+  ledger: { name, of },
+})
 /** A place in a list, smaller ones first; who gives none comes last. */
 export const place: Field<number> = {
   empty: 99,
   read: (value, name) => code.read(value === '' ? 99 : value, name),
 }
-export const rate = number(4)
+export const rate = number(8)
 export const quantity = number(6)
 export const price = number(8)
 
+const dated = /^(\d{4}-\d\d-\d\d)( (?:[01]\d|2[0-3]):[0-5]\d(?::[0-5]\d)?)?$/
+/** A day that the calendar has. */
+const isDay = (day: string) => {
+  const time = Date.parse(day)
+  return !Number.isNaN(time) && new Date(time).toISOString().startsWith(day)
+}
+
+/** A day, with a time or without. */
 export const date: Field<string> = {
   empty: '',
   read(value, name) {
-    const day = text.read(value, name).trim()
-    if (day && !/^\d{4}-(0[1-9]|1[0-2])-(0[1-9]|[12]\d|3[01])( \d\d:\d\d(:\d\d)?)?$/.test(day))
-      refuse(`${name}不是有效的日期`)
-    return day
+    const given = text.read(value, name).trim()
+    if (given && !isDay(dated.exec(given)?.[1] ?? '')) refuse(`${name}不是有效的日期`)
+    return given
   },
 }
 
-/** Rows that travel as JSON text in one field; each row is read by its own shape. */
+/** Rows that travel as JSON text in one field; each row is read by its own shape. They are replaced as a whole. */
 export function rows<S extends Shape>(shape: S): Field<Values<S>[]> {
   const row = empties(shape)
   return {
     empty: [],
+    shape,
     row,
-    read(value, name) {
-      const list = typeof value === 'string' ? parse(value || '[]', name) : value
-      if (!Array.isArray(list)) refuse(`${name}不是有效的列表`)
-      return list.map((given) => ({ ...row, ...read(shape, given ?? {}) }))
+    read: (value, name) =>
+      listOf(value, name).map((given) => ({ ...row, ...read(shape, given ?? {}) }) as Values<S>),
+  }
+}
+
+export type Line<S extends Shape> = Values<S> & { id: number }
+
+/**
+ * Rows with ids of their own, for others name them. What a request leaves out of a row stays as it was; one with an id
+ * that the record doesn't know is a new row. Those that the request lacks are gone.
+ */
+export function lines<S extends Shape>(shape: S): Field<Line<S>[]> {
+  const row = { ...empties(shape), id: 0 }
+  return {
+    empty: [],
+    shape,
+    row,
+    lines: true,
+    read(value, name, old = []) {
+      const left = new Map(old.map((line) => [line.id, line]))
+      return listOf(value, name).map((given) => {
+        const known = left.get(Number((given as Line<S> | null)?.id))
+        if (known) left.delete(known.id)
+        return { ...(known ?? row), ...read(shape, given ?? {}, known) } as Line<S>
+      })
     },
   }
+}
+
+function listOf(value: unknown, name: string): object[] {
+  const list = typeof value === 'string' ? parse(value || '[]', name) : value
+  return Array.isArray(list) ? list : refuse(`${name}不是有效的列表`)
 }
 
 /** The answers to a book's own questions: `cf_12` and its like, each sent as a field beside the others. */
@@ -109,6 +190,7 @@ export function read<S extends Shape>(shape: S, input: object, old?: Values<S>):
   const given = input as Record<string, unknown>
   const values: Record<string, unknown> = {}
   for (const [name, field] of Object.entries(shape)) {
+    if (field.ledger) continue
     // What arrives under other names is never a text under its own.
     const own = field.gather && typeof given[name] !== 'object' ? undefined : given[name]
     const value = own ?? field.gather?.(given)
@@ -119,4 +201,24 @@ export function read<S extends Shape>(shape: S, input: object, old?: Values<S>):
 
 export function empties<S extends Shape>(shape: S): Values<S> {
   return Object.fromEntries(Object.entries(shape).map(([name, field]) => [name, field.empty])) as Values<S>
+}
+
+/** An amount of money as people read it; never -0.00. */
+export const yuan = (amount: number) => round(amount).toFixed(2)
+
+/** The same for a record of nothing but amounts. */
+export const yuans = <T extends Record<string, number>>(amounts: T) =>
+  Object.fromEntries(Object.entries(amounts).map(([name, amount]) => [name, yuan(amount)])) as {
+    [K in keyof T]: string
+  }
+
+/** A record as it leaves: its amounts of money, also those in its rows, as texts with two decimals. */
+export function written<T extends object>(shape: Shape, record: T): { [K in keyof T]: any } {
+  const texts = { ...record } as Record<string, unknown>
+  for (const [name, field] of Object.entries(shape)) {
+    const value = texts[name]
+    if (field.money && typeof value === 'number') texts[name] = yuan(value)
+    if (field.shape && Array.isArray(value)) texts[name] = value.map((row) => written(field.shape!, row))
+  }
+  return texts as { [K in keyof T]: any }
 }

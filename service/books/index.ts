@@ -1,7 +1,7 @@
 // All that a room needs of the bookkeeping core.
-export { auditSetting, mayDecide, statusText, trail } from './approvals'
+export { auditSetting, mayDecide, statusText, trail, type Approval } from './approvals'
 export { attachments } from './attachments'
-export { Book, type Decision } from './book'
+export { Book, type Actor, type Decision } from './book'
 export { accountBook, company, user, type User } from './company'
 export type { Db } from './database'
 export { eraseBook, eraseCompany } from './erase'
@@ -10,20 +10,34 @@ export {
   anything,
   code,
   date,
+  idOf,
+  lines,
+  longText,
   money,
+  place,
   price,
   quantity,
   rate,
   round,
   rows,
+  saidBy,
   text,
+  yuan,
+  yuans,
+  type Input,
   type Request,
+  type Shape,
+  type Values,
 } from './fields'
-export { kind, kinds, type Effect, type Kind, type Stored } from './kind'
+export { kind, kinds, shown, type Effect, type Kind, type Stored } from './kind'
 export { balance, balances, changes, flows } from './ledger'
+export { debts, ledger, notBelow0, transact, type Bounds } from './ledgers'
+export { log } from './log'
+export { concerns, message, notify, settleNotices, type News } from './notices'
 export { openBooks } from './open'
-export { slice } from './query'
+export { slice, type Criterion, type Range } from './query'
 export { Refusal, refuse } from './refusal'
+export { everyRight, grant, operationsOf, type Right, type Rights } from './rights'
+export { scopeClasses, type Scope, type ScopeClass } from './scope'
 export { seal } from './seals'
-export { everyRight, grant, operationsOf, type Rights } from './rights'
 export * as sessions from './sessions'

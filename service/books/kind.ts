@@ -1,6 +1,6 @@
 import type { ModuleKey } from '../../src/common/settings'
 import type { Book } from './book'
-import { empties, type Shape, type Values } from './fields'
+import { code, date, empties, type Field, money, type Shape, type Values, written } from './fields'
 
 /** What a record does to a balance while it stands in the books. */
 export interface Effect {
@@ -22,15 +22,30 @@ export interface Effect {
 /** What every record has besides its own fields. */
 export interface Standing {
   id: number
-  /** 1 awaits approval, 2 rejected, 3 approved or in need of none. Only 3 has effects. */
+  /** 0 a draft, 1 awaits approval, 2 rejected, 3 approved or in need of none. Only 3 has effects. */
   audit_status: number
   is_recyclebin: number
   add_time: string
   last_modify_time: string
   /** Who made it. */
   user_id: number
+  /** Counts its changes: whoever saves it names the one that he has seen. */
+  revision: number
+  /** The record that it belongs to; 0 for one of its own. */
+  owner_id: number
 }
 export type Stored<S extends Shape> = Values<S> & Standing
+
+const standing = [
+  'id',
+  'audit_status',
+  'is_recyclebin',
+  'add_time',
+  'last_modify_time',
+  'user_id',
+  'revision',
+  'owner_id',
+]
 
 /**
  * What lists filter, sort and sum by without opening the record. A kind's field of the same name fills the
@@ -60,16 +75,33 @@ export const columns = [
 export type Column = (typeof columns)[number]
 
 interface Options<S extends Shape> extends Partial<Record<Column, keyof S & string>> {
+  /** What people call such a record: in notices, in the approval centre, in the log. */
+  title?: string
   /** The fields that a keyword is looked for in. */
   search?: (keyof S & string)[]
   /** A list in the record, and the fields that its rows may hold in the record's place: one such row is enough. */
   parts?: [list: keyof S & string, ...fields: (keyof S & string)[]]
   /** What its records are called. Others keep that name beside their id, and follow when it changes. */
   called?: keyof S & string
+  /** What may not be empty, in the order in which it is looked at, and what the user is told. */
+  required?: { [K in keyof S]?: string }
   /** The code under which approvers are set and the approval centre lists it; without one it needs no approval. */
   approval?: number
+  /** The field that holds the template whose approvers decide, where each has its own. */
+  template?: keyof S & string
+  /**
+   * The code for requests to take back what was approved. Records of a kind without one can be changed and deleted
+   * after their approval, which starts anew, until something follows from them: see `held`.
+   */
+  revocation?: number
+  /** Why a record can't be changed or deleted any more, if so. */
+  held?(record: Stored<S>, book: Book): string | undefined
+  /** The field that tells what sort of the kind it is, where the approval centre has to know. */
+  subKind?: keyof S & string
   /** The module whose rights open its operations. */
   module?: ModuleKey
+  /** The `share_type` under which a link to one of its records can be given away. */
+  share?: number
   /** The flows of money that a record is known by, also in the recycle bin, where it has no effects. */
   flows?: number[]
   /**
@@ -77,25 +109,31 @@ interface Options<S extends Shape> extends Partial<Record<Column, keyof S & stri
    * is saved, and again when it is passed. It may refuse.
    */
   derive?(record: Stored<S>, book: Book): Partial<Values<S>>
+  /** What a record does to the books while it stands. */
   effects?(record: Stored<S>): Effect[]
+  /** What it does from its save on, also while it awaits approval. */
+  reserves?(record: Stored<S>): Effect[]
 }
 
-export interface Kind<S extends Shape = any> {
+export interface Kind<S extends Shape = any> extends Options<S> {
   name: string
+  /** The names of several kinds that are asked for as one. */
+  together?: string[]
   shape: S
   empty: Values<S>
-  /** Its lists of rows. */
+  title: string
+  /** Its lists of rows, and the fields that a ledger says. */
   lists: string[]
+  said: string[]
   /** The column that holds a field, and the field that a column holds. */
   column: Partial<Record<string, Column>>
   search: (keyof S & string)[]
-  parts: string[]
-  called?: keyof S & string
+  parts: [list: keyof S & string, ...fields: (keyof S & string)[]]
   approval: number
-  module?: ModuleKey
+  revocation: number
   flows: number[]
-  derive?(record: Stored<S>, book: Book): Partial<Values<S>>
   effects(record: Stored<S>): Effect[]
+  reserves(record: Stored<S>): Effect[]
 }
 
 const nothing = () => []
@@ -109,9 +147,7 @@ export const kinds = new Map<string, Kind>()
 /** Declares a kind of record: its fields, and what it does to the books. */
 export function kind<S extends Shape>(name: string, shape: S, options: Options<S> = {}): Kind<S> {
   if (kinds.has(name)) throw new Error(`There are two kinds of record named ${name}.`)
-  const taken = ['id', 'audit_status', 'is_recyclebin', 'add_time', 'last_modify_time', 'user_id'].find(
-    (field) => field in shape,
-  )
+  const taken = standing.find((field) => field in shape)
   if (taken) throw new Error(`Every record has its own ${taken}: ${name} needs another word.`)
   const column: Kind['column'] = {}
   for (const each of columns) {
@@ -119,22 +155,42 @@ export function kind<S extends Shape>(name: string, shape: S, options: Options<S
     if (field in shape) column[field] = each
   }
   const made: Kind<S> = {
+    ...options,
     name,
     shape,
     empty: empties(shape),
+    title: options.title ?? '',
     lists: Object.keys(shape).filter((field) => shape[field]!.row),
+    said: Object.keys(shape).filter((field) => shape[field]!.ledger),
     column,
     search: options.search ?? [],
-    parts: options.parts ?? [],
-    called: options.called,
+    parts: options.parts ?? [''],
     approval: options.approval ?? 0,
-    module: options.module,
+    revocation: options.revocation ?? 0,
     flows: options.flows ?? [],
-    derive: options.derive,
     effects: options.effects ?? nothing,
+    reserves: options.reserves ?? nothing,
   }
   kinds.set(name, made)
   return made
+}
+
+const shared = Object.fromEntries(columns.map((name) => [name, code])) as Record<Column, Field<number>>
+const sharedShape = { ...shared, date, amount: money, charge_amount: money }
+
+/** Several kinds as one, for lists over all of them: it has the columns that they share, under the columns' names. */
+export function together(kinds: Kind[]): Kind<typeof sharedShape> {
+  const one: Kind = {
+    ...kinds[0]!,
+    together: kinds.map(({ name }) => name),
+    shape: sharedShape,
+    empty: empties(sharedShape),
+    column: Object.fromEntries(columns.map((name) => [name, name])),
+    parts: kinds.find(({ parts }) => parts.length > 1)?.parts ?? [''],
+    said: [],
+    lists: [],
+  }
+  return one
 }
 
 /** The text that a keyword is looked for in. */
@@ -143,3 +199,7 @@ export const wordsOf = ({ search }: Kind, fields: Record<string, unknown>) =>
     .map((name) => fields[name])
     .join('\n')
     .toLowerCase()
+
+/** A record as a reply holds it: its amounts of money with two decimals. */
+export const shown = <S extends Shape, R extends Partial<Stored<S>>>(kind: Kind<S>, record: R) =>
+  written(kind.shape, record)

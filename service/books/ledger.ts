@@ -1,5 +1,6 @@
 import { cents, millionths } from './booking'
 import type { Book } from './book'
+import { round } from './fields'
 import { slice, type Page, type Range } from './query'
 
 /** Which balance: all of a ledger, one item's, one party's, or that of a party's item. */
@@ -70,6 +71,9 @@ const orders = {
   '-record': 'e.record desc',
 }
 
+/** Rows of records that a user may not see are left out. */
+const seen = (book: Book) => (book.isNarrow ? ' and record in (select id from records)' : '')
+
 /** What the records that now stand do to a ledger, one row for each balance that a record touches. */
 export function flows(
   book: Book,
@@ -78,7 +82,7 @@ export function flows(
 ): { rows: Flow[]; count: number } {
   const { date = {}, flow = 0, order = '-date', page, ...purse } = asked
   const where = `book = @book and ledger = @ledger${narrowed(purse)}${flow ? ' and flow = @flow' : ''}
-    and date >= @from and date <= @to || '~'`
+    and date >= @from and date <= @to || '~'${seen(book)}`
   const values = { ledger, flow, from: date.from ?? '', to: date.to || '9999', ...purse }
   const { size, offset } = slice(page)
   const rows = book.ask<Flow>(
@@ -122,12 +126,13 @@ export function changes(
   if (record) tests.push('record = @record')
   if (time.from) tests.push('time >= @from')
   if (time.to) tests.push("time <= @to || '~'")
-  const where = tests.join(' and ')
+  const where = tests.join(' and ') + seen(book)
   const { size, offset } = slice(page)
   const values = { ledger, item, flow, record, from: time.from ?? '', to: time.to ?? '' }
   const rows = book.ask<Change & { id: number }>(
     `select id, item, party, flow, amount / ${cents}.0 as amount, charge / ${cents}.0 as charge,
-       quantity / ${millionths}.0 as quantity, record, operation, time
+       quantity / ${millionths}.0 as quantity, record, operation, time,
+       balance / ${cents}.0 as balance, total_balance / ${cents}.0 as total_balance
      from movements where ${where} order by id desc limit @size offset @offset`,
     { ...values, size, offset },
   )
@@ -135,27 +140,24 @@ export function changes(
     `select count(*) as count from movements where ${where}`,
     values,
   ) as [{ count: number }]
+  const total = totals(book, ledger)
+  return { rows: rows.map(({ id, ...row }) => ({ ...row, ...total(id) })), count }
+}
 
-  // Downwards from the newest row: each balance is the one above it, less what moved in between.
-  const moved = (after: number, upTo: number, one: number) =>
-    book.ask<{ sum: number }>(
-      `select total(amount - charge) as sum from movements
-       where book = @book and ledger = @ledger and id > @after and id <= @upTo${one ? ' and item = @one' : ''}`,
-      { ledger, after, upTo, ...(one && { one }) },
-    )[0]!.sum
-  const reached = new Map<number, { id: number; cents: number }>()
-  const standing = (id: number, one: number) => {
-    const above = reached.get(one)
-    const sum = above ? above.cents - moved(id, above.id, one) : moved(0, id, one)
-    reached.set(one, { id, cents: sum })
-    return sum / cents
-  }
-  return {
-    count,
-    rows: rows.map(({ id, ...row }) => ({
-      ...row,
-      balance: standing(id, row.item),
-      total_balance: standing(id, 0),
-    })),
-  }
+/** What a ledger came to with a movement: for whom not all of it is, the sum of what is. */
+function totals(book: Book, ledger: string): (movement: number) => { total_balance?: number } {
+  if (!book.isNarrow) return () => ({})
+  const items = book.ask<{ item: number }>(
+    'select distinct item from effects where book = @book and ledger = @ledger',
+    { ledger },
+  )
+  const left = (item: number, movement: number) =>
+    book.ask<{ balance: number }>(
+      `select balance / ${cents}.0 as balance from movements
+       where book = @book and ledger = @ledger and item = @item and id <= @movement order by id desc limit 1`,
+      { ledger, item, movement },
+    )[0]?.balance ?? 0
+  return (movement) => ({
+    total_balance: round(items.reduce((sum, { item }) => sum + left(item, movement), 0)),
+  })
 }

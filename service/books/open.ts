@@ -22,6 +22,8 @@ create table if not exists records (
   user_id integer not null default 0,
   add_time text not null,
   last_modify_time text not null,
+  revision integer not null default 1,
+  owner_id integer not null default 0,
   ${columns.join(', ')},
   words text not null default '',
   fields text not null,
@@ -42,7 +44,8 @@ create table if not exists effects (
   date text not null
 );
 
--- Every change that records made to a balance, in order. Rows are only ever added.
+-- Every change that records made to a balance, in order, with the balances that it left: its item's, and the whole
+-- ledger's. Rows are only ever added.
 create table if not exists movements (
   id integer primary key,
   book integer not null,
@@ -56,7 +59,41 @@ create table if not exists movements (
   record integer not null,
   operation text not null,
   user_id integer not null,
+  time text not null,
+  balance integer not null default 0,
+  total_balance integer not null default 0
+);
+
+-- Who has to decide on a record, or on a request to take it back; 'now' is 0 for those whose turn comes later.
+create table if not exists awaited (
+  record integer not null,
+  book integer not null,
+  code integer not null,
+  user_id integer not null,
+  now integer not null
+);
+-- What was decided, by whom.
+create table if not exists decided (
+  id integer primary key,
+  record integer not null,
+  book integer not null,
+  code integer not null,
+  user_id integer not null,
+  passed integer not null,
+  command text not null,
   time text not null
+);
+
+-- The operation log: what users have done, in words.
+create table if not exists operations (
+  id integer primary key,
+  book integer not null,
+  user_id integer not null,
+  user_name text not null,
+  action_type text not null,
+  app_type text not null,
+  remark text not null,
+  add_time text not null
 );
 
 -- A password's digest and a session's key are kept only as hashes.
@@ -84,11 +121,30 @@ create unique index if not exists records_login on records (fields ->> '$.user_n
 create index if not exists effects_of_record on effects (record);
 create index if not exists effects_of_items on effects
   (book, ledger, item, date, record, party, flow, amount, charge, quantity);
-create index if not exists effects_of_party on effects (book, ledger, party, amount, charge, quantity);
+create index if not exists effects_at_party on effects (book, ledger, party, item, amount, charge, quantity);
 create index if not exists movements_of_record on movements (record, book, ledger);
-create index if not exists movements_of_item on movements (book, ledger, item, id, amount, charge);
-create index if not exists movements_of_ledger on movements (book, ledger, id, amount, charge);
+create index if not exists movements_left_item on movements (book, ledger, item, id, balance);
+create index if not exists movements_left_ledger on movements (book, ledger, id, total_balance);
+create index if not exists records_owned on records (owner_id) where owner_id > 0;
+create index if not exists awaited_by_record on awaited (record);
+create index if not exists awaited_by_user on awaited (user_id, book, now, code);
+create index if not exists decided_by_user on decided (user_id, book, code);
+create index if not exists operations_of_book on operations (book, id);
 `
+
+/** Works out what each movement has left. */
+const addUp = `update movements set balance = sums.balance, total_balance = sums.total
+  from (select id, sum(amount - charge) over (partition by book, ledger, item order by id) as balance,
+    sum(amount - charge) over (partition by book, ledger order by id) as total from movements) sums
+  where sums.id = movements.id`
+
+/** Adds the columns that a table lacks; true when there were any. */
+function addColumns(db: Db, table: string, wanted: readonly string[]): boolean {
+  const there = (db.pragma(`table_info(${table})`) as { name: string }[]).map(({ name }) => name)
+  const missing = wanted.filter((column) => !there.includes(column.split(' ')[0]!))
+  for (const column of missing) db.exec(`alter table ${table} add column ${column}`)
+  return missing.length > 0
+}
 
 /** Opens the books of a file, of memory alone (':memory:'), or a copy of books that were serialized. */
 export function openBooks(source: string | Buffer = ':memory:'): Db {
@@ -125,10 +181,17 @@ function codeVersion(): number {
 function keepUp(db: Db): void {
   const version = codeVersion()
   if (db.pragma('user_version', { simple: true }) === version) return
-  const there = (db.pragma('table_info(records)') as { name: string }[]).map(({ name }) => name)
   db.transaction(() => {
-    db.exec('drop index if exists records_in_lists')
-    for (const name of columns) if (!there.includes(name)) db.exec(`alter table records add column ${name}`)
+    // Old indexes cover fewer columns, or have gone.
+    db.exec(`drop index if exists records_in_lists; drop index if exists effects_of_party;
+      drop index if exists movements_of_item; drop index if exists movements_of_ledger`)
+    addColumns(db, 'records', [
+      ...columns,
+      'revision integer not null default 1',
+      'owner_id integer not null default 0',
+    ])
+    const sums = ['balance', 'total_balance'].map((name) => `${name} integer not null default 0`)
+    if (addColumns(db, 'movements', sums)) db.exec(addUp)
     const records = db.prepare('select id, book, kind from records').all()
     const renew = db.transaction((kind: Kind, book: number, id: number) =>
       new Book(db, book, { user: { id: 0, name: '' }, now: '' }).renew(kind, id),

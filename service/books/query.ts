@@ -1,3 +1,4 @@
+import { cents, millionths } from './booking'
 import type { Shape, Values } from './fields'
 import type { Kind, Standing } from './kind'
 
@@ -14,6 +15,8 @@ type Asked<S extends Shape> = keyof Values<S> | keyof Standing
 
 export interface Selection<S extends Shape> {
   where?: { [K in Asked<S>]?: Criterion }
+  /** The party, such as a warehouse, whose balances count for what a ledger says of the records. */
+  at?: number
   keyword?: string
   /** Look in the recycle bin instead. */
   deleted?: boolean
@@ -36,14 +39,25 @@ export function slice({ pageSize, pageIndex }: Page): { size: number; offset: nu
 }
 
 /** What a record is made of again; its columns repeat what it holds. */
-export const opened = 'id, deleted, audit_status, user_id, add_time, last_modify_time, fields, approval'
+export const opened =
+  'id, kind, deleted, audit_status, user_id, add_time, last_modify_time, revision, owner_id, fields, approval'
 
-const standing = ['id', 'audit_status', 'user_id', 'add_time', 'last_modify_time']
+const standing = ['id', 'audit_status', 'user_id', 'add_time', 'last_modify_time', 'revision', 'owner_id']
+
+/** What a ledger says of the record of a row: all of it, or at one party. */
+const said = ({ name, of }: { name: string; of: 'amount' | 'quantity' }, at?: number) =>
+  `(select ${of === 'amount' ? `total(e.amount - e.charge) / ${cents}.0` : `total(e.quantity) / ${millionths}.0`}
+    from effects e where e.book = records.book and e.ledger = '${name}' and e.item = records.id${at ? ` and e.party = ${Number(at)}` : ''})`
+
+/** The columns that ledgers add to the records of a kind. */
+export const saidOf = (kind: Kind, at?: number) =>
+  kind.said.map((name) => `, ${said(kind.shape[name].ledger, at)} as "said.${name}"`).join('')
 
 /** Writes a query's SQL: names come from the kind's declaration, values are bound. */
 export function select<S extends Shape>(book: number, kind: Kind<S>, query: Query<S>) {
-  const tests = ['book = ?', 'kind = ?', 'deleted = ?']
-  const values: Scalar[] = [book, kind.name, query.deleted ? 1 : 0]
+  const names = kind.together ?? [kind.name]
+  const tests = ['book = ?', `kind in (${names.map(() => '?').join(', ')})`, 'deleted = ?']
+  const values: Scalar[] = [book, ...names, query.deleted ? 1 : 0]
   const test = (text: string, ...bound: Scalar[]) => {
     tests.push(text)
     values.push(...bound)
@@ -54,6 +68,8 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
     const [name = '', inside] = field.split('.')
     if (!kind.shape[name]) throw new Error(`A record of kind ${kind.name} has no field ${field}.`)
     const column = kind.column[name]
+    const { ledger } = kind.shape[name]
+    if (ledger) return said(ledger, query.at)
     if (!column) return `fields ->> '$.${field}'`
     return inside ? `${column} ->> '$.${inside}'` : column
   }
@@ -102,13 +118,13 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
   return {
     rows: (limit = -1, offset = 0) => ({
       // The page is found in the index alone; only its own records are opened.
-      text: `select ${opened} from
+      text: `select ${opened}${saidOf(kind, query.at)} from
         (select id as found from records where ${where} order by ${field} ${direction}, id ${direction} limit ? offset ?)
         cross join records on id = found order by ${field} ${direction}, id ${direction}`,
       values: [...values, limit, offset],
     }),
     totals: (sum: string[]) => ({
-      text: `select ${['count(*) as count', 'count(*) filter (where audit_status = 1) as awaiting', ...sum.map((name) => `round(total(${place(name)}), 2) as "${name}"`)].join(', ')}
+      text: `select ${['count(*) as count', 'count(*) filter (where audit_status = 1) as awaiting', ...sum.map((name) => `round(total(${place(name)}), ${kind.shape[name]?.money ? 2 : 6}) as "${name}"`)].join(', ')}
         from records where ${where}`,
       values,
     }),

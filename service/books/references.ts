@@ -1,6 +1,8 @@
 import type { Book } from './book'
 import { sql } from './database'
-import { kinds, wordsOf, type Column } from './kind'
+import type { Naming, Shape } from './fields'
+import { kinds, wordsOf, type Kind } from './kind'
+import { refuse } from './refusal'
 
 type Part = Record<string, unknown>
 
@@ -18,12 +20,93 @@ export const nameBeside = (key: string) => (/_id\d?$/.test(key) ? key.replace('_
 const refers = (part: Part, key: string) =>
   key !== 'sort_id' && (/_id\d?$/.test(key) || nameBeside(key) in part)
 
-/** Whether a record that stands names this one in a column; those of the kind `but` don't count. */
-export const isNamed = (book: Book, column: Column, id: number, but = '') =>
-  book.ask(
-    `select 1 from records where book = @book and deleted = 0 and kind <> @but and ${column} = @id limit 1`,
-    { id, but },
-  ).length > 0
+const matches = (naming: Naming, kind: string, type: unknown) =>
+  naming.kinds.some((each) => each.kind === kind && (!each.type || each.type === type))
+
+/** The fields of a record that name others, those of its rows too, each with what it holds and the part that holds it. */
+function* namings(shape: Shape, part: Part, within = ''): Generator<[Naming, string, Part, string]> {
+  for (const [key, field] of Object.entries(shape)) {
+    if (field.names) yield [field.names, key, part, `${within}${key}`]
+    if (field.shape && Array.isArray(part[key]))
+      for (const row of part[key] as Part[]) yield* namings(field.shape, row, `${within}${key}.`)
+  }
+}
+
+interface Named {
+  kind: string
+  type: unknown
+  book: number
+  deleted: number
+  fields: string
+}
+
+/**
+ * Looks whether what a record names is there, in this book or its company, and takes its name into the field beside
+ * the id. What the record named before may stay, whatever has become of it.
+ */
+export function lookUp(book: Book, kind: Kind, record: Part, old?: Part): void {
+  const before = new Map<string, Set<unknown>>()
+  for (const [, key, part, path] of old ? namings(kind.shape, old) : [])
+    before.set(path, (before.get(path) ?? new Set()).add(part[key]))
+  for (const [naming, key, part, path] of namings(kind.shape, record)) {
+    const id = Number(part[key])
+    const name = nameBeside(key)
+    if (!id) {
+      // A name without an id is somebody's own word, unless it is what is left of the record named before.
+      if (part === record && old?.[key] && part[name] === old[name] && name in part) part[name] = ''
+      continue
+    }
+    if (naming.or.includes(id)) continue
+    if (naming.kinds.every((each) => !kinds.has(each.kind))) continue // its room is not built yet
+    const known = before.get(path)?.has(id)
+    const found = sql(book.db, 'select kind, type, book, deleted, fields from records where id = ?').get(
+      id,
+    ) as Named | undefined
+    const named = found && kinds.get(found.kind)
+    const here =
+      found && (found.book === book.id || found.book === book.company || isWithin(book, found.book))
+    const fits = here && !found.deleted && matches(naming, found.kind, found.type)
+    if (!fits && !known) {
+      const title = kinds.get(naming.kinds[0]!.kind)?.title || '数据'
+      refuse(`所选${title}不存在或已被删除`)
+    }
+    if (fits && named?.called && name in part && !(naming.keepsName && known))
+      part[name] = JSON.parse(found.fields)[named.called]
+  }
+}
+
+/** A company's own records name those of its books. */
+const isWithin = (company: Book, book: number) =>
+  !!sql(company.db, "select 1 from records where id = ? and book = ? and kind = 'accountBook'").get(
+    book,
+    company.id,
+  )
+
+/** Whether a record that stands names this one and needs it. */
+export function isNamed(book: Book, kind: Kind, id: number): boolean {
+  const type = sql(book.db, 'select type from records where id = ?').pluck().get(id)
+  const naming = [...kinds.values()].filter((each) => namesKind(each.shape, kind.name))
+  const found = sql(
+    book.db,
+    `select kind, fields from records where book = ? and deleted = 0 and id <> ? and owner_id <> ?
+       and kind in (select value from json_each(?)) and instr(fields, ?)`,
+  ).iterate(book.id, id, id, JSON.stringify(naming.map(({ name }) => name)), `:${id}`)
+  for (const { kind: by, fields } of found as Iterable<{ kind: string; fields: string }>)
+    for (const [naming, key, part] of namings(kinds.get(by)!.shape, JSON.parse(fields)))
+      if (Number(part[key]) === id && !naming.weak && matches(naming, kind.name, type)) return true
+  return false
+}
+
+const namesKind = (shape: Shape, kind: string): boolean =>
+  Object.values(shape).some(
+    (field) =>
+      field.names?.kinds.some((each) => each.kind === kind) || (field.shape && namesKind(field.shape, kind)),
+  )
+
+/** Whether the name beside a field stays as it was when it was entered. */
+const keepsNames = (shape: Shape, key: string): boolean =>
+  !!shape[key]?.names?.keepsName ||
+  Object.values(shape).some((field) => field.shape && keepsNames(field.shape, key))
 
 interface Found {
   id: number
@@ -35,7 +118,7 @@ interface Found {
 function rewrite(
   book: Book,
   id: number,
-  change: (part: Part, key: string) => void,
+  change: (part: Part, key: string, kind: string) => void,
   keep: (record: Found, fields: Part) => void,
 ): void {
   const found = book.ask<Found>(
@@ -47,7 +130,7 @@ function rewrite(
     let changed = false
     for (const part of parts(fields))
       for (const key of Object.keys(part).filter((each) => part[each] === id && refers(part, each))) {
-        change(part, key)
+        change(part, key, record.kind)
         changed = true
       }
     if (changed) keep(record, fields)
@@ -69,8 +152,8 @@ export function rewriteReferences(book: Book, id: number, change: (part: Part, k
 /** Brings a record's new name to wherever others keep it beside its id. */
 export function renameReferences(book: Book, id: number, name: string): void {
   const write = sql(book.db, 'update records set fields = ?, words = ? where id = ?')
-  const rename = (part: Part, key: string) => {
-    if (nameBeside(key) in part) part[nameBeside(key)] = name
+  const rename = (part: Part, key: string, kind: string) => {
+    if (nameBeside(key) in part && !keepsNames(kinds.get(kind)!.shape, key)) part[nameBeside(key)] = name
   }
   rewrite(book, id, rename, ({ id, kind }, fields) =>
     write.run(JSON.stringify(fields), wordsOf(kinds.get(kind)!, fields), id),

@@ -3,6 +3,9 @@ import { moduleKeys, type ModuleKey, type Operation } from '../../src/common/set
 /** What a user may do: module by module, operation by operation; 1 grants. */
 export type Rights = Partial<Record<ModuleKey, Partial<Record<Operation, number>>>>
 
+/** One thing that a user may be allowed, as actions name it: 'income_list.edit'. */
+export type Right = `${ModuleKey}.${Operation}`
+
 export const commonOperations: Operation[] = ['show', 'view', 'add', 'edit', 'delete', 'audit']
 
 /** Operations that only these modules know. */

@@ -45,7 +45,7 @@ export function bills({ administrator, day, on }: Demo): void {
       is_one_approve: 1,
       audit_mode: 2,
       audit_type: 1,
-      deptproject_audit_user_list: [
+      dept_audit_user_list: [
         {
           item_id: marketing.id,
           item_name: '市场部',

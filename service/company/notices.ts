@@ -1,19 +1,9 @@
 import { Book } from '../books'
-import { expenditure, income } from '../rooms/bills/kinds'
 import { feedback } from '../rooms/home/kinds'
-import { tellOfBill } from '../rooms/home/messages'
 import type { Demo } from '.'
 
-/** What the bills that wait tell their approver, and feedback that has come to its end. */
-export function notices({ administrator, day, on }: Demo): void {
-  const waiting = [income, expenditure].flatMap((kind) =>
-    on(day())
-      .all(kind, { where: { audit_status: 1 } })
-      .map((bill) => ({ kind, bill })),
-  )
-  for (const { kind, bill } of waiting.toSorted((a, b) => a.bill.id - b.bill.id))
-    tellOfBill(on(bill.date), kind, bill)
-
+/** Feedback that has come to its end. */
+export function notices({ administrator, day }: Demo): void {
   const { db, id, actor } = administrator.company
   const company = new Book(db, id, { ...actor, now: `${day(20)} 10:30:00` })
   const add_time = `${day(20)} 10:42:00`

@@ -3,6 +3,7 @@ import { FinanceService } from './accounts'
 import type { Context } from '../../actions'
 import { auditSetting, Book, openBooks, type Request } from '../../books'
 import { CategoryService } from '../categories/categories'
+import { category } from '../categories/kinds'
 import { account, transfer } from './kinds'
 import { expenditure, income } from '../bills/kinds'
 
@@ -30,11 +31,12 @@ function open() {
 test('balances add up to what came in less what went out, negative bills on the other side', () => {
   const { book, ask, add } = open()
   const [cash, bank] = [add('现金', { balance: '100' }), add('银行', { sort_id: '1' })]
+  const { id: sponsor_id } = book.save(category, { category_type: 'sponsor', category_name: '公司' })
   const bill = (kind: typeof income, money: number, paytype_id: number, date: string, more = {}) =>
     book.save(kind, { money, paytype_id, date, ...more })
-  bill(income, 1000, bank, '2026-03-01', { charge_amount: 6, sponsor_id: 5 })
+  bill(income, 1000, bank, '2026-03-01', { charge_amount: 6, sponsor_id })
   bill(income, -30, bank, '2026-03-31')
-  bill(expenditure, 200.1, cash, '2026-04-01', { sponsor_id: 5 })
+  bill(expenditure, 200.1, cash, '2026-04-01', { sponsor_id })
   bill(expenditure, -0.2, cash, '2026-04-01')
   book.save(transfer, {
     paytype_id: bank,
@@ -49,29 +51,29 @@ test('balances add up to what came in less what went out, negative bills on the 
       'GetPayTypeList',
       fields,
     )
-    expect(total_in_amount - total_out_amount).toBeCloseTo(total_balance)
+    expect(total_in_amount - total_out_amount).toBeCloseTo(Number(total_balance))
     return { rows: PayTypeList.map((row: any) => [row.paytype_name, row.balance]), total_balance, ...rest }
   }
   expect(balances()).toMatchObject({
     rows: [
-      ['银行', 662],
-      ['现金', 200.1],
+      ['银行', '662.00'],
+      ['现金', '200.10'],
     ],
-    total_balance: 862.1,
+    total_balance: '862.10',
     total_balance_init: '100.00',
-    total_income_amount: 970,
+    total_income_amount: '970.00',
     income_amount_plus: '1000.00',
     income_amount_minus: '-30.00',
-    total_expense_amount: 199.9,
-    total_charge_amount: 8,
+    total_expense_amount: '199.90',
+    total_charge_amount: '8.00',
     has_minus_bill: 1,
   })
-  expect(balances({ start_time: '2026-03-01', end_time: '2026-03-31' }).total_balance).toBe(964)
-  expect(balances({ sponsor_id: '5' }).total_balance).toBe(793.9)
+  expect(balances({ start_time: '2026-03-01', end_time: '2026-03-31' }).total_balance).toBe('964.00')
+  expect(balances({ sponsor_id: `${sponsor_id}` }).total_balance).toBe('793.90')
   expect(ask('GetPayTypeList', { pageSize: '1', pageIndex: '2' })).toMatchObject({
     PayTypeList: [{ paytype_name: '现金' }],
     RecordCount: 2,
-    total_balance: 862.1,
+    total_balance: '862.10',
   })
 })
 
@@ -80,7 +82,7 @@ test('editing an account leaves its initial balance alone; its records take the 
   const id = add('现金', { balance: '100' })
   const parts = [{ paytype_id: id, paytype_name: '现金', money: id }]
   const bill = book.save(income, { date: '2026-03-01', paytype_list: parts as never })
-  book.patch(account, id, { initial_balance: 250 })
+  book.patch(account, id, { initial_balance: '250.00' })
   ask('SavePayType', {
     category_id: `${id}`,
     category_name: '备用',
@@ -90,7 +92,7 @@ test('editing an account leaves its initial balance alone; its records take the 
   })
   expect(ask('GetPayTypeInfo', { paytype_id: `${id}` }).PayTypeInfo).toMatchObject({
     paytype_name: '备用',
-    balance: 250,
+    balance: '250.00',
     bank: '工商银行',
     sort_id: 99,
   })

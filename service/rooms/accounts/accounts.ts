@@ -1,11 +1,10 @@
-import type { Actions } from '../../actions'
-import type { Book, Request } from '../../books'
+import { type Actions, everybody, needs } from '../../actions'
+import { shown, yuan, yuans, type Book, type Request } from '../../books'
 import { account, chargeRule } from './kinds'
 import { chargeRules } from './payTypes'
 
 export const FinanceService: Actions = {
-  GetPayTypeList: (fields, { book, may, need }) => {
-    if (!may('total_flow', 'show')) need('payment_account', 'show')
+  GetPayTypeList: needs(['total_flow.show', 'payment_account.show'], (fields, { book }) => {
     const moved = movedMoney(book, fields)
     const rules = chargeRules(book)
     // Without paging every account comes at once.
@@ -19,64 +18,59 @@ export const FinanceService: Actions = {
       PayTypeList: rows.map((each) => ({
         paytype_id: each.id,
         paytype_name: each.paytype_name,
-        balance: balanceOf(moved.filter(({ item }) => item === each.id)) / 100,
-        balance_initial: each.initial_balance.toFixed(2),
+        balance: yuan(balanceOf(moved.filter(({ item }) => item === each.id)) / 100),
+        balance_initial: yuan(each.initial_balance),
         charge_name: rules.get(each.charge_id)?.charge_name ?? '',
       })),
       RecordCount: count,
-      total_balance: balanceOf(moved) / 100,
-      total_balance_init: initial_balance.toFixed(2),
+      total_balance: yuan(balanceOf(moved) / 100),
+      total_balance_init: yuan(initial_balance),
       ...flowTotals(moved),
     }
-  },
+  }),
 
-  GetPayTypeInfo: ({ paytype_id }, { book, need }) => {
-    need('payment_account', 'show')
+  GetPayTypeInfo: needs('payment_account.show', ({ paytype_id }, { book }) => {
     const info = book.get(account, paytype_id)
-    return { PayTypeInfo: { ...info, balance: info.initial_balance } }
-  },
+    return { PayTypeInfo: { ...shown(account, info), balance: yuan(info.initial_balance) } }
+  }),
 
-  SavePayType: (fields, { book, need }) => {
-    need('payment_account', 'add')
+  SavePayType: needs('payment_account.add', (fields, { book }) => {
     const { category_id = 0, category_name: paytype_name, bank, account_name, bank_account } = fields
     const details = { paytype_name, sort_id: fields.sort_id, bank, account_name, bank_account }
     // The initial balance of an account that stands is raised and lowered by an action of its own.
     const initial_balance = Number(category_id) > 0 ? undefined : fields.balance
     return { id: book.save(account, { ...details, initial_balance }, category_id).id }
-  },
+  }),
 
-  GetPayTypeChargeList: (fields, { book }) => {
+  GetPayTypeChargeList: everybody((fields, { book }) => {
     const { rows, count } = book.list(chargeRule, { order: 'id', page: fields })
-    return { PayTypeChargeList: rows, RecordCount: count }
-  },
+    return { PayTypeChargeList: rows.map((rule) => shown(chargeRule, rule)), RecordCount: count }
+  }),
 
-  GetPayTypeChargeInfo: ({ charge_id }, { book, may }) => {
+  GetPayTypeChargeInfo: everybody(({ charge_id }, { book, may }) => {
     const rule = book.get(chargeRule, charge_id)
-    const action_list = book.actions(chargeRule, rule, () => may('payment_account', 'add'))
-    return { PayTypeChargeInfo: { ...rule, action_list } }
-  },
+    const action_list = book.actions(chargeRule, rule, () => may('payment_account.add'), 'payment_account')
+    return { PayTypeChargeInfo: { ...shown(chargeRule, rule), action_list } }
+  }),
 
-  SavePayTypeCharge: (fields, { book, user, need }) => {
-    need('payment_account', 'add')
+  SavePayTypeCharge: needs('payment_account.add', (fields, { book, user }) => {
     const { id } = book.save(chargeRule, { ...fields, user_name: user.real_name }, fields.charge_id)
     return { id }
-  },
+  }),
 
-  DeletePayTypeCharge: ({ charge_id }, { book, need }) => {
-    need('payment_account', 'add')
+  DeletePayTypeCharge: needs('payment_account.add', ({ charge_id }, { book }) => {
     book.remove(chargeRule, charge_id)
-  },
+  }),
 
-  GetPayTypeChargeId: ({ paytype_id }, { book }) => {
+  GetPayTypeChargeId: everybody(({ paytype_id }, { book }) => {
     const charge_info = book.find(chargeRule, book.find(account, paytype_id)?.charge_id)
     return { charge_id: charge_info?.id ?? 0, charge_info: charge_info ?? '' }
-  },
+  }),
 
-  SavePayTypeChargeSetting: ({ paytype_id, charge_id }, { book, need }) => {
-    need('payment_account', 'add')
+  SavePayTypeChargeSetting: needs('payment_account.add', ({ paytype_id, charge_id }, { book }) => {
     if (Number(charge_id) > 0) book.get(chargeRule, charge_id)
     book.patch(account, book.get(account, paytype_id).id, { charge_id })
-  },
+  }),
 }
 
 /** What one kind of flow moved into an account, out of it (below 0) and took off as charges, in cents. */
@@ -123,7 +117,7 @@ function flowTotals(moved: Moved[]) {
     Object.values(sides).reduce((all: number, side) => all + side[part], 0)
   const bonus = net(bills(6, -1))
   const charge = moved.reduce((all, each) => all + each.charge, 0) / 100
-  return {
+  const sums = {
     total_in_amount: sum(into, 'plus') - sum(outOf, 'minus') + net(bills(11, 1)),
     total_out_amount: sum(outOf, 'plus') - sum(into, 'minus') + bonus + charge,
     total_income_amount: net(into.income),
@@ -137,10 +131,10 @@ function flowTotals(moved: Moved[]) {
     total_charge_amount: charge,
     ...Object.fromEntries(
       Object.entries({ ...into, ...outOf }).flatMap(([name, { plus, minus }]) => [
-        [`${name}_amount_plus`, plus.toFixed(2)],
-        [`${name}_amount_minus`, minus.toFixed(2)],
+        [`${name}_amount_plus`, plus],
+        [`${name}_amount_minus`, minus],
       ]),
     ),
-    has_minus_bill: sum(into, 'minus') + sum(outOf, 'minus') < 0 ? 1 : 0,
   }
+  return { ...yuans(sums), has_minus_bill: sum(into, 'minus') + sum(outOf, 'minus') < 0 ? 1 : 0 }
 }

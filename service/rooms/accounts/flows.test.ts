@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Context } from '../../actions'
-import { balance, Book, code, date, kind, money, openBooks, text, type Request } from '../../books'
+import { balance, Book, code, date, kind, money, openBooks, text, type Request, yuan } from '../../books'
 import { FinanceService } from './flows'
 import { account } from './kinds'
 import { expenditure, income } from '../bills/kinds'
@@ -35,12 +35,12 @@ function open() {
       const flow = ask('GetPayTypeFinanceFlow', { paytype_id })
       const [last] = ask('GetPayTypeBalanceChange', { paytype_id }).ChangeList
       const started = book.get(account, paytype_id).initial_balance
-      const came = flow.total_amount_income + Number(flow.total_amount_inflow)
-      const went = flow.total_amount_expenditure + Number(flow.total_amount_outflow)
-      expect(started + came - went).toBeCloseTo(flow.amount_balance, 5)
+      const came = Number(flow.total_amount_income) + Number(flow.total_amount_inflow)
+      const went = Number(flow.total_amount_expenditure) + Number(flow.total_amount_outflow)
+      expect(started + came - went).toBeCloseTo(Number(flow.amount_balance), 5)
       expect(last.balance).toBe(flow.amount_balance)
-      expect(ask('GetPayTypeBalanceChange', {}).ChangeList[0].total_balance).toBe(total)
-      return flow.amount_balance
+      expect(ask('GetPayTypeBalanceChange', {}).ChangeList[0].total_balance).toBe(yuan(total))
+      return Number(flow.amount_balance)
     })
   }
   return { book, ask, cash, bank, transfer, balances }
@@ -64,7 +64,7 @@ test('every balance shown agrees after transfers, edits, deletions and changes o
   book.remove(income, refund.id)
   expect(balances()).toEqual([1010, 1970])
   const { ChangeList } = ask('GetPayTypeBalanceChange', { flow_type: '11' })
-  expect(ChangeList.map((row: any) => [row.paytype_name, row.op_type_cn, row.amount])).toEqual([
+  expect(ChangeList.map((row: any) => [row.paytype_name, row.op_type_cn, Number(row.amount)])).toEqual([
     ['工商银行', '减少', -30],
     ['现金', '增加', 0.1],
     ['工商银行', '增加', 2000],
@@ -77,7 +77,7 @@ test('a transfer that cannot be is refused', () => {
   expect(() => transfer({ amount: '0' })).toThrow('输入转账金额不能为0')
   expect(() => transfer({ amount: '5', charge_amount: '-1' })).toThrow('手续费不能小于0')
   expect(() => transfer({ amount: '5', paytype_id: bank })).toThrow('转出账户不能和转入账户一样')
-  expect(() => transfer({ amount: '5', paytype_id: '999' })).toThrow('数据不存在')
+  expect(() => transfer({ amount: '5', paytype_id: '999' })).toThrow('所选支付账户不存在')
   expect(() => transfer({ amount: '5', add_time: '' })).toThrow('请选择转账时间')
 
   const transferId = transfer({ amount: '5' })
@@ -93,7 +93,7 @@ test('the recycle bin holds deleted records of every kind that moves money, also
   const bin = (fields: Request = {}) => {
     const { FinanceFlow, RecordCount } = ask('GetFinanceFlow', { is_recycle_bin: '1', ...fields })
     expect(RecordCount).toBe(FinanceFlow.length)
-    return FinanceFlow.map((row: any) => [row.flow_type, row.amount, row.detail])
+    return FinanceFlow.map((row: any) => [row.flow_type, Number(row.amount), row.detail])
   }
   const paytype_id = Number(cash)
   const stake = book.save(investment, { amount: 80, paytype_id, date: '2026-01-10', remark: '增资' })

@@ -1,49 +1,48 @@
-import type { Actions } from '../../actions'
-import { changes, flows, kinds, refuse, slice, type Book, type Request } from '../../books'
+import { type Actions, needs } from '../../actions'
+import {
+  changes,
+  flows,
+  kinds,
+  refuse,
+  shown,
+  slice,
+  yuan,
+  yuans,
+  type Book,
+  type Request,
+} from '../../books'
 import { account, flowNames, outgoing, transfer } from './kinds'
 
 export const FinanceService: Actions = {
-  SavePayTypeTransfer: (fields, { book, need }) => {
-    need('payment_account', 'transfer')
-    const name = (id?: string) => (id === undefined ? id : book.get(account, id).paytype_name)
-    const named = {
-      paytype_name: name(fields.paytype_id),
-      transfer_paytype_name: name(fields.transfer_paytype_id),
-    }
-    const saved = book.save(transfer, { ...fields, ...named, date: fields.add_time }, fields.transfer_id)
+  SavePayTypeTransfer: needs('payment_account.transfer', ({ transfer_id, add_time, ...fields }, { book }) => {
+    const saved = book.save(transfer, { ...fields, date: add_time }, transfer_id)
     if (saved.amount <= 0) refuse('输入转账金额不能为0')
     if (saved.charge_amount < 0) refuse('手续费不能小于0')
     if (saved.paytype_id === saved.transfer_paytype_id) refuse('转出账户不能和转入账户一样')
-    if (!saved.date) refuse('请选择转账时间')
     return { id: saved.id }
-  },
+  }),
 
-  GetPayTypeTransferList: (fields, { book, need }) => {
-    need('payment_account', 'show')
+  GetPayTypeTransferList: needs('payment_account.show', (fields, { book }) => {
     const { rows, count } = book.list(transfer, { order: '-date', page: fields })
-    return { PayTypeTransferList: rows, RecordCount: count }
-  },
+    return { PayTypeTransferList: rows.map((row) => shown(transfer, row)), RecordCount: count }
+  }),
 
-  GetPayTypeTransferInfo: ({ transferId }, { book, need }) => {
-    need('payment_account', 'show')
-    return { PayTypeTransferInfo: book.get(transfer, transferId, true) }
-  },
+  GetPayTypeTransferInfo: needs('payment_account.show', ({ transferId }, { book }) => ({
+    PayTypeTransferInfo: shown(transfer, book.get(transfer, transferId, true)),
+  })),
 
-  DeletePayTypeTransfer: ({ transferId }, { book, need }) => {
-    need('payment_account', 'transfer')
-    book.remove(transfer, transferId)
-  },
+  DeletePayTypeTransfer: needs('payment_account.transfer', ({ transferId, revision }, { book }) =>
+    book.remove(transfer, transferId, { revision }),
+  ),
 
-  SavePayTypeBalance: ({ paytype_id, op_type, amount }, { book, need }) => {
-    need('payment_account', 'balanceset')
+  SavePayTypeBalance: needs('payment_account.balanceset', ({ paytype_id, op_type, amount }, { book }) => {
     const { id, initial_balance } = book.get(account, paytype_id)
     const by = Number(amount)
     if (!(by > 0)) refuse('请输入金额')
     book.patch(account, id, { initial_balance: initial_balance + (op_type === '1' ? by : -by) })
-  },
+  }),
 
-  GetPayTypeFinanceFlow: (fields, { book, need }) => {
-    need('payment_account', 'show')
+  GetPayTypeFinanceFlow: needs('payment_account.show', (fields, { book }) => {
     const item = Number(fields.paytype_id) || 0
     const { rows, count } = flows(book, 'account', { item, order: orders[Number(fields.sort)], page: fields })
     return {
@@ -53,15 +52,14 @@ export const FinanceService: Actions = {
         flow_type: flowNames[flow],
         date,
         payee_name,
-        amount,
+        amount: yuan(amount),
       })),
       RecordCount: count,
       ...standing(book, item),
     }
-  },
+  }),
 
-  GetPayTypeBalanceChange: (fields, { book, may, need }) => {
-    if (!may('total_flow', 'show')) need('payment_account', 'show')
+  GetPayTypeBalanceChange: needs(['total_flow.show', 'payment_account.show'], (fields, { book }) => {
     const { rows, count } = changes(book, 'account', {
       item: Number(fields.paytype_id),
       flow: Number(fields.flow_type),
@@ -74,20 +72,19 @@ export const FinanceService: Actions = {
         flow_type: flow,
         flow_type_cn: flowNames[flow],
         op_type_cn: flow === 11 && operation !== '删除' ? (sums.amount > 0 ? '增加' : '减少') : operation,
-        amount: sums.amount,
-        charge_amount: charge,
-        balance: sums.balance,
-        total_balance: sums.total_balance,
+        amount: yuan(sums.amount),
+        charge_amount: yuan(charge),
+        balance: yuan(sums.balance),
+        total_balance: yuan(sums.total_balance),
         add_time: time,
         data_id: record,
       })),
       RecordCount: count,
     }
-  },
+  }),
 
-  GetFinanceFlow: (fields, { book, need }) => {
+  GetFinanceFlow: needs('total_flow.show', (fields, { book }) => {
     if (fields.is_recycle_bin !== '1') refuse('本地服务暂不支持该操作')
-    need('total_flow', 'show')
     const { rows, count } = deleted(book, fields)
     return {
       FinanceFlow: rows.map(({ id, flow, amount, ...row }) => ({
@@ -95,11 +92,11 @@ export const FinanceService: Actions = {
         data_id: id,
         data_type: flow,
         flow_type: flowNames[flow],
-        amount: outgoing.includes(flow) ? -amount : amount,
+        amount: yuan(outgoing.includes(flow) ? -amount : amount),
       })),
       RecordCount: count,
     }
-  },
+  }),
 }
 
 const orders: Record<number, '-record' | 'date' | '-date'> = { 1: '-record', 2: 'date', 3: '-date' }
@@ -114,12 +111,12 @@ function standing(book: Book, item: number) {
        total(amount - charge) / 100 as amount_balance,
        total(amount) filter (where flow < 9 and amount > 0) / 100 as total_amount_income,
        (total(charge) - total(amount) filter (where flow < 9 and amount < 0)) / 100 as total_amount_expenditure,
-       printf('%.2f', total(amount) filter (where flow = 9) / 100) as total_amount_inflow,
-       printf('%.2f', total(-amount) filter (where flow = 10) / 100) as total_amount_outflow
+       total(amount) filter (where flow = 9) / 100 as total_amount_inflow,
+       total(-amount) filter (where flow = 10) / 100 as total_amount_outflow
      from effects where book = @book and ledger = 'account' and item = @item`,
     { item },
   )
-  return sums
+  return yuans(sums!)
 }
 
 interface Deleted {

@@ -1,5 +1,4 @@
-import { attachments, code, date, kind, money, rate, text, type Stored } from '../../books'
-import { place } from '../../books/fields'
+import { attachments, code, date, idOf, kind, money, place, rate, text, type Stored } from '../../books'
 
 /** What moved money through an account, as the account's flow and ledger name it. */
 export const flowNames: Record<number, string> = {
@@ -27,14 +26,16 @@ export const account = kind(
     sort_id: place,
     is_default: code,
     /** Its default handling-charge rule; 0 for none. */
-    charge_id: code,
+    charge_id: idOf('chargeRule', { weak: true }),
     bank: text,
     account_name: text,
     bank_account: text,
     remark: text,
   },
   {
+    title: '支付账户',
     module: 'payment_account',
+    required: { paytype_name: '账户名称不能为空' },
     called: 'paytype_name',
     search: ['paytype_name'],
     effects: ({ id, initial_balance }) => [
@@ -45,24 +46,28 @@ export const account = kind(
 export type Account = Stored<(typeof account)['shape']>
 
 /** What an account takes off money received: a rate in percent and, when advanced, a fixed part, a cap and a floor. */
-export const chargeRule = kind('chargeRule', {
-  charge_name: text,
-  charge_rate: rate,
-  is_advance: code,
-  cumulative_amount: money,
-  max_amount: money,
-  min_amount: money,
-  user_name: text,
-})
+export const chargeRule = kind(
+  'chargeRule',
+  {
+    charge_name: text,
+    charge_rate: rate,
+    is_advance: code,
+    cumulative_amount: money,
+    max_amount: money,
+    min_amount: money,
+    user_name: text,
+  },
+  { title: '手续费规则' },
+)
 export type ChargeRule = Stored<(typeof chargeRule)['shape']>
 
 /** Money from one account to another. Its charge is the source's. */
 export const transfer = kind(
   'transfer',
   {
-    paytype_id: code,
+    paytype_id: idOf('account'),
     paytype_name: text,
-    transfer_paytype_id: code,
+    transfer_paytype_id: idOf('account'),
     transfer_paytype_name: text,
     amount: money,
     charge_amount: money,
@@ -71,7 +76,14 @@ export const transfer = kind(
     attach_list: attachments,
   },
   {
+    title: '账户转账',
     module: 'payment_account',
+    required: {
+      paytype_id: '请选择转出账户',
+      transfer_paytype_id: '请选择转入账户',
+      amount: '输入转账金额不能为0',
+      date: '请选择转账时间',
+    },
     search: ['remark', 'paytype_name', 'transfer_paytype_name'],
     flows: [9, 10],
     effects: ({ paytype_id, transfer_paytype_id, amount, charge_amount }) => [

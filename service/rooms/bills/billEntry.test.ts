@@ -13,7 +13,8 @@ import {
   text,
   type Request,
 } from '../../books'
-import { account } from '../accounts/kinds'
+import { account, chargeRule } from '../accounts/kinds'
+import { category, type Category } from '../categories/kinds'
 import { advance } from '../advances/kinds'
 import { expenditure, income } from './kinds'
 import { counterparty } from '../counterparties/kinds'
@@ -37,7 +38,8 @@ function ask(action: string, fields: object): any {
     name,
     typeof value === 'object' ? JSON.stringify(value) : `${value}`,
   ])
-  const context = { db: book.db, book, company, need: () => {} } as unknown as Context
+  const settings = new Book(book.db, 0, company.actor).get(companies, company.id)
+  const context = { db: book.db, book, company, settings, need: () => {} } as unknown as Context
   const run = () => FinanceService[action]!(Object.fromEntries(texts) as Request, context)
   return book.db.transaction(run)()
 }
@@ -66,7 +68,8 @@ beforeEach(() => {
 })
 
 test('the accounts follow a bill through its changes', () => {
-  const incomeId = receive({ money: 1000, paytype_id: cash, charge_id: 9, charge_amount: 6 })
+  const rule = book.save(chargeRule, { charge_name: '刷卡' }).id
+  const incomeId = receive({ money: 1000, paytype_id: cash, charge_id: rule, charge_amount: 6 })
   expect(accounts()).toEqual([994, 0])
   // A small editor leaves the charge alone; a form without one has it switched off.
   ask('SaveIncome', { incomeId, money: 800, paytype_id: bank })
@@ -79,12 +82,17 @@ test('the accounts follow a bill through its changes', () => {
 })
 
 test('another category takes the second level of the former one away', () => {
-  const filed = { category_id: 3, category_id2: 31, category_name2: '交通' }
+  const [travel, office] = ['差旅费', '办公费'].map((category_name) =>
+    book.first(category, { category_type: 'expendituretype', category_name })!,
+  ) as [Category, Category]
+  const below = { category_type: 'expendituretype', parent_id: travel.branch_id, category_name: '交通' }
+  const { id: category_id2 } = book.save(category, below)
+  const filed = { category_id: travel.id, category_id2 }
   const expenditureId = pay({ money: 5, paytype_id: cash, ...filed })
   const second = () => book.get(expenditure, expenditureId).category_id2
-  ask('SaveExpenditure', { expenditureId, category_id: 3, detail: '打车' })
-  expect(second()).toBe(31)
-  ask('SaveExpenditure', { expenditureId, category_id: 4 })
+  ask('SaveExpenditure', { expenditureId, category_id: travel.id, detail: '打车' })
+  expect(second()).toBe(category_id2)
+  ask('SaveExpenditure', { expenditureId, category_id: office.id })
   expect(second()).toBe(0)
 })
 
@@ -93,7 +101,7 @@ test('a bill over several accounts is its parts, and stays so', () => {
     paytype_id,
     money,
     charge_amount,
-    category_id: 3,
+    category_id: book.first(category, { category_type: 'incometype' })!.id,
   })
   const paytype_list = [part(cash, 100.1), part(bank, 50.05, 0.3)]
   const whole = { money: 150.15, category_id: 0, category_name: '多类别' }
@@ -200,7 +208,7 @@ test('what a request leaves out, or says twice, costs nobody money', () => {
   // A deleted bill whose account is gone meanwhile cannot come back into it.
   ask('DeleteIncome', { incomeId })
   book.remove(account, bank)
-  expect(() => ask('SaveIncome', { incomeId, detail: '补记' })).toThrow('数据不存在')
+  expect(() => ask('SaveIncome', { incomeId, detail: '补记' })).toThrow('已被删除')
   expect(accounts()).toEqual([-60, 0])
 })
 
@@ -224,7 +232,7 @@ test('similar bills are shown before a new one is saved, if the company wants th
   asking()
   // By amount and date.
   settings.patch(companies, company.id, { is_duplicate_bill_judgment: 1, duplicate_bill_judgment: '0,1' })
-  const similar = expect.objectContaining({ id: incomeId, amount: 88, detail: '门店销售' })
+  const similar = expect.objectContaining({ id: incomeId, amount: '88.00', detail: '门店销售' })
   const DuplicateBillList = expect.arrayContaining([similar])
   expect(() => asking()).toThrow(
     expect.objectContaining({ payload: { DuplicateRecordCount: 2, DuplicateBillList } }),
@@ -253,7 +261,7 @@ test('accounts and counterparties of another book are refused', () => {
   const foreign = new Book(book.db, 99, book.actor)
   const paytype_id = foreign.save(account, { paytype_name: '别处' }).id
   const payee_id = foreign.save(counterparty, { customer_name: '别人' }).id
-  const missing = '数据不存在'
+  const missing = '不存在或已被删除'
   expect(() => receive({ money: 1, paytype_id })).toThrow(missing)
   expect(() => receive({ money: 1, paytype_id: cash, payee_id })).toThrow(missing)
   expect(() => receive({ money: 1, paytype_list: [{ paytype_id, money: 1 }] })).toThrow(missing)

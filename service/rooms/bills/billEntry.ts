@@ -1,80 +1,79 @@
-import type { Actions, Context } from '../../actions'
+import { decisions, needs, saving, type Actions, type Context } from '../../actions'
+import { date as day, money, refuse, round, rows, text, yuan, type Book, type Request } from '../../books'
 import { checkAnswers } from '../categories/attributes'
-import {
-  Book,
-  company as companies,
-  date as day,
-  money,
-  refuse,
-  round,
-  rows,
-  text,
-  type Request,
-} from '../../books'
-import { account } from '../accounts/kinds'
-import { billSides, part, type Bill } from './kinds'
-import { counterparty } from '../counterparties/kinds'
-import { tellOfBill } from '../home/messages'
+import { billSides, type Bill, type Side } from './kinds'
 
-// What writes income and expense bills: their entry, and their deletion, which takes back all that a save has done.
+// What writes income and expense bills: their entry, and the decisions on them.
 
-type Side = (typeof billSides)[keyof typeof billSides]
+/** The fields of a bill: as the texts of a request, or as they are. */
+export type BillFields = Record<string, unknown>
 
-export const FinanceService: Actions = { ...actions('Income'), ...actions('Expenditure') }
+/**
+ * Enters a bill, or changes the one with an `id`. Whatever makes bills ends here: the forms, instalments, timed tasks
+ * and documents.
+ */
+export function enterBill(context: Context, side: Side, fields: BillFields): Bill {
+  const { book } = context
+  const { kind } = side
+  const old = Number(fields.id) > 0 ? book.get(kind, Number(fields.id), true) : undefined
+  const bill = book.save(kind, { ...fields, ...completed(fields, old) }, old?.id)
+  if (!bill.paytype_id && !bill.paytype_list.length) refuse('支付账户不能为空')
+  if ([bill, ...bill.paytype_list].some(({ charge_amount }) => charge_amount < 0)) refuse('手续费不能小于0')
+  refuseSecondPayment(book, side, bill)
+  checkAnswers(book, kind, bill)
+  return bill
+}
 
-function actions(name: keyof typeof billSides): Actions {
-  const side: Side = billSides[name]
-  const { kind, module, id, date } = side
+function save(context: Context, side: Side, fields: Request) {
+  const given = { ...fields, id: fields[side.id], date: fields[side.date] }
+  refuseDuplicate(context, side, given)
+  return { id: enterBill(context, side, given).id }
+}
 
-  function save({ book }: Context, fields: Request): Bill {
-    const old = Number(fields[id]) > 0 ? book.get(kind, fields[id], true) : undefined
-    const given = { ...fields, date: fields[date], ...completed(book, fields, old) }
-    const bill = book.save(kind, given, old?.id)
-    if (!bill.date) refuse('账单日期不能为空')
-    // A bill may come out of the recycle bin: its account has gone meanwhile, or its claim was paid again.
-    for (const { paytype_id, charge_amount } of [bill, ...bill.paytype_list]) {
-      if (paytype_id > 0) book.get(account, paytype_id)
-      if (charge_amount < 0) refuse('手续费不能小于0')
-    }
-    refuseSecondPayment(book, side, bill)
-    checkAnswers(book, kind, bill)
-    tellOfBill(book, kind, bill)
-    return bill
-  }
+/** One amount, booked in instalments: a bill for each. */
+function divide(context: Context, side: Side, { divide_list, ...common }: Request) {
+  const parts = instalments.read(divide_list ?? '', 'divide_list')
+  const total = round(parts.reduce((sum, each) => sum + each.money, 0))
+  if (!parts.length || total !== Number(common.money)) refuse('分摊总额不相等')
+  for (const { money, detail, ...dates } of parts)
+    enterBill(context, side, { ...common, id: 0, money, detail, date: dates[side.date] })
+}
 
-  return {
-    [`Save${name}`]: (fields, context) => {
-      context.need(module, Number(fields[id]) > 0 ? 'edit' : 'add')
-      refuseDuplicate(context, side, fields)
-      return { id: save(context, fields).id }
-    },
-
-    /** One amount, booked in instalments: a bill for each. */
-    [`SaveDivide${name}`]: ({ divide_list, ...common }, context) => {
-      context.need(module, 'add')
-      const parts = instalments.read(divide_list ?? '', 'divide_list')
-      const total = round(parts.reduce((sum, each) => sum + each.money, 0))
-      if (!parts.length || total !== Number(common.money)) refuse('分摊总额不相等')
-      for (const { money, detail, ...dates } of parts)
-        save(context, { ...common, [id]: '', money: `${money}`, detail, [date]: dates[date] })
-    },
-
-    [`Delete${name}`]: (fields, { book, need }) => {
-      need(module, 'delete')
-      book.remove(kind, fields[id])
-      tellOfBill(book, kind, book.get(kind, fields[id], true))
-    },
-  }
+export const FinanceService: Actions = {
+  SaveIncome: needs(saving('income_list', 'incomeId'), (fields, context) =>
+    save(context, billSides.income, fields),
+  ),
+  SaveExpenditure: needs(saving('expenditure_list', 'expenditureId'), (fields, context) =>
+    save(context, billSides.expenditure, fields),
+  ),
+  SaveDivideIncome: needs('income_list.add', (fields, context) => divide(context, billSides.income, fields)),
+  SaveDivideExpenditure: needs('expenditure_list.add', (fields, context) =>
+    divide(context, billSides.expenditure, fields),
+  ),
+  ...decisions(billSides.income.kind, 'incomeId', {
+    audit: 'AuditIncome',
+    applyRevoke: 'ApplyRevokeIncome',
+    auditRevoke: 'AuditRevokeIncome',
+    reopen: 'IncomeChangeStatus',
+    remove: 'DeleteIncome',
+  }),
+  ...decisions(billSides.expenditure.kind, 'expenditureId', {
+    audit: 'AuditExpenditure',
+    applyRevoke: 'ApplyRevokeExpenditure',
+    auditRevoke: 'AuditRevokeExpenditure',
+    reopen: 'ExpenditureChangeStatus',
+    remove: 'DeleteExpenditure',
+  }),
 }
 
 const instalments = rows({ money, detail: text, income_date: day, expenditure_date: day })
-const parts = rows(part)
 
 /** What follows from the fields of a request, and what a request cannot decide by itself. */
-function completed(book: Book, fields: Request, old?: Bill) {
-  const list = parts.read(fields.paytype_list ?? '', 'paytype_list')
-  if (Number(fields.payee_id) > 0) book.get(counterparty, fields.payee_id)
-
+function completed(fields: BillFields, old?: Bill) {
+  const list: Bill['paytype_list'] = billSides.income.kind.shape.paytype_list.read(
+    fields.paytype_list ?? '',
+    'paytype_list',
+  )
   // The entry forms send a charge only while there is one; the small editors never do, and leave it as it is.
   const fromForm = fields.is_duplicate_bill_judgment !== undefined
   const changes = (name: 'category_id' | 'payee_id') =>
@@ -97,7 +96,7 @@ function completed(book: Book, fields: Request, old?: Bill) {
 }
 
 /** The amount of a settled debt, less the part that nobody pays: that part moves no money. */
-function received({ money, bad_amount }: Request) {
+function received({ money, bad_amount }: BillFields) {
   const left = round(Number(money) - Number(bad_amount))
   if (left < 0) refuse('坏账金额不能大于实收金额')
   return { money: left }
@@ -106,10 +105,10 @@ function received({ money, bad_amount }: Request) {
 const onlyParts = { paytype_id: 0, bad_amount: 0, is_petty_cash_offset: 0 }
 
 /** A bill over several accounts is made of its parts: they have the categories, accounts and charges. */
-function severalAccounts(fields: Request, list: Bill['paytype_list'], old?: Bill) {
+function severalAccounts(fields: BillFields, list: Bill['paytype_list'], old?: Bill) {
   if (old?.paytype_list.length) {
     if (Number(fields.money ?? old.money) !== old.money) refuse('多账户账单不能修改金额,请删除后重新添加')
-    const kept = [...Object.keys(part), 'paytype_list'].map((name) => [name, undefined])
+    const kept = [...Object.keys(old.paytype_list[0]!), 'paytype_list'].map((name) => [name, undefined])
     return { ...Object.fromEntries(kept), ...onlyParts }
   }
   if (!list.length) return
@@ -140,14 +139,12 @@ const criteria = [
 ] as const
 
 /** Refuses a new bill that looks like one entered before, and names those; the app asks whether it is meant. */
-function refuseDuplicate({ db, company, book }: Context, { kind, id, date }: Side, fields: Request): void {
-  if (fields.is_duplicate_bill_judgment !== '1' || Number(fields[id]) > 0) return
-  const settings = new Book(db, 0, company.actor).get(companies, company.id)
+function refuseDuplicate({ settings, book }: Context, { kind }: Side, fields: Request): void {
+  if (fields.is_duplicate_bill_judgment !== '1' || Number(fields.id) > 0) return
   if (!settings.is_duplicate_bill_judgment) return
   const codes = ['0', ...settings.duplicate_bill_judgment.split(',')]
-  const given: Request = { ...fields, date: fields[date] }
   const where = Object.fromEntries(
-    criteria.filter((_, code) => codes.includes(`${code}`)).map((name) => [name, given[name] || 0]),
+    criteria.filter((_, code) => codes.includes(`${code}`)).map((name) => [name, fields[name] || 0]),
   )
   const { rows, count } = book.list(kind, { where, page: {} })
   if (count)
@@ -156,7 +153,7 @@ function refuseDuplicate({ db, company, book }: Context, { kind, id, date }: Sid
       DuplicateBillList: rows.map(({ id, date, money, paytype_name, sponsor_name, detail }) => ({
         id,
         date,
-        amount: money,
+        amount: yuan(money),
         paytype_name,
         sponsor_name,
         detail,

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest'
 import type { Context } from '../../actions'
+import { account } from '../accounts/kinds'
+import { counterparty } from '../counterparties/kinds'
+import { FinanceService as entry } from './billEntry'
 import { FinanceService, UserService } from './billReview'
 import { auditSetting, Book, code, kind, money, openBooks, refuse, text, type Request } from '../../books'
 import { expenditure, income } from './kinds'
@@ -14,68 +17,71 @@ const debt = kind(
 function open(...rights: string[]) {
   const db = openBooks()
   const at = (id = 7) => new Book(db, id, { user: { id: 1, name: '林青' }, now: '2026-03-01 09:00:00' })
-  const may = (module: string, operation: string) => rights.includes(`${module}.${operation}`)
-  const need = (module: string, operation: string) => may(module, operation) || refuse('暂无该权限')
+  const may = (right: string) => rights.includes(right)
+  const need = (right: string) => may(right) || refuse('暂无该权限')
   const ask = (action: string, fields: Request | object, book = at()): any =>
-    ({ ...FinanceService, ...UserService })[action]!(
+    ({ ...entry, ...FinanceService, ...UserService })[action]!(
       fields as Request,
-      { book, company: at(5), may, need } as unknown as Context,
+      { book, company: at(5), user: { id: 2 }, may, need } as unknown as Context,
     )
-  return { book: at(), at, ask }
+  const bill = (fields: object) => at().save(income, { date: '2026-03-01', ...fields })
+  return { book: at(), at, ask, bill }
 }
 
 test('a bill tells which debts it settled, and how much more it can settle', () => {
-  const { book, ask } = open('income_list.view')
-  const owes = (amount: number, payee_id = 3) =>
+  const { book, ask, bill } = open('income_list.view')
+  const [one, other] = ['甲', '乙'].map((customer_name) => book.save(counterparty, { customer_name }).id)
+  const owes = (amount: number, payee_id = one) =>
     book.save(debt, { amount, payee_id, category_name: '货款', remark: '三月' }).id
-  const [first] = [owes(60), owes(500, 4)]
+  const [first] = [owes(60), owes(500, other)]
   const info = (id: number) => ask('GetIncomeInfo', { incomeId: id }).IncomeInfo
-  const { id } = book.save(income, { money: 100, payee_id: 3, is_receivablepayable_offset: 1 })
+  const { id } = bill({ money: 100, payee_id: one, is_receivablepayable_offset: 1 })
   expect(info(id)).toMatchObject({
-    cancellation_amount: 0,
+    cancellation_amount: '0.00',
     cancellation_list: [
       {
         id: first,
         category_name: '货款',
         remark: '三月',
-        amount: 60,
-        amount_balance: 0,
-        cancellation_amount: 60,
+        amount: '60.00',
+        amount_balance: '0.00',
+        cancellation_amount: '60.00',
       },
     ],
   })
   // It has 40 left, of which the counterparty owes 25, then 500.
   owes(25)
-  expect(info(id).cancellation_amount).toBe(25)
+  expect(info(id).cancellation_amount).toBe('25.00')
   owes(475)
-  expect(info(id).cancellation_amount).toBe(40)
-  expect(info(book.save(income, { money: 100 }).id).cancellation_amount).toBe(0)
+  expect(info(id).cancellation_amount).toBe('40.00')
+  expect(info(bill({ money: 100 }).id).cancellation_amount).toBe('0.00')
 })
 
 test('what a bill left in its account is for those who may see accounts', () => {
   const [open1, open2] = [open('income_list.view', 'payment_account.show'), open('income_list.view')]
-  for (const { book, ask } of [open1, open2]) {
-    const [first] = [70, 20].map((money) => book.save(income, { money, charge_amount: 1, paytype_id: 9 }).id)
+  for (const { book, ask, bill } of [open1, open2]) {
+    const paytype_id = book.save(account, { paytype_name: '现金' }).id
+    const [first] = [70, 20].map((money) => bill({ money, charge_amount: 1, paytype_id }).id)
     const { IncomeInfo } = ask('GetIncomeInfo', { incomeId: first })
     expect([IncomeInfo.show_balance, IncomeInfo.balance]).toEqual(
-      book === open1.book ? ['1', 69] : ['0', undefined],
+      book === open1.book ? ['1', '69.00'] : ['0', undefined],
     )
   }
 })
 
 test('who may not change bills cannot ask for one back', () => {
-  const { book, ask } = open('income_list.view')
+  const { book, ask, bill } = open('income_list.view')
   const audit_user_list = [{ user_id: 1, user_name: '林青', audit_user_group_id: 0 }]
   book.save(auditSetting, { workflow_type: 1, audit_user_list })
-  const { id: incomeId } = book.save(income, { money: 5 })
+  const { id: incomeId } = bill({ money: 5 })
   book.audit(income, incomeId, { auditType: '1' })
   expect(() => ask('ApplyRevokeIncome', { incomeId })).toThrow('暂无该权限')
 })
 
 test('a share key stays with its one record until it is reset', () => {
-  const { book, at, ask } = open('income_list.view', 'expenditure_list.view')
-  const [one, other] = [book.save(income, { money: 5 }).id, book.save(income, { money: 6 }).id]
-  const spent = book.save(expenditure, { money: 7 }).id
+  const { book, at, ask, bill } = open('income_list.view', 'expenditure_list.view')
+  const [one, other] = [bill({ money: 5 }).id, bill({ money: 6 }).id]
+  const spent = book.save(expenditure, { money: 7, date: '2026-03-01' }).id
   const key = (share_type: string, data_id: number, where = book) =>
     ask('CreateShare', { share_type, data_id: `${data_id}` }, where).share_key
   const keys = [key('1', one), key('1', other), key('2', spent)]

@@ -1,50 +1,38 @@
 import { randomBytes } from 'node:crypto'
-import type { Actions, Context } from '../../actions'
+import { everybody, viewing, type Actions, type Context } from '../../actions'
+import { balance, changes, kinds, refuse, trail, user as users, yuan, type Book } from '../../books'
 import { answered } from '../categories/attributes'
-import { shownBill } from './bills'
-import { balance, changes, refuse, round, trail, user as users, type Book } from '../../books'
-import { billSides, type Bill } from './kinds'
 import { settlings } from '../settlement/settling'
+import { shownBill } from './bills'
+import { billSides, expenditure, income, type Bill, type Side } from './kinds'
 import { share } from './shareKind'
-import { tellOfBill } from '../home/messages'
 
-// One bill: what its detail page shows, the decisions taken there, and the keys of shared links.
+// One bill: what its detail page shows, and the keys of shared links.
 
-export const FinanceService: Actions = { ...actions('Income'), ...actions('Expenditure') }
-
-function actions(name: keyof typeof billSides): Actions {
-  const side = billSides[name]
-  const { kind, module, id } = side
-
+function detail(side: Side, bill: Bill, context: Context) {
+  const { book, company, may } = context
+  const { kind } = side
+  const maker = company.find(users, bill.user_id, true)
+  const record = shownBill(side, bill)
   return {
-    [`Get${name}Info`]: (fields, context) => {
-      const { book, company, need, may } = context
-      need(module, 'view')
-      const bill = book.get(kind, fields[id], true)
-      const maker = company.find(users, bill.user_id, true)
-      return {
-        [`${name}Info`]: {
-          ...shownBill(side, bill),
-          ...answered(book)(bill),
-          user_name: maker?.real_name || maker?.user_name || '',
-          merge_income_list: bill.paytype_list,
-          ...settlement(book, settlings[kind.name as keyof typeof settlings].ledger, bill),
-          ...balanceAfter(context, bill),
-          ...trail(book.approval(kind, bill.id)),
-          action_list: book.actions(kind, bill, (operation) => may(module, operation)),
-        },
-      }
-    },
-
-    [`Audit${name}`]: (fields, { book }) =>
-      tellOfBill(book, kind, book.audit(kind, fields[id], fields), fields.remark),
-    [`ApplyRevoke${name}`]: (fields, { book, need }) => {
-      need(module, 'edit')
-      book.applyRevoke(kind, fields[id], fields)
-    },
-    [`AuditRevoke${name}`]: (fields, { book }) => void book.auditRevoke(kind, fields[id], fields),
-    [`${name}ChangeStatus`]: (fields, { book }) => void book.reopen(kind, fields[id]),
+    ...record,
+    ...answered(book)(bill),
+    user_name: maker?.real_name || maker?.user_name || '',
+    merge_income_list: record.paytype_list,
+    ...settlement(book, settlings[kind.name as keyof typeof settlings].ledger, bill),
+    ...balanceAfter(context, bill),
+    ...trail(book.approval(kind, bill.id)),
+    action_list: book.actions(kind, bill, may),
   }
+}
+
+export const FinanceService: Actions = {
+  GetIncomeInfo: viewing(income, 'incomeId', (bill, context) => ({
+    IncomeInfo: detail(billSides.income, bill, context),
+  })),
+  GetExpenditureInfo: viewing(expenditure, 'expenditureId', (bill, context) => ({
+    ExpenditureInfo: detail(billSides.expenditure, bill, context),
+  })),
 }
 
 /** The debts that a bill has settled, and how much more of what its counterparty owes it can settle. */
@@ -52,57 +40,58 @@ function settlement(book: Book, ledger: string, { money, payee_id: party, settle
   const open = party ? balance(book, ledger, { party }).amount : 0
   const left = settled_list.reduce((rest, settled) => rest - settled.money, money)
   return {
-    cancellation_amount: round(Math.max(0, Math.min(open, left))),
+    cancellation_amount: yuan(Math.max(0, Math.min(open, left))),
     cancellation_list: settled_list.map(({ id, money }) => ({
       ...book.ask<object>(
-        `select id, date, amount, fields ->> '$.category_name' as category_name, fields ->> '$.remark' as remark
+        `select id, date, printf('%.2f', amount) as amount, fields ->> '$.category_name' as category_name, fields ->> '$.remark' as remark
          from records where id = @id and book = @book`,
         { id },
       )[0],
-      cancellation_amount: money,
-      amount_balance: balance(book, ledger, { item: id }).amount,
+      cancellation_amount: yuan(money),
+      amount_balance: yuan(balance(book, ledger, { item: id }).amount),
     })),
   }
 }
 
 /** What the bill left in its account, for those who may see that. */
 function balanceAfter({ book, may }: Context, { id, paytype_list }: Bill) {
-  const allowed = may('payment_account', 'show') || may('total_flow', 'show')
+  const allowed = may('payment_account.show') || may('total_flow.show')
   const [last] =
     allowed && !paytype_list.length
       ? changes(book, 'account', { record: id, page: { pageSize: '1' } }).rows
       : []
   if (!last) return { show_balance: '0' }
   const { balance, total_balance, time } = last
-  return { show_balance: '1', balance, total_balance, balance_time: time }
-}
-
-/** The kinds of record that can be shared, by `share_type`. */
-const shareable: Record<number, (typeof billSides)[keyof typeof billSides]> = {
-  1: billSides.Income,
-  2: billSides.Expenditure,
+  return {
+    show_balance: '1',
+    balance: yuan(balance),
+    total_balance: yuan(total_balance),
+    balance_time: time,
+  }
 }
 
 /** A record's key, if it has one: it opens this record and nothing else, until it is replaced. */
-function shareOf({ book, need }: Context, share_type = '', data_id = '') {
-  const { kind, module } = shareable[Number(share_type)] ?? refuse('该数据暂不能分享')
-  need(module, 'view')
-  const { id } = book.get(kind, data_id)
+function shareOf({ book, need, user }: Context, share_type = '', data_id = '') {
+  const kind =
+    [...kinds.values()].find(({ share }) => share === Number(share_type)) ?? refuse('该数据暂不能分享')
+  const record = book.find(kind, data_id)
+  if (!record || !book.concerns(record, user.id)) need(`${kind.module!}.view`)
+  const { id } = record ?? refuse('数据不存在或已被删除')
   const asked = { share_type, data_id: id }
   return { asked, found: book.first(share, asked) }
 }
 const newKey = () => randomBytes(16).toString('hex')
 
 export const UserService: Actions = {
-  CreateShare: ({ share_type, data_id }, context) => {
+  CreateShare: everybody(({ share_type, data_id }, context) => {
     const { asked, found } = shareOf(context, share_type, data_id)
     const { share_key } = found ?? context.book.save(share, { ...asked, share_key: newKey() })
     return { share_key }
-  },
+  }),
 
   /** Links sent before open nothing any more. */
-  ResetShare: ({ share_type, data_id }, context) => {
+  ResetShare: everybody(({ share_type, data_id }, context) => {
     const { found } = shareOf(context, share_type, data_id)
     if (found) context.book.save(share, { share_key: newKey() }, found.id)
-  },
+  }),
 }

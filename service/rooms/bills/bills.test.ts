@@ -77,15 +77,15 @@ test('the totals are those of all that was found, not of the page', () => {
   const page = { pageSize: '1' }
   expect(list(page)).toMatchObject({
     RecordCount: 4,
-    TotalMoney: 155.5,
-    TotalMoney_Month: 55.5,
-    TotalChargeAmount: 1.2,
+    TotalMoney: '155.50',
+    TotalMoney_Month: '55.50',
+    TotalChargeAmount: '1.20',
     UnAuditCount: 1,
     NumberAttributeTotal: '件数合计:7',
   })
   expect(list({ ...page, start_time: '2026-02-01', end_time: '2026-03-01' })).toMatchObject({
-    TotalMoney: 120.5,
-    TotalMoney_Month: 20.5,
+    TotalMoney: '120.50',
+    TotalMoney_Month: '20.50',
     NumberAttributeTotal: '件数合计:7',
   })
   expect(list({ payee_id: '9' }).IncomeList[0]).toMatchObject({

@@ -1,48 +1,46 @@
-import type { Actions } from '../../actions'
+import { type Actions, type Context, needs } from '../../actions'
 import { answerTotals, answered } from '../categories/attributes'
-import { statusText, type Request } from '../../books'
-import type { Range } from '../../books/query'
-import { billSides, type Bill } from './kinds'
+import { shown, statusText, yuan, type Range, type Request } from '../../books'
+import { billSides, type Bill, type Side } from './kinds'
 
-export const FinanceService: Actions = { ...actions('Income'), ...actions('Expenditure') }
+export const FinanceService: Actions = {
+  GetIncomeList: needs('income_list.show', (fields, context) => {
+    const { rows, ...totals } = list(billSides.income, fields, context)
+    return { IncomeList: rows, ...totals }
+  }),
+  GetExpenditureList: needs('expenditure_list.show', (fields, context) => {
+    const { rows, ...totals } = list(billSides.expenditure, fields, context)
+    return { ExpenditureList: rows, ...totals }
+  }),
+}
 
-function actions(name: keyof typeof billSides): Actions {
-  const side = billSides[name]
-  const { kind, module } = side
-
+function list(side: Side, fields: Request, { book, today }: Context) {
+  const { kind } = side
+  const where = criteria(fields)
+  const query = { where, keyword: fields.keyword }
+  const { rows, count, awaiting, money, charge_amount } = book.list(kind, {
+    ...query,
+    order: orders[Number(fields.sort_order)] ?? (fields.sort === '2' ? 'date' : '-date'),
+    page: fields,
+    sum: ['money', 'charge_amount'],
+  })
+  const month = { from: `${today.slice(0, 7)}-01`, to: `${today.slice(0, 7)}-31` }
+  const inMonth = { ...query, where: { ...where, date: both(where.date, month) } }
+  const answersOf = answered(book)
   return {
-    [`Get${name}List`]: (fields, { book, need, today }) => {
-      need(module, 'show')
-      const where = criteria(fields)
-      const query = { where, keyword: fields.keyword }
-      const { rows, count, awaiting, money, charge_amount } = book.list(kind, {
-        ...query,
-        order: orders[Number(fields.sort_order)] ?? (fields.sort === '2' ? 'date' : '-date'),
-        page: fields,
-        sum: ['money', 'charge_amount'],
-      })
-      const month = { from: `${today.slice(0, 7)}-01`, to: `${today.slice(0, 7)}-31` }
-      const inMonth = { ...query, where: { ...where, date: both(where.date, month) } }
-      const answersOf = answered(book)
-      return {
-        [`${name}List`]: rows.map((bill) => ({
-          ...shownBill(side, bill),
-          attribute: answersOf(bill).attribute,
-        })),
-        RecordCount: count,
-        TotalMoney: money,
-        TotalMoney_Month: book.total(kind, inMonth, 'money').money,
-        TotalChargeAmount: charge_amount,
-        UnAuditCount: awaiting,
-        NumberAttributeTotal: answerTotals(book, kind, query),
-      }
-    },
+    rows: rows.map((bill) => ({ ...shownBill(side, bill), attribute: answersOf(bill).attribute })),
+    RecordCount: count,
+    TotalMoney: yuan(money),
+    TotalMoney_Month: yuan(book.total(kind, inMonth, 'money').money),
+    TotalChargeAmount: yuan(charge_amount),
+    UnAuditCount: awaiting,
+    NumberAttributeTotal: answerTotals(book, kind, query),
   }
 }
 
 /** A bill as lists and its detail show it. */
-export const shownBill = ({ date, settled }: (typeof billSides)[keyof typeof billSides], bill: Bill) => ({
-  ...bill,
+export const shownBill = ({ kind, date, settled }: Side, bill: Bill) => ({
+  ...shown(kind, bill),
   [date]: bill.date,
   [settled]: bill.relation_type === 1 ? 1 : 0,
   status: bill.audit_status,

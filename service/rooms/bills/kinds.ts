@@ -3,6 +3,7 @@ import {
   attachments,
   code,
   date,
+  idOf,
   kind,
   money,
   rows,
@@ -12,51 +13,56 @@ import {
 } from '../../books'
 import { fromPettyCash, settle, settledFields, settlement, settlings } from '../settlement/settling'
 
+/** The categories of its side, on two levels. */
+const filed = <Type extends string>(type: Type) => ({
+  category_id: idOf(type),
+  category_name: text,
+  category_id2: idOf(type),
+  category_name2: text,
+})
+
 /** The part of a bill that goes through one account. */
-export const part = {
-  paytype_id: code,
+const partOf = (type: string) => ({
+  paytype_id: idOf('account'),
   paytype_name: text,
   money,
-  charge_id: code,
+  charge_id: idOf('chargeRule', { weak: true }),
   charge_amount: money,
-  category_id: code,
-  category_name: text,
-  category_id2: code,
-  category_name2: text,
-}
+  ...filed(type),
+})
 
-const shape = {
+/** What goes in place of an account: advances of the counterparty, and petty cash of the claim's employee. */
+const pseudoAccounts = [-1, -2, -3]
+
+const shapeOf = (type: string) => ({
   money,
   date,
-  category_id: code,
-  category_name: text,
-  category_id2: code,
-  category_name2: text,
-  paytype_id: code,
+  ...filed(type),
+  paytype_id: idOf('account', { or: pseudoAccounts }),
   paytype_name: text,
   /** A bill over several accounts: its rows, in place of one account and category. */
-  paytype_list: rows(part),
+  paytype_list: rows(partOf(type)),
   detail: text,
-  sponsor_id: code,
+  sponsor_id: idOf(['category.sponsor', 'employee']),
   sponsor_name: text,
-  payee_id: code,
+  payee_id: idOf('counterparty'),
   payee_name: text,
-  payee_project_id: code,
+  payee_project_id: idOf('subUnit'),
   payee_project_name: text,
-  project_id: code,
+  project_id: idOf('project'),
   project_name: text,
-  department_id: code,
+  department_id: idOf('department'),
   department_name: text,
-  employee_id: code,
+  employee_id: idOf('employee'),
   is_need_invoice: code,
   tags: text,
   attach_list: attachments,
   answers,
-  charge_id: code,
+  charge_id: idOf('chargeRule', { weak: true }),
   charge_amount: money,
   ...settledFields,
-}
-export type Bill = Stored<typeof shape>
+})
+export type Bill = Stored<ReturnType<typeof shapeOf>>
 
 const search = ['detail', 'payee_name', 'category_name', 'sponsor_name', 'tags'] as const
 const parts = ['paytype_list', 'paytype_id', 'category_id', 'category_id2'] as const
@@ -77,22 +83,30 @@ function throughAccounts(bill: Bill, sign: 1 | -1, flow: number): Effect[] {
     }))
 }
 
-export const income = kind('income', shape, {
+export const income = kind('income', shapeOf('category.incometype'), {
+  title: '收入账单',
+  required: { date: '账单日期不能为空' },
   amount: 'money',
   search: [...search],
   parts: [...parts],
   approval: 1,
+  revocation: 43,
+  share: 1,
   module: 'income_list',
   flows: [1],
   derive: settle(settlings.income),
   effects: (bill) => [...throughAccounts(bill, 1, 1), ...settlement(settlings.income, bill)],
 })
 
-export const expenditure = kind('expenditure', shape, {
+export const expenditure = kind('expenditure', shapeOf('category.expendituretype'), {
+  title: '支出账单',
+  required: { date: '账单日期不能为空' },
   amount: 'money',
   search: [...search],
   parts: [...parts],
   approval: 2,
+  revocation: 44,
+  share: 2,
   module: 'expenditure_list',
   flows: [2],
   derive: settle(settlings.expenditure),
@@ -101,14 +115,14 @@ export const expenditure = kind('expenditure', shape, {
 
 /** What an income and an expense bill call the same things. */
 export const billSides = {
-  Income: {
+  income: {
     kind: income,
     module: 'income_list',
     id: 'incomeId',
     date: 'income_date',
     settled: 'receive_debt',
   },
-  Expenditure: {
+  expenditure: {
     kind: expenditure,
     module: 'expenditure_list',
     id: 'expenditureId',
@@ -116,3 +130,4 @@ export const billSides = {
     settled: 'pay_debt',
   },
 } as const
+export type Side = (typeof billSides)[keyof typeof billSides]

@@ -1,6 +1,5 @@
 import { channels, type Usage } from '../../../src/common/customFields'
-import { code, kind, text, type Stored } from '../../books'
-import { place } from '../../books/fields'
+import { code, kind, place, text, type Stored } from '../../books'
 
 const usages = Object.fromEntries(channels.map(({ usage }) => [usage, code])) as Record<Usage, typeof code>
 
@@ -22,6 +21,6 @@ export const attribute = kind(
     is_unique: code,
     ...usages,
   },
-  { search: ['field_title'] },
+  { title: '自定义属性', required: { field_title: '请输入属性名称' }, search: ['field_title'] },
 )
 export type Attribute = Stored<(typeof attribute)['shape']>

@@ -71,8 +71,8 @@ test('an answer that has to be unique is given once', () => {
   const { book, add } = open()
   const number = add('合同号', { channel_id: '1', is_unique: '1' })
   const save = (value: string, id = 0) =>
-    checkAnswers(book, income, book.save(income, { [number]: value } as object, id))
-  const { id } = book.save(income, { [number]: 'A1' } as object)
+    checkAnswers(book, income, book.save(income, { date: '2026-03-18', [number]: value } as object, id))
+  const { id } = book.save(income, { date: '2026-03-18', [number]: 'A1' } as object)
 
   save('')
   save('')

@@ -1,5 +1,5 @@
 import { channels, filedUnder } from '../../../src/common/customFields'
-import type { Actions, Context } from '../../actions'
+import { type Actions, administrator, type Context, everybody } from '../../actions'
 import { kinds, refuse, type Book, type Kind } from '../../books'
 import type { Shape } from '../../books/fields'
 import type { Selection } from '../../books/query'
@@ -64,7 +64,7 @@ export function checkAnswers(book: Book, kind: Kind, { id, answers }: Answered):
   for (const field of all(book)) {
     const value = answers[key(field)]
     if (field.is_unique !== 1 || !value) continue
-    const [other] = book.ask(
+    const [other] = book.whole.ask(
       `select 1 from records where book = @book and kind = @kind and deleted = 0 and id <> @id
          and answers ->> @name = @value limit 1`,
       { kind: kind.name, id, name: key(field), value },
@@ -74,18 +74,19 @@ export function checkAnswers(book: Book, kind: Kind, { id, answers }: Answered):
 }
 
 /** The answers of a record of whatever kind, of the book or of the company, for those who may see it. */
-function answersIn({ book, company, may }: Context, id: string | undefined): Answers {
-  const [found] = book.ask<{ kind: string; answers: string | null }>(
-    "select kind, fields -> '$.answers' as answers from records where id = @id and book in (@book, @company)",
+function answersIn({ book, company, user, may }: Context, id: string | undefined): Answers {
+  const [found] = book.ask<{ id: number; user_id: number; kind: string; answers: string | null }>(
+    `select id, user_id, kind, fields -> '$.answers' as answers from records
+     where id = @id and book in (@book, @company)`,
     { id: Number(id) || 0, company: company.id },
   )
   const module = found && kinds.get(found.kind)?.module
-  if (module && !may(module, 'view') && !may(module, 'edit')) return {}
+  if (module && !may(`${module}.view`) && !may(`${module}.edit`) && !book.concerns(found, user.id)) return {}
   return JSON.parse(found?.answers ?? '{}')
 }
 
 export const FinanceService: Actions = {
-  GetAttributeForm: ({ channel_id, channel_id2, data_id }, context) => {
+  GetAttributeForm: everybody(({ channel_id, channel_id2, data_id }, context) => {
     const asked = [channel_id, channel_id2].map(Number).filter(Boolean)
     const answers = answersIn(context, data_id)
     return {
@@ -104,31 +105,31 @@ export const FinanceService: Actions = {
           field_value: answers[key(field)] ?? '',
         })),
     }
-  },
+  }),
 
-  GetAttributeList: ({ channel_id, control_type, keyword }, { book }) => ({
+  GetAttributeList: everybody(({ channel_id, control_type, keyword }, { book }) => ({
     AttributeList: all(book, keyword)
       .filter((field) => !Number(channel_id) || isAsked(field, Number(channel_id)))
       .filter((field) => !control_type || field.control_type === control_type)
       .map(shown),
-  }),
+  })),
 
-  GetAttributeInfo: ({ field_id }, { book }) => ({ AttributeInfo: shown(book.get(attribute, field_id)) }),
+  GetAttributeInfo: everybody(({ field_id }, { book }) => ({
+    AttributeInfo: shown(book.get(attribute, field_id)),
+  })),
 
-  SaveAttribute: (fields, { book, user }) => {
-    if (user.user_type !== 1) refuse('本账号暂无权限')
+  SaveAttribute: administrator((fields, { book }) => {
     const saved = book.save(attribute, fields, fields.field_id)
     if (!saved.field_title) refuse('请输入属性名称')
     if (Number(fields.field_id) > 0 || channels.some(({ usage }) => saved[usage] === 1)) return
     // A new field that is switched on nowhere shows where it was made.
     const here = channels.filter(({ channel }) => filedUnder(channel) === saved.channel_id)
     book.patch(attribute, saved.id, Object.fromEntries(here.map(({ usage }) => [usage, 1])))
-  },
+  }),
 
-  DeleteAttribute: ({ field_id }, { book, user }) => {
-    if (user.user_type !== 1) refuse('本账号暂无权限')
+  DeleteAttribute: administrator(({ field_id }, { book }) => {
     book.remove(attribute, field_id)
-  },
+  }),
 }
 
 const shown = (field: Attribute) => ({ ...field, field_id: field.id })

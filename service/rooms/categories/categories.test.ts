@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { ModuleKey, Operation } from '../../../src/common/settings'
 import type { Context } from '../../actions'
 import { CategoryService } from './categories'
 import { Book, everyRight, openBooks, user, type Request, type Rights } from '../../books'
@@ -12,7 +13,10 @@ function open(rights: Rights = everyRight) {
   const db = openBooks()
   const [book, company] = [new Book(db, 7, actor), new Book(db, 3, actor)]
   const person = company.save(user, { user_name: 'a' })
-  const may: Context['may'] = (module, operation) => rights[module]?.[operation] === 1
+  const may: Context['may'] = (right) => {
+    const [module, operation] = right.split('.') as [ModuleKey, Operation]
+    return rights[module]?.[operation] === 1
+  }
   const context = { book, company, user: person, may } as Context
   const ask = (action: string, category_type: string, fields: Request = {}): any =>
     CategoryService[action]!({ category_type, ...fields }, context)
@@ -64,21 +68,26 @@ test('a fixed category keeps its name and stays', () => {
 
 test('a new name reaches the records, an amount that equals its id does not change', () => {
   const { book, ask, add } = open()
-  const group = add('customergroup', '普通')
+  const [group, type] = [add('customergroup', '普通'), add('incometype', '杂项')]
   const money = group.category_id
-  const party = book.save(counterparty, under(group))
-  const bill = book.save(income, { ...under(group), money, date: '2026-03-18' })
+  const party = book.save(counterparty, { customer_name: '甲', ...under(group) })
+  const bill = book.save(income, { category_id: type.category_id, money, date: '2026-03-18' })
   ask('SaveCategory', 'customergroup', { category_id: `${money}`, category_name: '一般' })
   expect(book.get(counterparty, party.id).category_name).toBe('一般')
-  expect(book.get(income, bill.id)).toMatchObject({ money, category_name: '一般' })
+  expect(book.get(income, bill.id)).toMatchObject({ money, category_name: '杂项' })
 })
 
 test('merging files every record under the target', () => {
   const { book, company, person, ask, list, add } = open()
   const [a, b] = [add('incometype', 'A'), add('incometype', 'B')]
   const [a1, a2, b1] = [add('incometype', 'A1', a), add('incometype', 'A2', a), add('incometype', 'B1', b)]
-  const bills = [under(a), under(a, a1), under(a, a2)].map((place) => book.save(income, place).id)
-  const split = book.save(income, { paytype_list: [{ ...under(a, a2), money: 5 }] as any[] })
+  const bills = [under(a), under(a, a1), under(a, a2)].map(
+    (place) => book.save(income, { date: '2026-03-18', ...place }).id,
+  )
+  const split = book.save(income, {
+    date: '2026-03-18',
+    paytype_list: [{ ...under(a, a2), money: 5 }] as any[],
+  })
   book.remove(income, bills[0])
   company.save(user, { income_category_id: a.category_id }, person.id)
   const merge = (from: any, to: any) =>
@@ -107,7 +116,7 @@ test('merging files every record under the target', () => {
 test('moving puts a category and its records one level down', () => {
   const { book, ask, list, add } = open()
   const [rent, office, tea] = ['房租', '办公', '茶水'].map((name) => add('expendituretype', name))
-  const bill = book.save(expenditure, under(tea))
+  const bill = book.save(expenditure, { date: '2026-03-18', ...under(tea) })
   const move = (from: any, to: any) =>
     ask('MoveCategory', 'expendituretype', {
       category_id: `${from.category_id}`,

@@ -1,6 +1,6 @@
 import { categoryTypes, type CategoryType } from '../../../src/common/categoryTypes'
-import type { Actions, Context } from '../../actions'
-import { refuse, type Book } from '../../books'
+import { type Actions, type Context, everybody, needs } from '../../actions'
+import { refuse, type Book, type Right } from '../../books'
 import { nameBeside, rewriteReferences } from '../../books/references'
 import { category, tag, type Category } from './kinds'
 import { payTypes, removePayType } from '../accounts/payTypes'
@@ -11,8 +11,8 @@ const typeOf = (category_type?: string): CategoryType =>
 
 /** Whoever may enter the records that use a category may add one; the rest belongs to those who keep the list. */
 function may(context: Context, type: CategoryType, operation: 'add' | 'edit' | 'delete'): boolean {
-  if (!type.module || context.may(type.module, operation)) return true
-  return operation === 'add' && !!type.usedIn && context.may(type.usedIn, 'add')
+  if (!type.module || context.may(`${type.module}.${operation}`)) return true
+  return operation === 'add' && !!type.usedIn && context.may(`${type.usedIn}.add`)
 }
 const need = (...asked: Parameters<typeof may>) => void (may(...asked) || refuse('暂无该权限'))
 
@@ -52,7 +52,7 @@ const shown = (each: Category, parents: Set<number>) => ({
 })
 
 export const CategoryService: Actions = {
-  GetCategoryList: ({ category_type, status, keyword, parent_id }, { book, user }) => {
+  GetCategoryList: everybody(({ category_type, status, keyword, parent_id }, { book, user }) => {
     if (category_type === 'paytype') return { CategoryList: payTypes(book, user, keyword) }
 
     const { levels } = typeOf(category_type)
@@ -65,9 +65,9 @@ export const CategoryService: Actions = {
         .all(category, { where: { category_type, status, ...level }, keyword, order: 'sort_id' })
         .map((each) => ({ ...shown(each, withChild), is_default: chosen.includes(each.id) ? 1 : 0 })),
     }
-  },
+  }),
 
-  GetCategoryInfo: ({ category_type, category_id }, context) => {
+  GetCategoryInfo: everybody(({ category_type, category_id }, context) => {
     const type = typeOf(category_type)
     const found = find(context.book, type, category_id)
     const children = childrenOf(context.book, found).length > 0
@@ -86,9 +86,9 @@ export const CategoryService: Actions = {
         },
       },
     }
-  },
+  }),
 
-  SaveCategory: (fields, context) => {
+  SaveCategory: everybody((fields, context) => {
     const { book } = context
     const type = typeOf(fields.category_type)
     const old = Number(fields.category_id) > 0 ? find(book, type, fields.category_id) : undefined
@@ -110,12 +110,12 @@ export const CategoryService: Actions = {
     // Its level is changed by moving it, never by saving what a form still remembers.
     const name = old.is_sys ? old.category_name : category_name
     book.save(category, { category_name: name, sort_id, status }, old.id)
-  },
+  }),
 
-  DeleteCategory: ({ category_type, category_id }, context) => {
+  DeleteCategory: everybody(({ category_type, category_id }, context) => {
     const { book } = context
     if (category_type === 'paytype') {
-      context.need('payment_account', 'add')
+      context.need('payment_account.add')
       return removePayType(book, category_id)
     }
     const type = typeOf(category_type)
@@ -124,9 +124,9 @@ export const CategoryService: Actions = {
     if (old.is_sys) refuse('系统固定分类不能删除')
     if (childrenOf(book, old).length) refuse('请先删除该分类下的二级分类')
     book.remove(category, old.id)
-  },
+  }),
 
-  MergeCategory: ({ category_type, category_id, to_category_id }, context) => {
+  MergeCategory: everybody(({ category_type, category_id, to_category_id }, context) => {
     const { book } = context
     const type = typeOf(category_type)
     need(context, type, 'edit')
@@ -137,9 +137,9 @@ export const CategoryService: Actions = {
     for (const child of childrenOf(book, from)) book.patch(category, child.id, { parent_id: first.branch_id })
     refile(context, from, to)
     book.remove(category, from.id)
-  },
+  }),
 
-  MoveCategory: ({ category_type, category_id, to_category_id }, context) => {
+  MoveCategory: everybody(({ category_type, category_id, to_category_id }, context) => {
     const { book } = context
     const type = typeOf(category_type)
     need(context, type, 'edit')
@@ -149,19 +149,21 @@ export const CategoryService: Actions = {
     if (from.id === to.id) refuse('待移动分类不能与目标分类一致')
     if (childrenOf(book, from).length) refuse('该分类下有二级分类,不能移动')
     refile(context, from, book.patch(category, from.id, { parent_id: to.branch_id }))
-  },
+  }),
 }
 
+/** Whoever enters bills keeps their tags. */
+const ofBills: Right[] = ['income_list.add', 'expenditure_list.add']
+
 export const FinanceService: Actions = {
-  GetTagsList: (fields, { book }) => {
+  GetTagsList: everybody((fields, { book }) => {
     const { rows, count } = book.list(tag, { order: 'sort_id', page: fields })
     return { TagsList: rows, RecordCount: count }
-  },
-  GetTagsInfo: ({ tag_id }, { book }) => ({ TagInfo: book.get(tag, tag_id) }),
-  SaveTags: (fields, { book }) => {
+  }),
+  GetTagsInfo: everybody(({ tag_id }, { book }) => ({ TagInfo: book.get(tag, tag_id) })),
+  SaveTags: needs(ofBills, (fields, { book }) => {
     const { title } = book.save(tag, fields, fields.tag_id)
-    if (!title) refuse('名称不能为空')
     if (title.includes(',')) refuse('名称不能包含逗号')
-  },
-  DeleteTags: ({ tag_id }, { book }) => book.remove(tag, tag_id),
+  }),
+  DeleteTags: needs(ofBills, ({ tag_id }, { book }) => book.remove(tag, tag_id)),
 }

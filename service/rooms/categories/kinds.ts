@@ -1,5 +1,4 @@
-import { code, kind, text, type Stored } from '../../books'
-import { place } from '../../books/fields'
+import { code, kind, place, text, type Stored } from '../../books'
 
 /** An entry of one of a book's typed lists: bill categories, handlers, tags, shareholders … */
 export const category = kind(
@@ -16,9 +15,19 @@ export const category = kind(
     status: code,
     is_sys: code,
   },
-  { type: 'category_type', called: 'category_name', search: ['category_name'] },
+  {
+    title: '分类',
+    type: 'category_type',
+    required: { category_name: '名称不能为空' },
+    called: 'category_name',
+    search: ['category_name'],
+  },
 )
 export type Category = Stored<(typeof category)['shape']>
 
 /** A short label that bills carry besides their category; they keep its title. */
-export const tag = kind('tag', { title: text, sort_id: place })
+export const tag = kind(
+  'tag',
+  { title: text, sort_id: place },
+  { title: '标签', required: { title: '名称不能为空' } },
+)

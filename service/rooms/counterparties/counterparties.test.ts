@@ -3,6 +3,7 @@ import type { Context } from '../../actions'
 import { auditSetting, Book, code, kind, money, openBooks, sessions, text, type Request } from '../../books'
 import { CustomerService, FinanceService } from './counterparties'
 import { expenditure, income } from '../bills/kinds'
+import { account } from '../accounts/kinds'
 import { category } from '../categories/kinds'
 import { createBook } from '../session/newCompany'
 
@@ -16,11 +17,11 @@ const movement = kind(
   },
 )
 
-function open(rights = ['view']) {
+function open(rights = ['show', 'view']) {
   const actor = { user: { id: 1, name: '林青' }, now: '2026-03-18 09:00:00' }
   const db = openBooks()
   const book = createBook(new Book(db, 3, actor), '账本')
-  const may = (_: string, operation: string) => rights.includes(operation)
+  const may = (right: string) => rights.includes(right.split('.')[1]!)
   const need = () => {}
   const ask = (service: object, action: string, fields: Request = {}): any =>
     (service as any)[action](fields, { db, book, may, need } as unknown as Context)
@@ -47,7 +48,7 @@ test('a counterparty has the balance of the kind that is asked for, and what awa
   move('receivable', 5, 13)
 
   const balances = (add_type: string) =>
-    finance('GetCustomerList', { add_type }).CustomerList.map((row: any) => row.balance)
+    finance('GetCustomerList', { add_type }).CustomerList.map((row: any) => Number(row.balance))
   expect(balances('receive_debt')).toEqual([69.5, 7])
   expect(balances('refund_pre_receive')).toEqual([20, 0])
   expect(balances('pay_loan')).toEqual([9, 0])
@@ -107,7 +108,7 @@ test('who is named in a bill cannot be deleted; others go with their sub-units',
 test('the totals of a counterparty cover the days of its bills, or those of their entry', () => {
   const { book, customer, add } = open()
   const id = add('甲')
-  const bill = { payee_id: id, paytype_id: 1 }
+  const bill = { payee_id: id, paytype_id: book.first(account)!.id }
   book.save(income, { ...bill, money: 100, charge_amount: 0.6, date: '2026-02-28' })
   book.save(income, { ...bill, money: 50, date: '2026-03-02' })
   book.save(expenditure, { ...bill, money: 30, date: '2026-03-03' })

@@ -1,11 +1,10 @@
-import type { Actions, Context } from '../../actions'
-import { refuse, round, sessions, type Book, type Request } from '../../books'
-import { isNamed } from '../../books/references'
+import { type Actions, type Context, everybody, needs, saving } from '../../actions'
+import { refuse, sessions, yuan, yuans, type Book, type Request } from '../../books'
 import { dueDate } from './dueDate'
 import { expenditure, income } from '../bills/kinds'
 import { category } from '../categories/kinds'
 import { counterparty, subUnit, type Counterparty } from './kinds'
-import { awaitedBalance, openBalance } from './openBalances'
+import { awaitedBalance, maySee, openBalance } from './openBalances'
 import { qrCode } from './qrCode'
 
 /** Where a counterparty signs in by itself. */
@@ -56,25 +55,26 @@ const inList = ({ id, customer_name, customer_type_name, category_name, sort_id 
 
 export const FinanceService: Actions = {
   /** The counterparties, each with its balance of the kind that `add_type` names. */
-  GetCustomerList: (fields, context) => {
+  GetCustomerList: everybody((fields, context) => {
     const { book } = context
     const { rows, count } = list(fields, context)
     const ids = rows.map(({ id }) => id)
-    const awaited = awaitedBalance(book, fields.add_type, ids)
+    const sees = maySee(context, fields.add_type)
+    const awaited = sees ? awaitedBalance(book, fields.add_type, ids) : new Map<number, number>()
     const inParts = divided(book, ids)
     return {
       RecordCount: count,
       CustomerList: rows.map((party) => ({
         ...inList(party),
-        balance: openBalance(book, fields.add_type, party.id),
-        balance_toaudit: (awaited.get(party.id) ?? 0).toFixed(2),
+        balance: sees ? yuan(openBalance(book, fields.add_type, party.id)) : '',
+        balance_toaudit: yuan(awaited.get(party.id) ?? 0),
         have_payee_project: inParts.has(party.id) ? 1 : 0,
       })),
     }
-  },
+  }),
 
   /** When a bill of this day falls due. */
-  GetAccountPeriod: ({ account_period_type, payee_id, date = '' }, { book }) => {
+  GetAccountPeriod: everybody(({ account_period_type, payee_id, date = '' }, { book }) => {
     const party = book.get(counterparty, payee_id)
     const side = account_period_type === '2' ? 'payable' : 'receivable'
     return {
@@ -86,69 +86,65 @@ export const FinanceService: Actions = {
         postpone: party[`${side}_postpone_non_working_days`],
       }),
     }
-  },
+  }),
 }
 
 export const CustomerService: Actions = {
-  GetCustomerList: (fields, context) => {
-    context.need('customer_list', 'show')
+  GetCustomerList: everybody((fields, context) => {
+    context.need('customer_list.show')
     const { rows, count } = list(fields, context)
     return {
       RecordCount: count,
       CustomerList: rows.map((party) => ({ ...inList(party), is_bind_weixin: party.has_bind_wx })),
     }
-  },
+  }),
 
-  GetCustomerInfo: ({ customerId, ...range }, { book, may }) => {
+  GetCustomerInfo: everybody(({ customerId, ...range }, { book, may }) => {
     const party = withTags(book)(book.get(counterparty, customerId))
     const { id, customer_name, invoice_title, tax_number } = party
     const have_payee_project = divided(book, [id]).size
     // Whoever enters a bill needs this much, also without the right to see the record.
-    if (!may('customer_list', 'view') && !may('customer_list', 'edit'))
+    if (!may('customer_list.view') && !may('customer_list.edit'))
       return { CustomerInfo: { id, customer_name, invoice_title, tax_number, have_payee_project } }
     const qrcodeimage = qrCode(`${portal}?customer=${id}`)
     return { CustomerInfo: { ...party, have_payee_project, qrcodeimage }, ...totals(book, id, range) }
-  },
+  }),
 
-  SaveCustomer: ({ customerId, ...fields }, { book, need }) => {
-    need('customer_list', Number(customerId) > 0 ? 'edit' : 'add')
+  SaveCustomer: needs(saving('customer_list', 'customerId'), ({ customerId, ...fields }, { book }) => {
     // The portal login has actions of its own.
     const input = { ...fields, login_name: undefined, has_bind_wx: undefined }
-    const party = book.save(counterparty, input, customerId)
-    if (!party.customer_name) refuse('请填写来往单位名称')
-    return { id: party.id }
-  },
+    return { id: book.save(counterparty, input, customerId).id }
+  }),
 
-  DeleteCustomer: ({ customerId }, { book, need }) => {
-    need('customer_list', 'delete')
+  DeleteCustomer: needs('customer_list.delete', ({ customerId }, { book }) => {
     const { id } = book.get(counterparty, customerId)
-    if (isNamed(book, 'payee_id', id, 'subUnit'))
-      refuse('该来往单位已有账单记录,不能删除。如不再往来,可以将其停用。')
-    for (const unit of book.all(subUnit, { where: { payee_id: id } })) book.remove(subUnit, unit.id)
+    for (const unit of book.all(subUnit, { where: { payee_id: id } })) removeUnit(book, unit.id)
+    if (book.inUse(counterparty, id)) refuse('该来往单位已有账单记录,不能删除。如不再往来,可以将其停用。')
     book.remove(counterparty, id)
-  },
+  }),
 
-  SetCustomerPassword: ({ customerId, login_name = '', password = '' }, { db, book, need }) => {
-    need('customer_list', 'edit')
-    const { id } = book.get(counterparty, customerId)
-    if (!/^\w+$/.test(login_name)) refuse('登录账号只能由数字、字母和下划线组成')
-    if (password.length < 6) refuse('密码不能小于6位')
-    const taken = book.ask(
-      "select 1 from records where kind = 'counterparty' and deleted = 0 and id <> @id and fields ->> '$.login_name' = @login_name",
-      { id, login_name },
-    )
-    if (taken.length) refuse('该登录账号已被使用')
-    book.patch(counterparty, id, { login_name })
-    sessions.setPassword(db, id, sessions.digest(password))
-  },
+  SetCustomerPassword: needs(
+    'customer_list.edit',
+    ({ customerId, login_name = '', password = '' }, { db, book }) => {
+      const { id } = book.get(counterparty, customerId)
+      if (!/^\w+$/.test(login_name)) refuse('登录账号只能由数字、字母和下划线组成')
+      if (password.length < 6) refuse('密码不能小于6位')
+      const taken = book.ask(
+        "select 1 from records where kind = 'counterparty' and deleted = 0 and id <> @id and fields ->> '$.login_name' = @login_name",
+        { id, login_name },
+      )
+      if (taken.length) refuse('该登录账号已被使用')
+      book.patch(counterparty, id, { login_name })
+      sessions.setPassword(db, id, sessions.digest(password))
+    },
+  ),
 
-  WeiXinUnbindByManager: ({ customer_id }, { book, need }) => {
-    need('customer_list', 'edit')
+  WeiXinUnbindByManager: needs('customer_list.edit', ({ customer_id }, { book }) => {
     book.patch(counterparty, book.get(counterparty, customer_id).id, { has_bind_wx: 0 })
-  },
+  }),
 
   /** The sub-units of a counterparty. */
-  GetProjectList: (fields, { book }) => {
+  GetProjectList: everybody((fields, { book }) => {
     const where = { payee_id: Number(fields.payee_id) || 0 }
     const { rows, count } = book.list(subUnit, {
       where,
@@ -157,28 +153,26 @@ export const CustomerService: Actions = {
       page: fields,
     })
     return { RecordCount: count, ProjectList: rows }
-  },
+  }),
 
-  GetProjectInfo: ({ projectId }, { book, may }) => {
+  GetProjectInfo: everybody(({ projectId }, { book, may }) => {
     const unit = book.get(subUnit, projectId)
-    const action_list = book.actions(subUnit, unit, (operation) => may('customer_list', operation))
+    const action_list = book.actions(subUnit, unit, may)
     return { ProjectInfo: { ...unit, action_list } }
-  },
+  }),
 
-  SaveProject: ({ projectId, ...fields }, { book, need }) => {
-    need('customer_list', Number(projectId) > 0 ? 'edit' : 'add')
-    const unit = book.save(subUnit, fields, projectId)
-    if (!unit.project_name) refuse('请填写子单位名称')
-    book.get(counterparty, unit.payee_id)
-  },
+  SaveProject: needs(saving('customer_list', 'projectId'), ({ projectId, ...fields }, { book }) => {
+    book.save(subUnit, fields, projectId)
+  }),
 
-  DeleteProject: ({ projectId }, { book, need }) => {
-    need('customer_list', 'delete')
-    const { id } = book.get(subUnit, projectId)
-    if (isNamed(book, 'payee_project_id', id))
-      refuse('该子单位已有账单记录,不能删除。如不再使用,可以将其隐藏。')
-    book.remove(subUnit, id)
-  },
+  DeleteProject: needs('customer_list.delete', ({ projectId }, { book }) =>
+    removeUnit(book, book.get(subUnit, projectId).id),
+  ),
+}
+
+function removeUnit(book: Book, id: number): void {
+  if (book.inUse(subUnit, id)) refuse('该子单位已有账单记录,不能删除。如不再使用,可以将其隐藏。')
+  book.remove(subUnit, id)
 }
 
 /** What passed between the company and a counterparty, over the days of the bills or of their entry. */
@@ -209,7 +203,7 @@ function totals(book: Book, party: number, range: Request) {
   const outflow = spent.money + payable + prepayable
   const charges = received.charge_amount + spent.charge_amount
 
-  const sums = {
+  return yuans({
     income_sum: inflow,
     expenditure_sum: outflow,
     profit_sum: inflow - outflow - charges,
@@ -222,6 +216,5 @@ function totals(book: Book, party: number, range: Request) {
     total_prereceivable: prereceivable,
     total_prepayable: prepayable,
     total_charge_amount: charges,
-  }
-  return Object.fromEntries(Object.entries(sums).map(([name, sum]) => [name, round(sum).toFixed(2)]))
+  })
 }

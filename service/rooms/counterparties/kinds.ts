@@ -1,5 +1,4 @@
-import { attachments, code, kind, text, type Stored } from '../../books'
-import { place } from '../../books/fields'
+import { attachments, code, idOf, kind, place, text, type Stored } from '../../books'
 
 /** A customer or supplier. */
 export const counterparty = kind(
@@ -7,9 +6,9 @@ export const counterparty = kind(
   {
     customer_name: text,
     /** Its identity tag, such as 客户 or 供应商, and its group: categories. */
-    customer_type: code,
+    customer_type: idOf('category.customertype'),
     customer_type_name: text,
-    category_id: code,
+    category_id: idOf('category.customergroup'),
     category_name: text,
     contact_man: text,
     mobile: text,
@@ -48,6 +47,8 @@ export const counterparty = kind(
     attach_list: attachments,
   },
   {
+    title: '来往单位',
+    required: { customer_name: '请填写来往单位名称' },
     type: 'customer_type',
     module: 'customer_list',
     called: 'customer_name',
@@ -59,6 +60,12 @@ export type Counterparty = Stored<(typeof counterparty)['shape']>
 /** A branch, shop or department of a counterparty, which bills name beside it. */
 export const subUnit = kind(
   'subUnit',
-  { payee_id: code, project_name: text, status: code, sort_id: place, remark: text },
-  { module: 'customer_list', called: 'project_name', search: ['project_name'] },
+  { payee_id: idOf('counterparty'), project_name: text, status: code, sort_id: place, remark: text },
+  {
+    title: '子单位',
+    module: 'customer_list',
+    required: { project_name: '请填写子单位名称', payee_id: '请选择来往单位' },
+    called: 'project_name',
+    search: ['project_name'],
+  },
 )

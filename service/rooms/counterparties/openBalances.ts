@@ -1,3 +1,5 @@
+import type { ModuleKey } from '../../../src/common/settings'
+import type { Context } from '../../actions'
 import { balance, kinds, round, type Book, type Effect } from '../../books'
 import { advance } from '../advances/kinds'
 
@@ -47,6 +49,20 @@ const answers: Record<string, Purse[]> = {
 }
 
 const pursesOf = (kind = '') => (Object.hasOwn(answers, kind) ? answers[kind]! : [])
+
+/** The module whose list shows what stands in a ledger. */
+const modules: Record<string, ModuleKey> = {
+  receivable: 'receivable_list',
+  payable: 'payable_list',
+  prereceivable: 'prereceivable_list',
+  prepayable: 'prepayable_list',
+  income_invoice: 'invoice_list',
+  expenditure_invoice: 'invoice_list',
+}
+
+/** Pickers tell everybody names, and balances those who may see them elsewhere. */
+export const maySee = ({ may }: Context, kind: string | undefined) =>
+  pursesOf(kind).every(({ ledger }) => may(`${modules[ledger]!}.show`))
 
 /** A counterparty's balance of one kind; 0 for a kind that nobody knows. */
 export function openBalance(book: Book, kind: string | undefined, party: number): number {

@@ -1,7 +1,6 @@
-import type { Actions, Context } from '../../actions'
-import { type Request, refuse } from '../../books'
+import { type Actions, type Context, everybody } from '../../actions'
+import { concerns, notify, refuse, settleNotices, type Request } from '../../books'
 import { feedback, type Reply } from './kinds'
-import { concerns, notify, settle } from './messages'
 
 // The service answers by itself, at once: there is nobody behind it but the people who run it.
 const answers = {
@@ -29,7 +28,7 @@ export const hasNewReply = ({ company, user }: Context) =>
   company.total(feedback, { where: { user_id: user.id, is_unread: 1 } }).count > 0
 
 export const FeedbackService: Actions = {
-  GetFeedbackList: (fields, { company, user }) => ({
+  GetFeedbackList: everybody((fields, { company, user }) => ({
     FeedbackList: company
       .list(feedback, { where: { user_id: user.id }, page: fields })
       .rows.map(({ id, content, add_time, category_name, ...thread }) => ({
@@ -41,9 +40,9 @@ export const FeedbackService: Actions = {
         read_status: thread.is_unread ? '未读' : '已读',
         status_cn: statusOf(thread),
       })),
-  }),
+  })),
 
-  SaveFeedback: (fields, { company, book, user, now }) => {
+  SaveFeedback: everybody((fields, { company, book, user, now }) => {
     if (!fields.remark) refuse('问题描述不能为空')
     const { id: relation_id } = company.save(feedback, {
       title: fields.title,
@@ -60,12 +59,12 @@ export const FeedbackService: Actions = {
       type: concerns.feedback,
       relation_id,
     })
-  },
+  }),
 
-  GetFeedbackInfo: (fields, context) => {
+  GetFeedbackInfo: everybody((fields, context) => {
     const thread = own(fields, context)
     if (thread.is_unread) context.company.patch(feedback, thread.id, { is_unread: 0 })
-    settle(context.book, { type: concerns.feedback, relation_id: thread.id }, context.user.id)
+    settleNotices(context.book, thread.id, concerns.feedback, context.user.id)
     return {
       FeedbackInfo: {
         id: thread.id,
@@ -77,18 +76,18 @@ export const FeedbackService: Actions = {
         action_list: { resolve: thread.is_solved ? 0 : 1 },
       },
     }
-  },
+  }),
 
-  ReplyFeedback: (fields, context) => {
+  ReplyFeedback: everybody((fields, context) => {
     const { id, is_solved, replies } = own(fields, context)
     if (is_solved) refuse('该反馈已解决')
     if (!fields.content) refuse('回复内容不能为空')
     const said = reply(0, context.now, fields.content, pictures(fields.album_filepath))
     const answer = reply(1, context.now, answers.more)
     context.company.patch(feedback, id, { replies: [...replies, said, answer] })
-  },
+  }),
 
-  ResolveFeedback: (fields, context) => {
+  ResolveFeedback: everybody((fields, context) => {
     context.company.patch(feedback, own(fields, context).id, { is_solved: 1 })
-  },
+  }),
 }

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { basename } from 'node:path'
 import { defaultContacts } from '../../../src/common/settings'
-import { open, type Actions } from '../../actions'
+import { type Actions, everybody, open } from '../../actions'
 import { refuse } from '../../books'
 import { slice } from '../../books/query'
 
@@ -31,7 +31,7 @@ export const ArticleService: Actions = {
     Content: articles.get(call_alias.replace(/_main$/, '')) ?? refuse('文章不存在'),
   })),
 
-  GetArticleList: (fields) => {
+  GetArticleList: everybody((fields) => {
     const { size, offset } = slice(fields)
     return {
       Preface: text('preface.txt'),
@@ -40,7 +40,7 @@ export const ArticleService: Actions = {
         .map(({ ArticleId, Title }) => ({ ArticleId, Title })),
       RecordCount: documents.length,
     }
-  },
+  }),
 
   GetArticleInfo: open(({ articleId }) => ({
     ArticleInfo: documents.find(({ ArticleId }) => ArticleId === Number(articleId)) ?? refuse('文章不存在'),
@@ -48,7 +48,7 @@ export const ArticleService: Actions = {
 }
 
 export const AppService: Actions = {
-  GetVersionList: () => ({ VersionList: JSON.parse(text('versions.json')) }),
+  GetVersionList: everybody(() => ({ VersionList: JSON.parse(text('versions.json')) })),
 }
 
 export const UserService: Actions = {

@@ -1,5 +1,5 @@
-import type { Actions } from '../../actions'
-import { accountBook, auditSetting, balance, Book, company as companies, round } from '../../books'
+import { type Actions, type Context, everybody } from '../../actions'
+import { accountBook, auditSetting, balance, yuan } from '../../books'
 import { hasNewReply } from './feedback'
 import { project } from '../projects/kinds'
 import { unreadMessages } from './messages'
@@ -21,9 +21,9 @@ const areas = {
 }
 
 export const UserService: Actions = {
-  GetAppFunctionList: () => ({ function_list: [] }),
+  GetAppFunctionList: everybody(() => ({ function_list: [] })),
 
-  GetBookTopNavigationList: (_, { company, book }) => {
+  GetBookTopNavigationList: everybody((_, { company, book }) => {
     const { locks } = company.get(accountBook, book.id)
     return {
       top_nav_list: Object.entries(areas).map(([nav_name, nav_title]) => ({
@@ -32,10 +32,10 @@ export const UserService: Actions = {
         is_lock: locks.includes(nav_name) ? 1 : 0,
       })),
     }
-  },
+  }),
 
-  GetCompanyVipInfo: (_, { db, company, book, user }) => {
-    const { company_name, show_help, order_mode } = new Book(db, 0, company.actor).get(companies, company.id)
+  GetCompanyVipInfo: everybody((_, { settings, company, book, user }) => {
+    const { company_name, show_help, order_mode } = settings
     const { is_need_invoice, is_date_today, payee_selector_type, project_id } = user
     return {
       VipInfo: {
@@ -52,77 +52,99 @@ export const UserService: Actions = {
         project_name: book.find(project, project_id)?.project_name ?? '',
       },
     }
-  },
-
-  GetCompanyInfo: (_, { db, company }) => ({
-    CompanyInfo: new Book(db, 0, company.actor).get(companies, company.id),
   }),
 
-  GetBookInfo: (_, { company, book }) => ({
+  GetCompanyInfo: everybody((_, { settings }) => ({ CompanyInfo: settings })),
+
+  GetBookInfo: everybody((_, { company, book }) => ({
     BookInfo: { ...company.get(accountBook, book.id), book_id: book.id },
-  }),
+  })),
 
-  GetStatisticSummary: (_, context) => {
-    const { book, user, today } = context
-    const message_count = unreadMessages(book, user.id)
-    const has_new_feedback_replay = hasNewReply(context) ? 1 : 0
-    return { StatisticSummary: { ...summary(book, today), message_count, has_new_feedback_replay } }
-  },
+  GetStatisticSummary: everybody((_, context) => ({
+    StatisticSummary: {
+      ...summary(context),
+      message_count: unreadMessages(context.book, context.user.id),
+      has_new_feedback_replay: hasNewReply(context) ? 1 : 0,
+    },
+  })),
 }
 
 export const ReportService: Actions = {
-  GetReportModuleList: () => ({ ReportModuleList: [], RecordCount: 0 }),
+  GetReportModuleList: everybody(() => ({ ReportModuleList: [], RecordCount: 0 })),
 }
 export const WorkflowService: Actions = {
-  GetWorkflowModuleMenu: () => ({ WorkflowModuleList: [], RecordCount: 0 }),
+  GetWorkflowModuleMenu: everybody(() => ({ WorkflowModuleList: [], RecordCount: 0 })),
 }
 
+/** The kinds of record that the home tab adds up, each with the list that shows what they come to. */
+const summed = {
+  income: 'income_list',
+  expenditure: 'expenditure_list',
+  receivable: 'receivable_list',
+  payable: 'payable_list',
+  prereceivable: 'prereceivable_list',
+  prepayable: 'prepayable_list',
+} as const
+type Summed = keyof typeof summed
+
 interface Sums {
-  kind: string
+  kind: Summed
   total: number
   month: number
   today: number
   waiting: number
 }
 
-/** The figures of the home tab: what approved records come to in all, this month and today. */
-function summary(book: Book, today: string) {
+/**
+ * The figures of the home tab: what approved records come to in all, this month and today. What a user may not see in
+ * its list is left out.
+ */
+function summary({ book, user, today, may }: Context) {
   const rows = book.ask<Sums>(
     `select kind,
-       round(total(amount) filter (where audit_status = 3), 2) as total,
-       round(total(amount) filter (where audit_status = 3 and date >= @month and date <= @today || '~'), 2) as month,
-       round(total(amount) filter (where audit_status = 3 and date >= @today and date <= @today || '~'), 2) as today,
+       total(amount) filter (where audit_status = 3) as total,
+       total(amount) filter (where audit_status = 3 and date >= @month and date <= @today || '~') as month,
+       total(amount) filter (where audit_status = 3 and date >= @today and date <= @today || '~') as today,
        count(*) filter (where audit_status = 1) as waiting
      from records
-     where book = @book and deleted = 0
-       and kind in ('income', 'expenditure', 'receivable', 'payable', 'prereceivable', 'prepayable')
+     where book = @book and deleted = 0 and kind in (select value from json_each(@kinds))
      group by kind`,
-    { month: `${today.slice(0, 7)}-01`, today },
+    { month: `${today.slice(0, 7)}-01`, today, kinds: JSON.stringify(Object.keys(summed)) },
   )
-  const of = (kind: string): Sums =>
+  const of = (kind: Summed): Sums =>
     rows.find((row) => row.kind === kind) ?? { kind, total: 0, month: 0, today: 0, waiting: 0 }
+  const sees = (kind: Summed) => may(`${summed[kind]}.show`)
   const [income, expense] = [of('income'), of('expenditure')]
-  const perKind = (
-    ['income', 'expenditure', 'receivable', 'payable', 'prereceivable', 'prepayable'] as const
-  ).flatMap((kind) => [
-    [`today_${kind}_money`, of(kind).today],
-    [`month_${kind}_money`, of(kind).month],
+  const todo = book.ask<{ count: number }>(
+    'select count(*) as count from awaited where book = @book and user_id = @user and now = 1',
+    { user: user.id },
+  )[0]!
+  const perKind = (Object.keys(summed) as Summed[]).filter(sees).flatMap((kind) => [
+    [`today_${kind}_money`, yuan(of(kind).today)],
+    [`month_${kind}_money`, yuan(of(kind).month)],
   ])
+  const open = (['receivable', 'payable', 'prereceivable'] as const)
+    .filter(sees)
+    .map((ledger) => [`total_${ledger}_money`, yuan(balance(book, ledger).amount)])
   return {
-    ...Object.fromEntries(perKind),
-    total_income: income.total,
-    total_expenditure: expense.total,
-    total_profit: round(income.total - expense.total),
-    month_income: income.month,
-    month_expenditur: expense.month,
-    month_profit: round(income.month - expense.month),
-    income_unaudit_count: income.waiting,
-    expenditure_unaudit_count: expense.waiting,
-    total_receivable_money: balance(book, 'receivable').amount,
-    total_payable_money: balance(book, 'payable').amount,
-    total_prereceivable_money: balance(book, 'prereceivable').amount,
+    ...Object.fromEntries([...perKind, ...open]),
+    ...(sees('income') && {
+      total_income: yuan(income.total),
+      month_income: yuan(income.month),
+      income_unaudit_count: income.waiting,
+    }),
+    ...(sees('expenditure') && {
+      total_expenditure: yuan(expense.total),
+      month_expenditur: yuan(expense.month),
+      expenditure_unaudit_count: expense.waiting,
+    }),
+    ...(sees('income') &&
+      sees('expenditure') && {
+        total_profit: yuan(income.total - expense.total),
+        month_profit: yuan(income.month - expense.month),
+      }),
     unprocesscount_week: 0,
     unprocesscount_month: 0,
-    todo_count: income.waiting + expense.waiting,
+    todo_count: todo.count,
   }
 }

@@ -1,21 +1,5 @@
 import { anything, code, kind, text } from '../../books'
 
-/** A notice for one user, kept in the book that it speaks of. */
-export const message = kind(
-  'message',
-  {
-    reader_id: code,
-    title: text,
-    /** Markup. */
-    content: text,
-    /** What it concerns: see `concerns` of the messages' room. */
-    type: code,
-    relation_id: code,
-    is_read: code,
-  },
-  { employee_id: 'reader_id', status: 'is_read' },
-)
-
 export interface Reply {
   /** 0: from the user; 1: from those who run the service. */
   is_ov_manager: 0 | 1

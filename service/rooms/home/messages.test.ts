@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Context } from '../../actions'
+import { account } from '../accounts/kinds'
 import { FinanceService as entry } from '../bills/billEntry'
 import { FinanceService } from '../bills/billReview'
 import { auditSetting, Book, openBooks, type Request, Refusal } from '../../books'
@@ -32,7 +33,8 @@ test('a bill tells each approver in turn, then its maker how it ended', () => {
     audit_user_list,
   })
 
-  const bill = { money: '12.5', income_date: '2026-03-01' }
+  const { id: paytype_id } = at(maker).book.save(account, { paytype_name: '现金' })
+  const bill = { money: '12.5', income_date: '2026-03-01', paytype_id: `${paytype_id}` }
   const { id: incomeId } = ask(maker, 'SaveIncome', bill)
   ask(maker, 'SaveIncome', { incomeId, detail: '改过' })
   expect(unread()).toEqual([0, 1, 0])

@@ -1,6 +1,6 @@
-import type { Actions } from '../../actions'
+import { type Actions, everybody } from '../../actions'
 import { refuse } from '../../books'
 
 export const FinanceService: Actions = {
-  UploadAttach: (_, { file }) => ({ AttachPath: file?.path ?? refuse('请选择要上传的文件') }),
+  UploadAttach: everybody((_, { file }) => ({ AttachPath: file?.path ?? refuse('请选择要上传的文件') })),
 }

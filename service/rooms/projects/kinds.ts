@@ -1,5 +1,4 @@
-import { answers, attachments, code, date, kind, text, type Stored } from '../../books'
-import { place } from '../../books/fields'
+import { answers, attachments, code, date, idOf, kind, place, text, type Stored } from '../../books'
 
 /** On unless somebody says otherwise. */
 const on: typeof code = { ...code, empty: 1 }
@@ -11,7 +10,7 @@ export const project = kind(
     project_name: text,
     begin_date: date,
     end_date: date,
-    director_id: code,
+    director_id: idOf('employee', { weak: true }),
     director_name: text,
     /** 1 in progress, 2 completed. */
     status: on,
@@ -23,6 +22,12 @@ export const project = kind(
     attach_list: attachments,
     answers,
   },
-  { module: 'project_list', called: 'project_name', search: ['project_name', 'director_name', 'remark'] },
+  {
+    title: '项目',
+    module: 'project_list',
+    required: { project_name: '请填写项目名称' },
+    called: 'project_name',
+    search: ['project_name', 'director_name', 'remark'],
+  },
 )
 export type Project = Stored<(typeof project)['shape']>

@@ -1,4 +1,4 @@
-import type { Actions } from '../../actions'
+import { type Actions, everybody, needs, saving } from '../../actions'
 import { answered, checkAnswers } from '../categories/attributes'
 import { refuse } from '../../books'
 import { project, type Project } from './kinds'
@@ -17,7 +17,7 @@ const inList = ({ id, project_name, begin_date, end_date, status, sort_id, remar
 })
 
 export const ProjectService: Actions = {
-  GetProjectList: (fields, { book }) => {
+  GetProjectList: everybody((fields, { book }) => {
     const { status, is_enabled, is_shop, keyword } = fields
     const where = { status, is_enabled, is_shop }
     const { rows, count } = book.list(project, { where, keyword, order: 'sort_id', page: fields })
@@ -26,12 +26,11 @@ export const ProjectService: Actions = {
       ProjectList: rows.map((row) => ({ ...inList(row), attribute: answersOf(row).attribute })),
       RecordCount: count,
     }
-  },
+  }),
 
-  SaveProject: ({ projectId, ...fields }, { book, need }) => {
-    need('project_list', Number(projectId) > 0 ? 'edit' : 'add')
+  SaveProject: needs(saving('project_list', 'projectId'), ({ projectId, ...fields }, { book }) => {
     const saved = book.save(project, fields, projectId)
     if (!saved.project_name) refuse('请填写项目名称')
     checkAnswers(book, project, saved)
-  },
+  }),
 }

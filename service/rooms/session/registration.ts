@@ -1,4 +1,4 @@
-import { open, type Actions } from '../../actions'
+import { type Actions, everybody, open } from '../../actions'
 import { Book, eraseCompany, refuse, sessions, user, type Db } from '../../books'
 import { cancelledNumber } from './kinds'
 import { createCompany } from './newCompany'
@@ -44,16 +44,16 @@ export const registration: Actions = {
   }),
 
   /** The session that asks goes on; every other one of the user ends. */
-  ChangePassword: (fields, { db, user, company, book }) => {
+  ChangePassword: everybody((fields, { db, user, company, book }) => {
     const { oldpassword = '', newpassword = '', repassword = '', encryptKey = '' } = fields
     if (!sessions.passwordFits(db, user.id, sessions.digest(oldpassword))) refuse('旧密码错误')
     needPassword(newpassword, repassword)
     sessions.setPassword(db, user.id, sessions.digest(newpassword))
     sessions.endSessions(db, user.id, encryptKey)
     return { UserInfo: sessions.userInfo({ user, company }, encryptKey, book.id) }
-  },
+  }),
 
-  ChangeMobile: (fields, { db, now, user: { id, user_type }, company }) => {
+  ChangeMobile: everybody((fields, { db, now, user: { id, user_type }, company }) => {
     const { password = '', newmobile = '' } = fields
     if (user_type !== 1) refuse('请联系主账号管理员更改手机号码')
     if (!sessions.passwordFits(db, id, password)) refuse('登录密码错误')
@@ -61,7 +61,7 @@ export const registration: Actions = {
     needFree(db, newmobile, now)
     company.patch(user, id, { user_name: newmobile, telephone: newmobile })
     sessions.endSessions(db, id)
-  },
+  }),
 
   CancellationAccount: open((fields, { db, now, discard }) => {
     const { loginName: mobile = '' } = fields

@@ -1,4 +1,4 @@
-import type { Actions, Context } from '../../actions'
+import { type Actions, type Context, everybody } from '../../actions'
 import { refuse, sessions, user } from '../../books'
 import { desktopSignIn, startCode } from './kinds'
 
@@ -15,38 +15,39 @@ function needCode(context: Context, code = '') {
 
 /** The step that secures the start of the app, and the word that lets a desktop in. */
 export const secureSignIn: Actions = {
-  GetSecureSetting: (_, { user: { is_command_password, is_fingerprint_password } }) => ({
+  GetSecureSetting: everybody((_, { user: { is_command_password, is_fingerprint_password } }) => ({
     SecureSetting: { is_command_password, is_fingerprint_password },
-  }),
+  })),
 
   /** An empty code leaves the one that is set. */
-  SaveSecureSetting: (fields, context) => {
+  SaveSecureSetting: everybody((fields, context) => {
     const { is_command_password, is_fingerprint_password, login_command_password: code } = fields
     if (code) setCode(context, code)
     if (is_command_password === '1' && !codeOf(context)) refuse('请先设置口令密码')
     context.company.patch(user, context.user.id, { is_command_password, is_fingerprint_password })
-  },
+  }),
 
-  CheckLoginCommandPassword: ({ login_command_password }, context) =>
+  CheckLoginCommandPassword: everybody(({ login_command_password }, context) =>
     needCode(context, login_command_password),
+  ),
 
-  ResetLoginCommandPassword: (fields, context) => {
+  ResetLoginCommandPassword: everybody((fields, context) => {
     needCode(context, fields.old_login_command_password)
     setCode(context, fields.new_login_command_password ?? '')
     context.company.patch(user, context.user.id, { is_command_password: 1 })
-  },
+  }),
 
-  OnFingerprintLoginSuccess: () => {},
+  OnFingerprintLoginSuccess: everybody(() => {}),
 
   /** The scanned text of a desktop's sign-in code; the user decides on the page that follows. */
-  OnScanLoginQRCode: ({ unique_id }, { company }) => {
+  OnScanLoginQRCode: everybody(({ unique_id }, { company }) => {
     if (!unique_id?.trim()) refuse('二维码无效,请刷新后重新扫描')
     company.save(desktopSignIn, { unique_id })
-  },
+  }),
 
-  ScanAuthorizedLogin: ({ unique_id, is_login }, { company, user }) => {
+  ScanAuthorizedLogin: everybody(({ unique_id, is_login }, { company, user }) => {
     const scanned = unique_id && company.first(desktopSignIn, { unique_id, status: 0, user_id: user.id })
     if (!scanned) refuse('二维码已失效,请刷新后重新扫描')
     company.patch(desktopSignIn, scanned.id, { status: is_login === '1' ? 1 : 2 })
-  },
+  }),
 }

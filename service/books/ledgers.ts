@@ -1,0 +1,136 @@
+import type { Book } from './book'
+import { cents, millionths } from './booking'
+import { sql, type Db } from './database'
+import { yuan } from './fields'
+import { refuse } from './refusal'
+
+// What a ledger allows its balances to be. Every booking is held to it, whichever record caused it: once, as the
+// transaction ends, for on the way there a balance may well be beside itself.
+
+export interface Held {
+  /** As the books stand now, and before the transaction: all of the balance, and what the item itself has booked of it. */
+  now: Standing
+  before: Standing
+  item: number
+  party: number
+  /** The whole book. */
+  book: Book
+}
+interface Standing {
+  amount: number
+  own: number
+  quantity: number
+}
+/** Gives the text that refuses the transaction, if something does. What brings a balance nearer to its bounds always passes. */
+export type Bounds = (held: Held) => string | undefined
+
+const bounds = new Map<string, Bounds>()
+
+/** Declares what the balances of a ledger may be. A ledger that nobody declares has no bounds. */
+export function ledger(name: string, hold: Bounds): void {
+  if (bounds.has(name)) throw new Error(`There are two ledgers named ${name}.`)
+  bounds.set(name, hold)
+}
+
+/** For what somebody holds, such as an advance or petty cash: nobody uses more of it than there is. */
+export const notBelow0 =
+  (told: string | ((held: Held) => string)): Bounds =>
+  (held) =>
+    held.now.amount < 0 && held.now.amount < held.before.amount
+      ? typeof told === 'string'
+        ? told
+        : told(held)
+      : undefined
+
+/** How much of a debt is settled beyond what there is, or with somebody who doesn't owe it. */
+const beyond = ({ amount, own }: Standing) => {
+  const settled = amount - own
+  return own * settled > 0 ? Math.abs(settled) : Math.max(0, Math.abs(settled) - Math.abs(own))
+}
+
+/** For what is owed: the item is the debt's record. Nobody settles more of it than there is, nor that of another party. */
+export const debts =
+  (title: string): Bounds =>
+  ({ now, before }) => {
+    if (beyond(now) <= beyond(before)) return
+    const settled = Math.abs(before.amount - before.own)
+    return now.own === before.own
+      ? `金额不能大于${title}余额${yuan(before.amount)}`
+      : `该${title}已核销${yuan(settled)},请先撤回核销记录`
+  }
+
+interface Touched {
+  book: Book
+  ledger: string
+  item: number
+  party: number
+  amount: number
+  own: number
+  quantity: number
+}
+const touched = new WeakMap<Db, Map<string, Touched>>()
+
+/** Remembers that a record has moved a balance, to be looked at as the transaction ends. */
+export function touch(
+  book: Book,
+  record: number,
+  change: { ledger: string; item: number; party: number; amount: number; charge: number; quantity: number },
+): void {
+  const { ledger, item, party, quantity } = change
+  const held = touched.get(book.db)
+  if (!held || !bounds.has(ledger)) return
+  const key = `${book.id} ${ledger} ${item} ${party}`
+  const sum = held.get(key) ?? { book, ledger, item, party, amount: 0, own: 0, quantity: 0 }
+  const amount = change.amount - change.charge
+  sum.amount += amount
+  if (record === item) sum.own += amount
+  sum.quantity += quantity
+  held.set(key, sum)
+}
+
+function hold({ book, ledger, item, party, ...change }: Touched): string | undefined {
+  const now = sql(
+    book.db,
+    `select total(amount - charge) as amount, total(amount - charge) filter (where record = item) as own,
+       total(quantity) as quantity
+     from effects where book = ? and ledger = ? and item = ? and party = ?`,
+  ).get(book.id, ledger, item, party) as Standing
+  const before = {
+    amount: now.amount - change.amount,
+    own: now.own - change.own,
+    quantity: now.quantity - change.quantity,
+  }
+  const standing = ({ amount, own, quantity }: Standing) => ({
+    amount: amount / cents,
+    own: own / cents,
+    quantity: quantity / millionths,
+  })
+  return bounds.get(ledger)!({
+    now: standing(now),
+    before: standing(before),
+    item,
+    party,
+    book: book.whole,
+  })
+}
+
+/** Runs a change of the books: it is kept whole, within the bounds of every ledger, or not at all. */
+export function transact<T>(db: Db, run: () => T): T {
+  if (db.inTransaction) return run()
+  return db
+    .transaction(() => {
+      const held = new Map<string, Touched>()
+      touched.set(db, held)
+      try {
+        const done = run()
+        for (const each of held.values()) {
+          const told = hold(each)
+          if (told) refuse(told)
+        }
+        return done
+      } finally {
+        touched.delete(db)
+      }
+    })
+    .immediate()
+}

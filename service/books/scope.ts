@@ -1,0 +1,105 @@
+import type { Book } from './book'
+import { sql } from './database'
+import { anything } from './fields'
+
+// What of a book one of its users works with. The administrator chooses for each sort of data the items that a
+// sub-account may use, or those that it may not; records that name others are hidden from it.
+
+/** The sorts of data, each with the kind of its items. */
+export const scopeClasses = {
+  payee: { kind: 'counterparty' },
+  paytype: { kind: 'account' },
+  sponsor: { kind: 'category', type: 'sponsor' },
+  project: { kind: 'project' },
+  department: { kind: 'department' },
+  incometype: { kind: 'category', type: 'incometype' },
+  expendituretype: { kind: 'category', type: 'expendituretype' },
+} as const
+export type ScopeClass = keyof typeof scopeClasses
+
+export interface Scope {
+  /** Mode 2: all but the items; else the items alone. Without items the class is not restricted. */
+  classes: Partial<Record<ScopeClass, { mode: number; items: { data_id: number; data_name: string }[] }>>
+  /** 1: records without a project, or a department, are hidden too. */
+  is_restrict_project_data: number
+  is_restrict_department_data: number
+}
+/** By account book. */
+export const scopes = anything<Record<number, Scope>>({})
+
+/** What narrows a question to what a user may see, and the values that it needs. */
+export interface Sight {
+  records: string
+  values: { me: number; hidden: string }
+}
+
+const naming = [
+  'payee_id',
+  'paytype_id',
+  'project_id',
+  'department_id',
+  'sponsor_id',
+  'category_id',
+  'category_id2',
+]
+const hidden = '(select value from json_each(@hidden))'
+/** Whoever made a record, has to decide on it or has done so sees it whatever it names. */
+const mine = `user_id = @me or id in (select record from awaited where user_id = @me)
+  or id in (select record from decided where user_id = @me)`
+const outside = ['id', ...naming].map((name) => `coalesce(${name}, 0) not in ${hidden}`).join(' and ')
+/** A bill over several accounts names them in its rows. */
+const inParts = `(paytype_id is null or paytype_id <> 0 or not exists (
+  select 1 from json_each(fields, '$.paytype_list') part where part.value ->> 'paytype_id' in ${hidden}))`
+
+/** What a user sees of a book; nothing to say where the user sees all of it. */
+export function sightOf(book: Book, user: number, scope: Scope | undefined): Sight | undefined {
+  if (!scope) return
+  const ids = Object.entries(scope.classes).flatMap(([name, chosen]) =>
+    chosen?.items.length ? hiddenIn(book, name as ScopeClass, chosen) : [],
+  )
+  const named = [
+    outside,
+    inParts,
+    ...(scope.is_restrict_project_data === 1 ? ['(project_id is null or project_id <> 0)'] : []),
+    ...(scope.is_restrict_department_data === 1 ? ['(department_id is null or department_id <> 0)'] : []),
+  ]
+  if (!ids.length && named.length === 2) return
+  return {
+    records: `(${mine} or (${named.join(' and ')}))`,
+    values: { me: user, hidden: JSON.stringify(ids) },
+  }
+}
+
+interface Item {
+  id: number
+  branch: number | null
+  parent: number | null
+}
+
+/** The items of a class that a user may not use. Those below a category go with it, and it goes with them. */
+function hiddenIn(book: Book, name: ScopeClass, { mode, items }: NonNullable<Scope['classes'][ScopeClass]>) {
+  const { kind, type } = { type: undefined, ...scopeClasses[name] }
+  const all = sql(
+    book.db,
+    `select id, fields ->> 'branch_id' as branch, fields ->> 'parent_id' as parent from records
+     where book = ? and kind = ? and (? is null or type = ?)`,
+  ).all(book.id, kind, type ?? null, type ?? null) as Item[]
+  const chosen = new Set(items.map(({ data_id }) => Number(data_id)))
+  const branches = all.filter(({ id }) => chosen.has(id))
+  const isBelow = ({ parent }: Item) => !!parent && branches.some(({ branch }) => branch === parent)
+  const isAbove = ({ branch }: Item) => !!branch && branches.some(({ parent }) => parent === branch)
+  const hides = (item: Item) =>
+    mode === 2
+      ? chosen.has(item.id) || isBelow(item)
+      : !chosen.has(item.id) && !isBelow(item) && !isAbove(item)
+  return all.filter(hides).map(({ id }) => id)
+}
+
+/** Puts what a user may see in the place of the tables that a question names. */
+export function narrowed(text: string, { records }: Sight): string {
+  const tables = `records as not materialized (select * from main.records where ${records}),
+    effects as not materialized (select * from main.effects
+      where party not in ${hidden} and item not in ${hidden}
+        and not exists (select 1 from main.records where id = item and kind in ('receivable', 'payable') and not ${records}))`
+  return /^\s*with\b/i.test(text) ? text.replace(/with/i, `with ${tables},`) : `with ${tables} ${text}`
+}

@@ -1,0 +1,209 @@
+import { beforeEach, expect, test } from 'vitest'
+import {
+  accountBook,
+  auditSetting,
+  balance,
+  Book,
+  company,
+  date,
+  flows,
+  idOf,
+  kind,
+  money,
+  openBooks,
+  rows,
+  text,
+  user,
+  type Db,
+  type Scope,
+} from '.'
+import { account } from '../rooms/accounts/kinds'
+import { category } from '../rooms/categories/kinds'
+import { counterparty } from '../rooms/counterparties/kinds'
+import { project } from '../rooms/projects/kinds'
+
+// What a sub-account gets to see of a book, by what the administrator has chosen for it.
+
+const bill = kind(
+  'sightBill',
+  {
+    money,
+    date,
+    payee_id: idOf('counterparty'),
+    paytype_id: idOf('account'),
+    project_id: idOf('project'),
+    category_id: idOf('category.incometype'),
+    category_id2: idOf('category.incometype'),
+    paytype_list: rows({ paytype_id: idOf('account'), money }),
+    detail: text,
+  },
+  {
+    title: '账单',
+    approval: 961,
+    revocation: 962,
+    amount: 'money',
+    effects: ({ paytype_id, money }) =>
+      paytype_id ? [{ ledger: 'account', item: paytype_id, amount: money }] : [],
+  },
+)
+
+let db: Db
+let book: Book
+let [clerk, chief] = [0, 0]
+const nobody: Scope = { classes: {}, is_restrict_project_data: 0, is_restrict_department_data: 0 }
+const by = (id: number, scope?: Partial<Scope>) =>
+  new Book(
+    db,
+    book.id,
+    { user: { id, name: `${id}` }, now: '2026-03-15 09:00:00' },
+    scope && { ...nobody, ...scope },
+  )
+const chosen = (mode: number, ...ids: number[]) => ({
+  mode,
+  items: ids.map((data_id) => ({ data_id, data_name: '' })),
+})
+
+beforeEach(() => {
+  db = openBooks()
+  const actor = { user: { id: 0, name: '' }, now: '2026-03-15 09:00:00' }
+  const { id } = new Book(db, 0, actor).save(company, { company_name: '青禾' })
+  const owner = new Book(db, id, actor)
+  chief = owner.save(user, { user_name: 'chief', user_type: 1 }).id
+  clerk = owner.save(user, { user_name: 'clerk' }).id
+  book = new Book(db, owner.save(accountBook, { book_name: '账本' }).id, {
+    ...actor,
+    user: { id: chief, name: 'chief' },
+  })
+})
+
+test('records that name what is not for a user are hidden: in lists, sums, balances and questions of one’s own', () => {
+  const [one, other] = ['甲', '乙'].map((customer_name) => book.save(counterparty, { customer_name }).id) as [
+    number,
+    number,
+  ]
+  const [cash, bank] = ['现金', '银行'].map((paytype_name) => book.save(account, { paytype_name }).id) as [
+    number,
+    number,
+  ]
+  const { id: fair } = book.save(project, { project_name: '展会' })
+  const add = (detail: string, fields: object) =>
+    book.save(bill, { money: 10, date: '2026-03-01', detail, ...fields })
+  add('a', { payee_id: one, paytype_id: cash })
+  add('b', { payee_id: other, paytype_id: cash })
+  add('c', { paytype_id: bank, project_id: fair })
+  add('d', { paytype_list: [{ paytype_id: bank, money: 10 }] })
+  const seen = (scope: Partial<Scope>) => {
+    const narrow = by(clerk, scope)
+    const { rows, count, money } = narrow.list(bill, { order: 'id', page: {}, sum: ['money'] })
+    const found = rows.map(({ detail }) => detail).join('')
+    expect([count, money]).toEqual([rows.length, rows.length * 10])
+    const asked = narrow.ask<{ detail: string }>(
+      "select r.fields ->> 'detail' as detail from records r where r.book = @book and r.kind = 'sightBill' order by r.id",
+    )
+    expect(asked.map(({ detail }) => detail).join('')).toBe(found)
+    return found
+  }
+  expect(seen({})).toBe('abcd')
+  expect(seen({ classes: { payee: chosen(1, one) } })).toBe('acd')
+  expect(seen({ classes: { payee: chosen(2, one) } })).toBe('bcd')
+  expect(seen({ classes: { paytype: chosen(1, cash) } })).toBe('ab')
+  expect(seen({ classes: { payee: chosen(1, one), paytype: chosen(2, cash) } })).toBe('cd')
+  expect(seen({ is_restrict_project_data: 1 })).toBe('c')
+  expect(seen({ classes: { project: chosen(2, fair) }, is_restrict_project_data: 1 })).toBe('')
+
+  const narrow = by(clerk, { classes: { payee: chosen(1, one), paytype: chosen(1, cash) } })
+  expect(narrow.all(counterparty).map(({ id }) => id)).toEqual([one])
+  expect(() => narrow.get(counterparty, other)).toThrow('数据不存在')
+  // The balance of an account that a user sees is whole; a total adds up only what the user sees.
+  expect([balance(narrow, 'account', { item: cash }).amount, balance(narrow, 'account').amount]).toEqual([
+    20, 20,
+  ])
+  expect(balance(narrow.whole, 'account').amount).toBe(30)
+  expect(flows(narrow, 'account', { page: {} }).rows.map(({ amount }) => amount)).toEqual([10])
+})
+
+test('a category brings those below and above it along', () => {
+  const add = (category_name: string, branch_id: number, parent_id = 0) =>
+    book.save(category, { category_type: 'incometype', category_name, branch_id, parent_id }).id
+  const [sales, shop, web, rent] = [add('销售', 1), add('门店', 2, 1), add('网络', 3, 1), add('租金', 4)]
+  const seen = (mode: number, id: number) =>
+    by(clerk, { classes: { incometype: chosen(mode, id) } })
+      .all(category, { order: 'id' })
+      .map((each) => each.id)
+  expect(seen(1, sales)).toEqual([sales, shop, web])
+  expect(seen(1, shop)).toEqual([sales, shop])
+  expect(seen(2, sales)).toEqual([rent])
+  expect(seen(2, shop)).toEqual([sales, web, rent])
+})
+
+test('what somebody has entered or has to approve stays open, whatever it names', () => {
+  const [one, other] = ['甲', '乙'].map((customer_name) => book.save(counterparty, { customer_name }).id) as [
+    number,
+    number,
+  ]
+  const audit_user_list = [{ user_id: clerk, user_name: '', audit_user_group_id: 0 }]
+  const own = by(clerk).save(bill, { date: '2026-03-01', payee_id: other })
+  const { id: setting } = book.save(auditSetting, { workflow_type: 961, audit_mode: 1, audit_user_list })
+  const waits = book.save(bill, { date: '2026-03-01', payee_id: other })
+  book.remove(auditSetting, setting)
+  book.save(bill, { date: '2026-03-01', payee_id: other })
+  const narrow = by(clerk, { classes: { payee: chosen(1, one) } })
+  const ids = () => narrow.all(bill, { order: 'id' }).map(({ id }) => id)
+  expect(ids()).toEqual([own.id, waits.id])
+  narrow.audit(bill, waits.id, { auditType: '1' })
+  expect(ids()).toEqual([own.id, waits.id])
+})
+
+test('what approvers have passed changes only with their word', () => {
+  const { id: shop } = book.save(project, { project_name: '门店' })
+  const user_list = [{ user_id: chief, user_name: '', audit_user_group_id: 0 }]
+  const apart = { workflow_type: 961, audit_mode: 2, audit_type: 2 }
+  const { id: setting } = book.save(auditSetting, {
+    ...apart,
+    project_audit_user_list: [{ item_id: shop, user_list }] as never,
+  })
+  const mine = by(clerk)
+  const { id } = mine.save(bill, { date: '2026-03-01', money: 5, project_id: shop })
+  by(chief).audit(bill, id, { auditType: '1' })
+  // Without its project nobody would have to approve it: it still goes to whoever has passed it.
+  const corrected = mine.save(bill, { money: 99_999, project_id: 0 }, id)
+  expect(corrected.audit_status).toBe(1)
+  expect(mine.save(bill, { money: 99_999 }, id).audit_status).toBe(1)
+  expect(() => mine.audit(bill, id, { auditType: '1' })).toThrow('您不是当前审核人')
+  by(chief).audit(bill, id, { auditType: '1' })
+  expect(() => mine.remove(bill, id)).toThrow('请先申请撤销')
+  // Where nobody is set to approve any more, the administrator decides.
+  book.remove(auditSetting, setting)
+  mine.applyRevoke(bill, id, {})
+  by(chief).auditRevoke(bill, id, { auditType: '1' })
+  const steps = book.approval(bill, id)?.steps.map((step) => step.operate_command)
+  expect(steps?.join()).toBe('审核通过,审核通过,申请撤销,撤销通过')
+})
+
+test('nobody overwrites what he has not seen', () => {
+  const { id, revision } = book.save(bill, { date: '2026-03-01', money: 5 })
+  by(clerk).save(bill, { money: 6, revision }, id)
+  expect(() => book.save(bill, { detail: '旧', revision }, id)).toThrow('该数据已被修改')
+  expect(() => book.remove(bill, id, { revision })).toThrow('该数据已被修改')
+  expect(book.save(bill, { detail: '照旧' }, id).money).toBe(6)
+})
+
+test('nothing waits for an approver who has gone', () => {
+  const audit_user_list = [{ user_id: clerk, user_name: '', audit_user_group_id: 0 }]
+  book.save(auditSetting, { workflow_type: 961, audit_mode: 1, audit_user_list })
+  const { id } = book.save(bill, { date: '2026-03-01' })
+  new Book(db, book.company, book.actor).patch(user, clerk, { is_lock: 1 })
+  book.releaseGone()
+  expect(by(chief).audit(bill, id, { auditType: '1' }).audit_status).toBe(3)
+})
+
+test('the log tells who did what, and no secret', () => {
+  const { id } = by(clerk).save(bill, { date: '2026-03-01', money: 12.5, detail: '门店销售' })
+  by(clerk).remove(bill, id)
+  expect(
+    book.ask('select user_id, action_type, remark from operations where book = @book order by id'),
+  ).toEqual([
+    { user_id: clerk, action_type: '添加账单', remark: '2026-03-01 12.50元 门店销售' },
+    { user_id: clerk, action_type: '删除账单', remark: '2026-03-01 12.50元 门店销售' },
+  ])
+})
