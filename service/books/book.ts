@@ -118,10 +118,10 @@ export class Book {
   }
 
   /** One page of a list over several kinds, by the columns that they share. Each row names its kind. */
-  mixed(
-    of: Kind[],
+  mixed<S extends Shape = any>(
+    of: Kind<S>[],
     query: Query<Record<Column, any>> & { page: Page; sum?: Column[] },
-  ): { rows: (Stored<any> & { kind: string })[] } & Totals<Column> {
+  ): { rows: (Stored<S> & { kind: string })[] } & Totals<Column> {
     const { size, offset } = slice(query.page)
     const asked = together(of)
     const { text, values } = select(this.id, asked, query).rows(size, offset)
@@ -292,6 +292,8 @@ export class Book {
     upToDate(record, change)
     const before = this.approval(kind, record.id)
     if (record.audit_status !== 3 || !before || before.revocation) refuse('该数据当前不能变更审核状态')
+    const held = kind.held?.(record, this.whole)
+    if (held) refuse(held)
     if (!approves(before, this.actor.user.id)) refuse('您不是当前审核人')
     const approval = approvalOf(this.whole, kind, record, before) ?? refuse('该数据没有设置审核人')
     const step = this.#step('变更为待审核', '')
