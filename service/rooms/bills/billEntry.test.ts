@@ -19,6 +19,9 @@ import { advance } from '../advances/kinds'
 import { expenditure, income } from './kinds'
 import { counterparty } from '../counterparties/kinds'
 import { createCompany } from '../session/newCompany'
+import { reimbursement } from '../staff/claimKind'
+import { employee } from '../staff/kinds'
+import { pettyCashUse } from '../staff/loanKinds'
 
 /** What other rooms bring into the books: a debt, an advance, an employee's petty cash. */
 const opening = kind(
@@ -26,7 +29,12 @@ const opening = kind(
   { ledger: text, item: code, party: code, amount: money },
   { effects: ({ id, ledger, item, party, amount }) => [{ ledger, item: item || id, party, amount }] },
 )
-const claim = kind('test.claim', { employee_id: code })
+/** Somebody who holds petty cash, and claims of hers. */
+let holder = 0
+const claim = (money: number) => ({
+  relation_type: 2,
+  relation_id: book.save(reimbursement, { employee_id: holder, money, date: '2026-03-01' }).id,
+})
 
 let book: Book
 let company: Book
@@ -65,6 +73,7 @@ beforeEach(() => {
   bank = book.save(account, { paytype_name: '工商银行' }).id
   const named = (customer_name: string) => book.save(counterparty, { customer_name }).id
   ;[party, other] = [named('晨光文具店'), named('海棠花艺')]
+  holder = book.save(employee, { real_name: '周禾' }).id
 })
 
 test('the accounts follow a bill through its changes', () => {
@@ -168,21 +177,26 @@ test("a counterparty's advance pays in an account's place, as far as it goes", (
 })
 
 test('petty cash pays as much of a claim as its employee holds, and a claim is paid once', () => {
-  open('petty_cash', 120, { party: 8 })
-  const held = () => left('petty_cash', { party: 8 })
-  const from = () => ({ relation_type: 2, relation_id: book.save(claim, { employee_id: 8 }).id })
-  const large = from()
+  open('petty_cash', 120, { party: holder })
+  const held = () => left('petty_cash', { party: holder })
+  /** What the employee's records say of it. */
+  const used = () => book.all(pettyCashUse).map(({ money }) => money)
+  const large = claim(300)
   const expenditureId = pay({ money: 300, paytype_id: bank, is_petty_cash_offset: 1, ...large })
-  expect([accounts(), held()]).toEqual([[0, -180], 0])
+  expect([accounts(), held(), used()]).toEqual([[0, -180], 0, [120]])
   expect(() => pay({ money: 300, paytype_id: bank, is_petty_cash_offset: 2, ...large })).toThrow('已转为支出')
 
   pay({ expenditureId, money: 100, paytype_id: -3, is_petty_cash_offset: 1 })
-  expect([accounts(), held()]).toEqual([[0, 0], 20])
-  expect(() => pay({ money: 21, paytype_id: -3, is_petty_cash_offset: 1, ...from() })).toThrow(
+  expect([accounts(), held(), used()]).toEqual([[0, 0], 20, [100]])
+  expect(() => pay({ money: 21, paytype_id: -3, is_petty_cash_offset: 1, ...claim(21) })).toThrow(
     '金额不能大于备用金余额20.00',
   )
   pay({ expenditureId, money: 100, paytype_id: cash, is_petty_cash_offset: 2 })
-  expect([accounts(), held()]).toEqual([[-100, 0], 120])
+  expect([accounts(), held(), used()]).toEqual([[-100, 0], 120, []])
+  // The rest of the claim is paid by another bill, and then there is no more of it.
+  const rest = pay({ money: 200, paytype_id: bank, is_petty_cash_offset: 2, ...large })
+  expect(() => pay({ money: 1, paytype_id: bank, ...large })).toThrow('已转为支出')
+  ask('DeleteExpenditure', { expenditureId: rest })
   ask('DeleteExpenditure', { expenditureId })
   expect([accounts(), held()]).toEqual([[0, 0], 120])
   pay({ money: 300, paytype_id: bank, is_petty_cash_offset: 2, ...large })
@@ -191,11 +205,10 @@ test('petty cash pays as much of a claim as its employee holds, and a claim is p
 })
 
 test('what a request leaves out, or says twice, costs nobody money', () => {
-  open('petty_cash', 120, { party: 8 })
-  const from = { relation_type: 2, relation_id: book.save(claim, { employee_id: 8 }).id }
+  open('petty_cash', 120, { party: holder })
   // Its accounts pay a bill of several parts, whatever else is named.
   const paytype_list = [{ paytype_id: cash, money: 60 }]
-  pay({ money: 60, paytype_id: -3, is_petty_cash_offset: 1, paytype_list, ...from })
+  pay({ money: 60, paytype_id: -3, is_petty_cash_offset: 1, paytype_list, ...claim(60) })
   expect([accounts(), left('petty_cash')]).toEqual([[-60, 0], 120])
 
   // A charge takes money away, never brings it.

@@ -1,7 +1,8 @@
 import { decisions, needs, saving, type Actions, type Context } from '../../actions'
-import { date as day, money, refuse, round, rows, text, yuan, type Book, type Request } from '../../books'
+import { date as day, money, refuse, round, rows, text, yuan, type Request } from '../../books'
 import { checkAnswers } from '../categories/attributes'
-import { billSides, type Bill, type Side } from './kinds'
+import { payClaim } from '../staff/claims'
+import { billSides, expenditure, type Bill, type Side } from './kinds'
 
 // What writes income and expense bills: their entry, and the decisions on them.
 
@@ -19,7 +20,7 @@ export function enterBill(context: Context, side: Side, fields: BillFields): Bil
   const bill = book.save(kind, { ...fields, ...completed(fields, old) }, old?.id)
   if (!bill.paytype_id && !bill.paytype_list.length) refuse('支付账户不能为空')
   if ([bill, ...bill.paytype_list].some(({ charge_amount }) => charge_amount < 0)) refuse('手续费不能小于0')
-  refuseSecondPayment(book, side, bill)
+  if (kind === expenditure && bill.relation_type === 2) payClaim(book, bill)
   checkAnswers(book, kind, bill)
   return bill
 }
@@ -117,13 +118,6 @@ function severalAccounts(fields: BillFields, list: Bill['paytype_list'], old?: B
   if (sum('money') !== Number(fields.money)) refuse('账单金额与各账户金额之和不一致')
   // Nothing pays besides the accounts of its parts.
   return { money: sum('money'), charge_amount: sum('charge_amount'), ...onlyParts }
-}
-
-/** An expense claim is paid once. */
-function refuseSecondPayment(book: Book, { kind }: Side, { relation_id, relation_type }: Bill): void {
-  const paid = { relation_id, relation_type, audit_status: [1, 3] }
-  if (relation_id && relation_type === 2 && book.total(kind, { where: paid }).count > 1)
-    refuse('该报销单已转为支出')
 }
 
 /** By which fields a company may want bills compared, in the order of their codes. The amount always counts. */

@@ -11,6 +11,7 @@ import {
   type Effect,
   type Stored,
 } from '../../books'
+import { claimBilled, claimPaid } from '../staff/claimKind'
 import { fromPettyCash, settle, settledFields, settlement, settlings } from '../settlement/settling'
 
 /** The categories of its side, on two levels. */
@@ -110,7 +111,12 @@ export const expenditure = kind('expenditure', shapeOf('category.expendituretype
   module: 'expenditure_list',
   flows: [2],
   derive: settle(settlings.expenditure),
-  effects: (bill) => [...throughAccounts(bill, -1, 2), ...settlement(settlings.expenditure, bill)],
+  reserves: claimBilled,
+  effects: (bill) => [
+    ...throughAccounts(bill, -1, 2),
+    ...settlement(settlings.expenditure, bill),
+    ...claimPaid(bill),
+  ],
 })
 
 /** What an income and an expense bill call the same things. */

@@ -20,7 +20,7 @@ export const settlings = {
 type Settling = (typeof settlings)[keyof typeof settlings]
 
 /** The pseudo account of the petty cash that an employee holds. */
-const pettyCash = -3
+export const pettyCashAccount = -3
 
 /** How the ledgers of debts tell what was paid from what was written off. */
 export const debtFlows = { paid: 1, writtenOff: 2 }
@@ -97,7 +97,7 @@ function settledDebts({ ledger, debt }: Settling, bill: Bill, book: Book): Bill[
 }
 
 function usedPettyCash(bill: Bill, book: Book): Bill['petty_cash_list'] {
-  const wholly = bill.paytype_id === pettyCash
+  const wholly = bill.paytype_id === pettyCashAccount
   if (!wholly && bill.is_petty_cash_offset !== 1) return []
   const [claim] = book.ask<{ employee_id: number }>(
     'select employee_id from records where id = @id and book = @book and employee_id > 0',

@@ -1,14 +1,21 @@
-import { type Actions, everybody, needs } from '../../actions'
-import { refuse } from '../../books'
+import { type Actions, everybody, needs, saving, viewing } from '../../actions'
+import { refuse, sessions, type Book } from '../../books'
+import { qrCode } from '../counterparties/qrCode'
 import { department, employee } from './kinds'
 
+/** Where the staff sign in by themselves. */
+const program = 'https://staff.orvenla.example/login'
+
+/** Each department as it is called now. */
+const departmentNames = (book: Book) =>
+  new Map(book.all(department).map((each) => [each.id, each.department_name]))
+
 export const EmployeeService: Actions = {
-  /** The staff, each with its department as that is called now. */
   GetEmployeeList: everybody((fields, { book, may }) => {
     const { status, department_id, keyword } = fields
     const where = { status, department_id }
     const { rows, count } = book.list(employee, { where, keyword, order: 'sort_id', page: fields })
-    const names = new Map(book.all(department).map((each) => [each.id, each.department_name]))
+    const names = departmentNames(book)
     return {
       EmployeeList: rows.map((person) => ({
         id: person.id,
@@ -18,9 +25,40 @@ export const EmployeeService: Actions = {
         status: person.status,
         department_id: person.department_id,
         department_name: names.get(person.department_id) ?? '',
+        is_bind_weixin: person.has_bind_wx,
       })),
       RecordCount: count,
     }
+  }),
+
+  GetEmployeeInfo: viewing(employee, 'employeeId', (person, { book }) => ({
+    EmployeeInfo: {
+      ...person,
+      department_name: departmentNames(book).get(person.department_id) ?? '',
+      qrcodeimage: qrCode(`${program}?employee=${person.id}`),
+    },
+  })),
+
+  SaveEmployee: needs(saving('employee_list', 'employeeId'), (fields, { book, db }) => {
+    const { employeeId, password, ...given } = fields
+    const isNew = !(Number(employeeId) > 0)
+    // Only whoever signs in there binds an account.
+    const input = { ...given, has_bind_wx: undefined, headimgurl: undefined, nickname: undefined }
+    const { id, department_id } = book.save(employee, input, employeeId)
+    if (!department_id) refuse('请选择部门')
+    if (isNew && password) sessions.setPassword(db, id, sessions.digest(password))
+    return { id }
+  }),
+
+  DeleteEmployee: needs('employee_list.delete', ({ employeeId, revision }, { book }) => {
+    const { id } = book.get(employee, employeeId)
+    if (book.inUse(employee, id)) refuse('该员工已有单据记录,不能删除。如已离职,请将工作状态改为离职。')
+    book.remove(employee, id, { revision })
+  }),
+
+  WeiXinUnbindByManager: needs('employee_list.edit', ({ employeeId }, { book }) => {
+    const { id } = book.get(employee, employeeId)
+    book.patch(employee, id, { has_bind_wx: 0, headimgurl: '', nickname: '' })
   }),
 
   GetDepartmentList: everybody((fields, { book }) => {

@@ -1,0 +1,224 @@
+import { type Action, type Actions, type Context, decisions, everybody, needs, saving } from '../../actions'
+import {
+  balance,
+  refuse,
+  shown,
+  slice,
+  statusText,
+  trail,
+  user as users,
+  yuan,
+  type Book,
+  type Kind,
+  type Request,
+} from '../../books'
+import { expenditure } from '../bills/kinds'
+import { answered, checkAnswers } from '../categories/attributes'
+import { department } from './kinds'
+import { fundApply, loan, loanCategories, pettyCash, pettyCashUse, type Loan } from './loanKinds'
+
+// Staff loans and petty cash answer the same actions; `loan_type` says which is meant.
+
+interface Family {
+  loan_type: 1 | 2
+  kind: Kind<typeof loan.shape>
+  /** All that its lists hold. */
+  kinds: Kind<typeof loan.shape>[]
+  module: 'loan_list' | 'petty_cash_list'
+  ledger: 'loan' | 'petty_cash'
+  /** What a new record is: money to the employee, and back. */
+  out: number
+  back: number
+}
+const families: Record<1 | 2, Family> = {
+  1: { loan_type: 1, kind: loan, kinds: [loan], module: 'loan_list', ledger: 'loan', out: 1, back: 2 },
+  2: {
+    loan_type: 2,
+    kind: pettyCash,
+    kinds: [pettyCash, pettyCashUse],
+    module: 'petty_cash_list',
+    ledger: 'petty_cash',
+    out: 3,
+    back: 5,
+  },
+}
+
+/** The actions of both families under one name each. */
+function ofBoth(make: (family: Family) => Actions): Actions {
+  const [loans, cash] = [make(families[1]), make(families[2])]
+  const pick = (name: string): Action =>
+    Object.assign(
+      (fields: Request, context: Context) =>
+        (fields.loan_type === '2' ? cash : loans)[name]!(fields, context),
+      { for: loans[name]!.for },
+    )
+  return Object.fromEntries(Object.keys(loans).map((name) => [name, pick(name)]))
+}
+
+const orders: Record<string, '-id' | '-date' | '-last_modify_time'> = {
+  1: '-id',
+  2: '-date',
+  3: '-last_modify_time',
+}
+
+function criteria(fields: Request) {
+  const period = { from: fields.start_time, to: fields.end_time }
+  return {
+    category_id: fields.category_id,
+    audit_status: fields.status,
+    employee_id: Number(fields.employee_id) || undefined,
+    sponsor_id: fields.sponsor_id,
+    paytype_id: fields.paytype_id,
+    // A bill that found no petty cash left has used none.
+    amount: { from: 0.01 },
+    ...(fields.time_type === '2' ? { add_time: period } : { date: period }),
+  }
+}
+
+/** What the employees asked for have got and given back, and what they still hold: only they change that. */
+function totals({ kinds, ledger }: Family, book: Book, fields: Request) {
+  const { category_id, audit_status = 3, ...where } = criteria(fields)
+  const sum = (sign: 1 | -1) => {
+    const categories = Object.keys(loanCategories)
+      .map(Number)
+      .filter((each) => loanCategories[each]!.sign === sign)
+      .filter((each) => !Number(category_id) || each === Number(category_id))
+    const { amount } = book.mixed(kinds, {
+      where: { ...where, audit_status: audit_status || 3, category_id: categories },
+      keyword: fields.keyword,
+      page: { pageSize: '1' },
+      sum: ['amount'],
+    })
+    return yuan(amount)
+  }
+  return {
+    total_loan_amount: sum(1),
+    total_repayment_amount: sum(-1),
+    total_torepaid_amount: yuan(balance(book, ledger, { party: where.employee_id }).amount),
+  }
+}
+
+/** A record as lists and its detail show it. */
+const shownLoan = (record: Loan) => ({
+  ...shown(loan, record),
+  category_name: loanCategories[record.category_id]?.name ?? '',
+  status: record.audit_status,
+  status_cn: statusText(record),
+})
+
+interface Holder {
+  employee_id: number
+  employee_name: string
+  status: number
+  department_id: number
+  held: number
+  count: number
+}
+
+/** The staff with what each of them still holds, whoever holds most first. */
+function holders({ ledger }: Family, fields: Request, book: Book) {
+  const { size, offset } = slice(fields)
+  const found = book.ask<Holder>(
+    `select *, count(*) over () as count from (
+       select records.id as employee_id, fields ->> 'real_name' as employee_name, status, department_id,
+         fields ->> 'sort_id' as place, total(effects.amount) / 100.0 as held
+       from records left join effects
+         on effects.book = @book and effects.ledger = @ledger and effects.party = records.id
+       where records.book = @book and kind = 'employee' and deleted = 0 and instr(words, @keyword) > 0
+         and (@status = 0 or status = @status) and (@department = 0 or department_id = @department)
+       group by records.id)
+     where held <> 0 or not @zero order by held desc, place, employee_id limit @size offset @offset`,
+    {
+      ledger,
+      keyword: (fields.keyword ?? '').trim().toLowerCase(),
+      status: Number(fields.status) || 0,
+      department: Number(fields.department_id) || 0,
+      zero: fields.un_show_zero === '1' ? 1 : 0,
+      size,
+      offset,
+    },
+  )
+  const names = new Map(book.all(department).map((each) => [each.id, each.department_name]))
+  return {
+    EmployeeList: found.map(({ employee_id, employee_name, status, department_id, held }) => ({
+      employee_id,
+      employee_name,
+      status,
+      department_name: names.get(department_id) ?? '',
+      torepaid_amount: yuan(held),
+    })),
+    RecordCount: found[0]?.count ?? 0,
+  }
+}
+
+/** One record; what a bill has used stands among the petty cash. */
+function detail({ kinds, module }: Family, id: string | undefined, context: Context) {
+  const { book, company, may, need, user } = context
+  const kind = kinds.find((each) => book.find(each, id, true))
+  const record = kind && book.get(kind, id, true)
+  if (!record || !book.concerns(record, user.id)) need(`${module}.view`)
+  if (!record) refuse('数据不存在或已被删除')
+
+  const maker = company.find(users, record.user_id, true)
+  const bill = record.owner_id ? book.whole.find(expenditure, record.owner_id) : undefined
+  return {
+    ...shownLoan(record),
+    ...answered(book)(record),
+    ...trail(book.approval(kind!, record.id)),
+    user_name: maker?.real_name || maker?.user_name || '',
+    // What belongs to a bill comes back with it.
+    is_recyclebin: kind === pettyCashUse ? 0 : record.is_recyclebin,
+    expenditure_list: [bill].flatMap((each) =>
+      each ? [{ ...shown(expenditure, each), amount: yuan(each.money) }] : [],
+    ),
+    action_list: book.actions(kind!, record, may),
+  }
+}
+
+/** Gives money to an employee, or takes it back. A record stays what it once was. */
+function save({ kind, out, back, loan_type }: Family, { loanId, ...fields }: Request, { book }: Context) {
+  const isNew = !(Number(loanId) > 0)
+  const applied = isNew && Number(fields.relation_id) > 0 && book.get(fundApply, fields.relation_id)
+  if (applied && (applied.audit_status !== 3 || applied.fund_type !== loan_type)) refuse('该申请未通过审核')
+  const category_id = isNew ? (fields.op_type === '1' ? out : back) : undefined
+  const relation_id = applied ? applied.id : undefined
+  const saved = book.save(kind, { ...fields, category_id, relation_id }, loanId)
+  if (saved.money <= 0) refuse('输入金额不能为0')
+  if (!saved.paytype_id) refuse('请选择支付账户')
+  checkAnswers(book, kind, saved)
+  return { id: saved.id }
+}
+
+export const FinanceService: Actions = ofBoth((family) => {
+  const { kind, kinds, module, loan_type } = family
+  return {
+    GetLoanList: needs([`${module}.show`, `${module}.add`], (fields, { book }) => {
+      const { rows, count } = book.mixed(kinds, {
+        where: criteria(fields),
+        keyword: fields.keyword,
+        order: orders[fields.sort_order ?? ''] ?? '-id',
+        page: fields,
+      })
+      const answersOf = answered(book)
+      return {
+        LoanList: rows.map((row) => ({ ...shownLoan(row), attribute: answersOf(row).attribute })),
+        RecordCount: count,
+        ...totals(family, book, fields),
+      }
+    }),
+    GetLoanEmployeeList: needs([`${module}.show`, `${module}.add`], (fields, { book }) => ({
+      ...holders(family, fields, book),
+      ...totals(family, book, {}),
+      fund_apply_toaudit_count: book.total(fundApply, { where: { fund_type: loan_type } }).awaiting,
+    })),
+    // Who may see it follows from the record.
+    GetLoanInfo: everybody(({ loanId }, context) => ({ LoanInfo: detail(family, loanId, context) })),
+    SaveLoan: needs(saving(module, 'loanId'), (fields, context) => save(family, fields, context)),
+    ...decisions(kind, 'loanId', {
+      audit: 'AuditLoan',
+      applyRevoke: 'ApplyRevokeLoan',
+      auditRevoke: 'AuditRevokeLoan',
+      remove: 'DeleteLoan',
+    }),
+  }
+})

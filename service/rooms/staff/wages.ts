@@ -1,0 +1,56 @@
+import { type Actions, needs } from '../../actions'
+import { shown, yuan, type Book, type Kind, type Request } from '../../books'
+import { commission, payroll, piecework, timework } from './wageKinds'
+
+/** One page of what the staff have earned, by project, state and day. */
+function list(
+  kind: Kind,
+  { project_id, keyword, ...fields }: Request,
+  book: Book,
+  owed: 'amount' | 'amount_balance' = 'amount',
+) {
+  const where = {
+    project_id,
+    status: fields.pay_status ?? fields.status,
+    date: { from: fields.start_time, to: fields.end_time },
+    add_time: { from: fields.start_time1, to: fields.end_time1 },
+  }
+  const { rows, count, ...sums } = book.list(kind, {
+    where,
+    keyword,
+    order: '-date',
+    page: fields,
+    sum: [owed],
+  })
+  return {
+    rows: rows.map((row) => shown(kind, row)),
+    all: { RecordCount: count, total_amount: yuan(sums[owed]!) },
+  }
+}
+
+export const EmployeeService: Actions = {
+  GetPayrollDetailList: needs('payroll_list.show', (fields, { book }) => {
+    const { rows, all } = list(payroll, fields, book, 'amount_balance')
+    const PayrollList = rows.map((row) => {
+      const some = Number(row.paid_amount) > 0
+      const pay_status_cn = row.status === 2 ? '已发放' : some ? '部分发放' : '待发放'
+      return { ...row, pay_status_cn }
+    })
+    return { PayrollList, ...all }
+  }),
+  GetTimeworkListByUserId: needs('payroll_list.show', (fields, { book }) => {
+    const { rows, all } = list(timework, fields, book)
+    return { TimeworkList: rows, ...all }
+  }),
+  GetPieceworkListByUserId: needs('payroll_list.show', (fields, { book }) => {
+    const { rows, all } = list(piecework, fields, book)
+    return { PieceworkList: rows, ...all }
+  }),
+}
+
+export const StockService: Actions = {
+  GetCommissionToPayList: needs('payroll_list.show', (fields, { book }) => {
+    const { rows, all } = list(commission, fields, book)
+    return { CommissionList: rows, ...all }
+  }),
+}
