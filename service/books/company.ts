@@ -31,6 +31,10 @@ export const company = kind('company', {
   is_duplicate_bill_judgment: code,
   duplicate_bill_judgment: text,
   show_help: code,
+  /** 1: the figures of projects hold goods that came in and went out besides orders. */
+  project_include_inoutbound: code,
+  /** What a project's figures go by: 1 the day of the deal, 2 the day of payment. */
+  project_detail_show_type: { ...code, empty: 1 },
 })
 
 /** Switches that show or require optional fields on a book's forms, each 0 or 1. */

@@ -1,6 +1,7 @@
 import { type Actions, type Context, needs } from '../../actions'
 import { answerTotals, answered } from '../categories/attributes'
-import { shown, statusText, yuan, type Range, type Request } from '../../books'
+import { shown, statusText, yuan, type Book, type Range, type Request } from '../../books'
+import { figuresOf } from '../projects/terms'
 import { billSides, type Bill, type Side } from './kinds'
 
 export const FinanceService: Actions = {
@@ -30,12 +31,20 @@ function list(side: Side, fields: Request, { book, today }: Context) {
   return {
     rows: rows.map((bill) => ({ ...shownBill(side, bill), attribute: answersOf(bill).attribute })),
     RecordCount: count,
-    TotalMoney: yuan(money),
+    TotalMoney: yuan(fields.project_detail_show_type ? earned(side, fields, book) : money),
     TotalMoney_Month: yuan(book.total(kind, inMonth, 'money').money),
     TotalChargeAmount: yuan(charge_amount),
     UnAuditCount: awaiting,
     NumberAttributeTotal: answerTotals(book, kind, query),
   }
+}
+
+/** What the bills asked for come to in the figures of their project, which count no money twice. */
+function earned({ kind }: Side, fields: Request, book: Book): number {
+  const figure = kind.name === 'income' ? 'total_income' : 'total_expense'
+  const view = fields.project_detail_show_type === '2' ? 2 : 1
+  const id = Number(fields.project_id) || 0
+  return figuresOf(book, { ...fields, view, figures: [figure] }, id)(id)[figure]
 }
 
 /** A bill as lists and its detail show it. */

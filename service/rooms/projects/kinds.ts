@@ -1,4 +1,4 @@
-import { answers, attachments, code, date, idOf, kind, place, text, type Stored } from '../../books'
+import { answers, attachments, code, date, idOf, kind, money, place, text, type Stored } from '../../books'
 
 /** On unless somebody says otherwise. */
 const on: typeof code = { ...code, empty: 1 }
@@ -16,8 +16,12 @@ export const project = kind(
     status: on,
     /** 0 stopped: no longer offered. */
     is_enabled: on,
+    /** Where a new one was put: 2 first, 1 last, 3 at its `sort_id`. */
+    position: code,
     sort_id: place,
     is_shop: code,
+    /** What it may cost; 0 for no budget. */
+    budget: money,
     remark: text,
     attach_list: attachments,
     answers,

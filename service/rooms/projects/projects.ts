@@ -1,36 +1,105 @@
-import { type Actions, everybody, needs, saving } from '../../actions'
+import { type Actions, type Context, everybody, needs, saving, viewing } from '../../actions'
+import { refuse, shown, yuan, yuans, type Book, type Request } from '../../books'
 import { answered, checkAnswers } from '../categories/attributes'
-import { refuse } from '../../books'
 import { project, type Project } from './kinds'
+import { figuresOf, profitOf, type Figure, type Figures, type View } from './terms'
 
 const noDate = '1900-01-01'
-
-const inList = ({ id, project_name, begin_date, end_date, status, sort_id, remark, add_time }: Project) => ({
-  id,
-  project_name,
+const dates = ({ begin_date, end_date }: Project) => ({
   begin_date: begin_date || noDate,
   end_date: end_date || noDate,
-  status,
-  sort_id,
-  remark,
-  add_time,
 })
 
+/** What a company's figures of projects go by, unless a page says otherwise. */
+export const viewOf = ({ settings }: Context, asked?: string): View =>
+  Number(asked || settings.project_detail_show_type) === 2 ? 2 : 1
+export const countsInOut = ({ settings }: Context) => settings.project_include_inoutbound === 1
+
+const sums = (figures: Figures) => ({
+  profit_sum: yuan(profitOf(figures)),
+  income_sum: yuan(figures.total_income + figures.total_inbound),
+  expenditure_sum: yuan(figures.total_expense + figures.total_outbound + figures.total_charge_amount),
+})
+
+/** Where a new project stands in the list: before all others, behind them, or at the place that was typed. */
+function placeOf(book: Book, { position, sort_id }: Request): string | undefined {
+  if (position === '1') {
+    const last = book.all(project, { order: '-sort_id', limit: 1 })[0]
+    return String(Math.max(last?.sort_id ?? 0, 98) + 1)
+  }
+  if (position !== '2') return sort_id
+  // Whoever stands there moves on, and whoever stands in the way of that.
+  let place = 1
+  for (const each of book.whole.all(project, { where: { sort_id: { from: 1 } }, order: 'sort_id' })) {
+    if (each.sort_id > place) break
+    book.patch(project, each.id, { sort_id: ++place })
+  }
+  return '1'
+}
+
 export const ProjectService: Actions = {
-  GetProjectList: everybody((fields, { book }) => {
+  /** Everybody may choose a project; what it has earned is told in the list of projects. */
+  GetProjectList: everybody((fields, context) => {
+    const { book, may } = context
     const { status, is_enabled, is_shop, keyword } = fields
     const where = { status, is_enabled, is_shop }
     const { rows, count } = book.list(project, { where, keyword, order: 'sort_id', page: fields })
     const answersOf = answered(book)
+    const earns = fields.is_list === '1' && may('project_list.show')
+    const figures = earns && figuresOf(book, { view: viewOf(context), inOut: countsInOut(context) })
     return {
-      ProjectList: rows.map((row) => ({ ...inList(row), attribute: answersOf(row).attribute })),
+      ProjectList: rows.map((row) => ({
+        id: row.id,
+        project_name: row.project_name,
+        ...dates(row),
+        status: row.status,
+        is_enabled: row.is_enabled,
+        sort_id: row.sort_id,
+        remark: row.remark,
+        add_time: row.add_time,
+        attribute: answersOf(row).attribute,
+        ...(figures && sums(figures(row.id))),
+      })),
       RecordCount: count,
     }
   }),
 
+  GetProjectInfo: viewing(project, 'projectId', (found, context, fields) => {
+    const { book } = context
+    const view = viewOf(context, fields.project_detail_show_type)
+    const inOut = countsInOut(context)
+    const asked = { ...fields, keyword: '', view, inOut }
+    const figures = figuresOf(book, asked, found.id)(found.id)
+    const owed: Figure[] = ['total_receivable', 'total_payable']
+    const open = figuresOf(book, { ...asked, view: 2, figures: owed }, found.id)(found.id)
+    return {
+      ProjectInfo: {
+        ...shown(project, found),
+        ...dates(found),
+        ...answered(book)(found),
+        action_list: book.actions(project, found, context.may),
+      },
+      ...yuans(figures),
+      ...sums(figures),
+      receivable_sum: yuan(open.total_receivable),
+      topay_sum: yuan(open.total_payable + figures.total_payroll + figures.total_reimbursement),
+      total_profit: yuan(figures.total_income - figures.total_expense),
+      total_receivablepayable: yuan(figures.total_receivable - figures.total_payable),
+      project_include_inoutbound: inOut ? 1 : 0,
+    }
+  }),
+
   SaveProject: needs(saving('project_list', 'projectId'), ({ projectId, ...fields }, { book }) => {
-    const saved = book.save(project, fields, projectId)
-    if (!saved.project_name) refuse('请填写项目名称')
+    const isNew = !(Number(projectId) > 0)
+    const sort_id = isNew ? placeOf(book, fields) : fields.sort_id
+    const saved = book.save(project, { ...fields, sort_id, budget: undefined }, projectId)
     checkAnswers(book, project, saved)
+    return { id: saved.id }
+  }),
+
+  DeleteProject: needs('project_list.delete', ({ projectId, revision }, { book }) => {
+    const { id } = book.get(project, projectId)
+    if (book.inUse(project, id)) refuse('该项目已有账单记录,不能删除。如不再使用,可以将其停用。')
+    book.remove(project, id, { revision })
   }),
 }

@@ -1,0 +1,120 @@
+import { type Actions, needs } from '../../actions'
+import { kinds, refuse, round, slice, yuan, type Book, type Request } from '../../books'
+import { project } from './kinds'
+import { figuresOf, recordsOf, type Figure } from './terms'
+
+// What a project has used of its budget: what was paid for it, and what still will be.
+const used = {
+  paid_amount: ['total_expense'],
+  payable_amount: ['total_payable'],
+  reimbursement_amount: ['total_reimbursement'],
+  payroll_commission_amount: [
+    'total_payroll',
+    'total_payroll_peicework',
+    'total_payroll_timework',
+    'total_commission',
+  ],
+} satisfies Record<string, Figure[]>
+type Part = keyof typeof used
+const figures: Figure[] = Object.values(used).flat()
+
+/** The kinds of record in a project's flow of money, as the app calls them. */
+const flowNames: Record<string, string> = {
+  income: '收入',
+  expenditure: '支出',
+  receivable: '应收款',
+  payable: '应付款',
+  prereceivable: '预收款',
+  prepayable: '预付款',
+  inbound: '其它入库',
+  outbound: '其它出库',
+}
+
+/** Every project that is asked for, with what it has used of its budget. */
+function budgets(book: Book, { status, is_enabled, keyword, sort_order }: Request) {
+  const figuresFor = figuresOf(book, { view: 2, figures })
+  const rows = book
+    .all(project, { where: { status, is_enabled }, keyword, order: 'sort_id' })
+    .map(({ id, project_name, budget }) => {
+      const sums = figuresFor(id)
+      const part = (name: Part) => round(used[name].reduce((sum, figure) => sum + sums[figure], 0))
+      const parts = { paid: part('paid_amount'), payable: part('payable_amount') }
+      const waiting = { claims: part('reimbursement_amount'), wages: part('payroll_commission_amount') }
+      const total = round(parts.paid + parts.payable + waiting.claims + waiting.wages)
+      return { project_id: id, project_name, budget, ...parts, ...waiting, total }
+    })
+  const by = { 2: 'budget', 3: 'total' } as const
+  const order = by[Number(sort_order) as 2 | 3]
+  return order ? rows.toSorted((a, b) => b[order] - a[order]) : rows
+}
+
+export const ProjectService: Actions = {
+  GetBudgetList: needs('budget_list.show', (fields, { book }) => {
+    const all = budgets(book, fields)
+    const { size, offset } = slice(fields)
+    return {
+      BudgetList: all
+        .slice(offset, offset + size)
+        .map(({ project_id, project_name, budget, total, ...part }) => ({
+          project_id,
+          project_name,
+          amount: yuan(budget),
+          total_paid: yuan(total),
+          balance: yuan(budget - total),
+          paid_amount: yuan(part.paid),
+          payable_amount: yuan(part.payable),
+          reimbursement_amount: yuan(part.claims),
+          payroll_commission_amount: yuan(part.wages),
+          percent: budget > 0 ? round((total / budget) * 100) : 0,
+        })),
+      RecordCount: all.length,
+    }
+  }),
+
+  SaveBudget: needs(['budget_list.edit', 'budget_list.add'], ({ project_id, amount }, { book }) => {
+    if (Number(amount) < 0) refuse('预算金额不能小于0')
+    book.patch(project, book.get(project, project_id).id, { budget: amount })
+  }),
+
+  GetBudgetFinanceFlow: needs('budget_list.show', (fields, { book }) => {
+    const { id } = book.get(project, fields.project_id)
+    const { size, offset } = slice(fields)
+    const rows = recordsOf(book, { view: 2, figures }, id, size, offset)
+    return {
+      FinanceFlow: rows.map(({ id, kind, date, amount, name }) => ({
+        data_type: kind,
+        id,
+        flow_type: flowNames[kind] ?? kinds.get(kind)?.title,
+        amount: yuan(amount),
+        date,
+        payee_name: name,
+      })),
+      RecordCount: rows[0]?.count ?? 0,
+    }
+  }),
+
+  GetProjectFinanceFlow: needs(
+    ['project_list.view', 'project_list.show'],
+    ({ project_id, ...page }, { book }) => {
+      const flows = Object.keys(flowNames).flatMap((name) => kinds.get(name) ?? [])
+      const where = { project_id: book.get(project, project_id).id, audit_status: 3 }
+      const { rows, count } = book.mixed(flows, { where, order: '-date', page })
+      return {
+        FinanceFlow: rows.map((row) => ({
+          data_type: row.kind,
+          id: row.id,
+          flow_type: flowNames[row.kind],
+          amount: yuan(Number(row[amountOf(row.kind)])),
+          date: row.date,
+          payee_name: row.payee_name ?? '',
+          remark: row.detail ?? row.remark ?? '',
+        })),
+        RecordCount: count,
+      }
+    },
+  ),
+}
+
+/** The field that holds what a record of the kind comes to. */
+const amountOf = (kind: string) =>
+  Object.entries(kinds.get(kind)!.column).find(([, column]) => column === 'amount')![0]

@@ -1,0 +1,105 @@
+import { expect, test } from 'vitest'
+import { openCompany, type Reply } from '../../testing'
+import { account } from '../accounts/kinds'
+import { reimbursement } from '../staff/claimKind'
+import { employee } from '../staff/kinds'
+import { payroll, piecework } from '../staff/wageKinds'
+import { project } from './kinds'
+
+function open() {
+  const { ask, book, as } = openCompany()
+  const { id: paytype_id } = book.first(account)!
+  const { id: employee_id } = book.first(employee)!
+  const make = (project_name: string, more: object = {}): number =>
+    ask('ProjectService.SaveProject', { project_name, position: 1, ...more }).id
+  const id = make('花房')
+  const bill = (action: 'SaveIncome' | 'SaveExpenditure', money: number, more: object = {}): number =>
+    ask(`FinanceService.${action}`, {
+      money,
+      income_date: '2026-03-10',
+      expenditure_date: '2026-03-10',
+      paytype_id,
+      project_id: id,
+      ...more,
+    }).id
+  const owe = { employee_id, project_id: id, date: '2026-03-10' }
+  const show = (fields: object = {}): Reply =>
+    ask('ProjectService.GetProjectInfo', { projectId: id, ...fields })
+  const budget = (fields: object = {}): Reply[] => ask('ProjectService.GetBudgetList', fields).BudgetList
+  return { ask, as, book, id, make, bill, owe, show, budget }
+}
+
+test('a project earns what its records say, and its budget is used by what it costs', () => {
+  const { ask, book, id, bill, owe, show, budget } = open()
+  bill('SaveIncome', 1000, { charge_amount: 6, is_duplicate_bill_judgment: 0 })
+  const spent = bill('SaveExpenditure', 300)
+  const claim = book.save(reimbursement, { ...owe, money: 50 })
+  book.save(payroll, { ...owe, amount: 200, paid_amount: 80 })
+  book.save(piecework, { ...owe, amount: 40, status: 2 })
+  book.save(piecework, { ...owe, amount: 70, status: 1 }) // on a payroll sheet, which counts itself
+  const all = {
+    income_sum: '1000.00',
+    expenditure_sum: '306.00',
+    profit_sum: '484.00',
+    topay_sum: '170.00',
+    total_payroll: '120.00',
+    total_payroll_peicework: '40.00',
+    total_reimbursement: '50.00',
+  }
+  expect(show()).toMatchObject(all)
+  expect(show({ start_time: '2026-03-11' })).toMatchObject({ profit_sum: '0.00', income_sum: '0.00' })
+  const listed = ask('ProjectService.GetProjectList', { is_list: 1, keyword: '花房' }).ProjectList[0]
+  expect(listed).toMatchObject({ profit_sum: '484.00', begin_date: '1900-01-01' })
+
+  // The bill that pays a claim takes its place.
+  bill('SaveExpenditure', 50, { relation_id: claim.id, relation_type: 2 })
+  expect(show()).toMatchObject({
+    ...all,
+    expenditure_sum: '356.00',
+    total_reimbursement: '0.00',
+    topay_sum: '120.00',
+  })
+
+  ask('ProjectService.SaveBudget', { project_id: id, amount: '500' })
+  expect(budget({ sort_order: 2 })[0]).toMatchObject({
+    project_name: '花房',
+    amount: '500.00',
+    total_paid: '510.00',
+    balance: '-10.00',
+    paid_amount: '350.00',
+    payroll_commission_amount: '160.00',
+    percent: 102,
+  })
+  const flow = ask('ProjectService.GetBudgetFinanceFlow', { project_id: id, pageSize: 2 })
+  expect([flow.RecordCount, flow.FinanceFlow.length]).toEqual([4, 2])
+  expect(() => ask('ProjectService.SaveBudget', { project_id: id, amount: '-1' })).toThrow('不能小于0')
+
+  ask('FinanceService.DeleteExpenditure', { expenditureId: spent })
+  expect(show().profit_sum).toBe('784.00')
+  expect(() => ask('ProjectService.DeleteProject', { projectId: id })).toThrow('不能删除')
+  const { FinanceFlow } = ask('ProjectService.GetProjectFinanceFlow', { project_id: id })
+  expect(FinanceFlow.map((row: Reply) => [row.flow_type, row.amount])).toEqual([
+    ['支出', '50.00'],
+    ['收入', '1000.00'],
+  ])
+})
+
+test('a new project comes first, last, or where it was put', () => {
+  const { ask, book, make } = open()
+  const places = () =>
+    book.all(project, { order: 'sort_id' }).map(({ project_name, sort_id }) => `${sort_id} ${project_name}`)
+  make('最前', { position: 2 })
+  make('中间', { position: 3, sort_id: 50 })
+  make('最后', { position: 1 })
+  const [first, second, ...rest] = places()
+  expect([first, second, ...rest.slice(-3)]).toEqual([
+    '1 最前',
+    '2 云杉咖啡新店布置',
+    '50 中间',
+    '99 花房',
+    '100 最后',
+  ])
+  const { id } = book.first(project, { project_name: '中间' })!
+  ask('ProjectService.SaveProject', { projectId: id, project_name: '中间', position: 3, sort_id: 40 })
+  expect(places().at(-3)).toBe('40 中间')
+})
