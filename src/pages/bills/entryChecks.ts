@@ -1,9 +1,10 @@
 import { unfinishedUpload } from '@/common/attachments'
+import { isRequired, isSponsorRequired } from '@/common/companyRecords'
 import { same } from '@/common/numbers'
 import type { Check } from '@/components/save/useSave'
 import { confirm } from '@/shell/messages'
 import { openPage } from '@/shell/pages'
-import { type Entry, type Mode, isRequired, isSponsorRequired, offsets, partsOf } from './entryForm'
+import { type Entry, type Mode, offsets, partsOf } from './entryForm'
 import type { Side } from './entrySides'
 
 /** A picked record is there when both its id and its name are. */

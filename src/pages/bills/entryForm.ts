@@ -1,5 +1,5 @@
 import type { Attached } from '@/common/attachments'
-import { type CategoryItem, bookSettings } from '@/common/companyRecords'
+import type { CategoryItem } from '@/common/companyRecords'
 import { numFilter, same } from '@/common/numbers'
 import type { AttributeForm } from '@/components/attributeForm/useAttributeForm'
 import type { HandlingCharge } from '@/components/handlingCharge/useHandlingCharge'
@@ -118,9 +118,3 @@ export const totalOf = (form: Pick<EntryForm, 'payTypeMoneyList'>) =>
 /** Whether the bill settles what is open with its counterparty. */
 export const offsets = ({ customer_balance, is_receivablepayable_offset }: EntryForm) =>
   Number(customer_balance) > 0 && same(is_receivablepayable_offset, 1)
-
-export const isShown = (field: 'project' | 'department' | 'invoice') =>
-  same(bookSettings()[`is_${field}_show`], 1)
-export const isRequired = (field: 'project' | 'department') =>
-  isShown(field) && same(bookSettings()[`is_${field}_required`], 1)
-export const isSponsorRequired = () => same(bookSettings().is_sponsor_required ?? 1, 1)
