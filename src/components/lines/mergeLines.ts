@@ -1,0 +1,61 @@
+import { numFilterSix, same } from '@/common/numbers'
+
+/** A product in a document: the fields that its picker gave, the unit chosen and how much of it. */
+export interface GoodsLine {
+  /** The product's. */
+  id: number | string
+  product_name: string
+  spec?: string
+  unit: string
+  value_num: number | string
+  sale_price?: number | string
+  purchase_price?: number | string
+  /** In the line's unit, in the document's warehouse. */
+  stock_count?: number | string
+  /** 1: also parts of a unit. */
+  allow_decimal?: number | string
+  product_type?: number | string
+  [field: string]: any
+}
+
+export interface MergeRules<Line extends GoodsLine = GoodsLine> {
+  /** What the document calls a quantity, such as 出货数: refusals name it. */
+  quantityName: string
+  /** Takes lines without a quantity, as a stock take does. */
+  zero?: boolean
+  /** A product may stand in several lines. */
+  repeats?: boolean
+  /** Whether the stock limits a line that is there already. */
+  guarded?: (stored: Line) => boolean
+  /** Which lines are one; without it those of one product in one unit. */
+  isSame?: (stored: Line, picked: Line) => boolean
+  /** What becomes of a line that is new to the document. */
+  added?: (picked: Line) => Line
+}
+
+const isOne = (stored: GoodsLine, picked: GoodsLine) =>
+  same(stored.id, picked.id) && stored.unit === picked.unit
+
+/**
+ * Puts picked lines into those of a document: the list that comes of it, or the text that refuses it. What it is given
+ * stays as it was.
+ */
+export function mergeLines<Line extends GoodsLine>(
+  stored: Line[],
+  picked: Line[],
+  { quantityName, zero, repeats, guarded, isSame = isOne, added = (line) => line }: MergeRules<Line>,
+): Line[] | string {
+  const lines = stored.map((line) => ({ ...line }))
+  for (const line of picked) {
+    if (!zero && !(Number(line.value_num) > 0)) return `[${line.product_name}]${quantityName}不能为0`
+    const known = lines.slice(0, stored.length).filter((each) => isSame(each, line))
+    const sum = (to: Line) => numFilterSix(Number(to.value_num) + Number(line.value_num))
+    // Of several lines of one product the first takes what is added.
+    for (const each of repeats ? known : known.slice(0, 1))
+      if (guarded?.(each) && Number(each.stock_count) < sum(each))
+        return `[${each.product_name}]${quantityName}不能大于库存`
+    if (known[0] && !repeats) known[0].value_num = sum(known[0])
+    else lines.push(added({ ...line }))
+  }
+  return lines
+}

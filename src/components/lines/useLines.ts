@@ -1,0 +1,90 @@
+import { onUnmounted, reactive } from 'vue'
+import { type Page, onHide, onShow, stack, usePage } from '@/shell/pages'
+import { storage } from '@/shell/storage'
+import type { LineKey } from './comeTypes'
+import type { GoodsLine } from './mergeLines'
+
+// While a document is open, its lines also lie under a storage key: pickers merge theirs into that list, and the form
+// takes it up when it is shown again. Forms that lie above each other under one key each have their own lines.
+
+interface Form {
+  page: Page
+  rows: GoodsLine[]
+}
+const forms = new Map<string, Set<Form>>()
+/** Whose lines lie under a key now. */
+const holders = new Map<string, Form | undefined>()
+
+/** Gives a key to the form that is in front of all that use it; true when it was another's. */
+function settle(key: string): boolean {
+  const open = [...(forms.get(key) ?? [])].filter(({ page }) => stack.includes(page))
+  const front = open.sort((a, b) => stack.indexOf(a.page) - stack.indexOf(b.page)).at(-1)
+  if (holders.has(key) && holders.get(key) === front) return false
+  holders.set(key, front)
+  storage.set(key, front?.rows ?? '')
+  return true
+}
+
+/** Puts what a picker has collected into the document below it. */
+export const storeLines = (key: LineKey, lines: GoodsLine[]) => storage.set(key, lines)
+/** The lines of the document below a picker. */
+export const storedLines = (key: LineKey) => storage.get<GoodsLine[]>(key) || []
+
+/**
+ * The lines of a document under the key of its pickers:
+ *
+ *     const lines = useLines('sales_order_select_goods')
+ *     lines.set(order.product_list.map(toLine))      // when the document has been loaded
+ *     lines.rows, lines.change(index, { value_num }), lines.remove(index)
+ *
+ * `taken` is told of the list that pickers have made, and may complete its lines.
+ */
+export function useLines<Line extends GoodsLine = GoodsLine>(key: LineKey, taken?: (lines: Line[]) => void) {
+  const page = usePage()
+  const lines = reactive({ rows: [] as GoodsLine[], set, change, remove }) as {
+    rows: Line[]
+    set: typeof set
+    change: typeof change
+    remove: typeof remove
+  }
+  const form: Form = {
+    page,
+    get rows() {
+      return lines.rows
+    },
+  }
+  forms.set(key, (forms.get(key) ?? new Set()).add(form))
+  settle(key)
+
+  /** A form further down keeps its changes to itself until it is in front again. */
+  const mirror = () => void (settle(key) || (holders.get(key) === form && storage.set(key, lines.rows)))
+
+  function set(rows: Line[]) {
+    lines.rows = rows
+    mirror()
+  }
+  function change(index: number, fields: Partial<Line>) {
+    Object.assign(lines.rows[index]!, fields)
+    mirror()
+  }
+  function remove(index: number) {
+    lines.rows.splice(index, 1)
+    mirror()
+  }
+
+  onShow(() => {
+    if (settle(key)) return
+    const stored = storedLines(key) as Line[]
+    if (!stored.length) return
+    taken?.(stored)
+    lines.rows = stored
+  })
+  // Another window may have used the key meanwhile: whatever opens above finds this document's lines.
+  onHide(() => mirror())
+  onUnmounted(() => {
+    forms.get(key)!.delete(form)
+    settle(key)
+  })
+  return lines
+}
+export type Lines<Line extends GoodsLine = GoodsLine> = ReturnType<typeof useLines<Line>>
