@@ -6,13 +6,33 @@ import type { ModuleKey, Operation } from './settings'
 
 // What moves money through a payment account: each kind by its code, and the page that shows such a record.
 
-type Kind = [label: string, page?: string, idField?: string, query?: Record<string, number>]
+type Shown = [page: string, idField: string, query?: Record<string, number>]
+type Kind = [label: string, ...shown: Shown | []]
+
+/** The pages of records that a flow names by a word. */
+const records = {
+  income: ['billDetail', 'id', { bill_type: 0 }],
+  expenditure: ['billDetail', 'id', { bill_type: 1 }],
+  receivable: ['rapBillDetail', 'id', { billType: 0 }],
+  payable: ['rapBillDetail', 'id', { billType: 1 }],
+  prereceivable: ['advanceDetail', 'prereceivableId'],
+  prepayable: ['prepayDetail', 'prepayableId'],
+  inbound: ['erpOtherOrderDetail', 'id', { op_type: 1 }],
+  outbound: ['erpOtherOrderDetail', 'id', { op_type: 2 }],
+} satisfies Record<string, Shown>
+
+/** Opens the record behind a row whose kind is a word; undefined where there is no page for it. */
+export function recordOpener(data_type: string, id: number | string): (() => void) | undefined {
+  if (!Object.hasOwn(records, data_type)) return
+  const [page, idField, query]: Shown = records[data_type as keyof typeof records]
+  return () => openPage(page, { ...query, [idField]: id })
+}
 
 const kinds: Record<string, Kind> = {
-  1: ['收入', 'billDetail', 'id', { bill_type: 0 }],
-  2: ['支出', 'billDetail', 'id', { bill_type: 1 }],
-  3: ['预收款', 'advanceDetail', 'prereceivableId'],
-  4: ['预付款', 'prepayDetail', 'prepayableId'],
+  1: ['收入', ...records.income],
+  2: ['支出', ...records.expenditure],
+  3: ['预收款', ...records.prereceivable],
+  4: ['预付款', ...records.prepayable],
   5: ['股东投资', 'investmentBillDetail', 'id', { bill_type: 0 }],
   6: ['股东分红', 'investmentBillDetail', 'id', { bill_type: 1 }],
   7: ['借款', 'workerLoanDetail', 'id', { come_loan_type: 1 }],

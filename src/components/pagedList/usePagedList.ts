@@ -10,8 +10,8 @@ import { storage } from '@/shell/storage'
 export type ListState = 'idle' | 'more' | 'loading' | 'noMore' | 'nodata' | 'failed'
 
 export interface ListOptions<Row> {
-  service: string
-  /** A function where tabs ask different actions. */
+  /** Functions where tabs ask different actions. */
+  service: string | (() => string)
   action: string | (() => string)
   /** The reply's field that holds the rows. */
   rows: string | (() => string)
@@ -53,7 +53,8 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
   const { size = ComonPageSize, refused = {}, shows = () => true } = options
   const cached = options.cache ? (storage.get<Reply>(options.cache) as Reply | '') : ''
   /** Its first pages show together, once `pages` of them are there; `page` is the last that has arrived. */
-  let question: { action: string; rows: string; fields: Fields; page: number; pages: number } | undefined
+  let question:
+    { service: string; action: string; rows: string; fields: Fields; page: number; pages: number } | undefined
   /** The question that the rows answer. */
   let answered: typeof question
   let gathered: UnwrapRef<Row[]> = []
@@ -100,7 +101,7 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
     list.state = 'loading'
     let message: string | undefined
     const reply = await ask(
-      options.service,
+      mine.service,
       mine.action,
       {
         ...mine.fields,
@@ -135,8 +136,12 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
 
   /** Asks for page 1 with the criteria of now. */
   function load({ overlay = false, pages = 1 } = {}) {
-    const [action, rows] = [value(options.action), value(options.rows)]
-    question = { action, rows, fields: { ...options.fields?.() }, page: 0, pages }
+    const [service, action, rows] = [options.service, options.action, options.rows].map(value) as [
+      string,
+      string,
+      string,
+    ]
+    question = { service, action, rows, fields: { ...options.fields?.() }, page: 0, pages }
     if (options.empties) empty()
     return request(1, overlay)
   }

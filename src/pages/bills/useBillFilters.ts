@@ -1,9 +1,9 @@
 import { computed, reactive, ref } from 'vue'
 import { categoryTypes } from '@/common/categoryTypes'
-import { getEndData, getStartData } from '@/common/dates'
 import { onFlag } from '@/common/flags'
 import type { Fields } from '@/common/serviceClient'
 import type { FilterMenu, FilterOption } from '@/components/filters/filterBar.vue'
+import { quickFields, quickFilter } from '@/components/filters/quickFilter'
 import { categoryOptions } from '@/components/rows/useCategoryOptions'
 import type { ListSide } from './useBillList'
 
@@ -12,30 +12,6 @@ const options = (...labels: [FilterOption['value'], string][]) =>
 const all = options(['', '全部'])
 
 const status = options(['', '审核状态'], [1, '待审核'], [3, '已审核'], [2, '审核驳回'])
-const quick: FilterMenu = {
-  title: '快速筛选',
-  groups: [
-    {
-      key: 'time_type',
-      title: '时间筛选类型(单选)',
-      options: options([1, '账单时间'], [2, '添加时间']),
-    },
-    {
-      key: 'period',
-      title: '时间返回(单选)',
-      options: [
-        ...all,
-        ...options(['jt', '今天'], ['zt', '昨天'], ['bz', '本周'], ['by', '本月'], ['jn', '今年']),
-      ],
-    },
-    {
-      key: 'sort_order',
-      title: '排序筛选',
-      options: options(['', '默认排序'], [1, '按录入时间'], [2, '按账单时间'], [3, '按更新时间']),
-    },
-  ],
-}
-
 /** The seven choices that narrow a list of bills: what is offered, what is chosen, and how to ask for it. */
 export function useBillFilters({ what, categories, classifyType, advance, filterFlag }: ListSide) {
   const answers = ref<Record<string, string | number>>({})
@@ -65,14 +41,14 @@ export function useBillFilters({ what, categories, classifyType, advance, filter
           { key: 'paytype_id', title: '支付账户(单选)', options: [...all, ...(accounts ?? [])] },
         ],
       },
-      quick,
+      quickFilter,
     ]
   })
 
   function fields(): Fields {
-    const { time_type = 1, period = '', ...chosen } = answers.value
-    const asked = { ...chosen, start_time: getStartData(`${period}`), end_time: getEndData(`${period}`) }
-    return { time_type, ...Object.fromEntries(Object.entries(asked).filter(([, value]) => value !== '')) }
+    const { period: _, ...chosen } = answers.value
+    const asked = { ...chosen, ...quickFields(answers.value) }
+    return Object.fromEntries(Object.entries(asked).filter(([, value]) => value !== ''))
   }
   return { answers, menus, fields }
 }
