@@ -1,43 +1,67 @@
 import { reactive } from 'vue'
-import { ask } from '@/common/serviceClient'
+import { type Fields, ask } from '@/common/serviceClient'
 import { EmployeeServiceUrl } from '@/common/settings'
-import type { FilterMenu } from '@/components/filters/filterBar.vue'
-import { usePagedList } from '@/components/pagedList/usePagedList'
+import { menu } from '@/components/filters/menu'
+import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
 import type { Department } from './useDepartments'
 
 export interface Worker {
   id: number
   real_name: string
   sex: string
-  mobile: string
+  mobile?: string
   /** 1 in service, 2 left. */
   status: number | string
   department_id?: number | string
   department_name?: string
+  /** 1: has bound the staff's own program. */
+  is_bind_weixin?: number | string
+}
+/** Somebody with what is still held of a loan or of petty cash: `id` and `real_name` go by other names there. */
+export type Holder = Pick<Worker, 'status' | 'department_name'> & {
+  employee_id: number
+  employee_name: string
+  torepaid_amount: string
+}
+
+interface Options<Row> extends Partial<Omit<ListOptions<Row>, 'fields'>> {
+  /** The work status that the list starts with. */
+  status?: number
+  /** What the question holds besides the filters. */
+  fields?: Fields
+  /** Sends the search text only where there is one. */
+  typedOnly?: boolean
 }
 
 /** The staff, with the search text, work status and department that narrow them. */
-export function useWorkers({ status = 0 } = {}) {
+export function useWorkers<Row extends object = Worker>({
+  status = 0,
+  fields = {},
+  typedOnly,
+  ...options
+}: Options<Row> = {}) {
   const filters = reactive({
     keyword: '',
     answers: { status, department_id: 0 } as Record<string, number | string>,
     menus: [
-      menu('工作状态', 'status', ['全部', '在职', '离职']),
-      menu('所属部门', 'department_id', ['全部分类']),
+      menu('工作状态', 'status', [0, '全部'], [1, '在职'], [2, '离职']),
+      menu('所属部门', 'department_id', [0, '全部分类']),
     ],
   })
   const chosen = (key: string) => Number(filters.answers[key]) || undefined
-  const list = usePagedList<Worker>({
+  const list = usePagedList<Row>({
     service: EmployeeServiceUrl,
     action: 'GetEmployeeList',
     rows: 'EmployeeList',
     fields: () => ({
-      keyword: filters.keyword,
+      keyword: typedOnly && !filters.keyword ? undefined : filters.keyword,
       status: chosen('status'),
       department_id: chosen('department_id'),
+      ...fields,
     }),
     flags: 'sync_worker',
     refused: { state: 'nodata' },
+    ...options,
   })
 
   async function offerDepartments() {
@@ -46,16 +70,9 @@ export function useWorkers({ status = 0 } = {}) {
     const reply = await ask(EmployeeServiceUrl, 'GetDepartmentList', every, quiet)
     if (!reply) return
     const departments: Department[] = reply.DepartmentList || []
-    filters.menus[1]!.groups[0]!.options = [
-      { value: 0, label: '全部部门' },
-      ...departments.map(({ id, department_name }) => ({ value: id, label: department_name })),
-    ]
+    const names = departments.map(({ id, department_name }): [number, string] => [id, department_name])
+    filters.menus[1] = menu('所属部门', 'department_id', [0, '全部部门'], ...names)
   }
   void offerDepartments()
   return { filters, list }
 }
-
-const menu = (title: string, key: string, labels: string[]): FilterMenu => ({
-  title,
-  groups: [{ key, options: labels.map((label, value) => ({ label, value })) }],
-})

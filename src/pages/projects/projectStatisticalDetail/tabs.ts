@@ -1,0 +1,193 @@
+import type { Component } from 'vue'
+import { EmployeeServiceUrl, FinanceServiceUrl, StockServiceUrl } from '@/common/settings'
+import BadItem from '@/components/listItems/badItem.vue'
+import CommissionItem from '@/components/listItems/commissionItem.vue'
+import DeclareItem from '@/components/listItems/declareItem.vue'
+import IncomeItem from '@/components/listItems/incomeItem.vue'
+import InotherItem from '@/components/listItems/inotherItem.vue'
+import JjwageItem from '@/components/listItems/jjwageItem.vue'
+import JswageItem from '@/components/listItems/jswageItem.vue'
+import OutotherItem from '@/components/listItems/outotherItem.vue'
+import PayItem from '@/components/listItems/payItem.vue'
+import ReceivableItem from '@/components/listItems/receivableItem.vue'
+import SpendItem from '@/components/listItems/spendItem.vue'
+import WageItem from '@/components/listItems/wageItem.vue'
+
+/** What a project's figures go by: 1 the day of the deal, 2 the day of payment. */
+export type ShowType = 1 | 2
+
+/** A sum: its name, and the field of the reply that holds it. */
+type Sum = [name: string, field: string]
+
+/** The records of one kind that belong to a project. */
+export interface Tab {
+  type_id: number
+  tab_name: string
+  service: string
+  action: string
+  rows: string
+  fields?: Record<string, number>
+  row: Component
+  /** The name under which the row takes its record. */
+  prop?: 'incomeInfo' | 'spendInfo'
+  /** What the records come to, by the list's own reply or by the project's. */
+  sum: Sum | Record<ShowType, Sum>
+  sumOf?: 'project'
+  /** What the sum is called while the list can't be had, where that differs. */
+  unknownSum?: string
+  /** The request's field for the order by date, the states that taps go through, and what up (1) and down (2) send. */
+  sort?: { field: 'sort' | 'sort_order'; states: (0 | 1 | 2)[]; codes: Record<1 | 2, number> }
+  /** The page that enters such a record. */
+  add?: string
+  /** Only where the figures hold goods outside orders, or go by the day of the deal. */
+  only?: 'inOut' | 'deal'
+}
+
+const billSort: Tab['sort'] = { field: 'sort', states: [0, 2, 1], codes: { 1: 2, 2: 3 } }
+const debtSort: Tab['sort'] = { field: 'sort_order', states: [0, 1, 2], codes: { 1: 4, 2: 2 } }
+
+export const allTabs: Tab[] = [
+  {
+    type_id: 1,
+    tab_name: '收入',
+    service: FinanceServiceUrl,
+    action: 'GetIncomeList',
+    rows: 'IncomeList',
+    row: IncomeItem,
+    prop: 'incomeInfo',
+    sum: ['收入总额', 'TotalMoney'],
+    sort: billSort,
+    add: 'addIncomeBill',
+  },
+  {
+    type_id: 2,
+    tab_name: '支出',
+    service: FinanceServiceUrl,
+    action: 'GetExpenditureList',
+    rows: 'ExpenditureList',
+    row: SpendItem,
+    prop: 'spendInfo',
+    sum: ['支出总额', 'TotalMoney'],
+    sort: billSort,
+    add: 'addSpendBill',
+  },
+  {
+    type_id: 3,
+    tab_name: '应收',
+    service: FinanceServiceUrl,
+    action: 'GetReceivableList',
+    rows: 'ReceivableList',
+    row: ReceivableItem,
+    sum: { 1: ['应收总额', 'total_amount'], 2: ['应收余额', 'balance_amount'] },
+    unknownSum: '应收总额',
+    sort: debtSort,
+    add: 'addReceivableBill',
+  },
+  {
+    type_id: 4,
+    tab_name: '应付',
+    service: FinanceServiceUrl,
+    action: 'GetPayableList',
+    rows: 'PayableList',
+    row: PayItem,
+    sum: { 1: ['应付总额', 'total_amount'], 2: ['应付余额', 'balance_amount'] },
+    sort: debtSort,
+    add: 'addPayBill',
+  },
+  {
+    type_id: 7,
+    tab_name: '入库',
+    service: StockServiceUrl,
+    action: 'GetInboundList',
+    rows: 'InboundList',
+    row: InotherItem,
+    sum: ['其它入库总额', 'total_amount'],
+    only: 'inOut',
+  },
+  {
+    type_id: 8,
+    tab_name: '出库',
+    service: StockServiceUrl,
+    action: 'GetOutboundList',
+    rows: 'OutboundList',
+    row: OutotherItem,
+    sum: ['其它出库总额', 'total_amount'],
+    only: 'inOut',
+  },
+  {
+    type_id: 9,
+    tab_name: '工资',
+    service: EmployeeServiceUrl,
+    action: 'GetPayrollDetailList',
+    rows: 'PayrollList',
+    fields: { pay_status: 1 },
+    row: WageItem,
+    sum: ['待发放工资总额', 'total_amount'],
+  },
+  {
+    type_id: 10,
+    tab_name: '报销',
+    service: EmployeeServiceUrl,
+    action: 'GetReimbursementList',
+    rows: 'reimbursementList',
+    fields: { status: 10 },
+    row: DeclareItem,
+    sum: ['待报销总额', 'total_amount'],
+  },
+  {
+    type_id: 11,
+    tab_name: '提成',
+    service: StockServiceUrl,
+    action: 'GetCommissionToPayList',
+    rows: 'CommissionList',
+    fields: { pay_status: 1 },
+    row: CommissionItem,
+    sum: ['待提成总额', 'total_amount'],
+  },
+  {
+    type_id: 12,
+    tab_name: '计时工资',
+    service: EmployeeServiceUrl,
+    action: 'GetTimeworkListByUserId',
+    rows: 'TimeworkList',
+    fields: { status: 2 },
+    row: JswageItem,
+    sum: ['未关联计时总额', 'total_payroll_timework'],
+    sumOf: 'project',
+  },
+  {
+    type_id: 13,
+    tab_name: '计件工资',
+    service: EmployeeServiceUrl,
+    action: 'GetPieceworkListByUserId',
+    rows: 'PieceworkList',
+    fields: { status: 2 },
+    row: JjwageItem,
+    sum: ['未关联计件总额', 'total_payroll_peicework'],
+    sumOf: 'project',
+  },
+  {
+    type_id: 14,
+    tab_name: '应收坏账',
+    service: FinanceServiceUrl,
+    action: 'GetAccountBadList',
+    rows: 'AccountBadList',
+    fields: { bad_type: 1 },
+    row: BadItem,
+    sum: ['应收坏账总额', 'receivable_bad_amount'],
+    sumOf: 'project',
+    only: 'deal',
+  },
+  {
+    type_id: 15,
+    tab_name: '应付坏账',
+    service: FinanceServiceUrl,
+    action: 'GetAccountBadList',
+    rows: 'AccountBadList',
+    fields: { bad_type: 2 },
+    row: BadItem,
+    sum: ['应付坏账总额', 'payable_bad_amount'],
+    sumOf: 'project',
+    only: 'deal',
+  },
+]

@@ -1,0 +1,12 @@
+type Given = Record<string, string | undefined>
+
+const above = (none: number, codes: Given) =>
+  Object.entries(codes).filter(([, code]) => code && Number(code) > none)
+
+/** The criteria of a search form that ask for something: texts that are not empty, ids above 0, states above -1. */
+export const criteria = (texts: Given, ids: Given, states: Given) =>
+  Object.fromEntries([
+    ...Object.entries(texts).filter(([, text]) => text),
+    ...above(0, ids),
+    ...above(-1, states),
+  ])
