@@ -27,6 +27,18 @@ export const company = kind('company', {
   receivable_payable_cancellation_sort_field: code,
   receivable_payable_cancellation_sort_type: code,
   is_app_contact_customer_service: code,
+  /** What lists of products are sorted by, 1 name or 2 number, and how: 1 up, 2 down. */
+  product_sort_field: code,
+  product_sort_type: code,
+  /** 1: a new order begins with the employee of the last one. */
+  is_sync_last_payee_employee: code,
+  /** 1: what was earned holds the tax. */
+  profit_include_tax: code,
+  /** What sold goods cost, and those that went out otherwise: 1 the last purchase price, 2 the average one, 3 nothing. */
+  sales_order_cost_type: code,
+  outbound_order_cost_type: code,
+  /** 1: balances count goods of which there are less than none. */
+  minus_stock_is_stat: code,
   /** 1: new bills are compared with those that stand, by the criteria whose codes follow. */
   is_duplicate_bill_judgment: code,
   duplicate_bill_judgment: text,

@@ -49,7 +49,8 @@ const standing = [
 
 /**
  * What lists filter, sort and sum by without opening the record. A kind's field of the same name fills the
- * column by itself; one of another name is told: `date: 'income_date'`.
+ * column by itself; one of another name is told: `date: 'income_date'`. `false` keeps a field out: a product isn't
+ * hidden from those who may not see its supplier.
  */
 export const columns = [
   'date',
@@ -74,7 +75,7 @@ export const columns = [
 ] as const
 export type Column = (typeof columns)[number]
 
-interface Options<S extends Shape> extends Partial<Record<Column, keyof S & string>> {
+interface Options<S extends Shape> extends Partial<Record<Column, (keyof S & string) | false>> {
   /** What people call such a record: in notices, in the approval centre, in the log. */
   title?: string
   /** The fields that a keyword is looked for in. */
@@ -152,7 +153,7 @@ export function kind<S extends Shape>(name: string, shape: S, options: Options<S
   const column: Kind['column'] = {}
   for (const each of columns) {
     const field = options[each] ?? each
-    if (field in shape) column[field] = each
+    if (field && field in shape) column[field] = each
   }
   const made: Kind<S> = {
     ...options,

@@ -7,6 +7,8 @@ type Scalar = string | number
 export interface Range {
   from?: Scalar
   to?: Scalar
+  /** All but this value. */
+  not?: Scalar
 }
 /** A value that must be met, one of several, or bounds. Undefined and '' ask for nothing. */
 export type Criterion = Scalar | Scalar[] | Range | undefined
@@ -87,7 +89,8 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
       const marks = criterion.map(() => '?').join(', ')
       test(`${place(field)} in (${marks})`, ...criterion.map((value) => like(field, value)))
     } else if (typeof criterion === 'object') {
-      const { from = '', to = '' } = criterion
+      const { from = '', to = '', not = '' } = criterion
+      if (not !== '') test(`${place(field)} <> ?`, like(field, not))
       if (from !== '') test(`${place(field)} >= ?`, like(field, from))
       if (to !== '') {
         const last = like(field, to)
