@@ -3,7 +3,7 @@ import { StockServiceUrl } from '@/common/settings'
 import { scanCode } from '@/shell/device/scanner'
 import { toast } from '@/shell/messages'
 import { openPage } from '@/shell/pages'
-import type { ComeTypeCode } from './comeTypes'
+import type { ComeTypeCode } from '@/common/comeTypes'
 import type { GoodsLine } from './mergeLines'
 
 type Id = number | string

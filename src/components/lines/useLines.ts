@@ -1,7 +1,7 @@
 import { onUnmounted, reactive } from 'vue'
 import { type Page, onHide, onShow, stack, usePage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
-import type { LineKey } from './comeTypes'
+import type { LineKey } from '@/common/comeTypes'
 import type { GoodsLine } from './mergeLines'
 
 // While a document is open, its lines also lie under a storage key: pickers merge theirs into that list, and the form

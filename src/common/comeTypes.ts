@@ -1,4 +1,4 @@
-import type { Operation } from '@/common/settings'
+import type { Operation } from './settings'
 
 /** The storage keys under which documents keep their lines while they are open. */
 export type LineKey =
