@@ -1,3 +1,4 @@
+import type { Attachment } from './attachments'
 import type { Book } from './book'
 import { code, rows, text } from './fields'
 import { kind, type Kind, type Standing } from './kind'
@@ -46,6 +47,8 @@ export interface Step {
   operate_command: string
   audit_time: string
   remark: string
+  /** The pictures that came with the decision. */
+  attach_list?: Attachment[]
 }
 /** How far a record's approval has come. */
 export interface Approval {

@@ -11,6 +11,7 @@ import {
   type Approval,
   type Step,
 } from './approvals'
+import type { Attachment } from './attachments'
 import { bookEffects, type Cause } from './booking'
 import { nextId, sql, type Db } from './database'
 import { read, type Input, type Shape } from './fields'
@@ -47,6 +48,7 @@ interface Change {
 export interface Decision extends Change {
   auditType?: string
   remark?: string
+  attach_list?: Attachment[]
 }
 
 /** The records of one account book, or of a company itself: what its books share. */
@@ -235,7 +237,10 @@ export class Book {
     upToDate(record, fields)
     if (record.audit_status !== 1) refuse('该数据已审核,请刷新后查看')
     const pass = passes(fields)
-    const step = this.#step(pass ? '审核通过' : '审核驳回', fields.remark)
+    const step = {
+      ...this.#step(pass ? '审核通过' : '审核驳回', fields.remark),
+      ...(fields.attach_list && { attach_list: fields.attach_list }),
+    }
     const [approval, audit_status] = decide(this.approval(kind, record.id), step, pass)
     this.#decided(kind, record.id, kind.approval, step, pass)
     const derived = audit_status === 3 && kind.derive?.(record, this.whole)

@@ -1,4 +1,4 @@
-import { anything, code, text } from './fields'
+import { anything, code, idOf, text } from './fields'
 import { kind, type Stored } from './kind'
 import type { Rights } from './rights'
 import { scopes } from './scope'
@@ -39,6 +39,8 @@ export const company = kind('company', {
   outbound_order_cost_type: code,
   /** 1: balances count goods of which there are less than none. */
   minus_stock_is_stat: code,
+  /** How many minutes after its entry a record's approvers are told outside the app. */
+  wx_notice_interval: code,
   /** 1: new bills are compared with those that stand, by the criteria whose codes follow. */
   is_duplicate_bill_judgment: code,
   duplicate_bill_judgment: text,
@@ -91,33 +93,44 @@ export const accountBook = kind('accountBook', {
   locks: anything<string[]>([]),
 })
 
-export const user = kind('user', {
-  /** The login name. */
-  user_name: text,
-  real_name: text,
-  telephone: text,
-  /** 1: the company's administrator, who may do everything in every book. */
-  user_type: code,
-  is_lock: code,
-  role_name: text,
-  is_command_password: code,
-  is_fingerprint_password: code,
-  /** The book last worked in. */
-  book_id: code,
-  /** The books of a sub-account, and what it may do in each. */
-  rights: anything<Record<number, Rights>>({}),
-  /** What it works with in each of them. */
-  scopes,
-  // What the user's new records start with.
-  income_category_id: code,
-  expenditure_category_id: code,
-  paytype_id: code,
-  sponsor_id: code,
-  project_id: code,
-  is_need_invoice: code,
-  is_date_today: code,
-  account_sort_field: code,
-  account_sort_type: code,
-  payee_selector_type: code,
-})
+export const user = kind(
+  'user',
+  {
+    /** The login name. */
+    user_name: text,
+    real_name: text,
+    telephone: text,
+    /** 1: the company's administrator, who may do everything in every book. */
+    user_type: code,
+    is_lock: code,
+    /** Whose rights it has, where the company works with roles. */
+    role_id: idOf('role'),
+    role_name: text,
+    // Notices outside the app.
+    is_bind_weixin: code,
+    is_subscribe_bill_audit: { ...code, empty: 1 },
+    is_subscribe_report: { ...code, empty: 1 },
+    is_subscribe_reimbursement_audited: code,
+    is_command_password: code,
+    is_fingerprint_password: code,
+    /** The book last worked in. */
+    book_id: code,
+    /** The books of a sub-account, and what it may do in each. */
+    rights: anything<Record<number, Rights>>({}),
+    /** What it works with in each of them. */
+    scopes,
+    // What the user's new records start with.
+    income_category_id: code,
+    expenditure_category_id: code,
+    paytype_id: code,
+    sponsor_id: code,
+    project_id: code,
+    is_need_invoice: code,
+    is_date_today: code,
+    account_sort_field: code,
+    account_sort_type: code,
+    payee_selector_type: code,
+  },
+  { title: '子账号', called: 'user_name' },
+)
 export type User = Stored<(typeof user)['shape']>

@@ -155,7 +155,8 @@ export function lines<S extends Shape>(shape: S): Field<Line<S>[]> {
   }
 }
 
-function listOf(value: unknown, name: string): object[] {
+/** The rows of a list that travels as JSON text. */
+export function listOf(value: unknown, name: string): any[] {
   const list = typeof value === 'string' ? parse(value || '[]', name) : value
   return Array.isArray(list) ? list : refuse(`${name}不是有效的列表`)
 }

@@ -1,6 +1,6 @@
 // All that a room needs of the bookkeeping core.
 export { auditSetting, mayDecide, statusText, trail, type Approval } from './approvals'
-export { attachments } from './attachments'
+export { attachments, type Attachment } from './attachments'
 export { Book, type Actor, type Decision } from './book'
 export { accountBook, company, user, type User } from './company'
 export type { Db } from './database'
@@ -12,6 +12,7 @@ export {
   date,
   idOf,
   lines,
+  listOf,
   longText,
   money,
   place,
@@ -29,7 +30,7 @@ export {
   type Shape,
   type Values,
 } from './fields'
-export { kind, kinds, shown, type Effect, type Kind, type Stored } from './kind'
+export { kind, kinds, shown, titleOf, type Effect, type Kind, type Stored } from './kind'
 export { balance, balances, changes, flows } from './ledger'
 export { debts, ledger, notBelow0, transact, type Bounds } from './ledgers'
 export { log } from './log'

@@ -99,6 +99,8 @@ interface Options<S extends Shape> extends Partial<Record<Column, (keyof S & str
   held?(record: Stored<S>, book: Book): string | undefined
   /** The field that tells what sort of the kind it is, where the approval centre has to know. */
   subKind?: keyof S & string
+  /** What its sorts are called, by that field, where they go by names of their own. */
+  titles?: Record<number, string>
   /** The module whose rights open its operations. */
   module?: ModuleKey
   /** The `share_type` under which a link to one of its records can be given away. */
@@ -200,6 +202,10 @@ export const wordsOf = ({ search }: Kind, fields: Record<string, unknown>) =>
     .map((name) => fields[name])
     .join('\n')
     .toLowerCase()
+
+/** What people call a record, by its sort. */
+export const titleOf = (kind: Kind, record: object): string =>
+  kind.titles?.[Number((record as Record<string, unknown>)[kind.subKind ?? ''])] ?? kind.title
 
 /** A record as a reply holds it: its amounts of money with two decimals. */
 export const shown = <S extends Shape, R extends Partial<Stored<S>>>(kind: Kind<S>, record: R) =>

@@ -1,7 +1,7 @@
 import type { Book } from './book'
 import { sql } from './database'
 import { yuan } from './fields'
-import type { Kind } from './kind'
+import { titleOf, type Kind } from './kind'
 
 /** The clients that requests come from, by `apptype`. */
 const clients: Record<string, string> = { 3: '安卓手机', 5: '苹果手机' }
@@ -29,5 +29,5 @@ export function logRecord(book: Book, kind: Kind, record: Record<string, unknown
     record.payee_name,
     record.detail ?? record.remark,
   ]
-  log(book, `${operation}${kind.title}`, told.filter(Boolean).join(' ').slice(0, 200))
+  log(book, `${operation}${titleOf(kind, record)}`, told.filter(Boolean).join(' ').slice(0, 200))
 }

@@ -1,7 +1,7 @@
 import { mayDecide, mayDecideRevocation, statusText, type Approval } from './approvals'
 import type { Book } from './book'
 import { code, longText, text, yuan } from './fields'
-import { kind, type Kind, type Standing } from './kind'
+import { kind, titleOf, type Kind, type Standing } from './kind'
 
 /** A notice for one user, kept in the book that it speaks of. */
 export const message = kind(
@@ -105,7 +105,7 @@ export function tellOf(
     for (const { user_id } of waiting)
       if (may(approval, user_id) && !told.includes(user_id))
         notify(book, user_id, {
-          title: `${kind.title}${revocation ? '申请撤销,待您审核' : '待您审核'}${subject}`,
+          title: `${titleOf(kind, record)}${revocation ? '申请撤销,待您审核' : '待您审核'}${subject}`,
           text,
           type: waits,
           relation_id,
@@ -115,7 +115,7 @@ export function tellOf(
   }
   if (record.user_id === user.id || record.audit_status === 0) return
   notify(book, record.user_id, {
-    title: `${kind.title}${decided || statusText(record)}${subject}`,
+    title: `${titleOf(kind, record)}${decided || statusText(record)}${subject}`,
     text: [...text, `审核人：${user.name}`, ...(remark ? [`审核意见：${remark}`] : [])],
     type: type?.decided ?? concerns.nothing,
     relation_id,

@@ -55,11 +55,22 @@ const sessionFits = (db: Db, userId: string | undefined, key: string | undefined
     Number(userId) || 0,
   )
 
+/** Where the company works with roles, a user has the rights of its own. */
+function withRole(books: Book, id: number): User {
+  const found = books.get(user, id)
+  const { user_manage_mode } = new Book(books.db, 0, books.actor).get(company, books.id)
+  if (user_manage_mode === 1 || found.user_type === 1) return found
+  const rights = sql(books.db, "select fields ->> '$.rights' from records where id = ? and kind = 'role'")
+    .pluck()
+    .get(found.role_id) as string | undefined
+  return { ...found, rights: JSON.parse(rights ?? '{}') }
+}
+
 export function personById(db: Db, id: number, now: string): Person | undefined {
   const where = "select book from records where id = ? and kind = 'user' and deleted = 0"
   const owner = sql(db, where).pluck().get(id) as number | undefined
   if (owner === undefined) return
-  const found = new Book(db, owner, { user: { id, name: '' }, now }).get(user, id)
+  const found = withRole(new Book(db, owner, { user: { id, name: '' }, now }), id)
   const name = found.real_name || found.user_name
   return { user: found, company: new Book(db, owner, { user: { id, name }, now }) }
 }

@@ -1,4 +1,4 @@
-import { Book, grant, openBooks, sessions, user, type Db } from '../books'
+import { Book, grant, openBooks, sessions, transact, user, type Db } from '../books'
 import { rooms } from '../rooms'
 import { createCompany } from '../rooms/session/newCompany'
 import { bills } from './bills'
@@ -51,7 +51,7 @@ function demonstration(): Part[] {
 
 /** Fills empty books with the demonstration, or with the small company and what a test adds to it. */
 export function fillBooks(db: Db, today: string, parts: Part[] = demonstration()): void {
-  db.transaction(() => {
+  transact(db, () => {
     const day = (ago = 0) => new Date(Date.parse(today) - ago * 86_400_000).toISOString().slice(0, 10)
     const now = `${day(150)} 08:00:00`
     const { name: user_name, password } = signIn.administrator
@@ -79,7 +79,7 @@ export function fillBooks(db: Db, today: string, parts: Part[] = demonstration()
 
     const on = (day: string) => new Book(db, person.book_id, { ...company.actor, now: `${day} 10:30:00` })
     for (const part of [...small, ...parts]) part({ administrator, day, on })
-  })()
+  })
 }
 
 const copies = new Map<string, Buffer>()

@@ -72,10 +72,6 @@ export const UserService: Actions = {
 export const ReportService: Actions = {
   GetReportModuleList: everybody(() => ({ ReportModuleList: [], RecordCount: 0 })),
 }
-export const WorkflowService: Actions = {
-  GetWorkflowModuleMenu: everybody(() => ({ WorkflowModuleList: [], RecordCount: 0 })),
-}
-
 /** The kinds of record that the home tab adds up, each with the list that shows what they come to. */
 const summed = {
   income: 'income_list',

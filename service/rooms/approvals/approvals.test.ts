@@ -1,0 +1,160 @@
+import { beforeEach, expect, test } from 'vitest'
+import { auditSetting, grant } from '../../books'
+import { openCompany, type Ask, type Opened } from '../../testing'
+import { income } from '../bills/kinds'
+
+let company: Opened
+let ask: Ask
+let clerk: ReturnType<Opened['as']>
+const bills = grant(['income_list', 'expenditure_list'], ['show', 'view', 'add', 'edit', 'delete'])
+
+beforeEach(() => {
+  company = openCompany()
+  ask = company.ask
+  clerk = company.as(bills)
+})
+const approvers = (...ids: number[]) => ids.map((user_id) => ({ user_id, user_name: `${user_id}` }))
+const setting = (fields: object) =>
+  ask('UserService.SaveAuditSettingWithDeptProject', { audit_setting_list: [fields] })
+const enter = (money: number) => {
+  const { CategoryList } = ask('CategoryService.GetCategoryList', { category_type: 'paytype' })
+  const bill = { money, income_date: '2026-03-15', paytype_id: CategoryList[0].category_id }
+  return ask('FinanceService.SaveIncome', bill).id as number
+}
+
+test('an approver finds what waits in one place, and decides several records at once or none', () => {
+  setting({ workflow_type: 1, is_one_approve: 1, audit_mode: 1, audit_user_list: approvers(clerk.id) })
+  const [one, two, three] = [enter(10), enter(20), enter(30)] as [number, number, number]
+  const nav = () => {
+    const { AuditTypeNav, total_todo_count } = clerk.ask('UserService.GetAuditCenterNav')
+    const type = AuditTypeNav.find((each: any) => each.audit_type_id === 1)
+    expect(total_todo_count).toBe(type.todo_count)
+    return [type.audit_type_name, type.todo_count]
+  }
+  expect(nav()).toEqual(['收入账单', 3])
+  const { TodoList, RecordCount } = clerk.ask('UserService.GetTodoList', { pageSize: 2 })
+  expect([RecordCount, TodoList.map((row: any) => [row.target_id, row.amount])]).toEqual([
+    3,
+    [
+      [three, '30.00'],
+      [two, '20.00'],
+    ],
+  ])
+  const decide = (op_type: number, ...ids: number[]) =>
+    clerk.ask('FinanceService.AccountBatchAudit', {
+      op_type,
+      remark: '核对无误',
+      todo_list: ids.map((target_id) => ({ audit_type: 1, target_id })),
+    })
+  // One that was decided meanwhile refuses them all, by name.
+  decide(2, three)
+  expect(() => decide(1, one, three)).toThrow('收入账单 2026-03-15：该数据已审核')
+  expect(nav()).toEqual(['收入账单', 2])
+  decide(1, one, two)
+  expect(nav()).toEqual(['收入账单', 0])
+  const done = (status?: number) =>
+    clerk
+      .ask('UserService.GetDoneList', { status })
+      .DoneList.map((row: any) => [row.target_id, row.operate_command])
+  expect(done()).toEqual([
+    [three, '驳回'],
+    [two, '通过'],
+    [one, '通过'],
+  ])
+  expect(done(2)).toHaveLength(1)
+
+  // A request to take one back waits under a type of its own.
+  ask('FinanceService.ApplyRevokeIncome', { incomeId: one })
+  const [revocation] = clerk.ask('UserService.GetTodoList', { audit_type: 43 }).TodoList
+  expect(revocation).toMatchObject({ target_id: one, audit_type_cn: '收入账单撤销' })
+  clerk.ask('FinanceService.AccountBatchAudit', { op_type: 1, todo_list: [revocation] })
+  expect(company.book.get(income, one).audit_status).toBe(2)
+})
+
+test('what is on its way shows to its maker, to those who decide, and to the administrator, with whom it waits for', () => {
+  const other = company.as(bills)
+  const in_order = { workflow_type: 1, is_one_approve: 2, audit_in_order: 1, audit_mode: 1 }
+  setting({ ...in_order, audit_user_list: approvers(clerk.id, other.id) })
+  const id = enter(10)
+  const pending = (who: Ask) =>
+    who('UserService.GetAllTodoList', { audit_type: 1 }).TodoList.filter((row: any) => row.target_id === id)
+  for (const who of [ask, clerk.ask, other.ask])
+    expect(pending(who)).toMatchObject([{ status_cn: '待测试审核' }])
+  expect(pending(company.as(bills).ask)).toEqual([])
+  expect(other.ask('UserService.GetTodoList').RecordCount).toBe(0)
+})
+
+test('departments and projects have a list of approvers each; saving one keeps the other', () => {
+  const load = () => ask('UserService.GetAuditSetting', { workflow_type: 1 }).AuditSettingList[0]
+  const { dept_audit_user_list: departments, project_audit_user_list: projects } = load()
+  expect(Math.min(departments.length, projects.length)).toBeGreaterThan(0)
+  const named = (list: any[]) => list.map((entry) => ({ ...entry, user_list: approvers(clerk.id) }))
+  const apart = { workflow_type: 1, audit_mode: 2 }
+  setting({ ...apart, audit_type: 1, deptproject_audit_user_list: named(departments) })
+  setting({ ...apart, audit_type: 2, deptproject_audit_user_list: named(projects) })
+  const after = load()
+  expect(after.dept_audit_user_list[0].user_list).toHaveLength(1)
+  expect(after.project_audit_user_list[0].user_list).toHaveLength(1)
+  const [tab] = ask('UserService.GetAuditSettingWithDeptProject').AuditSettingList
+  expect(tab.workflow_list[0]).toMatchObject({ workflow_type: 1, audit_mode: 2, audit_user_count: 1 })
+  expect(() => clerk.ask('UserService.GetAuditSetting', { workflow_type: 1 })).toThrow('本账号暂无权限')
+})
+
+test('a form is filed from a template, decided with pictures, and keeps its questions when the template changes', () => {
+  const template = ask('WorkflowService.GetWorkflowModuleInfo', {
+    module_id: 1,
+    is_sys: 1,
+  }).WorkflowModuleInfo
+  const audit_setting_list = { is_one_approve: 1, audit_mode: 1, audit_user_list: approvers(clerk.id) }
+  const save = (fields: object) =>
+    ask('WorkflowService.SaveWorkflowModule', {
+      status: 1,
+      module_name: '请假',
+      audit_setting_list,
+      ...fields,
+    })
+  const { id: module_id } = save({ module_id: 0, field_list: template.field_list })
+  const menu = () => ask('WorkflowService.GetWorkflowModuleMenu', { status: 1 }).WorkflowModuleList
+  expect(menu()).toMatchObject([{ id: module_id, module_name: '请假' }])
+
+  const fields = ask('WorkflowService.GetWorkflowFieldList', { module_id }).WorkflowFieldList
+  expect(fields).toHaveLength(template.field_list.length)
+  // A copy has questions of its own.
+  expect(fields[0].field_id).not.toBe(template.field_list[0].field_id)
+  const field_list = fields.map((field: any) => ({ ...field, field_value: field.field_title }))
+  field_list[4].field_value = [{ name: 'a.png', size: 3, url: '/files/a.png' }]
+  const { id: instance_id } = ask('WorkflowService.SaveWorkflowInstance', {
+    instance_id: 0,
+    module_id,
+    field_list,
+  })
+
+  save({
+    module_id,
+    field_list: fields.map((field: any, index: number) => ({ ...field, is_delete: index ? 1 : 0 })),
+  })
+  expect(ask('WorkflowService.GetWorkflowFieldList', { module_id }).WorkflowFieldList).toEqual([fields[0]])
+  expect(() => ask('WorkflowService.DeleteWorkflowModule', { module_id })).toThrow('该模板已有审批单')
+
+  const attach = {
+    attach_id: '0',
+    attach_filename: 'b.png',
+    attach_filepath: '/files/b.png',
+    attach_filesize: '5',
+  }
+  clerk.ask('WorkflowService.AuditWorkflowInstance', {
+    instance_id,
+    auditType: 1,
+    remark: '好好休息',
+    ...attach,
+  })
+  const { WorkflowInstanceInfo: form } = clerk.ask('WorkflowService.GetWorkflowInstanceInfo', { instance_id })
+  expect(form).toMatchObject({ status: 3, employee_name: '林青', module_name: '请假' })
+  expect(JSON.parse(form.field_list[4].field_value)[0].url).toBe('/files/a.png')
+  expect(form.audithistory_list).toMatchObject([
+    { remark: '好好休息', attach_list: [{ file_path: '/files/b.png' }] },
+  ])
+  // Paused, or without approvers, it is not offered any more.
+  company.book.remove(auditSetting, company.book.first(auditSetting, { module_id })!.id)
+  expect(menu()).toEqual([])
+})

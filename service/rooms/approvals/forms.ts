@@ -1,0 +1,192 @@
+import { everybody, needs, saving, viewing, type Actions, type Context } from '../../actions'
+import {
+  attachments,
+  auditSetting,
+  listOf,
+  refuse,
+  statusText,
+  trail,
+  user as users,
+  type Book,
+  type Request,
+} from '../../books'
+import { workflowInstance, workflowModule, type WorkflowModule } from './kinds'
+import { library } from './library'
+import { saveSetting, settingOf } from './settings'
+
+// Approval forms: templates of typed questions, and the forms that people file from them.
+
+const code = workflowInstance.approval
+
+/** A question as pages know it. */
+const asked = (module_id: number) => (field: WorkflowModule['field_list'][number]) => {
+  const { id, ...rest } = field
+  return { field_id: id, field_name: `field_${id}`, module_id, ...rest }
+}
+
+/** The templates whose forms somebody approves. */
+function approvedTemplates(book: Book): Set<number> {
+  const named = (list: { user_id: number }[]) => list.some(({ user_id }) => user_id > 0)
+  return new Set(
+    book
+      .all(auditSetting, { where: { workflow_type: code } })
+      .filter(({ audit_mode, audit_user_list, dept_audit_user_list }) =>
+        audit_mode === 2
+          ? dept_audit_user_list.some(({ user_list }) => named(user_list))
+          : named(audit_user_list),
+      )
+      .map(({ module_id }) => module_id),
+  )
+}
+
+/** One of the templates that come with the app, for a company to begin with. */
+const fromLibrary = ({ module_id }: Request) =>
+  library.find(({ id }) => id === Number(module_id)) ?? refuse('模板不存在')
+
+function save({ book }: Context, { module_id, field_list = '', audit_setting_list, ...fields }: Request) {
+  const given = listOf(field_list, 'field_list')
+  const kept = given.filter(({ is_delete }) => Number(is_delete) !== 1)
+  if (kept.some(({ field_title }) => !field_title)) refuse('控件项名称不能为空')
+  const lines = kept.map((field) => ({ ...field, id: field.field_id }))
+  const { id } = book.save(workflowModule, { ...fields, field_list: lines as never }, module_id)
+  saveSetting(book, audit_setting_list, code, id)
+  return { id }
+}
+
+export const WorkflowService: Actions = {
+  /** What the function menu lists: forms that can be filed, for somebody approves them. */
+  GetWorkflowModuleMenu: everybody((fields, { book }) => {
+    const approved = approvedTemplates(book)
+    const rows = book
+      .all(workflowModule, { where: { status: fields.status }, order: 'sort_id' })
+      .filter(({ id }) => approved.has(id))
+      .map(({ id, module_name, icon }) => ({ id, module_name, icon }))
+    return { WorkflowModuleList: rows, RecordCount: rows.length }
+  }),
+
+  GetWorkflowModuleList: needs('workflow_module_list.show', (fields, { book }) => {
+    const approved = approvedTemplates(book)
+    const { rows, count } = book.list(workflowModule, { order: 'sort_id', page: fields })
+    return {
+      WorkflowModuleList: rows.map(({ id, module_name, icon, status }) => ({
+        id,
+        module_name,
+        icon,
+        // The list tells a paused template by 2, the editor by 0.
+        status: status === 1 ? 1 : 2,
+        has_audit_setting: approved.has(id) ? 1 : 0,
+      })),
+      RecordCount: count,
+    }
+  }),
+
+  SelectSystemWorkflowModuleList: needs('workflow_module_list.show', () => ({
+    WorkflowModuleList: library.map(({ id, module_name, icon }) => ({ id, module_name, icon, status: 1 })),
+    RecordCount: library.length,
+  })),
+
+  GetWorkflowModuleInfo: needs('workflow_module_list.show', (fields, { book, may, company }) => {
+    if (fields.is_sys === '1') {
+      const template = fromLibrary(fields)
+      const field_list = template.field_list.map(asked(template.id))
+      return { WorkflowModuleInfo: { ...template, field_list, audit_setting: settingOf(book, code, -1) } }
+    }
+    const template = book.get(workflowModule, fields.module_id)
+    const maker = company.find(users, template.user_id, true)
+    return {
+      WorkflowModuleInfo: {
+        ...template,
+        user_name: maker?.real_name || maker?.user_name || '',
+        field_list: template.field_list.map(asked(template.id)),
+        audit_setting: settingOf(book, code, template.id),
+        action_list: book.actions(workflowModule, template, may),
+      },
+    }
+  }),
+
+  SaveWorkflowModule: needs(saving('workflow_module_list', 'module_id'), (fields, context) =>
+    save(context, fields),
+  ),
+
+  DeleteWorkflowModule: needs('workflow_module_list.delete', ({ module_id }, { book }) => {
+    const { id } = book.get(workflowModule, module_id)
+    if (book.inUse(workflowModule, id)) refuse('该模板已有审批单,不能删除。如不再使用,请将其停用。')
+    book.remove(workflowModule, id)
+  }),
+
+  GetWorkflowFieldList: everybody(({ module_id }, { book }) => {
+    const { id, field_list } = book.get(workflowModule, module_id)
+    return { WorkflowFieldList: field_list.map(asked(id)) }
+  }),
+
+  GetWorkflowInstanceList: needs('workflow_instance_list.show', (fields, { book }) => {
+    const { rows, count } = book.list(workflowInstance, {
+      where: {
+        module_id: fields.module_id,
+        audit_status: fields.status === '99' ? undefined : fields.status,
+      },
+      page: fields,
+    })
+    return {
+      WorkflowInstanceList: rows.map((form) => ({
+        id: form.id,
+        module_name: form.module_name,
+        employee_name: form.employee_name,
+        add_time: form.add_time,
+        status: form.audit_status,
+        status_cn: statusText(form),
+      })),
+      RecordCount: count,
+    }
+  }),
+
+  GetWorkflowInstanceInfo: viewing(workflowInstance, 'instance_id', (form, { book, may }) => ({
+    WorkflowInstanceInfo: {
+      ...form,
+      employee_id: form.user_id,
+      status: form.audit_status,
+      status_cn: form.is_recyclebin ? '已删除' : statusText(form),
+      ...trail(book.approval(workflowInstance, form.id)),
+      action_list: book.actions(workflowInstance, form, may),
+    },
+  })),
+
+  SaveWorkflowInstance: needs(
+    saving('workflow_instance_list', 'instance_id'),
+    ({ instance_id, module_id, field_list = '', revision }, { book, user }) => {
+      const template = book.get(workflowModule, module_id)
+      // Answers of several values, such as files, are kept as the text that pages read again.
+      const answers = listOf(field_list, 'field_list').map((field: { field_value?: unknown }) => ({
+        ...field,
+        field_value:
+          typeof field.field_value === 'object'
+            ? JSON.stringify(field.field_value ?? '')
+            : `${field.field_value ?? ''}`,
+      }))
+      const employee_name = user.real_name || user.user_name
+      const form = {
+        module_id: template.id,
+        field_list: JSON.stringify(answers),
+        revision,
+        employee_name: Number(instance_id) > 0 ? undefined : employee_name,
+      }
+      return { id: book.save(workflowInstance, form, instance_id).id }
+    },
+  ),
+
+  DeleteWorkflowInstance: needs('workflow_instance_list.delete', ({ instance_id, revision }, { book }) =>
+    book.remove(workflowInstance, instance_id, { revision }),
+  ),
+
+  AuditWorkflowInstance: everybody((fields, { book }) => {
+    const attach_list = attachments.read(attachments.gather!(fields) ?? [], 'attach_list')
+    book.audit(workflowInstance, fields.instance_id, { ...fields, attach_list })
+  }),
+}
+
+/** The pictures that templates choose their icon from. */
+export const templateIcons = Array.from({ length: 12 }, (_, index) => `/static/navbar/hb_${index + 1}.png`)
+
+export const ReportService: Actions = {
+  GetIconList: everybody(() => ({ icon_list: templateIcons.map((icon) => ({ icon })) })),
+}

@@ -1,0 +1,67 @@
+// Templates that come with the app. A company makes its own from them.
+
+const question = (
+  id: number,
+  field_title: string,
+  control_type: string,
+  more: { item_option?: string; comment?: string; is_required?: number } = {},
+) => ({
+  id,
+  field_title,
+  control_type,
+  item_option: '',
+  is_required: 1,
+  date_type: 0,
+  comment: '',
+  is_enabled: 1,
+  sort_id: id % 100,
+  ...more,
+})
+
+export const library = [
+  {
+    id: 1,
+    module_name: '请假申请',
+    icon: '/static/navbar/hb_1.png',
+    field_list: [
+      question(101, '请假类型', 'select', { item_option: '事假,病假,年假,调休,婚假,产假,其他' }),
+      question(102, '请假时间', 'date-range'),
+      question(103, '请假天数', 'number', { comment: '不足一天请填写小数' }),
+      question(104, '请假事由', 'textarea'),
+      question(105, '证明材料', 'multi-pic', { is_required: 0 }),
+    ],
+  },
+  {
+    id: 2,
+    module_name: '采购申请',
+    icon: '/static/navbar/hb_7.png',
+    field_list: [
+      question(201, '采购事由', 'single-text'),
+      question(202, '采购明细', 'textarea', { comment: '名称、规格和数量' }),
+      question(203, '预计金额', 'decimal'),
+      question(204, '期望到货日期', 'date', { is_required: 0 }),
+      question(205, '报价单', 'file', { is_required: 0 }),
+    ],
+  },
+  {
+    id: 3,
+    module_name: '用章申请',
+    icon: '/static/navbar/hb_12.png',
+    field_list: [
+      question(301, '印章类型', 'checkbox', { item_option: '公章,合同章,财务章,法人章' }),
+      question(302, '用章文件', 'single-text'),
+      question(303, '文件附件', 'file', { is_required: 0 }),
+      question(304, '说明', 'text-block', { is_required: 0 }),
+    ],
+  },
+  {
+    id: 4,
+    module_name: '外出申请',
+    icon: '/static/navbar/hb_6.png',
+    field_list: [
+      question(401, '外出时间', 'date-range'),
+      question(402, '外出地点', 'single-text'),
+      question(403, '外出事由', 'textarea'),
+    ],
+  },
+]

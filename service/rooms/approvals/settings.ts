@@ -1,0 +1,151 @@
+import { administrator, type Actions } from '../../actions'
+import { auditSetting, kinds, listOf, refuse, type Book, type Kind, type Stored } from '../../books'
+import { project } from '../projects/kinds'
+import { department } from '../staff/kinds'
+import { workflowInstance, workflowModule } from './kinds'
+
+// Who approves each kind of record, and the forms of each template.
+
+type Setting = Stored<(typeof auditSetting)['shape']>
+type Entry = Setting['dept_audit_user_list'][number]
+
+/** The tabs of the settings list, by the codes of the kinds in them. */
+const areas: [string, number[]][] = [
+  ['财务', [1, 2, 16, 17, 71, 81, 1001, 1002]],
+  ['进销存', [11, 12]],
+  ['员工', [51, 61, 2002, 2102, 2302]],
+  ['合同', [3001, 3002]],
+  ['生产', [15, 1501]],
+]
+
+/** The kinds whose approvers are set here: those of templates are set for each. */
+const approved = () => [...kinds.values()].filter((kind) => kind.approval && kind.title && !kind.template)
+
+const fresh = {
+  is_one_approve: 1,
+  audit_in_order: 0,
+  is_audit_by_group: 0,
+  audit_mode: 1,
+  audit_type: 1,
+  is_deptproject_alone: 0,
+}
+
+const find = (book: Book, workflow_type: number, module_id = 0) =>
+  book.first(auditSetting, { workflow_type, module_id })
+
+/** How many people a setting names. */
+function counted(setting: Setting | undefined): number {
+  if (!setting) return 0
+  const apart = setting.audit_type === 2 ? setting.project_audit_user_list : setting.dept_audit_user_list
+  const users =
+    setting.audit_mode === 2 ? apart.flatMap(({ user_list }) => user_list) : setting.audit_user_list
+  return new Set(users.map(({ user_id }) => user_id).filter((id) => id > 0)).size
+}
+
+const line = (setting: Setting | undefined) => {
+  const { is_one_approve, audit_in_order, audit_mode, audit_type } = setting ?? fresh
+  return { is_one_approve, audit_in_order, audit_mode, audit_type, audit_user_count: counted(setting) }
+}
+
+/** An entry for every department or project there is, with its approvers where they are set. */
+const complete = (items: { id: number; name: string }[], entries: Entry[] = []) =>
+  items.map(({ id, name }) => {
+    const entry = entries.find(({ item_id }) => item_id === id)
+    const own = { user_list: [], is_one_approve: 1, is_audit_by_group: 0, audit_in_order: 0 }
+    return { ...own, ...entry, item_id: id, item_name: name }
+  })
+const departments = (book: Book) =>
+  book.all(department, { order: 'id' }).map(({ id, department_name: name }) => ({ id, name }))
+const projects = (book: Book) =>
+  book
+    .all(project, { where: { is_enabled: 1 }, order: 'sort_id' })
+    .map(({ id, project_name: name }) => ({ id, name }))
+
+export function settingOf(book: Book, workflow_type: number, module_id = 0) {
+  const setting = find(book, workflow_type, module_id)
+  return {
+    ...fresh,
+    audit_user_list: [],
+    ...setting,
+    workflow_type,
+    module_id,
+    dept_audit_user_list: complete(departments(book), setting?.dept_audit_user_list),
+    project_audit_user_list: complete(projects(book), setting?.project_audit_user_list),
+  }
+}
+
+/** A setting as pages send it: one record in a list, or by itself. */
+const sent = (json = '') =>
+  listOf(json.trim().startsWith('{') ? `[${json}]` : json, 'audit_setting_list')[0] ?? {}
+
+/** Keeps a setting as a page sends it. */
+export function saveSetting(
+  book: Book,
+  json: string | undefined,
+  workflow_type: number,
+  module_id = 0,
+): void {
+  const given = sent(json)
+  const { deptproject_audit_user_list: apart, ...setting } = given
+  // What is set apart arrives for departments or for projects; the other list stays.
+  const list = Number(setting.audit_type) === 2 ? 'project_audit_user_list' : 'dept_audit_user_list'
+  const fields = { ...setting, ...(apart && { [list]: apart }), workflow_type, module_id }
+  book.save(auditSetting, fields, find(book, workflow_type, module_id)?.id)
+}
+
+const kindOf = (workflow_type?: string): Kind =>
+  approved().find(({ approval }) => approval === Number(workflow_type)) ?? refuse('没有这种审核类型')
+
+export const UserService: Actions = {
+  GetAuditSettingWithDeptProject: administrator((_, { book }) => {
+    const tabs = new Map<string, object[]>()
+    for (const kind of approved().toSorted((a, b) => a.approval - b.approval)) {
+      const [area] = areas.find(([, codes]) => codes.includes(kind.approval)) ?? ['其他']
+      const workflow = {
+        workflow_type: kind.approval,
+        workflow_type_cn: kind.title,
+        ...line(find(book, kind.approval)),
+      }
+      tabs.set(area, [...(tabs.get(area) ?? []), workflow])
+    }
+    const order = [...areas.map(([area]) => area), '其他']
+    return {
+      AuditSettingList: order
+        .filter((type) => tabs.has(type))
+        .map((type) => ({ type, workflow_list: tabs.get(type) })),
+    }
+  }),
+
+  GetAuditSetting: administrator(({ workflow_type }, { book }) => {
+    const { approval, shape } = kindOf(workflow_type)
+    const apart = 'department_id' in shape || 'project_id' in shape
+    return { AuditSettingList: [{ ...settingOf(book, approval), has_dept_project_audit: apart ? 1 : 0 }] }
+  }),
+
+  SaveAuditSettingWithDeptProject: administrator(({ audit_setting_list }, { book }) => {
+    saveSetting(book, audit_setting_list, kindOf(sent(audit_setting_list).workflow_type).approval)
+  }),
+}
+
+export const WorkflowService: Actions = {
+  GetAuditSettingWithDept: administrator((_, { book }) => ({
+    AuditSettingList: [
+      {
+        workflow_list: book.all(workflowModule, { order: 'sort_id' }).map(({ id, module_name }) => ({
+          module_id: id,
+          module_name,
+          ...line(find(book, workflowInstance.approval, id)),
+        })),
+      },
+    ],
+  })),
+
+  GetAuditSetting: administrator(({ module_id }, { book }) => ({
+    AuditSettingList: [settingOf(book, workflowInstance.approval, book.get(workflowModule, module_id).id)],
+  })),
+
+  SaveAuditSettingWithDept: administrator(({ audit_setting_list }, { book }) => {
+    const { id } = book.get(workflowModule, sent(audit_setting_list).module_id)
+    saveSetting(book, audit_setting_list, workflowInstance.approval, id)
+  }),
+}

@@ -1,0 +1,32 @@
+import { everybody, type Actions } from '../../actions'
+import { slice } from '../../books'
+
+interface Line {
+  user_name: string
+  action_type: string
+  add_time: string
+  app_type: string
+  remark: string
+}
+
+export const UserService: Actions = {
+  /** What was done in this book and to the company: all of it for the administrator, else one's own. */
+  GetLogList: everybody((fields, { book, company, user }) => {
+    const { size, offset } = slice(fields)
+    const keyword = fields.keyword?.trim() ?? ''
+    const found = `from operations where book in (@book, @company) and (@all = 1 or user_id = @user)
+      and instr(user_name || action_type || remark, @keyword) > 0`
+    const values = { company: company.id, all: user.user_type === 1 ? 1 : 0, user: user.id, keyword }
+    const [{ count }] = book.ask<{ count: number }>(`select count(*) as count ${found}`, values) as [
+      { count: number },
+    ]
+    return {
+      LogList: book.ask<Line>(
+        `select user_name, action_type, add_time, app_type, remark ${found}
+         order by id desc limit @size offset @offset`,
+        { ...values, size, offset },
+      ),
+      RecordCount: count,
+    }
+  }),
+}

@@ -1,0 +1,21 @@
+import type { Context } from '../../actions'
+import { accountBook, Book, refuse, user as users, type User } from '../../books'
+
+// Who may do what to which account of a company.
+
+/** The account that founded the company: it stays as it is. */
+export const founderOf = (company: Book): User =>
+  company.all(users, { where: { user_type: 1 }, order: 'id', limit: 1 })[0]!
+
+/** An account that the acting user may see and change: any for the administrator, else the own one. */
+export function accountFor({ company, user }: Context, id: string | undefined): User {
+  if (user.user_type !== 1 && Number(id) !== user.id) refuse('本账号暂无权限')
+  return company.get(users, id)
+}
+
+export const nameOf = ({ real_name, user_name }: Pick<User, 'real_name' | 'user_name'>) =>
+  real_name || user_name
+
+/** The company's account books, as their accounts use them. */
+export const booksOf = ({ company }: Pick<Context, 'company'>) =>
+  company.all(accountBook, { order: 'id' }).map(({ id }) => new Book(company.db, id, company.actor))

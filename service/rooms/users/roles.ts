@@ -1,0 +1,82 @@
+import { administrator, type Actions, type Context } from '../../actions'
+import { accountBook, listOf, refuse, user as users, type Request } from '../../books'
+import { role, type Role } from './kinds'
+import { nameOf } from './people'
+import { rightsOf, treeOf } from './rightsTree'
+
+// Roles, and templates of rights: the same record, of which a template belongs to no book.
+
+const makerOf = ({ company }: Context, { user_id }: Role) => {
+  const maker = company.find(users, user_id, true)
+  return maker ? nameOf(maker) : ''
+}
+
+function shown(context: Context, found: Role | undefined) {
+  const { company } = context
+  const { rights: _, ...rest } = found ?? { ...role.empty, id: 0 }
+  return {
+    ...rest,
+    user_name: found ? makerOf(context, found) : '',
+    book_list: company.all(accountBook, { order: 'id' }).map(({ id, book_name }) => ({
+      book_id: id,
+      book_name,
+      is_checked: found?.rights[id] ? 1 : 0,
+    })),
+    role_value_list: treeOf(found?.rights[0]),
+  }
+}
+
+const find = ({ company }: Context, { role_id }: Request) =>
+  Number(role_id) > 0 ? company.get(role, role_id) : undefined
+
+export const UserService: Actions = {
+  GetRoleList2: administrator((fields, context) => {
+    const where = { is_template: Number(fields.is_template) === 1 ? 1 : 0 }
+    const { rows, count } = context.company.list(role, { where, order: 'id', page: fields })
+    return {
+      RoleList: rows.map((each) => ({
+        id: each.id,
+        role_name: each.role_name,
+        remark: each.remark,
+        user_name: makerOf(context, each),
+        add_time: each.add_time,
+        book_count: Object.keys(each.rights).filter((book) => book !== '0').length,
+      })),
+      RecordCount: count,
+    }
+  }),
+
+  GetRoleInfo2: administrator((fields, context) => ({ RoleInfo: shown(context, find(context, fields)) })),
+
+  /** A template has one tree, whatever book is asked for. */
+  GetRoleValueList2: administrator(({ currentRoleId }, context) => {
+    const found = find(context, { role_id: currentRoleId })
+    return { role_value_list: treeOf(found?.rights[found.is_template ? 0 : context.book.id]) }
+  }),
+
+  SaveRole_Step1: administrator((fields, context) => {
+    const { role_id, role_name, remark, is_template } = fields
+    const old = find(context, fields)
+    const kept = old ? {} : { is_template: Number(is_template) === 1 ? 1 : 0 }
+    const saved = context.company.save(role, { role_name, remark, ...kept }, role_id)
+    return { RoleInfo: shown(context, saved) }
+  }),
+
+  SaveRole_Step2: administrator((fields, context) => {
+    const { id, rights } = find(context, fields) ?? refuse('角色不存在或已被删除')
+    const chosen = listOf(fields.book_list ?? '', 'book_list')
+      .filter(({ is_checked }) => Number(is_checked) === 1)
+      .map(({ book_id }) => context.company.get(accountBook, book_id).id)
+    if (!chosen.length) refuse('最少请选择一个账本')
+    const kept = Object.fromEntries(chosen.map((book) => [book, rights[book] ?? {}]))
+    context.company.patch(role, id, { rights: kept })
+  }),
+
+  SaveRole_Step3: administrator((fields, context) => {
+    const { id, rights, is_template } = find(context, fields) ?? refuse('角色不存在或已被删除')
+    const book = is_template ? 0 : context.book.id
+    context.company.patch(role, id, { rights: { ...rights, [book]: rightsOf(fields.role_values) } })
+  }),
+
+  DeleteRole2: administrator((fields, context) => context.company.remove(role, fields.role_id)),
+}

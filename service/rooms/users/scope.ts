@@ -1,0 +1,40 @@
+import { administrator, type Actions } from '../../actions'
+import { listOf, scopeClasses, user as users, type Scope, type ScopeClass } from '../../books'
+
+// What of a book's data a sub-account works with. The core keeps everybody to it.
+
+/** What the fields of the page call each class. */
+const classes = Object.keys(scopeClasses).map((name) => ({
+  name: name as ScopeClass,
+  items: `${name}_data`,
+  mode: `user_select_data_mode_${{ incometype: 'income', expendituretype: 'expenditure' }[name] ?? name}`,
+}))
+
+export const UserService: Actions = {
+  /** Each form of it carries some of the fields; the others stay. */
+  SaveUser_Step5: administrator((fields, { company, book }) => {
+    const { id, scopes } = company.get(users, fields.id)
+    const old: Scope = scopes[book.id] ?? {
+      classes: {},
+      is_restrict_project_data: 0,
+      is_restrict_department_data: 0,
+    }
+    const scope = { ...old, classes: { ...old.classes } }
+    for (const { name, items, mode } of classes) {
+      const before = old.classes[name] ?? { mode: 1, items: [] }
+      const given = fields[items]
+      const chosen = listOf(given ?? '', items).map(({ data_id, data_name }) => ({
+        data_id: Number(data_id),
+        data_name: String(data_name ?? ''),
+      }))
+      if (given !== undefined || fields[mode] !== undefined)
+        scope.classes[name] = {
+          mode: fields[mode] === undefined ? before.mode : Number(fields[mode]) === 2 ? 2 : 1,
+          items: given === undefined ? before.items : chosen,
+        }
+    }
+    for (const name of ['is_restrict_project_data', 'is_restrict_department_data'] as const)
+      if (fields[name] !== undefined) scope[name] = fields[name] === '1' ? 1 : 0
+    company.patch(users, id, { scopes: { ...scopes, [book.id]: scope } })
+  }),
+}

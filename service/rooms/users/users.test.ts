@@ -1,0 +1,169 @@
+import { beforeEach, expect, test } from 'vitest'
+import { auditSetting, company as companies, Book, grant, sessions } from '../../books'
+import { openCompany, type Ask, type Opened } from '../../testing'
+import { account } from '../accounts/kinds'
+import { income } from '../bills/kinds'
+
+let company: Opened
+let ask: Ask
+beforeEach(() => {
+  company = openCompany()
+  ask = company.ask
+})
+const add = (user_name = 'xiaohe', more: object = {}) =>
+  ask('UserService.SaveUser_Step1', {
+    id: 0,
+    user_name,
+    real_name: '小禾',
+    password: 'secret1',
+    is_lock: 0,
+    ...more,
+  }).UserInfo
+const login = (loginName: string, password: string) =>
+  ask('UserService.Login', { loginName, password: sessions.digest(password) }).UserInfo
+const as =
+  (user: any): Ask =>
+  (action, fields) =>
+    ask(action, { userId: user.UserId, encryptKey: user.encryptKey, ...fields })
+
+/** Ticks operations in a tree of rights, as the page does. */
+function tick(tree: any[], ...rights: string[]) {
+  for (const { child } of tree)
+    for (const module of child)
+      for (const operation of module.child)
+        if (rights.includes(`${module.type}.${operation.type}`)) operation.is_checked = 1
+  return tree
+}
+
+test('a sub-account is made in four steps, works with its rights at once, and no longer than allowed', () => {
+  const { id, book_list } = add()
+  expect(() => add()).toThrow('该登录账号已被使用')
+  expect(() => login('xiaohe', 'secret1')).toThrow('暂无该账本权限')
+  ask('UserService.SaveUser_Step2', {
+    id,
+    book_list: book_list.map((book: any) => ({ ...book, is_checked: 1 })),
+  })
+  const user = login('xiaohe', 'secret1')
+  const list = () => as(user)('FinanceService.GetIncomeList').RecordCount
+  expect(list).toThrow('暂无该权限')
+  const { role_value_list } = ask('UserService.GetRoleValueList', { currentUserId: id })
+  ask('UserService.SaveUser_Step3', { id, role_values: tick(role_value_list, 'income_list.show') })
+  expect(list()).toBeGreaterThan(0)
+
+  const flows = () => ask('UserService.GetAuditList', { currentUserId: id }).audit_list
+  const checked = () =>
+    flows()
+      .filter((flow: any) => flow.is_checked)
+      .map((flow: any) => flow.workflow_type)
+  expect(checked()).toEqual([])
+  const audit_list = flows().map((flow: any) => ({ ...flow, is_checked: flow.workflow_type < 3 ? 1 : 0 }))
+  ask('UserService.SaveUser_Step4', { id, audit_list })
+  expect(checked()).toEqual([1, 2])
+
+  const fields = { id, user_name: 'xiaohe', real_name: '小禾', telephone: '' }
+  ask('UserService.SaveUser_Step1', { ...fields, is_lock: 1 })
+  expect(list).toThrow('该账号已停用')
+  ask('UserService.SaveUser_Step1', { ...fields, is_lock: 0 })
+  ask('UserService.ResetPassword', { resetUserId: id, password: 'another' })
+  expect(list).toThrow('登录已失效')
+  expect(login('xiaohe', 'another').UserId).toBe(id)
+  ask('UserService.DeleteUser', { id })
+  expect(() => login('xiaohe', 'another')).toThrow('账号或密码错误')
+  expect(add('xiaohe').id).not.toBe(id)
+})
+
+test('only the administrator changes accounts; everybody their own name, and nobody the founder', () => {
+  const clerk = company.as()
+  const founder = company.book.actor.user.id
+  const save = (who: Ask, id: number, more: object = {}) =>
+    who('UserService.SaveUser_Step1', { id, user_name: 'x', real_name: '新名', is_lock: 1, ...more }).UserInfo
+  expect(() => save(clerk.ask, founder)).toThrow('本账号暂无权限')
+  // Neither the login name nor the state is a sub-account's own to change.
+  const own = save(clerk.ask, clerk.id)
+  expect(own).toMatchObject({ real_name: '新名', is_lock: 0 })
+  expect(own.user_name).not.toBe('x')
+  expect(() => clerk.ask('UserService.GetUserInfo', { id: founder })).toThrow('本账号暂无权限')
+  const cards = (who: Ask) =>
+    who('UserService.GetUserList').UserList.map(({ id, role_type }: any) => [id, role_type])
+  expect(cards(clerk.ask)).toContainEqual([founder, 2])
+  expect(cards(clerk.ask)).toContainEqual([clerk.id, 1])
+  expect(() => ask('UserService.DeleteUser', { id: founder })).toThrow('主账号不能删除')
+  expect(() => save(ask, founder)).toThrow('主账号不能停用')
+  expect(JSON.stringify(ask('UserService.GetLogList').LogList)).not.toContain('secret')
+})
+
+test('where the company works with roles, a user has the rights of its own; changing over loses neither', () => {
+  const { db, book } = company
+  const { id } = add()
+  const rights = grant(['income_list'], ['show'])
+  const { RoleInfo } = ask('UserService.SaveRole_Step1', { role_id: 0, role_name: '会计', remark: '' })
+  const role_id = RoleInfo.id
+  ask('UserService.SaveRole_Step2', { role_id, book_list: [{ book_id: book.id, is_checked: 1 }] })
+  const { role_value_list } = ask('UserService.GetRoleValueList2', { currentRoleId: role_id })
+  ask('UserService.SaveRole_Step3', { role_id, role_values: tick(role_value_list, 'payable_list.show') })
+  ask('UserService.SaveUser_Step1', { id, user_name: 'xiaohe', real_name: '小禾', role_id })
+  ask('UserService.SaveUser_Step2', { id, book_list: [{ book_id: book.id, is_checked: 1 }] })
+  ask('UserService.SaveUser_Step3', {
+    id,
+    role_values: tick(
+      ask('UserService.GetRoleValueList', { currentUserId: id }).role_value_list,
+      'income_list.show',
+    ),
+  })
+
+  const granted = () => login('xiaohe', 'secret1').RoleValueList[0]
+  const mode = (user_manage_mode: number) =>
+    new Book(db, 0, book.actor).patch(companies, company.company.id, { user_manage_mode })
+  expect(granted()).toEqual(rights)
+  mode(2)
+  expect(granted()).toEqual(grant(['payable_list'], ['show']))
+  expect(() => ask('UserService.DeleteRole2', { role_id })).toThrow('该角色已被使用')
+  ask('UserService.SaveUser_Step1', { id, user_name: 'xiaohe', real_name: '小禾', role_id: 3 })
+  expect(login('xiaohe', 'secret1').UserType).toBe(1)
+  ask('UserService.SaveUser_Step1', { id, user_name: 'xiaohe', real_name: '小禾', role_id })
+  mode(1)
+  expect(granted()).toEqual(rights)
+})
+
+test('chosen data is all that a sub-account works with, in its lists and totals', () => {
+  const clerk = company.as(grant(['income_list', 'payment_account'], ['show']))
+  const [cash] = company.book.all(account, { order: 'sort_id' })
+  const info = () => ask('UserService.GetUserInfo', { id: clerk.id, book_id: company.book.id }).UserInfo
+  const save = (fields: object) => ask('UserService.SaveUser_Step5', { id: clerk.id, ...fields })
+  const names = () =>
+    clerk.ask('CategoryService.GetCategoryList', { category_type: 'paytype' }).CategoryList.length
+  const before = names()
+  save({ paytype_data: [{ data_id: cash!.id, data_name: cash!.paytype_name }] })
+  expect([names(), info().paytype_data_list]).toEqual([1, [{ data_id: cash!.id, data_name: '现金' }]])
+  const { RecordCount } = clerk.ask('FinanceService.GetIncomeList')
+  expect(RecordCount).toBe(company.book.total(income, { where: { paytype_id: cash!.id } }).count)
+  // The switch form leaves the items, the item form the modes.
+  save({ user_select_data_mode_paytype: 2, is_restrict_project_data: 1 })
+  expect([names(), info().user_select_data_mode_paytype, info().is_restrict_project_data]).toEqual([
+    before - 1,
+    2,
+    1,
+  ])
+  save({ paytype_data: [] })
+  expect(names()).toBe(before)
+  expect(ask('UserService.GetUserInfo', { id: clerk.id, book_id: 0 }).UserInfo.is_restrict_project_data).toBe(
+    0,
+  )
+})
+
+test('what waits for a paused approver comes to the administrator', () => {
+  const { id } = add()
+  const audit_user_list = [{ user_id: id, user_name: '小禾', audit_user_group_id: 0 }]
+  company.book.save(
+    auditSetting,
+    { workflow_type: 1, audit_mode: 1, is_one_approve: 1, audit_user_list },
+    company.book.first(auditSetting, { workflow_type: 1 })?.id,
+  )
+  const todo = () => ask('UserService.GetTodoList', { audit_type: 1 }).RecordCount
+  const before = todo()
+  const bill = { date: '2026-03-15', money: 5, paytype_id: company.book.first(account)!.id }
+  company.book.save(income, bill)
+  expect(todo()).toBe(before)
+  ask('UserService.SaveUser_Step1', { id, user_name: 'xiaohe', real_name: '小禾', is_lock: 1 })
+  expect(todo()).toBe(before + 1)
+})

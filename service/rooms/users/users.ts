@@ -1,0 +1,260 @@
+import { administrator, everybody, type Actions, type Context } from '../../actions'
+import {
+  accountBook,
+  company as companies,
+  auditSetting,
+  Book,
+  kinds,
+  listOf,
+  log,
+  refuse,
+  scopeClasses,
+  sessions,
+  user as users,
+  type ScopeClass,
+  type User,
+} from '../../books'
+import { qrCode } from '../counterparties/qrCode'
+import { role } from './kinds'
+import { accountFor, booksOf, founderOf, nameOf } from './people'
+import { rightsOf, treeOf } from './rightsTree'
+
+// The accounts that people sign in with: their data, their books, and what they may do and approve there.
+
+/** Where a phone that scans the code lets somebody take the notices of an account. */
+const binding = 'https://notice.orvenla.example/bind'
+
+/** The fixed role of those who may do everything. */
+const systemAdministrator = { id: 3, role_name: '系统管理员' }
+
+const booksIn = (company: Book, rights: Record<number, unknown>, all: boolean) =>
+  company.all(accountBook, { order: 'id' }).map(({ id, book_name }) => ({
+    book_id: id,
+    book_name,
+    is_checked: all || rights[id] !== undefined ? 1 : 0,
+  }))
+
+const roleOf = (company: Book, { user_type, role_id, role_name }: User) =>
+  user_type === 1
+    ? { role_id: systemAdministrator.id, role_name: systemAdministrator.role_name }
+    : { role_id, role_name: company.find(role, role_id)?.role_name ?? role_name }
+
+/** What of an account leaves: never how it signs in. */
+function shown({ company }: Context, found: User, book_id = 0) {
+  const { id, user_name, real_name, telephone, is_lock, user_type } = found
+  const scope = found.scopes[book_id]
+  const chosen = Object.keys(scopeClasses).flatMap((name) => {
+    const { items = [], mode = 1 } = scope?.classes[name as ScopeClass] ?? {}
+    const field = { incometype: 'income', expendituretype: 'expenditure' }[name] ?? name
+    return [
+      [`${name}_data_list`, items],
+      [`user_select_data_mode_${field}`, mode],
+    ]
+  })
+  return {
+    id,
+    user_name,
+    real_name,
+    telephone,
+    is_lock,
+    user_type,
+    ...roleOf(company, found),
+    book_list: booksIn(company, found.rights, user_type === 1),
+    qrcodeimage: id ? qrCode(`${binding}?user=${id}`) : '',
+    is_bind_weixin: found.is_bind_weixin,
+    is_subscribe_bill_audit: found.is_subscribe_bill_audit,
+    is_subscribe_report: found.is_subscribe_report,
+    is_subscribe_reimbursement_audited: found.is_subscribe_reimbursement_audited,
+    ...Object.fromEntries(chosen),
+    is_restrict_project_data: scope?.is_restrict_project_data ?? 0,
+    is_restrict_department_data: scope?.is_restrict_department_data ?? 0,
+  }
+}
+
+/** Whose account was changed, and how; never to what. */
+const tellLog = ({ company }: Context, id: number, action: string) =>
+  log(company, action, company.get(users, id).user_name)
+
+/** Somebody has gone or comes no more: what waited for them waits for others. */
+const release = (context: Context) => booksOf(context).forEach((book) => book.releaseGone())
+
+const needPassword = (password = '') => void (password.length < 6 && refuse('登录密码不能小于6位'))
+
+function roleFields({ company }: Context, role_id: string | undefined, old?: User) {
+  if (role_id === undefined) return {}
+  const id = Number(role_id) || 0
+  if (id === systemAdministrator.id) return { user_type: 1, role_id: 0, role_name: '' }
+  if (!id) return old?.user_type === 1 ? {} : { role_id: 0, role_name: '' }
+  return { user_type: 0, role_id: id, role_name: company.get(role, id).role_name }
+}
+
+export const UserService: Actions = {
+  GetUserList: everybody((fields, { company, user }) => {
+    const founder = founderOf(company).id
+    const { rows, count } = company.list(users, { order: 'id', page: fields })
+    const all = company.all(accountBook).length
+    const mayChange = (id: number) => id === user.id || (user.user_type === 1 && id !== founder)
+    return {
+      UserList: rows.map((each) => ({
+        id: each.id,
+        user_name: each.user_name,
+        real_name: each.real_name,
+        is_lock: each.is_lock,
+        book_count: each.user_type === 1 ? all : Object.keys(each.rights).length,
+        role_name: roleOf(company, each).role_name,
+        // 2: the card offers nothing.
+        role_type: mayChange(each.id) ? 1 : 2,
+        headimgurl: '',
+        is_bind_weixin: each.is_bind_weixin,
+        is_subscribe_bill_audit: each.is_subscribe_bill_audit,
+        is_subscribe_report: each.is_subscribe_report,
+      })),
+      RecordCount: count,
+    }
+  }),
+
+  /** Id 0 is the account that the administrator is about to make. */
+  GetUserInfo: everybody(({ id, book_id }, context) => {
+    const isNew = !(Number(id) > 0) && context.user.user_type === 1
+    const account = isNew ? ({ ...users.empty, id: 0 } as User) : accountFor(context, id)
+    return { UserInfo: shown(context, account, Number(book_id) || 0) }
+  }),
+
+  SaveUser_Step1: everybody((fields, context) => {
+    const { company, db, user } = context
+    const { id, user_name = '', real_name, telephone, is_lock, password, role_id } = fields
+    const old = Number(id) > 0 ? accountFor(context, id) : undefined
+    if (!old && user.user_type !== 1) refuse('本账号暂无权限')
+    if (!user_name) refuse('登录账号不能为空')
+    if (!real_name) refuse('姓名不能为空')
+    const taken = sessions.personByName(db, user_name, context.now)?.user
+    if (taken && taken.id !== old?.id) refuse('该登录账号已被使用,请换一个')
+    if (!old) needPassword(password)
+
+    const own = { real_name, telephone }
+    const founder = old?.id === founderOf(company).id
+    if (founder && is_lock === '1') refuse('主账号不能停用')
+    const rest = user.user_type === 1 && !founder ? { is_lock, ...roleFields(context, role_id, old) } : {}
+    const saved = company.save(users, { ...own, ...rest, ...(!old && { user_name }) }, old?.id)
+    if (!old) sessions.setPassword(db, saved.id, sessions.digest(password!))
+    if (old && saved.is_lock !== old.is_lock) release(context)
+    return { UserInfo: shown(context, saved) }
+  }),
+
+  SaveUser_Step2: administrator(({ id, book_list }, context) => {
+    const { company } = context
+    const { rights } = company.get(users, id)
+    const chosen = listOf(book_list ?? '', 'book_list')
+      .filter(({ is_checked }) => Number(is_checked) === 1)
+      .map(({ book_id }) => company.get(accountBook, book_id).id)
+    if (!chosen.length) refuse('最少请选择一个账本')
+    const kept = Object.fromEntries(chosen.map((book) => [book, rights[book] ?? {}]))
+    tellLog(context, Number(id), '修改可用账本')
+    company.patch(users, Number(id), { rights: kept })
+  }),
+
+  /** Without a book it is the one that the user works in. */
+  GetRoleValueList: everybody(({ currentUserId }, context) => {
+    const { user, book } = context
+    const account = Number(currentUserId) === user.id ? user : accountFor(context, currentUserId)
+    return { role_value_list: treeOf(sessions.rightsIn(account, book.id)) }
+  }),
+
+  SaveUser_Step3: administrator(({ id, role_values }, context) => {
+    const { company, book } = context
+    const { rights } = company.get(users, id)
+    tellLog(context, Number(id), '修改操作权限')
+    company.patch(users, Number(id), { rights: { ...rights, [book.id]: rightsOf(role_values) } })
+  }),
+
+  /** Which kinds of record an account approves in a book. */
+  GetAuditList: administrator(({ currentUserId }, { book }) => ({
+    audit_list: approvedKinds().map(({ approval, title }) => ({
+      workflow_type: approval,
+      workflow_name: title,
+      is_checked: approves(book, approval, Number(currentUserId)) ? 1 : 0,
+    })),
+  })),
+
+  SaveUser_Step4: administrator(({ id, audit_list }, { company, book }) => {
+    const account = company.get(users, id)
+    for (const { workflow_type, is_checked } of listOf(audit_list ?? '', 'audit_list')) {
+      const { approval } =
+        approvedKinds().find((kind) => kind.approval === Number(workflow_type)) ?? refuse('没有这种审核类型')
+      const checked = Number(is_checked) === 1
+      if (checked !== approves(book, approval, account.id)) setApprover(book, approval, account, checked)
+    }
+  }),
+
+  DeleteUser: administrator(({ id }, context) => {
+    const { company, db, user } = context
+    const account = company.get(users, id)
+    if (account.id === founderOf(company).id) refuse('主账号不能删除')
+    if (account.id === user.id) refuse('不能删除正在使用的账号')
+    sessions.endSessions(db, account.id)
+    company.remove(users, account.id)
+    release(context)
+  }),
+
+  ResetPassword: administrator(({ resetUserId, password = '' }, context) => {
+    const { company, db } = context
+    const { id } = company.get(users, resetUserId)
+    needPassword(password)
+    tellLog(context, id, '重置密码')
+    sessions.setPassword(db, id, sessions.digest(password))
+    sessions.endSessions(db, id)
+  }),
+
+  SaveUserWxSetting: everybody(({ id, ...fields }, context) => {
+    const { is_subscribe_bill_audit, is_subscribe_report, is_subscribe_reimbursement_audited } = fields
+    const switches = { is_subscribe_bill_audit, is_subscribe_report, is_subscribe_reimbursement_audited }
+    context.company.patch(users, accountFor(context, id).id, switches)
+  }),
+
+  WeiXinUnbindByManager: everybody(({ unbindUserId }, context) => {
+    context.company.patch(users, accountFor(context, unbindUserId).id, { is_bind_weixin: 0 })
+  }),
+
+  SaveWxNoticeInterval: administrator(({ wx_notice_interval = '' }, { db, company }) => {
+    if (!/^\d{1,4}$/.test(wx_notice_interval)) refuse('请输入0到9999之间的整数分钟')
+    new Book(db, 0, company.actor).patch(companies, company.id, { wx_notice_interval })
+  }),
+}
+
+const approvedKinds = () =>
+  [...kinds.values()]
+    .filter(({ approval, title, template }) => approval && title && !template)
+    .toSorted((a, b) => a.approval - b.approval)
+
+const settingFor = (book: Book, workflow_type: number) =>
+  book.first(auditSetting, { workflow_type, module_id: 0 })
+
+function approves(book: Book, workflow_type: number, id: number): boolean {
+  const setting = settingFor(book, workflow_type)
+  if (!setting) return false
+  const apart = setting.audit_type === 2 ? setting.project_audit_user_list : setting.dept_audit_user_list
+  const list =
+    setting.audit_mode === 2 ? apart.flatMap(({ user_list }) => user_list) : setting.audit_user_list
+  return list.some(({ user_id }) => user_id === id)
+}
+
+/** Where approvers are set apart, a new one joins every department or project that has some. */
+function setApprover(book: Book, workflow_type: number, account: User, checked: boolean): void {
+  const setting = settingFor(book, workflow_type)
+  const approver = { user_id: account.id, user_name: nameOf(account), audit_user_group_id: 0 }
+  const change = <L extends { user_id: number }[]>(list: L): L => {
+    const rest = list.filter(({ user_id }) => user_id !== account.id)
+    return (checked ? [...rest, approver] : rest) as L
+  }
+  const apart = setting?.audit_type === 2 ? 'project_audit_user_list' : 'dept_audit_user_list'
+  const changed =
+    setting?.audit_mode === 2
+      ? {
+          [apart]: setting[apart].map((entry) =>
+            entry.user_list.length ? { ...entry, user_list: change(entry.user_list) } : entry,
+          ),
+        }
+      : { audit_user_list: change(setting?.audit_user_list ?? []) }
+  const fresh = { workflow_type, is_one_approve: 1, audit_mode: 1, audit_type: 1 }
+  book.save(auditSetting, { ...(!setting && fresh), ...changed }, setting?.id)
+}
