@@ -14,7 +14,7 @@ import {
   text,
   type Stored,
 } from '../../books'
-import { goods } from './goodsLines'
+import { goods, measured } from './goodsLines'
 import { hasStock, stockFlows } from './stock'
 
 /** A unit of measure. Products keep its name. */
@@ -127,6 +127,7 @@ export const product = kind(
     search: ['product_name', 'bar_code', 'product_code', 'spec'],
     type: 'product_type',
     payee_id: false,
+    derive: ({ assemble_list }, book) => ({ assemble_list: measured(book, assemble_list) }),
     effects: ({ id, product_type, opening }) =>
       hasStock(product_type)
         ? opening.map(({ warehouse_id, count }) => ({

@@ -1,0 +1,59 @@
+import { comeTypes } from '../../../src/common/comeTypes'
+import { type Actions, type Context, everybody } from '../../actions'
+import { balance, type Request } from '../../books'
+import { withBelow } from '../products/categoryTree'
+import { product } from '../products/kinds'
+import { sorts, stockState, usualOrder } from '../products/products'
+import { productRows } from '../products/shown'
+
+/** Titles of the documents that take goods out of stock, by which the picker tells what it collects for. */
+const takesOut = Object.values(comeTypes)
+  .filter(({ guarded }) => guarded)
+  .map(({ title }) => title)
+
+/** What a document can choose from: listed products, with what there is of them in its warehouse. */
+function choose(fields: Request, context: Context, where: object, order = usualOrder(context) as string) {
+  const { book } = context
+  const { rows, count } = book.list(product, {
+    where: { status: 1, is_recycle_bin: 0, ...where },
+    at: Number(fields.warehouse_id) || undefined,
+    keyword: fields.keyword,
+    order: order as 'id',
+    page: fields,
+  })
+  return { ProductList: productRows(context, rows), RecordCount: count }
+}
+
+export const StockService: Actions = {
+  SelectProduct: everybody((fields, context) => {
+    const { product_type = '1', category_id, stock_state, sort_order, op_type_name = '' } = fields
+    // Who sells only what is there needn't see the rest. What is bought or counted may well have run out.
+    const hidesEmpty =
+      product_type === '1' &&
+      context.settings.select_product_show_zero === 2 &&
+      takesOut.includes(op_type_name)
+    const byStock = { 2: 'stock_count', 3: '-stock_count' }[sort_order ?? '']
+    return choose(
+      fields,
+      context,
+      {
+        product_type: sorts[product_type] ?? sorts[1],
+        category_id: withBelow(context.book, category_id),
+        stock_count: stockState(stock_state) ?? (hidesEmpty ? { not: 0 } : undefined),
+      },
+      byStock,
+    )
+  }),
+
+  SelectProductByBarcode: everybody((fields, context) =>
+    fields.bar_code
+      ? choose(fields, context, { bar_code: fields.bar_code })
+      : { ProductList: [], RecordCount: 0 },
+  ),
+
+  UpdateProductStockCount: everybody(({ productId, warehouse_id }, { book }) => {
+    const party = Number(warehouse_id) || undefined
+    const { id } = book.get(product, productId)
+    return { stock_count: balance(book, 'stock', { item: id, ...(party && { party }) }).quantity }
+  }),
+}

@@ -1,0 +1,165 @@
+import { productTypes } from '../../../src/common/comeTypes'
+import { type Actions, type Context, needs, saving, viewing } from '../../actions'
+import { balances, log, refuse, type Request } from '../../books'
+import { answered, checkAnswers } from '../categories/attributes'
+import { pathsOf, withBelow } from './categoryTree'
+import { unitsOf } from './goodsLines'
+import { product, warehouse, type Product } from './kinds'
+import { asTexts, masked, productRows, statusText, unitPrices } from './shown'
+import { decimals } from './units'
+import { openingAt } from './warehouses'
+
+/** Goods are listed together with what is put together from them. */
+export const sorts: Record<string, number[]> = {
+  1: [1, 2, 3],
+  2: [2, 3],
+  4: [4],
+  5: [5],
+}
+
+/** The order that the company has chosen for lists of products. */
+export const usualOrder = ({ settings }: Context) => {
+  const field = settings.product_sort_field === 2 ? 'sort_id' : 'product_name'
+  return settings.product_sort_type === 2 ? (`-${field}` as const) : field
+}
+
+/** 2: there is some, 3: there is none. */
+export const stockState = (state: string | undefined) =>
+  state === '2' ? { not: 0 } : state === '3' ? 0 : undefined
+
+/** The opening stock that a form gives, warehouse by warehouse; others keep theirs. */
+function openings(fields: Request, old?: Product) {
+  const given = Object.entries(fields).flatMap(([name, count]) => {
+    const [, id] = /^warehouse_stock_(\d+)$/.exec(name) ?? []
+    return id ? [{ warehouse_id: Number(id), count: Number(count) || 0 }] : []
+  })
+  const kept = (old?.opening ?? []).filter(
+    ({ warehouse_id }) => !given.some((each) => each.warehouse_id === warehouse_id),
+  )
+  return [...kept, ...given.filter(({ count }) => count)]
+}
+
+function save(fields: Request, { book }: Context, more: object) {
+  const old = Number(fields.productId) > 0 ? book.get(product, fields.productId) : undefined
+  const saved = book.save(product, { ...fields, opening: openings(fields, old), ...more }, fields.productId)
+  checkAnswers(book, product, saved)
+  for (const { unit, ratio } of unitsOf(saved)) {
+    if (!(ratio > 0)) refuse(`单位"${unit}"的换算倍数必须大于0`)
+    // Documents know a unit by its name alone.
+    if (unitsOf(saved).some((other) => other.unit === unit && other.ratio !== ratio))
+      refuse(`单位"${unit}"重复,换算倍数必须一致`)
+  }
+  return saved
+}
+
+const components = ({ assemble_list }: Product, context: Context) => {
+  const { book } = context
+  const allows = decimals(book)
+  return assemble_list.map(({ product_id, unit, ratio, quantity }) => {
+    const part = masked(book.whole.get(product, product_id, true), context)
+    const place = unitsOf(part).find((each) => each.unit === unit)?.place ?? 0
+    return {
+      id: product_id,
+      product_name: part.product_name,
+      product_type: part.product_type,
+      spec: part.spec,
+      unit,
+      allow_decimal: allows(unit, part.unit),
+      ...asTexts({ ...unitPrices(part, place, ratio), stock_count: part.stock_count / ratio, quantity }),
+    }
+  })
+}
+
+export const StockService: Actions = {
+  GetProductList: needs('stock_product_list.show', (fields, context) => {
+    const { book } = context
+    const { is_recycle_bin, product_type = '1', category_id, stock_state, keyword } = fields
+    const inBin = is_recycle_bin === '1'
+    const { rows, count } = book.list(product, {
+      where: {
+        is_recycle_bin: inBin ? 1 : 0,
+        product_type: inBin ? undefined : sorts[product_type],
+        category_id: withBelow(book, category_id),
+        stock_count: stockState(stock_state),
+      },
+      keyword,
+      order: inBin ? '-last_modify_time' : usualOrder(context),
+      page: fields,
+    })
+    return { ProductList: productRows(context, rows), RecordCount: count }
+  }),
+
+  GetProductInfo: viewing(product, 'productId', (found, context) => {
+    const { book, may } = context
+    const info = masked(found, context)
+    const { opening: _, answers, attach_list, status, category_id, ...fields } = info
+    const lying = balances(book, 'stock', 'party', { item: found.id })
+    const warehouses = book
+      .all(warehouse, { order: 'sort_id' })
+      .filter(({ id, status }) => status === 1 || lying.get(id)?.quantity || openingAt(found, id))
+    return {
+      ProductInfo: {
+        ...asTexts({ ...fields, status, category_id }),
+        ...answered(book)({ answers }),
+        attach_list,
+        category_name: pathsOf(book)(category_id),
+        status_cn: statusText(status),
+        warehouse_list: warehouses.map(({ id, warehouse_name }) => ({
+          id,
+          warehouse_name,
+          stock_count_init: openingAt(found, id),
+          stock_count: lying.get(id)?.quantity ?? 0,
+        })),
+        assemble_list: components(found, context),
+        action_list: book.actions(product, found, may),
+      },
+    }
+  }),
+
+  /** Without a type a new product is goods, and another keeps its own. */
+  SaveProduct: needs(saving('stock_product_list', 'productId'), (fields, context) => {
+    const { product_type } = fields
+    const { id } = save(
+      fields,
+      context,
+      product_type === '5' ? { product_type: productTypes.service } : { product_type: undefined },
+    )
+    return { id }
+  }),
+
+  SaveProductAssemble: needs(saving('stock_product_list', 'productId'), (fields, context) => {
+    const { productId, product_data } = fields
+    const saved = save(fields, context, {
+      assemble_list: product_data,
+      product_type: Number(productId) > 0 ? undefined : productTypes.assembled,
+    })
+    if (!saved.assemble_list.length) refuse('请添加产品')
+    for (const { product_id, product_name, quantity } of saved.assemble_list) {
+      if (product_id === saved.id) refuse('组装产品不能包含自身')
+      if (!(quantity > 0)) refuse(`[${product_name}]组装数量不能为0`)
+    }
+    return { id: saved.id }
+  }),
+
+  UpdateProductStatus: needs('stock_product_list.edit', ({ productId, status }, { book }) => {
+    const { id } = book.get(product, productId)
+    const { product_name } = book.patch(product, id, { status: status === '2' ? 2 : 1 })
+    log(book, status === '2' ? '下架产品' : '上架产品', product_name)
+  }),
+
+  DeleteProduct: needs('stock_product_list.delete', ({ productId }, { book }) => {
+    const { id } = book.get(product, productId)
+    const { product_name } = book.patch(product, id, { is_recycle_bin: 1 })
+    log(book, '删除产品', product_name)
+  }),
+  RecoveryProduct: needs('stock_product_list.delete', ({ productId }, { book }) => {
+    const { id } = book.get(product, productId)
+    const { product_name } = book.patch(product, id, { is_recycle_bin: 0 })
+    log(book, '恢复产品', product_name)
+  }),
+  DeleteProductEntirely: needs('stock_product_list.delete', ({ productId }, { book }) => {
+    const { id, is_recycle_bin } = book.get(product, productId)
+    if (!is_recycle_bin) refuse('请先将产品移到回收站')
+    book.remove(product, id)
+  }),
+}

@@ -1,0 +1,44 @@
+import { type Actions, everybody, needs, saving } from '../../actions'
+import { refuse, type Book } from '../../books'
+import { product, unit } from './kinds'
+
+const named = ['unit', 'vice_unit1', 'vice_unit2', 'vice_unit3'] as const
+
+/** The products that are measured in a unit, in whichever place. */
+const measuredIn = (book: Book, name: string) =>
+  book.ask<{ id: number }>(
+    `select id from records where book = @book and kind = 'product' and deleted = 0
+       and @name in (${named.map((field) => `fields ->> '${field}'`).join(', ')})`,
+    { name },
+  )
+
+/** Whether quantities in a unit may have decimals; one that the book doesn't list goes by another. */
+export function decimals(book: Book): (name: string, otherwise?: string) => number {
+  const units = new Map(book.all(unit).map((each) => [each.unit_name, each.allow_decimal]))
+  return (name, otherwise = '') => units.get(name) ?? units.get(otherwise) ?? 1
+}
+
+export const StockService: Actions = {
+  GetUnitList: everybody((_, { book }) => ({ UnitList: book.all(unit, { order: 'sort_order' }) })),
+  GetUnitInfo: everybody(({ unitId }, { book }) => ({ UnitInfo: book.get(unit, unitId) })),
+
+  SaveUnit: needs(saving('stock_product_list', 'unitId'), (fields, { book }) => {
+    const old = Number(fields.unitId) > 0 ? book.get(unit, fields.unitId) : undefined
+    const { id, unit_name } = book.save(unit, fields, fields.unitId)
+    // Products know their units by name.
+    const others = book.all(unit, { where: { unit_name } }).filter((each) => each.id !== id)
+    if (others.length) refuse(`单位"${unit_name}"已存在`)
+    if (!old || old.unit_name === unit_name) return
+    for (const { id } of measuredIn(book.whole, old.unit_name)) {
+      const kept = book.whole.get(product, id)
+      const renamed = named.filter((field) => kept[field] === old.unit_name)
+      book.patch(product, id, Object.fromEntries(renamed.map((field) => [field, unit_name])))
+    }
+  }),
+
+  DeleteUnit: needs('stock_product_list.delete', ({ unitId, revision }, { book }) => {
+    const { id, unit_name } = book.get(unit, unitId)
+    if (measuredIn(book.whole, unit_name).length) refuse('该单位已被使用,不能删除')
+    book.remove(unit, id, { revision })
+  }),
+}

@@ -1,0 +1,44 @@
+import { type Actions, everybody, needs, saving } from '../../actions'
+import { refuse, round } from '../../books'
+import { nameBeside, rewriteReferences } from '../../books/references'
+import { product, warehouse, type Product } from './kinds'
+
+/** What a product had in a warehouse at first. Merged warehouses may leave it in several rows. */
+export const openingAt = ({ opening }: Pick<Product, 'opening'>, warehouse: number) =>
+  round(
+    opening.reduce((sum, { warehouse_id, count }) => (warehouse_id === warehouse ? sum + count : sum), 0),
+    6,
+  )
+
+export const StockService: Actions = {
+  GetWarehouseList: everybody(({ productId, status }, { book, may }) => {
+    const sees = may('stock_product_list.view') || may('stock_product_list.edit')
+    const found = Number(productId) > 0 && sees ? book.find(product, productId) : undefined
+    return {
+      WarehouseList: book
+        .all(warehouse, { where: { status }, order: 'sort_id' })
+        .map((each) => ({ ...each, ...(found && { init_stock_count: openingAt(found, each.id) }) })),
+    }
+  }),
+  GetWarehouseInfo: everybody(({ warehouseId }, { book }) => ({
+    WarehouseInfo: book.get(warehouse, warehouseId),
+  })),
+
+  SaveWarehouse: needs(saving('stock_warehouse', 'warehouseId'), (fields, { book }) => ({
+    id: book.save(warehouse, fields, fields.warehouseId).id,
+  })),
+  DeleteWarehouse: needs('stock_warehouse.delete', ({ warehouseId, revision }, { book }) =>
+    book.remove(warehouse, warehouseId, { revision }),
+  ),
+
+  /** Whatever names the one warehouse names the other from then on; its goods lie there. */
+  WarehouseMerge: needs('stock_warehouse.edit', ({ warehouse_id, to_warehouse_id }, { book }) => {
+    const [from, to] = [book.get(warehouse, warehouse_id), book.get(warehouse, to_warehouse_id)]
+    if (from.id === to.id) refuse('合并仓库不能一致')
+    rewriteReferences(book.whole, from.id, (part, key) => {
+      part[key] = to.id
+      if (nameBeside(key) in part) part[nameBeside(key)] = to.warehouse_name
+    })
+    book.remove(warehouse, from.id)
+  }),
+}
