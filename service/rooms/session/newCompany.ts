@@ -1,6 +1,7 @@
 import { accountBook, Book, company, sessions, user, type Db } from '../../books'
 import { account } from '../accounts/kinds'
 import { category } from '../categories/kinds'
+import { startTrade } from '../products/start'
 
 /** What every new book starts with, by type; the fixed ones (*) can be neither renamed nor deleted. */
 const categories: Record<string, string[]> = {
@@ -32,6 +33,17 @@ const categories: Record<string, string[]> = {
 }
 
 const options = {
+  order_mode: 1,
+  inventory_in_out: 1,
+  sales_minus: 1,
+  select_product_repeat: 1,
+  purchased_sync_price: 1,
+  product_sort_field: 1,
+  product_sort_type: 1,
+  profit_include_tax: 1,
+  sales_order_cost_type: 1,
+  outbound_order_cost_type: 1,
+  minus_stock_is_stat: 1,
   sales_inventory_mode: 1,
   purchase_inventory_mode: 1,
   select_product_show_zero: 1,
@@ -104,5 +116,6 @@ export function createBook(company: Book, book_name: string, remark = ''): Book 
       }),
     )
   book.save(account, { paytype_name: '现金', is_default: 1, sort_id: 1 })
+  startTrade(book)
   return book
 }
