@@ -3,6 +3,7 @@ import {
   type InjectionKey,
   getCurrentInstance,
   inject,
+  nextTick,
   onUnmounted,
   reactive,
   shallowReactive,
@@ -15,6 +16,9 @@ export type Query = Record<string, string>
 type Moment = 'show' | 'hide' | 'tabTap' | 'pullDown'
 /** The component of a page; none when there is no such page. */
 type Loader = (name: string) => Promise<Component | undefined>
+/** Every page there is, declared by the app. */
+export interface Pages {}
+export type PageName = keyof Pages
 
 export interface Page {
   readonly id: number
@@ -24,13 +28,17 @@ export interface Page {
   title: string
   /** A page that draws its own header switches the bar off. */
   bar: boolean
-  /** Created: after a reload the pages far below wait until the user gets back to them. */
+  /** Created: after a reload the pages below sleep until the user gets back to them. */
   awake: boolean
   /** Its first show step may run. */
   ready: boolean
   readonly hooks: Record<Moment, (() => unknown)[]>
   /** The records that pages above may write into. */
   readonly inbox: Record<string, any>[]
+  /** What they have written while the page could not take it. */
+  readonly mail: Record<string, unknown>[]
+  /** How many answers it still waits for that would overwrite it. */
+  waits: number
 }
 
 interface Place {
@@ -56,8 +64,8 @@ export const addressOf = ({ name, query }: Place) => {
 
 function createPage({ name, query }: Place): Page {
   const hooks = { show: [], hide: [], tabTap: [], pullDown: [] }
-  const state = { title: '', bar: true, awake: false, ready: false }
-  return reactive({ id: ++lastId, name, query, hooks, inbox: [], ...state }) as Page
+  const state = { title: '', bar: true, awake: false, ready: false, waits: 0 }
+  return reactive({ id: ++lastId, name, query, hooks, inbox: [], mail: [], ...state }) as Page
 }
 
 const run = (page: Page | undefined, moment: Moment) => page?.hooks[moment].forEach((step) => step())
@@ -67,7 +75,7 @@ function change(steps: () => void) {
   const before = topPage()
   steps()
   const now = topPage()
-  wake()
+  if (now) now.awake = true
   if (now !== before) {
     run(before, 'hide')
     if (now?.ready) run(now, 'show')
@@ -75,20 +83,11 @@ function change(steps: () => void) {
   void mirror()
 }
 
-/** Creates the page in front and, once that shows, the forms below it, which it may write into. */
-function wake() {
-  const now = topPage()
-  if (!now) return
-  now.awake = true
-  if (now.ready) for (const page of stack.slice(-3, -1)) page.awake ||= !isTab(page.name)
-}
-
 /** The page's component has been created: its first show step follows. */
 export function pageReady(page: Page) {
   page.ready = true
-  if (page !== topPage()) return
-  run(page, 'show')
-  wake()
+  deliver(page)
+  if (page === topPage()) run(page, 'show')
 }
 
 /** For news that reaches the page in front as if the user had just come back to it. */
@@ -98,12 +97,12 @@ type QueryIn = Record<string, string | number | null | undefined>
 const texts = (query: QueryIn): Query =>
   Object.fromEntries(Object.entries(query).map(([key, value]) => [key, String(value ?? '')]))
 
-export function openPage(name: string, query: QueryIn = {}) {
+export function openPage(name: PageName, query: QueryIn = {}) {
   if (isTab(name)) return switchTab(name)
   change(() => stack.push(createPage({ name, query: texts(query) })))
 }
 
-export function replacePage(name: string, query: QueryIn = {}) {
+export function replacePage(name: PageName, query: QueryIn = {}) {
   if (isTab(name)) return switchTab(name)
   change(() => {
     tabPages.delete(topPage()?.name ?? '')
@@ -119,7 +118,7 @@ export function closePage(count = 1) {
 }
 
 /** Shows a tab page; every page above the tabs closes. */
-export function switchTab(name: string) {
+export function switchTab(name: PageName) {
   change(() => {
     const page = tabPages.get(name) ?? createPage({ name, query: {} })
     tabPages.set(name, page)
@@ -127,13 +126,13 @@ export function switchTab(name: string) {
   })
 }
 
-export function tapTab(name: string) {
+export function tapTab(name: PageName) {
   switchTab(name)
   run(tabPages.get(name), 'tabTap')
 }
 
 /** Closes everything, tab pages included, and starts again at one page. */
-export function restartAt(name: string, query: QueryIn = {}) {
+export function restartAt(name: PageName, query: QueryIn = {}) {
   change(() => {
     tabPages.clear()
     const page = createPage({ name, query: texts(query) })
@@ -277,8 +276,34 @@ export function handsIn<T extends object>(fields: T) {
 /** Writes fields that the page some levels below has declared. Others are left out. */
 export function writeBelow(fields: Record<string, unknown>, levels = 1) {
   const page = stack[stack.length - 1 - levels]
-  for (const record of page?.inbox ?? [])
-    for (const [key, value] of Object.entries(fields)) if (key in record) record[key] = value
+  page?.mail.push(fields)
+  if (page) deliver(page)
+}
+
+/** Gives a page what was written for it, as soon as nothing can overwrite that any more. */
+function deliver(page: Page) {
+  if (!page.ready || page.waits) return false
+  const mail = page.mail.splice(0)
+  for (const fields of mail)
+    for (const record of page.inbox)
+      for (const [key, value] of Object.entries(fields)) if (key in record) record[key] = value
+  return mail.length > 0
+}
+
+/**
+ * For a form that asks for what it starts with: what the user picks meanwhile waits for that answer. The result says
+ * that the form is filled; the user then comes back to it with the choice.
+ */
+export function awaitFilling(page = usePage()) {
+  let waiting = true
+  page.waits++
+  return async () => {
+    if (!waiting) return
+    waiting = false
+    await nextTick() // what shows only now may declare fields, too
+    page.waits--
+    if (deliver(page) && page === topPage()) run(page, 'show')
+  }
 }
 
 /** A picker's last step: writes into the page below, then closes. */

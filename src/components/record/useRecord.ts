@@ -2,7 +2,7 @@ import { reactive, shallowRef } from 'vue'
 import { onFlag } from '@/common/flags'
 import { type Fields, type Reply, ask } from '@/common/serviceClient'
 import { toast } from '@/shell/messages'
-import { onShow } from '@/shell/pages'
+import { awaitFilling, onShow } from '@/shell/pages'
 
 export interface RecordOptions<Info> {
   service: string
@@ -39,6 +39,7 @@ export function useRecord<Info extends object = any>(options: RecordOptions<Info
     load,
   })
   let question = 0
+  const filled = exists ? awaitFilling() : () => {}
 
   async function load() {
     const mine = ++question
@@ -55,7 +56,7 @@ export function useRecord<Info extends object = any>(options: RecordOptions<Info
       reply.value = answer!
       await options.loaded?.(found, answer!)
       record.state = 'ready'
-      return
+      return filled()
     }
     trouble ||= '记录不存在或已删除'
     // What is there already stays when it cannot be loaded anew.

@@ -5,7 +5,7 @@ import { getTodayStartDate } from '@/common/dates'
 import { same } from '@/common/numbers'
 import { useAttributeForm } from '@/components/attributeForm/useAttributeForm'
 import { useHandlingCharge } from '@/components/handlingCharge/useHandlingCharge'
-import { handsIn, onShow, usePage } from '@/shell/pages'
+import { awaitFilling, handsIn, onShow, usePage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
 import { loadedForm } from './entryFields'
 import { type Code, type Entry, emptyForm, noSubUnit } from './entryForm'
@@ -106,7 +106,7 @@ export function useBillEntry(side: Side) {
     const source = code('bill_type') === side.bill_type ? side.sources[entry.relation_type] : undefined
     // Where no record comes to settle it, a project that nobody named stays open to choice.
     entry.locked = { payee: true, project: !!source || Number(form.project_id) > 0 }
-    if (entry.declare_id && source) void loadSource(entry, source)
+    if (entry.declare_id && source) void loadSource(entry, source).then(awaitFilling())
   }
 
   /** Shows the bill that was loaded to be changed or copied. */

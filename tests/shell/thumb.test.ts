@@ -1,0 +1,79 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from '../app'
+
+// What a thumb does that is quicker than the app, or comes back from somewhere else.
+
+/** Holds requests back until the result is called. */
+async function hold(page: Page, path: string, action = '') {
+  let arrive = () => {}
+  const free = new Promise<void>((done) => (arrive = done))
+  await page.route(path, async (route) => {
+    if (!action || route.request().postData()?.includes(`action=${action}&`)) await free
+    await route.fallback()
+  })
+  return arrive
+}
+
+test('a choice arrives however late its form does, and its record', async ({ app, page }) => {
+  const { CustomerList } = await app.ask('CustomerService', 'GetCustomerList', { pageSize: 1, pageIndex: 1 })
+  const kind = page.getByRole('button', { name: /^分类/ })
+  await app.open('index')
+  await app.open('editorCustomer', { id: CustomerList[0].id })
+  await expect(kind).toHaveAccessibleName('分类 重点')
+  await kind.click()
+  await expect(app.top).toHaveAttribute('data-page', 'commonSelectClassify')
+
+  const formArrives = await hold(page, '**/assets/editorCustomer*')
+  const recordArrives = await hold(page, '**/CustomerService.ashx', 'GetCustomerInfo')
+  await page.reload()
+  await app.top.getByText('普通').click()
+  await expect(app.top).toHaveAttribute('data-page', 'editorCustomer')
+  const asked = page.waitForRequest((request) => !!request.postData()?.includes('action=GetCustomerInfo'))
+  formArrives()
+  await asked
+  recordArrives()
+  await expect(kind).toHaveAccessibleName('分类 普通')
+  await expect(page.getByLabel('单位名称')).toHaveValue(CustomerList[0].customer_name)
+})
+
+test('the second of two quick taps falls on nothing', async ({ app, page }) => {
+  app.answer('GetCategoryList', ({ category_type }) => ({
+    CategoryList: Array.from({ length: 20 }, (_, at) => ({
+      id: at + 1,
+      category_id: at + 1,
+      category_name: `${category_type}${at + 1}`,
+      is_default: at ? 0 : 1,
+    })),
+    RecordCount: 20,
+  }))
+  await app.open('index')
+  await app.open('addSpendBill')
+  await page.getByLabel('支出金额').fill('12')
+  await page.getByLabel('支出金额').press('Enter')
+  const { x, y } = (await page.getByRole('button', { name: '保存', exact: true }).boundingBox())!
+  await page.getByRole('button', { name: /^经手人/ }).click()
+  await expect(page.getByText('sponsor15')).toBeVisible()
+  await page.touchscreen.tap(x + 9, y + 9)
+  await page.waitForTimeout(120)
+  await page.touchscreen.tap(x + 9, y + 9)
+  await expect(app.top).toHaveAttribute('data-page', 'addSpendBill')
+  await expect(page.getByRole('button', { name: /^经手人 sponsor/ })).not.toHaveAccessibleName(
+    '经手人 sponsor1',
+  )
+  await page.waitForTimeout(200)
+  expect(await app.toast.count()).toBe(0)
+  // Elsewhere, and a moment later, taps count.
+  await page.getByRole('button', { name: '保存', exact: true }).click()
+  await expect(app.toast).toHaveText('提交账单时间不能为空')
+})
+
+test('a page below sleeps until it is shown', async ({ app, page }) => {
+  await app.open('login', {}, null)
+  await page.getByText('忘记密码').click()
+  await expect(app.top).toHaveAttribute('data-page', 'forgetPassword')
+  await app.store('UserInfo', await app.signIn())
+  await page.reload()
+  await page.waitForLoadState('networkidle')
+  await expect(app.top).toHaveAttribute('data-page', 'forgetPassword')
+  expect(app.sent('StartLogin')).toEqual([])
+})
