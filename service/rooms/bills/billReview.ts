@@ -3,6 +3,7 @@ import { everybody, viewing, type Actions, type Context } from '../../actions'
 import { balance, changes, kinds, refuse, trail, user as users, yuan, type Book } from '../../books'
 import { answered } from '../categories/attributes'
 import { settlings } from '../settlement/settling'
+import { pettyCashUse } from '../staff/loanKinds'
 import { shownBill } from './bills'
 import { billSides, expenditure, income, type Bill, type Side } from './kinds'
 import { share } from './shareKind'
@@ -19,6 +20,7 @@ function detail(side: Side, bill: Bill, context: Context) {
     ...answered(book)(bill),
     user_name: maker?.real_name || maker?.user_name || '',
     merge_income_list: record.paytype_list,
+    petty_cash_list: usedPettyCash(book, bill),
     ...settlement(book, settlings[kind.name as keyof typeof settlings].ledger, bill),
     ...balanceAfter(context, bill),
     ...trail(book.approval(kind, bill.id)),
@@ -52,6 +54,14 @@ function settlement(book: Book, ledger: string, { money, payee_id: party, settle
     })),
   }
 }
+
+/** What the bill took from an employee's petty cash, each with its own record. */
+const usedPettyCash = (book: Book, bill: Bill) =>
+  bill.petty_cash_list.length
+    ? book
+        .owned(bill, pettyCashUse)
+        .map(({ id, employee_id, money }) => ({ id, employee_id, money: yuan(money) }))
+    : []
 
 /** What the bill left in its account, for those who may see that. */
 function balanceAfter({ book, may }: Context, { id, paytype_list }: Bill) {

@@ -84,7 +84,7 @@ export function demo({ administrator, day, on }: Demo): void {
   const decide = (kind: Kind, id: number, ago: number, auditType: '1' | '2', remark = '') =>
     on(day(ago)).audit(kind, id, { auditType, remark })
 
-  for (const [ago, who, category_id, money, remark] of loans) {
+  for (const [ago, who, category_id, money, remark] of loans.toSorted(([a], [b]) => b - a)) {
     const kind = category_id > 2 ? pettyCash : loan
     on(day(ago)).save(kind, {
       category_id,
