@@ -4,6 +4,7 @@ import { goods, inStock } from './goodsLines'
 import { product, warehouse, type Product } from './kinds'
 import { stockFlows } from './stock'
 import { decimals } from './units'
+import { countsIn } from './warehouses'
 
 /** Products put together from others, or taken apart: both sides move in one record, warehouse by warehouse. */
 export const assembly = kind(
@@ -72,17 +73,14 @@ function move(op_type: 1 | 2) {
   return needs('stock_product_list.edit', ({ productId, ...fields }, { book, today }) => {
     const found = find(book, productId)
     const maxima = most(book.whole, found)
-    const counts = Object.entries(fields).flatMap(([name, typed]) => {
-      const [, id] = /^warehouse_stock_(\d+)$/.exec(name) ?? []
-      const count = quantity.read(typed ?? '', '数量')
-      if (!id || !count) return []
-      const { warehouse_name } = book.get(warehouse, id)
-      const { inbound_count_max, split_count_max } = maxima(Number(id))
+    const counts = countsIn(fields).filter(({ count }) => count)
+    for (const { warehouse_id, count } of counts) {
+      const { warehouse_name } = book.get(warehouse, warehouse_id)
+      const { inbound_count_max, split_count_max } = maxima(warehouse_id)
       const max = op_type === 1 ? inbound_count_max : split_count_max
       if (count < 0) refuse(`${warehouse_name}操作库存数量不能小于0`)
       if (count > max) refuse(`${warehouse_name}操作库存数量不能大于${max}`)
-      return [{ warehouse_id: Number(id), count }]
-    })
+    }
     if (!counts.length) refuse('请输入库存操作数量')
     const parts = found.assemble_list
     return { id: book.save(assembly, { date: today, product_id: found.id, op_type, counts, parts }).id }

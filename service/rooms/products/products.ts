@@ -7,7 +7,7 @@ import { unitsOf } from './goodsLines'
 import { product, warehouse, type Product } from './kinds'
 import { asTexts, masked, productRows, statusText, unitPrices } from './shown'
 import { decimals } from './units'
-import { openingAt } from './warehouses'
+import { countsIn, openingAt } from './warehouses'
 
 /** Goods are listed together with what is put together from them. */
 export const sorts: Record<string, number[]> = {
@@ -29,10 +29,7 @@ export const stockState = (state: string | undefined) =>
 
 /** The opening stock that a form gives, warehouse by warehouse; others keep theirs. */
 function openings(fields: Request, old?: Product) {
-  const given = Object.entries(fields).flatMap(([name, count]) => {
-    const [, id] = /^warehouse_stock_(\d+)$/.exec(name) ?? []
-    return id ? [{ warehouse_id: Number(id), count: Number(count) || 0 }] : []
-  })
+  const given = countsIn(fields)
   const kept = (old?.opening ?? []).filter(
     ({ warehouse_id }) => !given.some((each) => each.warehouse_id === warehouse_id),
   )

@@ -1,5 +1,5 @@
 import { type Actions, everybody, needs, saving } from '../../actions'
-import { refuse, round } from '../../books'
+import { quantity, refuse, round, type Request } from '../../books'
 import { nameBeside, rewriteReferences } from '../../books/references'
 import { product, warehouse, type Product } from './kinds'
 
@@ -9,6 +9,13 @@ export const openingAt = ({ opening }: Pick<Product, 'opening'>, warehouse: numb
     opening.reduce((sum, { warehouse_id, count }) => (warehouse_id === warehouse ? sum + count : sum), 0),
     6,
   )
+
+/** What a form gives for each warehouse, as `warehouse_stock_` and its id. */
+export const countsIn = (fields: Request) =>
+  Object.entries(fields).flatMap(([name, typed = '']) => {
+    const [, id] = /^warehouse_stock_(\d+)$/.exec(name) ?? []
+    return id ? [{ warehouse_id: Number(id), count: quantity.read(typed, '数量') }] : []
+  })
 
 export const StockService: Actions = {
   GetWarehouseList: everybody(({ productId, status }, { book, may }) => {
