@@ -25,8 +25,15 @@ function settle(key: string): boolean {
   return true
 }
 
+/** Forms that a reload has put to sleep, for which a picker above has stored lines meanwhile. */
+const awaited = new WeakSet<Page>()
+
 /** Puts what a picker has collected into the document below it. */
-export const storeLines = (key: LineKey, lines: GoodsLine[]) => storage.set(key, lines)
+export function storeLines(key: LineKey, lines: GoodsLine[]) {
+  storage.set(key, lines)
+  const below = stack.at(-2)
+  if (below && !below.ready) awaited.add(below)
+}
 /** The lines of the document below a picker. */
 export const storedLines = (key: LineKey) => storage.get<GoodsLine[]>(key) || []
 
@@ -54,12 +61,16 @@ export function useLines<Line extends GoodsLine = GoodsLine>(key: LineKey, taken
     },
   }
   forms.set(key, (forms.get(key) ?? new Set()).add(form))
+  // What was picked before the form was there counts more than the record that it still waits for.
+  const picked = awaited.delete(page)
+  if (picked) lines.rows = storedLines(key) as Line[]
   settle(key)
 
   /** A form further down keeps its changes to itself until it is in front again. */
   const mirror = () => void (settle(key) || (holders.get(key) === form && storage.set(key, lines.rows)))
 
   function set(rows: Line[]) {
+    if (picked && page.waits) return
     lines.rows = rows
     mirror()
   }
