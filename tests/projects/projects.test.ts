@@ -1,0 +1,83 @@
+import { expect, test } from '../app'
+
+test('a new project stands before the others', async ({ app, page }) => {
+  await app.open('projectManage')
+  await page.getByRole('button', { name: '新增项目' }).click()
+  const save = page.getByRole('button', { name: '保存', exact: true })
+  await page.getByLabel('项目名称').fill('春季展销')
+  await save.click()
+  await expect(app.toast).toHaveText('请选择项目开始时间')
+  for (const end of ['开始', '结束']) {
+    await page.getByRole('button', { name: `选择${end}时间` }).click()
+    await page.getByRole('button', { name: '确认' }).click()
+  }
+  await save.click()
+  await app.skip()
+  await expect(app.top.getByRole('link').first()).toHaveText(/春季展销.*0\.00/s)
+})
+
+test("a bill entered from a project's ledger belongs to the project", async ({ app, page }) => {
+  await app.store('vip_info', (await app.ask('UserService', 'GetCompanyVipInfo')).VipInfo)
+  await app.ask('ProjectService', 'SaveProject', { project_name: '春季展销', position: 2 })
+  await app.open('projectManage')
+  await page.getByRole('button', { name: '财务明细' }).first().click()
+  await expect(app.top.getByText('收入总额: 0.00')).toBeVisible()
+  await page.getByRole('button', { name: '新增收入' }).click()
+  await page.getByLabel('收入金额').fill('880')
+  await page.getByRole('button', { name: '完成' }).click()
+  await page.getByRole('radio', { name: '销售收入' }).click()
+  await page.getByRole('button', { name: /^支付账户/ }).click()
+  await page.getByText('对公账号').click()
+  await page.getByRole('button', { name: '保存', exact: true }).click()
+  await expect(app.toast).toHaveText('添加账单成功')
+  await app.skip()
+  await expect(app.top.getByText('收入总额: 880.00')).toBeVisible()
+  await page.getByRole('button', { name: '利润明细' }).click()
+  await expect(app.top.getByText('880.00收入')).toBeVisible()
+})
+
+test('a budget counts once it was confirmed', async ({ app, page }) => {
+  await app.open('budgetManage')
+  await page.getByRole('button', { name: '编辑' }).first().click()
+  await page.getByLabel('预算金额').fill('50000')
+  await page.getByRole('button', { name: '取消' }).click()
+  await expect(app.top.getByText('预算金额 : 0').first()).toBeVisible()
+  await page.getByRole('button', { name: '编辑' }).first().click()
+  await page.getByLabel('预算金额').fill('1000.5')
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect(app.toast).toHaveText('设置成功')
+  await expect(app.top.getByText('预算金额 : 1000.5').first()).toBeVisible()
+})
+
+test('the ledger asks each tab for its own records, and counts by the day that was chosen', async ({
+  app,
+  page,
+}) => {
+  await app.open('projectStatisticalDetail', { project_id: 3, project_name: '花房' })
+  app.answer('GetProjectInfo', { project_include_inoutbound: 0, total_payroll_timework: '12.00' })
+  app.refuse('GetIncomeList', '系统繁忙')
+  await page.getByRole('radio', { name: '按支付日期' }).click()
+  await expect(app.top.getByText('收入总额: 0.00')).toBeVisible()
+  await expect(page.getByRole('tab')).toHaveCount(9)
+  expect(app.sent('GetIncomeList').at(-1)).toMatchObject({ project_detail_show_type: '2', project_id: '3' })
+
+  await page.getByRole('button', { name: '筛选' }).click()
+  await page.getByRole('radio', { name: '录入日期' }).click()
+  await page.getByRole('button', { name: '选择开始时间' }).click()
+  await page.getByRole('button', { name: '确认' }).click()
+  await page.getByRole('button', { name: '开始统计' }).click()
+  await page.getByRole('tab', { name: '计时工资' }).click()
+  await expect(app.top.getByText('未关联计时总额: 12.00')).toBeVisible()
+  await expect(page.getByRole('button', { name: /^新增/ })).toBeHidden()
+  const [asked] = app.sent('GetTimeworkListByUserId')
+  expect(asked).toMatchObject({ status: '2', start_time1: '2026-03-18' })
+  expect(asked).not.toHaveProperty('start_time')
+
+  await page.getByRole('tab', { name: '支出' }).click()
+  const sort = page.getByRole('button', { name: /^账单日期排序/ })
+  await sort.click()
+  await sort.click()
+  await expect
+    .poll(() => app.sent('GetExpenditureList').map(({ sort }) => sort))
+    .toEqual([undefined, '3', '2'])
+})
