@@ -10,3 +10,7 @@ export const criteria = (texts: Given, ids: Given, states: Given) =>
     ...above(0, ids),
     ...above(-1, states),
   ])
+
+/** The options of a criterion of a search form, after the one that stands for all. */
+export const orAll = (none: number, options: [number, string][] = []) =>
+  [[none, '全部'] as const, ...options].map(([value, label]) => ({ value, label }))
