@@ -8,6 +8,7 @@ import {
   reactive,
   shallowReactive,
 } from 'vue'
+import { closeLayer } from './layers'
 
 // One stack of live pages. The last one shows; those below stay as they were.
 // Tab pages live on beside the stack: the current one is its first page.
@@ -205,14 +206,6 @@ function leave() {
   history.replaceState([], '', addressOf(topPage()!)) // the way forward leads here again
   history.back()
   addEventListener('pointerdown', () => void mirror(), { once: true })
-}
-
-/** Closes the topmost layer the way a tap beside it would; false when there is none. */
-function closeLayer() {
-  const masks = document.querySelectorAll<HTMLElement>('.van-overlay, [data-mask]')
-  const mask = [...masks].findLast((one) => one.offsetParent || one.getClientRects().length)
-  mask?.click()
-  return !!mask
 }
 
 interface Start {

@@ -77,3 +77,23 @@ test('a page below sleeps until it is shown', async ({ app, page }) => {
   await expect(app.top).toHaveAttribute('data-page', 'forgetPassword')
   expect(app.sent('StartLogin')).toEqual([])
 })
+
+test('Back closes whatever lies over a page, and nothing else', async ({ app, page }) => {
+  const { IncomeList } = await app.ask('FinanceService', 'GetIncomeList', { pageSize: 1, pageIndex: 1 })
+  await app.open('billDetail', { bill_type: 0, id: IncomeList[0].id })
+  const menu = page.getByRole('menu')
+  await page.getByRole('button', { name: '分享' }).click()
+  await expect(menu).toBeVisible()
+  await page.goBack()
+  await expect(menu).toBeHidden()
+  await expect(app.top).toHaveAttribute('data-page', 'billDetail')
+
+  await app.open('index')
+  await page.getByRole('button', { name: '快速记账' }).click()
+  await page.getByRole('button', { name: '扫码登录' }).click()
+  const scanner = page.getByRole('dialog', { name: '扫码' })
+  await expect(scanner).toBeVisible()
+  await page.goBack()
+  await expect(scanner).toBeHidden()
+  await expect(app.top).toHaveAttribute('data-page', 'index')
+})

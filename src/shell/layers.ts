@@ -1,0 +1,19 @@
+// What lies over a page: panels, lists of options, menus, dialogs, the number keys. Whatever is none of the component
+// library's marks the element beside which a tap closes it with `data-mask`.
+
+const masks = '.van-overlay, .van-popover, [data-mask]'
+
+/** The topmost layer, by what a tap beside it falls on. */
+export const topLayer = () =>
+  [...document.querySelectorAll<HTMLElement>(masks)].findLast(
+    (mask) => mask.offsetParent || mask.getClientRects().length,
+  )
+
+/** Closes the topmost layer the way a tap beside it would; false when there is none. */
+export function closeLayer() {
+  const mask = topLayer()
+  // A menu at its button has nothing beside it, and listens to the whole screen.
+  if (mask?.matches('.van-popover')) document.body.dispatchEvent(new Event('touchstart', { bubbles: true }))
+  else mask?.click()
+  return !!mask
+}
