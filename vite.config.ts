@@ -7,8 +7,15 @@ import vue from '@vitejs/plugin-vue'
 import components from 'unplugin-vue-components/vite'
 import { type Plugin, defineConfig } from 'vite'
 import app from './package.json' with { type: 'json' }
+import { writePageNames } from './scripts/pageNames.mjs'
 
 const service = `http://127.0.0.1:${process.env.PORT ?? 8400}`
+
+const pageNames: Plugin = {
+  name: 'page-names',
+  buildStart: writePageNames,
+  watchChange: (_, { event }) => void (event !== 'update' && writePageNames()),
+}
 
 /** The icon font comes inside the styles, which a page waits for; as a file of its own nothing does. */
 const iconFont: Plugin = {
@@ -38,7 +45,13 @@ const compressed: Plugin = {
 
 export default defineConfig({
   // Templates use Vant's components (<van-button>) as they are; each brings its own styles along.
-  plugins: [vue(), components({ dirs: [], dts: false, resolvers: [VantResolver()] }), iconFont, compressed],
+  plugins: [
+    vue(),
+    components({ dirs: [], dts: false, resolvers: [VantResolver()] }),
+    pageNames,
+    iconFont,
+    compressed,
+  ],
   define: { __APP_VERSION__: JSON.stringify(app.version) },
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   server: { port: 8401, proxy: { '^/(\\w+\\.ashx|files/|amap/)': service } },

@@ -9,6 +9,7 @@ import type { Db } from '../service/books'
 import { testBooks, signIn } from '../service/company'
 import { createServer } from '../service/server'
 import { appAccount } from '../src/common/settings'
+import type { PageName } from '../src/shell/pages'
 
 export { expect } from '@playwright/test'
 
@@ -38,7 +39,7 @@ export class App {
 
   /** Opens a page by its address; signed in as the administrator unless told otherwise. */
   async open(
-    name: string,
+    name: PageName,
     query: Record<string, string | number> = {},
     as: 'administrator' | 'clerk' | null = 'administrator',
   ) {

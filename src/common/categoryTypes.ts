@@ -1,3 +1,4 @@
+import type { Flag } from './flagNames'
 import type { ModuleKey } from './settings'
 
 /** One of a book's typed lists of names. */
@@ -14,7 +15,7 @@ export interface CategoryType {
   /** The module under whose rights records that use it are entered: whoever may add those may add a category too. */
   usedIn?: ModuleKey
   /** The reload flags of the pages that show it, besides `sync_classify`. */
-  flags: string[]
+  flags: Flag[]
 }
 
 /** Every category type by its `classifyType`. */

@@ -1,12 +1,12 @@
 import { toast } from '@/shell/messages'
-import { openPage } from '@/shell/pages'
+import { type PageName, openPage } from '@/shell/pages'
 import { same } from './numbers'
 import { getPms } from './session'
 import type { ModuleKey, Operation } from './settings'
 
 // What moves money through a payment account: each kind by its code, and the page that shows such a record.
 
-type Shown = [page: string, idField: string, query?: Record<string, number>]
+type Shown = [page: PageName, idField: string, query?: Record<string, number>]
 type Kind = [label: string, ...shown: Shown | []]
 
 /** The pages of records that a flow names by a word. */
@@ -48,7 +48,7 @@ export const flowOptions = Object.entries(kinds).map(([code, [label]]) => ({ val
 
 interface Exceptions {
   /** Other pages for some kinds; '' opens nothing. */
-  pages?: Record<string, string>
+  pages?: Record<string, PageName | ''>
   /** The right that opens a transfer. */
   right?: [ModuleKey, Operation]
 }

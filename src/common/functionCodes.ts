@@ -1,5 +1,6 @@
 import { toast } from '@/shell/messages'
-import { openPage } from '@/shell/pages'
+import { type PageName, openPage } from '@/shell/pages'
+import type { Flag } from './flagNames'
 import { raise } from './flags'
 import { getPms, isAdministrator } from './session'
 import type { ModuleKey } from './settings'
@@ -10,7 +11,7 @@ import type { ModuleKey } from './settings'
 /** Who sees a function: holders of one of the modules' rights to show, or one of these. */
 export type Right = ModuleKey | ModuleKey[] | 'always' | 'never' | 'administrator'
 
-type Row = [label: string, right: Right, page: string, query?: Record<string, string | number>]
+type Row = [label: string, right: Right, page: PageName, query?: Record<string, string | number>]
 
 const functions: Record<string, Row> = {
   1001001: ['应收款', 'receivable_list', 'receivableBill'],
@@ -198,7 +199,7 @@ const homeRights: Record<string, Right> = {
 }
 
 /** Tiles that open the function menu at a bar of its own. */
-const menuFlags: Record<string, string> = { 1701000: 'more_is_report', 2101000: 'more_is_mrp_task' }
+const menuFlags: Record<string, Flag> = { 1701000: 'more_is_report', 2101000: 'more_is_mrp_task' }
 
 export const functionCodes = Object.keys(functions)
 export const labelOf = (code: string) => functions[code]?.[0] ?? ''

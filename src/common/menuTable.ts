@@ -1,3 +1,4 @@
+import type { PageName } from '@/shell/pages'
 import { type Right, functionCodes, holds, homeRight, labelOf, menuRight } from './functionCodes'
 import { same } from './numbers'
 
@@ -12,7 +13,7 @@ export interface Entry {
   icon2?: string
   right: Right
   /** The page of an entry that is no function code. */
-  opens?: [page: string, query: Record<string, string | number>]
+  opens?: [page: PageName, query: Record<string, string | number>]
 }
 export interface Group {
   bar_id: number
@@ -127,7 +128,7 @@ export interface Template {
   id: number | string
   module_name: string
 }
-const templateEntries = (templates: Template[], right: Right, page: string, extra = {}) =>
+const templateEntries = (templates: Template[], right: Right, page: PageName, extra = {}) =>
   templates.map(({ id, module_name }, index): Entry => ({
     bar_id: String(id),
     item_name: module_name,

@@ -20,10 +20,13 @@ type Loader = (name: string) => Promise<Component | undefined>
 /** Every page there is, declared by the app. */
 export interface Pages {}
 export type PageName = keyof Pages
+/** Every page there is, declared by the app. */
+export interface Pages {}
+export type PageName = keyof Pages
 
 export interface Page {
   readonly id: number
-  readonly name: string
+  readonly name: PageName
   readonly query: Query
   /** Shown in the bar above the page. */
   title: string
@@ -43,21 +46,21 @@ export interface Page {
 }
 
 interface Place {
-  name: string
+  name: PageName
   query: Query
 }
 
 export const PAGE: InjectionKey<Page> = Symbol('page')
 
 export const stack = shallowReactive<Page[]>([])
-const tabPages = shallowReactive(new Map<string, Page>())
+const tabPages = shallowReactive(new Map<PageName, Page>())
 export let loadPage: Loader = async () => undefined
-let tabs: string[] = []
+let tabs: PageName[] = []
 let lastId = 0
 
 export const topPage = () => stack[stack.length - 1]
 export const livePages = () => [...new Set([...tabPages.values(), ...stack])]
-export const isTab = (name: string) => tabs.includes(name)
+export const isTab = (name?: PageName) => !!name && tabs.includes(name)
 export const addressOf = ({ name, query }: Place) => {
   const text = new URLSearchParams(query).toString()
   return `/pages/${name}/${name}` + (text && `?${text}`)
@@ -106,7 +109,7 @@ export function openPage(name: PageName, query: QueryIn = {}) {
 export function replacePage(name: PageName, query: QueryIn = {}) {
   if (isTab(name)) return switchTab(name)
   change(() => {
-    tabPages.delete(topPage()?.name ?? '')
+    tabPages.delete(topPage()!.name)
     stack.splice(-1, 1, createPage({ name, query: texts(query) }))
   })
 }
@@ -114,7 +117,7 @@ export function replacePage(name: PageName, query: QueryIn = {}) {
 /** Closes the top pages. The last page of all gives way to the home tab. */
 export function closePage(count = 1) {
   if (stack.length > count) change(() => stack.splice(-count))
-  else if (tabs[0] && !isTab(stack[0]?.name ?? '')) switchTab(tabs[0])
+  else if (tabs[0] && !isTab(stack[0]?.name)) switchTab(tabs[0])
   else if (stack.length > 1) change(() => stack.splice(1))
 }
 
@@ -211,16 +214,16 @@ function leave() {
 interface Start {
   load: Loader
   /** The tab pages; the first is home. */
-  tabs: string[]
+  tabs: PageName[]
   /** Where the app opens without an address. */
-  first: string
+  first: PageName
 }
 
 /** Starts the stack at the page that the address names, with the pages that lay below it before a reload. */
 export function startPages(options: Start) {
   loadPage = options.load
   tabs = options.tabs
-  const [, name] = location.pathname.match(/^\/pages\/(\w+)\/\1$/) ?? []
+  const name = location.pathname.match(/^\/pages\/(\w+)\/\1$/)?.[1] as PageName | undefined
   const here = {
     name: name ?? options.first,
     query: Object.fromEntries(new URLSearchParams(location.search)),

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import type { PageName } from '../../src/shell/pages'
 import { type App, expect, test, today } from '../app'
 
 const button = (page: Page, name: string | RegExp, exact = typeof name === 'string') =>
@@ -7,7 +8,7 @@ const save = (page: Page) => button(page, '保存').click()
 const category = (page: Page, name: string) => page.getByRole('radio', { name }).click()
 
 /** Opens an entry page with what the home tab keeps for it: the user's defaults and the book's switches. */
-async function enter(app: App, name: string, query: Record<string, string | number> = {}, switches = {}) {
+async function enter(app: App, name: PageName, query: Record<string, string | number> = {}, switches = {}) {
   const { VipInfo } = await app.ask('UserService', 'GetCompanyVipInfo')
   const { BookInfo } = await app.ask('UserService', 'GetBookInfo')
   await app.store('vip_info', VipInfo)

@@ -5,7 +5,7 @@ const pages = [
   { name: 'forgetPassword', code_type: '2', letter: 'f', missing: undefined, tells: true },
   { name: 'cancellationAccount', code_type: '3', letter: 'f', missing: '请先输入图形验证码', tells: false },
   { name: 'changeBindTel', code_type: '4', letter: 'c', missing: '请先输入图形验证码~', tells: false },
-]
+] as const
 
 for (const { name, code_type, letter, missing, tells } of pages)
   test(`${name} asks for a picture code, then for a message`, async ({ app, page }) => {

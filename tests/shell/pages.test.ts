@@ -1,3 +1,4 @@
+import type { PageName } from '../../src/shell/pages'
 import { expect, test } from '../app'
 
 test('Back closes one page, a reload keeps the user where they were', async ({ app, page }) => {
@@ -59,6 +60,6 @@ test('a query arrives as it was sent, and a page that is not built yet says so',
   const name = '甲&乙=50% #1?/丙 "丁"'
   await app.open('editorDepartment', { id: 0, name })
   expect(new URL(page.url()).searchParams.get('name')).toBe(name)
-  await app.open('noSuchPage')
+  await app.open('noSuchPage' as PageName)
   await expect(page.getByText('该功能正在建设中,敬请期待')).toBeVisible()
 })

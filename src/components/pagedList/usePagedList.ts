@@ -1,4 +1,5 @@
 import { type UnwrapRef, reactive } from 'vue'
+import type { Flag } from '@/common/flagNames'
 import { onFlag } from '@/common/flags'
 import { type AskOptions, type Fields, type Reply, ask } from '@/common/serviceClient'
 import { ComonPageSize } from '@/common/settings'
@@ -24,7 +25,7 @@ export interface ListOptions<Row> {
   /** Asks at once when the page opens. */
   immediate?: boolean
   /** Reloads when the page is shown again after one of these flags was raised. */
-  flags?: string | string[]
+  flags?: Flag | Flag[]
   /** Leaves the stored flags for the pages below. */
   keepFlags?: boolean
   /** Reloads whenever the page is shown again. */

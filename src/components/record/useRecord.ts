@@ -1,4 +1,5 @@
 import { reactive, shallowRef } from 'vue'
+import type { Flag } from '@/common/flagNames'
 import { onFlag } from '@/common/flags'
 import { type Fields, type Reply, ask } from '@/common/serviceClient'
 import { toast } from '@/shell/messages'
@@ -13,7 +14,7 @@ export interface RecordOptions<Info> {
   /** False for a form that starts a new record: there is nothing to load. */
   exists?: boolean
   /** Reloads when the page is shown again after one of these flags was raised. */
-  flags?: string | string[]
+  flags?: Flag | Flag[]
   keepFlags?: boolean
   /** Reloads whenever the page is shown again. */
   everyShow?: boolean

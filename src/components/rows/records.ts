@@ -1,6 +1,8 @@
+import type { PageName } from '@/shell/pages'
+
 interface Picker {
   label: string
-  page: string
+  page: PageName
   query?: Record<string, number>
 }
 const pickers = <Name extends string>(named: Record<Name, Picker>) => named

@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import type { Flag } from '@/common/flagNames'
 import { raise } from '@/common/flags'
 import { type AskOptions, type Fields, type Reply, ask } from '@/common/serviceClient'
 import { confirm, toast, toastDone } from '@/shell/messages'
@@ -32,7 +33,7 @@ export interface SaveOptions extends Pick<AskOptions, 'session' | 'via' | 'refus
   action: string | (() => string)
   fields: () => Fields
   /** The reload flags that a success raises. */
-  flags?: string[] | (() => string[])
+  flags?: Flag[] | (() => Flag[])
   /** What else changes at once with a success. */
   saved?: (reply: Reply) => void
   /** What a success tells the user. */

@@ -1,4 +1,6 @@
+import type { Flag } from '@/common/flagNames'
 import { EmployeeServiceUrl, FinanceServiceUrl } from '@/common/settings'
+import type { PageName } from '@/shell/pages'
 import type { EntryForm } from './entryForm'
 
 // Income and expense are entered in one form. This is all that differs.
@@ -38,13 +40,13 @@ export interface Side {
   /** A category whose bills belong to the room of the shareholders. */
   equity: { category: '股东投资' | '股东分红'; selectType: 0 | 1 }
   actual: '实收' | '实付'
-  splitEditor: string
-  instalments: string
+  splitEditor: PageName
+  instalments: PageName
   sources: Record<number, Source>
   flags: {
-    always: string[]
+    always: Flag[]
     /** Besides, for a bill made from another record. */
-    linked: (relation_type: number, several: boolean) => string[]
+    linked: (relation_type: number, several: boolean) => Flag[]
   }
 }
 
@@ -124,7 +126,7 @@ export const sides: Record<'income' | 'spend', Side> = {
       linked: (relation_type, several) =>
         several
           ? ['sync_declare', 'sync_pay']
-          : ['sync_pay', ...(relation_type === 12 ? ['sync_out_task_detail'] : [])],
+          : ['sync_pay', ...(relation_type === 12 ? (['sync_out_task_detail'] as const) : [])],
     },
   },
 }

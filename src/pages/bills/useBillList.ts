@@ -1,3 +1,4 @@
+import type { Flag } from '@/common/flagNames'
 import { FinanceServiceUrl, sync_income_bill, sync_spend_bill } from '@/common/settings'
 import type { ListRecord } from '@/components/listItems/listItem'
 import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
@@ -6,8 +7,8 @@ import { type Side, sides } from './entrySides'
 /** What the lists of income and expense bills differ in, besides what their entry does. */
 export interface ListSide extends Side {
   /** Raised when such a bill was changed; the other when all that the filters offer was. */
-  flag: string
-  filterFlag: string
+  flag: Flag
+  filterFlag: Flag
   /** Where the first page is kept, to be shown at once when the list opens again. */
   cache: string
   /** Whether a failed request is told besides the offer to try again. */

@@ -1,4 +1,5 @@
 import { same } from '@/common/numbers'
+import type { PageName } from '@/shell/pages'
 
 /** A row of the counterparty picker. */
 export interface Choosable {
@@ -12,7 +13,7 @@ export interface Choosable {
   have_payee_project: number | string
 }
 
-type Target = [page: string, query: Record<string, string | number>]
+type Target = [page: PageName, query: Record<string, string | number>]
 
 interface BalanceKind {
   label: string

@@ -2,7 +2,7 @@ import { same } from '@/common/numbers'
 import { type State, billState } from '@/components/listItems/listItem'
 import { linkedContract, linkedPurchase, linkedSale } from '@/components/record/linkedDocuments'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
-import { openPage } from '@/shell/pages'
+import { type PageName, openPage } from '@/shell/pages'
 import type { DetailSide } from './detailSides'
 
 /** An income or expense bill as its service tells of it. */
@@ -61,7 +61,7 @@ export function rowsOf(bill: Bill, { bill_type, date }: DetailSide): { first: Ro
 /** The single records behind the bill. */
 export function linksOf(bill: Bill): { label: string; open: () => unknown }[] {
   const madeFrom = (relation_type: number) => same(bill.relation_type, relation_type) && bill.relation_id
-  const links: [label: string, id: unknown, page: string, idField: string, query?: object][] = [
+  const links: [label: string, id: unknown, page: PageName, idField: string, query?: object][] = [
     ['预收款', bill.prereceivable_id, 'advanceDetail', 'prereceivableId'],
     ['预付款', bill.prepayable_id, 'prepayDetail', 'prepayableId'],
     ['报销单', madeFrom(2), 'declareDetail', 'id'],

@@ -1,4 +1,6 @@
+import type { Flag } from '@/common/flagNames'
 import { type ModuleKey, sync_income_bill, sync_spend_bill } from '@/common/settings'
+import type { PageName } from '@/shell/pages'
 import { type Side, sides } from '../entrySides'
 
 /** What the details of income and expense bills differ in, besides what their entry does. */
@@ -6,12 +8,12 @@ export interface DetailSide extends Side {
   /** Which of two it is to contracts, to the settlement of debts and to shared links. */
   code: 1 | 2
   module: ModuleKey
-  entry: string
+  entry: PageName
   /** Raised when such a bill was changed; the other when a debt was. */
-  flag: string
-  debtFlag: string
+  flag: Flag
+  debtFlag: Flag
   /** What a deletion changes besides. */
-  deletion: string[]
+  deletion: Flag[]
   debtModule: ModuleKey
   /** How the amounts of a debt are called. */
   owed: '应收' | '应付'

@@ -1,8 +1,9 @@
 import type { HomeSummary } from '@/common/companyRecords'
 import { getTodayStartDate, getWeekEndDate, getWeekStartDate } from '@/common/dates'
+import type { PageName } from '@/shell/pages'
 
 /** What it is called, its field in the home summary, and the page that shows what it counts. */
-type Figure = [label: string, field: string, page: string, query?: Record<string, string | number>]
+type Figure = [label: string, field: string, page: PageName, query?: Record<string, string | number>]
 
 export interface FigureGroup {
   name: string

@@ -1,8 +1,10 @@
+import type { PageName } from '@/shell/pages'
+
 export interface Task {
   label: string
   /** Under /static/. */
   picture: string
-  opens: [page: string, query?: Record<string, string | number>]
+  opens: [page: PageName, query?: Record<string, string | number>]
 }
 export interface Step {
   title: string

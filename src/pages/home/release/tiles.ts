@@ -1,5 +1,5 @@
 import type { ModuleKey } from '@/common/settings'
-import { openPage } from '@/shell/pages'
+import { type PageName, openPage } from '@/shell/pages'
 import { signInDesktop } from '../desktopSignIn'
 
 interface Tile {
@@ -8,7 +8,7 @@ interface Tile {
   picture: string
   /** The module whose add right the tile needs, and what a user without it is told. */
   needs?: [module: ModuleKey, refusal: string]
-  opens: [page: string, query?: Record<string, number>] | typeof signInDesktop
+  opens: [page: PageName, query?: Record<string, number>] | typeof signInDesktop
 }
 
 /** The tiles of the quick-add panel: what is booked every day first. */

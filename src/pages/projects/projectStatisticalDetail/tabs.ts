@@ -12,6 +12,7 @@ import PayItem from '@/components/listItems/payItem.vue'
 import ReceivableItem from '@/components/listItems/receivableItem.vue'
 import SpendItem from '@/components/listItems/spendItem.vue'
 import WageItem from '@/components/listItems/wageItem.vue'
+import type { PageName } from '@/shell/pages'
 
 /** What a project's figures go by: 1 the day of the deal, 2 the day of payment. */
 export type ShowType = 1 | 2
@@ -38,7 +39,7 @@ export interface Tab {
   /** The request's field for the order by date, the states that taps go through, and what up (1) and down (2) send. */
   sort?: { field: 'sort' | 'sort_order'; states: (0 | 1 | 2)[]; codes: Record<1 | 2, number> }
   /** The page that enters such a record. */
-  add?: string
+  add?: PageName
   /** Only where the figures hold goods outside orders, or go by the day of the deal. */
   only?: 'inOut' | 'deal'
 }
