@@ -26,6 +26,7 @@ export class App {
   /** Every request that the app has sent, oldest first. */
   readonly requests: (Fields & { service: string })[] = []
   readonly #answers = new Map<string, Answer | number | 'lost'>()
+  readonly #held = new Map<string, Promise<void>>()
   /** How many requests wait for their reply. */
   #waiting = 0
 
@@ -102,6 +103,16 @@ export class App {
     this.#answers.delete(action)
   }
 
+  /** Keeps the replies to an action back until the result is called. */
+  hold(action: string) {
+    let arrive = () => {}
+    this.#held.set(action, new Promise<void>((done) => (arrive = done)))
+    return () => {
+      this.#held.delete(action)
+      arrive()
+    }
+  }
+
   /** What the app has sent for an action, request by request. */
   sent(action: string) {
     return this.requests.filter((request) => request.action === action)
@@ -157,6 +168,7 @@ export class App {
           }
         : Object.fromEntries(new URLSearchParams(request.postData() ?? url.search))
       this.requests.push({ ...fields, service: url.pathname.slice(1).replace('.ashx', '') })
+      await this.#held.get(fields.action!)
       const answer = this.#answers.get(fields.action!)
       if (answer === undefined) return route.continue()
       if (answer === 'lost') await route.fetch()

@@ -135,3 +135,29 @@ test('the recycle bin is searched, and narrowed by kind and period', async ({ ap
   expect(last().keyword).toBe('重复')
   await expect(page.getByRole('button', { name: '开始统计' })).toBeVisible()
 })
+
+test('rows stay until there are others; what is worked out anew shows none meanwhile', async ({
+  app,
+  page,
+}) => {
+  const rows = page.getByText('备注: 重复录入')
+  await app.open('recycleManage')
+  await expect(rows).toHaveCount(2)
+  for (const ask of [
+    () => page.getByRole('button', { name: '搜索' }).click(),
+    async () => {
+      await page.getByRole('button', { name: '筛选' }).click()
+      await page.getByRole('button', { name: '开始统计' }).click()
+    },
+  ]) {
+    const empties = app.sent('GetFinanceFlow').length > 1
+    const arrive = app.hold('GetFinanceFlow')
+    app.refuse('GetFinanceFlow', '暂无该权限')
+    await ask()
+    await expect(page.getByText('正在加载...')).toBeVisible()
+    await expect(rows).toHaveCount(empties ? 0 : 2)
+    arrive()
+    await expect(app.toast).toHaveText('暂无该权限')
+    await expect(rows).toHaveCount(2)
+  }
+})

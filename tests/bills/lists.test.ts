@@ -56,14 +56,17 @@ test('a list opens with what it held last; a refused one is empty and stays sile
   const figure = (label: string) => page.locator('dl > div', { hasText: label }).locator('dd')
   await app.open('spendBill')
   await expect(page.getByRole('link').first()).toBeVisible()
-  const total = await figure('总金额').textContent()
-  expect(total).toMatch(/^[\d,]+\.\d\d$/)
+  await expect(figure('总金额')).toHaveText(/^[\d,]+\.\d\d$/)
+  const bills = await app.stored('spendList')
+  expect(bills).toHaveLength(20)
+  // Pickers of other rooms keep the same list.
+  await app.store('spendList', bills.slice(0, 3))
 
   app.fail('GetExpenditureList')
   await page.reload()
   await expect(page.getByRole('button', { name: '加载失败,点此重试' })).toBeAttached()
-  await expect(page.getByRole('link')).toHaveCount(20)
-  await expect(figure('总金额')).toHaveText(total!)
+  await expect(page.getByRole('link')).toHaveCount(3)
+  await expect(figure('总金额')).toHaveText('--')
 
   app.refuse('GetExpenditureList', '暂无该权限')
   await page.reload()
@@ -71,7 +74,7 @@ test('a list opens with what it held last; a refused one is empty and stays sile
   await expect(page.getByRole('link')).toHaveCount(0)
   for (const label of ['总金额', '本月金额', '手续费']) await expect(figure(label)).toHaveText('0')
   await expect(app.toast).toBeHidden()
-  expect(await app.stored('spendList')).toBeFalsy()
+  expect(await app.stored('spendList')).toBe('')
 })
 
 test('a bill is searched for, deleted, and gone from the results and the list below', async ({

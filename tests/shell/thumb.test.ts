@@ -1,18 +1,6 @@
-import type { Page } from '@playwright/test'
 import { expect, test } from '../app'
 
 // What a thumb does that is quicker than the app, or comes back from somewhere else.
-
-/** Holds requests back until the result is called. */
-async function hold(page: Page, path: string, action = '') {
-  let arrive = () => {}
-  const free = new Promise<void>((done) => (arrive = done))
-  await page.route(path, async (route) => {
-    if (!action || route.request().postData()?.includes(`action=${action}&`)) await free
-    await route.fallback()
-  })
-  return arrive
-}
 
 test('a choice arrives however late its form does, and its record', async ({ app, page }) => {
   const { CustomerList } = await app.ask('CustomerService', 'GetCustomerList', { pageSize: 1, pageIndex: 1 })
@@ -23,14 +11,18 @@ test('a choice arrives however late its form does, and its record', async ({ app
   await kind.click()
   await expect(app.top).toHaveAttribute('data-page', 'commonSelectClassify')
 
-  const formArrives = await hold(page, '**/assets/editorCustomer*')
-  const recordArrives = await hold(page, '**/CustomerService.ashx', 'GetCustomerInfo')
+  let formArrives = () => {}
+  const form = new Promise<void>((done) => (formArrives = done))
+  await page.route('**/assets/editorCustomer*', async (route) => {
+    await form
+    await route.continue()
+  })
+  const recordArrives = app.hold('GetCustomerInfo')
   await page.reload()
   await app.top.getByText('普通').click()
   await expect(app.top).toHaveAttribute('data-page', 'editorCustomer')
-  const asked = page.waitForRequest((request) => !!request.postData()?.includes('action=GetCustomerInfo'))
   formArrives()
-  await asked
+  await expect.poll(() => app.sent('GetCustomerInfo')).toHaveLength(2)
   recordArrives()
   await expect(kind).toHaveAccessibleName('分类 普通')
   await expect(page.getByLabel('单位名称')).toHaveValue(CustomerList[0].customer_name)

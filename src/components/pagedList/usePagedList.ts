@@ -34,12 +34,12 @@ export interface ListOptions<Row> {
   pullDown?: boolean
   /** Blocks the screen on the first load and on those that `load()` asks to. */
   overlay?: boolean
-  /** Empties the rows before asking, not when the reply is there. */
+  /** Empties the rows before it reloads for a flag, not when the reply is there. */
   empties?: boolean
   /** What a refused first page does to the rows, the foot and the user. */
   refused?: { rows?: 'keep' | 'clear'; state?: ListState | 'keep'; toast?: boolean }
   failed?: AskOptions['failed']
-  /** Keeps the first page under this storage key and shows it at once the next time. */
+  /** Keeps the rows of the first page under this storage key and shows them at once the next time. */
   cache?: string
   /** Hides rows that the service cannot leave out; the list then asks on until the screen is full. */
   shows?: (row: Row) => boolean
@@ -52,16 +52,19 @@ const value = <T>(option: T | (() => T)) => (typeof option === 'function' ? (opt
 /** A list that asks for one page at a time, always the same question, and drops replies to an older one. */
 export function usePagedList<Row extends object = any>(options: ListOptions<Row>) {
   const { size = ComonPageSize, refused = {}, shows = () => true } = options
-  const cached = options.cache ? (storage.get<Reply>(options.cache) as Reply | '') : ''
+  const kept = options.cache && storage.get<Row[]>(options.cache)
+  const cached = Array.isArray(kept) ? kept.filter(shows) : []
   /** Its first pages show together, once `pages` of them are there; `page` is the last that has arrived. */
   let question:
     { service: string; action: string; rows: string; fields: Fields; page: number; pages: number } | undefined
   /** The question that the rows answer. */
   let answered: typeof question
   let gathered: UnwrapRef<Row[]> = []
+  /** The rows that a question has taken off the screen; they come back when it brings none. */
+  let hidden: UnwrapRef<Row[]> | undefined
 
   const list = reactive({
-    rows: [] as Row[],
+    rows: cached,
     /** The rows that the service counts, on all pages. */
     count: 0,
     state: 'idle' as ListState,
@@ -85,6 +88,7 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
       gathered = page === 1 ? fresh : [...gathered, ...fresh]
       if (page < pages && after(page) === 'more') return false
       list.rows = gathered
+      hidden = undefined
     }
     list.state = after(page)
     return true
@@ -94,7 +98,7 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
 
   function empty() {
     list.rows = []
-    answered = undefined
+    hidden = answered = undefined
   }
 
   async function request(page: number, overlay: boolean): Promise<void> {
@@ -114,7 +118,7 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
     if (mine !== question) return
     if (reply) {
       mine.page = page
-      if (page === 1 && options.cache) storage.set(options.cache, reply)
+      if (page === 1 && options.cache) storage.set(options.cache, reply[mine.rows])
       if (!apply(reply, mine.rows, page, mine.pages)) return request(page + 1, false)
       answered = mine
       return
@@ -124,8 +128,10 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
       empty()
       list.count = 0
       list.first = undefined
-      if (options.cache) storage.remove(options.cache)
+      if (options.cache) storage.set(options.cache, '')
     }
+    if (hidden) list.rows = hidden
+    hidden = undefined
     let state = message === undefined ? 'failed' : (refused.state ?? 'noMore')
     if (state === 'keep') {
       // The list goes on from the rows that stay; a further page is only asked for again by a tap.
@@ -135,20 +141,23 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
     list.state = state === 'nodata' && list.rows.length ? 'noMore' : state
   }
 
-  /** Asks for page 1 with the criteria of now. */
-  function load({ overlay = false, pages = 1 } = {}) {
+  /** Asks for page 1 with the criteria of now. The rows stay until the reply is there, unless it `empties` them first. */
+  function load({ overlay = false, pages = 1, empties = false } = {}) {
     const [service, action, rows] = [options.service, options.action, options.rows].map(value) as [
       string,
       string,
       string,
     ]
     question = { service, action, rows, fields: { ...options.fields?.() }, page: 0, pages }
-    if (options.empties) empty()
+    if (empties && list.rows.length) {
+      hidden = list.rows
+      list.rows = []
+    }
     return request(1, overlay)
   }
 
   /** Asks anew for what is there, so that whoever comes back finds the list where it was; within reason. */
-  const reload = () => load({ pages: Math.min(answered?.page ?? 1, 10) })
+  const reload = () => load({ pages: Math.min(answered?.page ?? 1, 10), empties: options.empties })
 
   /** Asks for the next page, when there is one and no question is open. */
   async function more() {
@@ -160,8 +169,7 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
     return request((question?.page ?? 0) + 1, false)
   }
 
-  if (cached) apply(cached, value(options.rows))
-  if (options.immediate !== false) void load({ overlay: options.overlay !== false && !cached })
+  if (options.immediate !== false) void load({ overlay: options.overlay !== false && !cached.length })
   if (options.flags) onFlag(options.flags, reload, { keep: options.keepFlags })
   if (options.everyShow) {
     let again = false
