@@ -128,3 +128,10 @@ export type Flag =
   | 'update_purchase_list'
   | 'update_stake'
   | 'update_transfer'
+
+export const sync_statistic_summary = 'sync_statistic_summary'
+export const sync_index_type = 'sync_index_type'
+export const sync_company_vip_info = 'sync_company_vip_info'
+export const update_me_info = 'update_me_info'
+export const sync_income_bill = 'sync_income_bill'
+export const sync_spend_bill = 'sync_spend_bill'
