@@ -1,4 +1,4 @@
-import type { ModuleKey } from '../../src/common/settings'
+import type { ModuleKey } from '../../src/common/rights'
 import {
   approvalOf,
   approves,

@@ -1,4 +1,4 @@
-import type { ModuleKey } from '../../src/common/settings'
+import type { ModuleKey } from '../../src/common/rights'
 import type { Book } from './book'
 import { code, date, empties, type Field, money, type Shape, type Values, written } from './fields'
 

@@ -1,5 +1,5 @@
 import type { Flag } from './flagNames'
-import type { ModuleKey } from './settings'
+import type { ModuleKey } from './rights'
 
 /** One of a book's typed lists of names. */
 export interface CategoryType {

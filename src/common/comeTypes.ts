@@ -1,4 +1,4 @@
-import type { Operation } from './settings'
+import type { Operation } from './rights'
 
 /** The storage keys under which documents keep their lines while they are open. */
 export type LineKey =

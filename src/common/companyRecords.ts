@@ -1,7 +1,7 @@
 import { storage } from '@/shell/storage'
 import { same } from './numbers'
 import { type AskOptions, type Fields, ask } from './serviceClient'
-import { CategoryServiceUrl, UserServiceUrl } from './settings'
+import { CategoryServiceUrl, UserServiceUrl } from './services'
 
 // The records that the home tab fetches for the whole app and every page reads from storage.
 

@@ -1,8 +1,8 @@
 import { toast } from '@/shell/messages'
 import { type PageName, openPage } from '@/shell/pages'
 import { same } from './numbers'
+import type { ModuleKey, Operation } from './rights'
 import { getPms } from './session'
-import type { ModuleKey, Operation } from './settings'
 
 // What moves money through a payment account: each kind by its code, and the page that shows such a record.
 

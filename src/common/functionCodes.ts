@@ -2,8 +2,8 @@ import { toast } from '@/shell/messages'
 import { type PageName, openPage } from '@/shell/pages'
 import type { Flag } from './flagNames'
 import { raise } from './flags'
+import type { ModuleKey } from './rights'
 import { getPms, isAdministrator } from './session'
-import type { ModuleKey } from './settings'
 
 // Every function of the app by its code: the first two digits name its area, the first four its group.
 // The home grid and the function menu both live from this table; it is loaded with them only.

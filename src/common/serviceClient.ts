@@ -1,8 +1,8 @@
 import { appInfo } from '@/shell/device/appInfo'
 import { overlay, toast } from '@/shell/messages'
 import { replacePage, topPage } from '@/shell/pages'
+import { appAccount, appPassword } from './services'
 import { getBookId, getEncryptKey, getGlobalUserInfo } from './session'
-import { appAccount, appPassword } from './settings'
 
 /** A flat record; every value travels as text, an absent one not at all. */
 export type Fields = Record<string, unknown>

@@ -1,5 +1,6 @@
 import { storage } from '@/shell/storage'
-import { type ModuleKey, type Operation, reviewAccount } from './settings'
+import type { ModuleKey, Operation } from './rights'
+import { reviewAccount } from './services'
 
 /** Grants by module and operation; what it does not hold is refused. */
 export type PermissionMap = Partial<Record<ModuleKey, Partial<Record<Operation, number | string>>>>

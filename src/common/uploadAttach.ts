@@ -1,6 +1,6 @@
 import type { Reply } from './serviceClient'
+import { appAccount, appPassword, FinanceServiceUrl } from './services'
 import { getEncryptKey, getGlobalUserInfo } from './session'
-import { FinanceServiceUrl, appAccount, appPassword } from './settings'
 
 /** Stores one file with the finance service. Its reply holds `AttachPath`; null when none came. */
 export function uploadAttach(file: File, progress?: (percent: number) => void) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ModuleKey, Operation } from '../../../src/common/settings'
+import type { ModuleKey, Operation } from '../../../src/common/rights'
 import type { Context } from '../../actions'
 import { CategoryService } from './categories'
 import { Book, everyRight, openBooks, user, type Request, type Rights } from '../../books'

@@ -1,4 +1,4 @@
-import type { ModuleKey } from '../../../src/common/settings'
+import type { ModuleKey } from '../../../src/common/rights'
 import type { Context } from '../../actions'
 import { balance, kinds, round, type Book, type Effect } from '../../books'
 import { advance } from '../advances/kinds'

@@ -1,8 +1,9 @@
 import { createApp } from 'vue'
 import { appInfo } from '@/shell/device/appInfo'
 import { toast } from '@/shell/messages'
+import { version } from '../about'
 import { ask, getDirect } from '../serviceClient'
-import { AppServiceUrl, version } from '../settings'
+import { AppServiceUrl } from '../services'
 
 export interface UpgradeOptions {
   title?: string

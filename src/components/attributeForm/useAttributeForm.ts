@@ -2,7 +2,7 @@ import { type MaybeRefOrGetter, reactive, toValue } from 'vue'
 import { onFlag } from '@/common/flags'
 import { same } from '@/common/numbers'
 import { ask } from '@/common/serviceClient'
-import { FinanceServiceUrl } from '@/common/settings'
+import { FinanceServiceUrl } from '@/common/services'
 import { openPage } from '@/shell/pages'
 
 /** One of the company's own fields, with its answer. */

@@ -1,6 +1,6 @@
 import type { FlowRow } from '@/common/flowKinds'
 import type { Fields } from '@/common/serviceClient'
-import { FinanceServiceUrl } from '@/common/settings'
+import { FinanceServiceUrl } from '@/common/services'
 import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
 import { usePage } from '@/shell/pages'
 

@@ -2,7 +2,7 @@ import { computed, reactive, watch } from 'vue'
 import { type ChargeRule, chargeLine, chargeOf } from '@/common/chargeRule'
 import { same } from '@/common/numbers'
 import { ask } from '@/common/serviceClient'
-import { FinanceServiceUrl } from '@/common/settings'
+import { FinanceServiceUrl } from '@/common/services'
 import { handsIn, onShow, useLater } from '@/shell/pages'
 
 type Code = number | string

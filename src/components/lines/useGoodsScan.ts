@@ -1,9 +1,9 @@
 import { ask } from '@/common/serviceClient'
-import { StockServiceUrl } from '@/common/settings'
 import { scanCode } from '@/shell/device/scanner'
 import { toast } from '@/shell/messages'
 import { openPage } from '@/shell/pages'
 import type { ComeTypeCode } from '@/common/comeTypes'
+import { StockServiceUrl } from '@/common/services'
 import type { GoodsLine } from './mergeLines'
 
 type Id = number | string

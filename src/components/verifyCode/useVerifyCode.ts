@@ -2,7 +2,7 @@ import { computed, reactive, ref } from 'vue'
 import { useCountdown } from '@/common/countdown'
 import { same } from '@/common/numbers'
 import { type AskOptions, ask, getDirect, postDirect } from '@/common/serviceClient'
-import { UserServiceUrl } from '@/common/settings'
+import { UserServiceUrl } from '@/common/services'
 import { appInfo } from '@/shell/device/appInfo'
 import { toast } from '@/shell/messages'
 

@@ -1,6 +1,6 @@
 import type { ChargeRule } from '@/common/chargeRule'
+import { CategoryServiceUrl } from '@/common/services'
 import { getPms } from '@/common/session'
-import { CategoryServiceUrl } from '@/common/settings'
 import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
 import { toast } from '@/shell/messages'
 import { openPage } from '@/shell/pages'

@@ -1,6 +1,6 @@
 import type { AttachRecord } from '@/common/attachments'
+import { FinanceServiceUrl } from '@/common/services'
 import { getPms } from '@/common/session'
-import { FinanceServiceUrl } from '@/common/settings'
 import { useSave } from '@/components/save/useSave'
 import { toast } from '@/shell/messages'
 import { openPage } from '@/shell/pages'

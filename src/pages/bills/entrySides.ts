@@ -1,5 +1,5 @@
 import type { Flag } from '@/common/flagNames'
-import { EmployeeServiceUrl, FinanceServiceUrl } from '@/common/settings'
+import { EmployeeServiceUrl, FinanceServiceUrl } from '@/common/services'
 import type { PageName } from '@/shell/pages'
 import type { EntryForm } from './entryForm'
 

@@ -1,5 +1,5 @@
-import type { Flag } from '@/common/flagNames'
-import { FinanceServiceUrl, sync_income_bill, sync_spend_bill } from '@/common/settings'
+import { type Flag, sync_income_bill, sync_spend_bill } from '@/common/flagNames'
+import { FinanceServiceUrl } from '@/common/services'
 import type { ListRecord } from '@/components/listItems/listItem'
 import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
 import { type Side, sides } from './entrySides'

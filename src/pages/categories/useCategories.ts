@@ -1,6 +1,6 @@
 import { type CategoryType, categoryTypes } from '@/common/categoryTypes'
 import type { Fields } from '@/common/serviceClient'
-import { CategoryServiceUrl } from '@/common/settings'
+import { CategoryServiceUrl } from '@/common/services'
 import { usePagedList } from '@/components/pagedList/usePagedList'
 
 export interface Category {

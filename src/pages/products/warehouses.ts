@@ -1,4 +1,4 @@
-import { StockServiceUrl } from '@/common/settings'
+import { StockServiceUrl } from '@/common/services'
 import { usePagedList } from '@/components/pagedList/usePagedList'
 
 export interface Warehouse {

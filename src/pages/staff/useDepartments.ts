@@ -1,5 +1,5 @@
 import { usePagedList } from '@/components/pagedList/usePagedList'
-import { EmployeeServiceUrl } from '@/common/settings'
+import { EmployeeServiceUrl } from '@/common/services'
 
 export interface Department {
   id: number

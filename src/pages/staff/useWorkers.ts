@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { type Fields, ask } from '@/common/serviceClient'
-import { EmployeeServiceUrl } from '@/common/settings'
+import { EmployeeServiceUrl } from '@/common/services'
 import { menu } from '@/components/filters/menu'
 import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
 import type { Department } from './useDepartments'

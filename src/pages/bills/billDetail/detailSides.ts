@@ -1,5 +1,5 @@
-import type { Flag } from '@/common/flagNames'
-import { type ModuleKey, sync_income_bill, sync_spend_bill } from '@/common/settings'
+import { type Flag, sync_income_bill, sync_spend_bill } from '@/common/flagNames'
+import type { ModuleKey } from '@/common/rights'
 import type { PageName } from '@/shell/pages'
 import { type Side, sides } from '../entrySides'
 

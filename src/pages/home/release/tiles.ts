@@ -1,4 +1,4 @@
-import type { ModuleKey } from '@/common/settings'
+import type { ModuleKey } from '@/common/rights'
 import { type PageName, openPage } from '@/shell/pages'
 import { signInDesktop } from '../desktopSignIn'
 

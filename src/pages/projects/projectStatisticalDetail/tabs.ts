@@ -1,5 +1,5 @@
 import type { Component } from 'vue'
-import { EmployeeServiceUrl, FinanceServiceUrl, StockServiceUrl } from '@/common/settings'
+import { EmployeeServiceUrl, FinanceServiceUrl, StockServiceUrl } from '@/common/services'
 import BadItem from '@/components/listItems/badItem.vue'
 import CommissionItem from '@/components/listItems/commissionItem.vue'
 import DeclareItem from '@/components/listItems/declareItem.vue'
