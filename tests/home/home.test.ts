@@ -76,7 +76,6 @@ test('the menu follows the book’s locks and templates, and opens where it is a
   await app.open('moreFunctionManage')
   const bars = page.getByRole('navigation', { name: '功能分类' })
   await expect(bars.getByRole('button', { name: '会员' })).toBeHidden()
-  await page.waitForLoadState('networkidle') // each reply puts the menu back to its first bar
   await bars.getByRole('button', { name: '工作汇报' }).click()
   await page.getByRole('button', { name: '日报14' }).click()
   await expect(page).toHaveURL(/reportList\?module_id=14&module_name=/)
@@ -85,4 +84,34 @@ test('the menu follows the book’s locks and templates, and opens where it is a
   await page.getByRole('button', { name: '我的' }).click()
   await page.getByRole('button', { name: '系统设置' }).click()
   await expect(bars.getByRole('button', { name: '系统设置' })).toHaveAttribute('aria-current', 'true')
+})
+
+test('a tile of the menu’s own finds its bar, however late the menu learns what it holds', async ({
+  app,
+  page,
+}) => {
+  const tile = (name: string) => app.top.getByRole('button', { name, exact: true })
+  const bar = (name: string) =>
+    page.getByRole('navigation', { name: '功能分类' }).getByRole('button', { name, exact: true })
+  app.answer('GetAppFunctionList', {
+    function_list: [
+      { module_id: '1701000', module_name: '统计报表' },
+      { module_id: '2101000', module_name: '生产' },
+    ],
+  })
+  const learns = ['GetReportModuleList', 'GetWorkflowModuleMenu', 'GetBookTopNavigationList'].map((action) =>
+    app.hold(action),
+  )
+  await page.setViewportSize({ width: 390, height: 420 })
+  await app.open('index')
+  await tile('统计报表').click()
+  await expect(bar('统计报表')).toHaveAttribute('aria-current', 'true')
+  for (const learn of learns) learn()
+  await app.skip(0)
+  await expect(bar('统计报表')).toHaveAttribute('aria-current', 'true')
+  await expect(bar('统计报表')).toBeInViewport({ ratio: 1 })
+
+  await page.getByRole('button', { name: '首页' }).click()
+  await tile('生产').click()
+  await expect(bar('生产')).toHaveAttribute('aria-current', 'true')
 })
