@@ -170,6 +170,10 @@ export class App {
       this.requests.push({ ...fields, service: url.pathname.slice(1).replace('.ashx', '') })
       await this.#held.get(fields.action!)
       const answer = this.#answers.get(fields.action!)
+      if (answer === undefined && process.env.CODES === 'texts') {
+        const text = await (await route.fetch()).text()
+        return route.fulfill({ body: text.replace(/(?<=":)-?\d+(?=[,}])/g, '"$&"') })
+      }
       if (answer === undefined) return route.continue()
       if (answer === 'lost') await route.fetch()
       if (answer === 'lost' || answer === 0) return route.abort()

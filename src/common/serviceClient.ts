@@ -1,6 +1,7 @@
 import { appInfo } from '@/shell/device/appInfo'
 import { overlay, toast } from '@/shell/messages'
 import { replacePage, topPage } from '@/shell/pages'
+import { withCodes } from './codes'
 import { appAccount, appPassword } from './services'
 import { getBookId, getEncryptKey, getGlobalUserInfo } from './session'
 
@@ -47,7 +48,10 @@ async function complete(request: Promise<Response>): Promise<Completion> {
     throw new RequestFailure('网络连接失败,请检查网络')
   })
   if (response.status !== 200) throw new RequestFailure(`服务异常(${response.status})`, response.status)
-  const data = await response.json().catch(() => null)
+  const data = await response
+    .text()
+    .then((text) => JSON.parse(text, withCodes))
+    .catch(() => null)
   if (!data || typeof data !== 'object') throw new RequestFailure('服务返回异常', response.status)
   return { data, statusCode: response.status, header: response.headers }
 }
