@@ -129,7 +129,7 @@ create index if not exists records_owned on records (owner_id) where owner_id > 
 create index if not exists awaited_by_record on awaited (record);
 create index if not exists awaited_by_user on awaited (user_id, book, now, code);
 create index if not exists decided_by_user on decided (user_id, book, code);
-create index if not exists operations_of_book on operations (book, id);
+create index if not exists operations_by_time on operations (book, add_time, id);
 `
 
 /** Works out what each movement has left. */

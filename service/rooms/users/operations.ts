@@ -23,7 +23,7 @@ export const UserService: Actions = {
     return {
       LogList: book.ask<Line>(
         `select user_name, action_type, add_time, app_type, remark ${found}
-         order by id desc limit @size offset @offset`,
+         order by add_time desc, id desc limit @size offset @offset`,
         { ...values, size, offset },
       ),
       RecordCount: count,

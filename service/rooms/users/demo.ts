@@ -1,0 +1,64 @@
+import { Book, grant, sessions, user, type Rights } from '../../books'
+import type { Part } from '../../company'
+import { account } from '../accounts/kinds'
+import { project } from '../projects/kinds'
+import { role } from './kinds'
+
+export const after = ['projects']
+
+const common = grant(['customer_list', 'payment_account', 'project_list'], ['show', 'view'])
+const bills = grant(['income_list', 'expenditure_list'], ['show', 'view', 'add', 'edit'])
+const trade = grant(
+  ['stock_sale_list', 'stock_purchase_list', 'stock_product_list', 'stock_balance'],
+  ['show', 'view', 'add', 'edit'],
+)
+const office = grant(['workflow_instance_list'], ['show', 'view', 'add', 'edit', 'delete'])
+
+/** People with different rights and data, one of them gone for a while; a role and templates of rights. */
+export const demo: Part = ({ administrator, on, day }) => {
+  const { company, user: founder } = administrator
+  const people = new Book(company.db, company.id, { ...company.actor, now: `${day(40)} 11:00:00` })
+  const own = founder.book_id
+  const add = (user_name: string, real_name: string, rights: Rights, more: object = {}) => {
+    const { id } = people.save(user, {
+      user_name,
+      real_name,
+      telephone: user_name,
+      book_id: own,
+      is_date_today: 1,
+      sponsor_id: founder.sponsor_id,
+      rights: { [own]: rights },
+      ...more,
+    })
+    sessions.setPassword(company.db, id, sessions.digest('123456'))
+    return id
+  }
+  const book = on(day())
+  const [cash] = book.all(account, { order: 'sort_id' })
+  const [first] = book.all(project, { order: 'sort_id' })
+  add('13800000003', '沈砚', { ...common, ...bills, ...office }, { is_bind_weixin: 1 })
+  add(
+    '13800000004',
+    '陆晴',
+    { ...common, ...trade, ...office },
+    {
+      scopes: {
+        [own]: {
+          classes: {
+            paytype: { mode: 1, items: [{ data_id: cash!.id, data_name: cash!.paytype_name }] },
+            project: { mode: 2, items: [{ data_id: first!.id, data_name: first!.project_name }] },
+          },
+          is_restrict_project_data: 0,
+          is_restrict_department_data: 0,
+        },
+      },
+    },
+  )
+  add('13800000005', '顾遥', { ...common, ...bills }, { is_lock: 1 })
+
+  people.save(role, { role_name: '会计', remark: '记账和对账', rights: { [own]: { ...common, ...bills } } })
+  const template = (role_name: string, remark: string, rights: Rights) =>
+    people.save(role, { role_name, remark, is_template: 1, rights: { 0: rights } })
+  template('出纳权限', '收支记账,不能删除', { ...common, ...bills, ...office })
+  template('门店店员权限', '销售和库存', { ...common, ...trade })
+}

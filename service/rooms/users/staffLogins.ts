@@ -1,0 +1,24 @@
+import { needs, type Actions } from '../../actions'
+import { listOf, log, refuse, sessions } from '../../books'
+import { employee } from '../staff/kinds'
+
+// How the staff sign in to their own program, and with which data they work there.
+
+const lists = ['payee', 'paytype', 'sponsor', 'project', 'incometype', 'expendituretype'] as const
+
+export const EmployeeService: Actions = {
+  ResetPassword: needs('employee_list.edit', ({ resetEmployeeId, password = '' }, { db, book }) => {
+    const { id, real_name } = book.get(employee, resetEmployeeId)
+    if (password.length < 6) refuse('密码不能小于6位')
+    sessions.setPassword(db, id, sessions.digest(password))
+    log(book, '重置员工密码', real_name)
+  }),
+
+  SaveEmployeeSelectData: needs('employee_list.edit', (fields, { book }) => {
+    const chosen = lists.flatMap((name) => {
+      const given = fields[`${name}_data`]
+      return given === undefined ? [] : [[`${name}_data_list`, listOf(given, `${name}_data`)]]
+    })
+    book.patch(employee, book.get(employee, fields.employeeId).id, Object.fromEntries(chosen))
+  }),
+}

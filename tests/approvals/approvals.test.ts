@@ -1,0 +1,109 @@
+import { type App, expect, test } from '../app'
+
+const tap = (app: App, name: string | RegExp) =>
+  app.top.getByRole('button', { name, exact: typeof name === 'string' }).click()
+
+test('an approver sees what waits by type, and passes several records at once with one remark', async ({
+  app,
+}) => {
+  await app.open('checkBillNumberManage')
+  await tap(app, /收入账单/)
+  await tap(app, '通过')
+  await expect(app.toast).toHaveText('请选择待审核账单')
+  await app.top.getByRole('checkbox', { name: '全选' }).click()
+  await expect(app.top.getByText('选中金额共')).not.toContainText('共 0 元')
+  await tap(app, '通过')
+  await app.top.getByPlaceholder('请输入备注信息').fill('核对无误')
+  await app.top.getByRole('button', { name: '确定' }).click()
+  await expect(app.toast).toHaveText('操作成功')
+  const [sent] = app.sent('AccountBatchAudit')
+  expect(sent).toMatchObject({ op_type: '1', remark: '核对无误' })
+  const todo = JSON.parse(sent!.todo_list!)
+  expect(todo.length).toBeGreaterThan(1)
+  expect(Object.keys(todo[0])).toEqual(['audit_type', 'target_id'])
+  await app.skip()
+  await expect(app.top.getByText('共 0 条审核记录')).toBeVisible()
+
+  // What was decided is listed, and opens the record itself.
+  await app.top.getByRole('tab', { name: '已审核', exact: true }).click()
+  await app.top
+    .getByRole('button', { name: /收入账单.*通过/ })
+    .first()
+    .click()
+  await expect(app.top.getByText('核对无误')).toBeVisible()
+})
+
+test('another type is chosen on the list itself, which then begins anew', async ({ app }) => {
+  await app.open('checkBillList', { audit_type_id: 0, audit_type_name: '全部审核列表' })
+  await app.top.getByRole('checkbox', { name: '全选' }).click()
+  await tap(app, '切换类型')
+  await tap(app, /支出账单/)
+  await expect(app.top.getByText('选中金额共 0 元')).toBeVisible()
+  expect(app.sent('GetTodoList').at(-1)).toMatchObject({ audit_type: '2' })
+})
+
+test('a department gets approvers of its own, and everybody else keeps theirs', async ({ app }) => {
+  await app.open('auditList')
+  await tap(app, /收入账单/)
+  await tap(app, /市场部/)
+  await tap(app, '＋添加审核人')
+  await app.top.getByRole('checkbox', { name: /周禾/ }).click()
+  await tap(app, '确认')
+  await tap(app, '保存')
+  await expect(app.top.getByRole('button', { name: /市场部\(共2人\)/ })).toBeVisible()
+  await tap(app, '保存')
+  await expect(app.toast).toHaveText('保存配置成功')
+  await app.skip()
+  await expect(app.top.getByRole('button', { name: /收入账单/ })).toContainText('2人')
+  await expect(app.top.getByRole('button', { name: /支出账单/ })).toContainText('1人')
+})
+
+test('a form is built from a template of the library, filled in, and decided', async ({ app, page }) => {
+  test.slow()
+  await app.open('workflowModuleManage')
+  await tap(app, /请假申请/)
+  await tap(app, /添加内容/)
+  await app.top.getByText('文本', { exact: true }).click()
+  await app.top.getByLabel('单行文本名称').last().fill('紧急联系人')
+  await app.top.getByRole('button', { name: '设置' }).last().click()
+  await app.top.getByRole('switch', { name: '必选' }).click()
+  await tap(app, '保存')
+  await tap(app, '下一步')
+  await tap(app, '＋添加审核人')
+  await app.top.getByRole('checkbox', { name: /林青/ }).click()
+  await tap(app, '确认')
+  await tap(app, '保存')
+  await expect(app.toast).toHaveText('保存成功')
+  const { WorkflowModuleList } = await app.ask('WorkflowService', 'GetWorkflowModuleMenu', { status: 1 })
+  const { id: module_id, module_name } = WorkflowModuleList[0]
+
+  await app.open('workflowWrite', { module_id, module_name })
+  await tap(app, '保存')
+  await expect(app.toast).toHaveText('请假类型不能为空')
+  await tap(app, /^请假类型/)
+  await tap(app, '病假')
+  for (const side of ['开始', '结束']) {
+    await tap(app, `选择${side}时间`)
+    await page
+      .getByRole('dialog', { name: `${side}时间` })
+      .getByRole('button', { name: '确认' })
+      .click()
+  }
+  await app.top.getByLabel('请假天数').fill('1')
+  await app.top.getByLabel('请假事由').fill('发烧')
+  await tap(app, '保存')
+  await expect(app.toast).toHaveText('紧急联系人不能为空')
+  await app.top.getByLabel('紧急联系人').fill('周禾')
+  await tap(app, '保存')
+  await expect(app.toast).toHaveText('保存成功')
+
+  const { WorkflowInstanceList } = await app.ask('WorkflowService', 'GetWorkflowInstanceList', { status: 1 })
+  await app.open('workflowDetail', { reportId: WorkflowInstanceList[0].id })
+  await expect(app.top.getByText('2026-03-18~2026-03-18')).toBeVisible()
+  await tap(app, '审批通过')
+  await app.top.getByLabel('审核备注').fill('好好休息')
+  await tap(app, '提 交')
+  await app.skip()
+  await expect(app.top.getByText('备注: 好好休息')).toBeVisible()
+  await expect(app.top.getByRole('button', { name: '审批通过' })).toHaveCount(0)
+})

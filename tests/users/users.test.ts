@@ -1,0 +1,79 @@
+import { md5 } from 'js-md5'
+import { type App, expect, test } from '../app'
+
+const tap = (app: App, name: string | RegExp) =>
+  app.top.getByRole('button', { name, exact: typeof name === 'string' }).click()
+
+test('a sub-account is made in four steps and signs in with just its rights', async ({ app }) => {
+  await app.open('employees')
+  await tap(app, '新增子账号')
+  await app.top.getByLabel('登录帐号').fill('xiaohe')
+  await app.top.getByLabel('登录密码').fill('12345')
+  await app.top.getByLabel('姓名').fill('小禾')
+  await tap(app, '下一步')
+  await expect(app.toast).toHaveText('登录密码不能小于6位')
+  await app.top.getByLabel('登录密码').fill('secret1')
+  await tap(app, '下一步')
+  await expect(app.top.getByRole('checkbox', { name: '默认账本' })).toBeVisible()
+  await tap(app, '下一步')
+  await expect(app.toast).toHaveText('最少请选择一个账本')
+  await app.top.getByRole('checkbox', { name: '默认账本' }).click()
+  await tap(app, '下一步')
+  await app.top.getByRole('checkbox', { name: '收入账单显示' }).click()
+  await tap(app, '下一步')
+  await app.top.getByRole('checkbox', { name: '收入账单', exact: true }).click()
+  await tap(app, '保存')
+  await expect(app.toast).toHaveText('保存成功')
+  await app.skip()
+  await expect(app.top.getByText('登录账号: xiaohe')).toBeVisible()
+
+  const { UserInfo } = await app.ask('UserService', 'Login', {
+    loginName: 'xiaohe',
+    password: md5('secret1'),
+  })
+  expect(UserInfo.RoleValueList).toEqual([{ income_list: { show: 1 } }])
+})
+
+test('an account that could not be read is not saved over, and a refused restriction turns back', async ({
+  app,
+}) => {
+  const { UserList } = await app.ask('UserService', 'GetUserList')
+  const { id: child_user_id } = UserList[1]
+  app.refuse('GetUserInfo', '网络繁忙')
+  await app.open('editorMyEmployees', { child_user_id, selectStep: 0 })
+  await expect(app.top.getByText('网络繁忙')).toBeVisible()
+  await expect(app.top.getByRole('button', { name: '保存' })).toHaveCount(0)
+  app.restore('GetUserInfo')
+
+  await app.open('employeDataSet', { child_user_id, user_name: '周禾' })
+  app.refuse('SaveUser_Step5', '暂不能修改')
+  const restrict = app.top.getByRole('switch', { name: '是否限制项目关联数据' })
+  await restrict.click()
+  await expect(app.toast).toHaveText('暂不能修改')
+  await expect(restrict).not.toBeChecked()
+})
+
+test('chosen data narrows what a sub-account finds; what lies on further pages stays chosen', async ({
+  app,
+}) => {
+  const { UserList } = await app.ask('UserService', 'GetUserList')
+  const { id: child_user_id } = UserList[1]
+  await app.open('employeDataSet', { child_user_id, user_name: '周禾' })
+  await tap(app, /^支付账户/)
+  await tap(app, /选择支付账户/)
+  await app.top.getByRole('checkbox', { name: '现金' }).first().click()
+  await tap(app, '保存')
+  await app.skip()
+  await expect(app.top.getByText('现金')).toBeVisible()
+  await app.page.goBack()
+  await expect(app.top.getByRole('button', { name: /^支付账户/ })).toContainText('已设置1个')
+})
+
+test('who may not manage accounts gets a card of their own and nothing else', async ({ app }) => {
+  await app.open('employees', {}, 'clerk')
+  await expect(app.top.getByRole('button', { name: '我的操作权限' })).toHaveCount(1)
+  await expect(app.top.getByRole('button', { name: /删除账号|新增子账号/ })).toHaveCount(0)
+  await tap(app, '我的操作权限')
+  await expect(app.top.getByRole('checkbox', { name: '收入账单添加' })).toBeChecked()
+  await expect(app.top.getByRole('checkbox', { name: '收入账单删除' })).toBeDisabled()
+})
