@@ -583,7 +583,8 @@ const isEmpty = (value: unknown) =>
 
 /** Nobody overwrites what he hasn't seen. A request that doesn't tell is taken as it is. */
 function upToDate(record: Standing, { revision = '' }: Change): void {
-  if (revision !== '' && Number(revision) !== record.revision) refuse('该数据已被修改,请返回刷新后再操作')
+  if (revision !== '' && Number(revision) !== record.revision)
+    refuse('该数据已被修改,请返回刷新后再操作', { revision: record.revision })
 }
 
 const passes = ({ auditType }: Decision) =>

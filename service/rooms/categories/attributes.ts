@@ -127,8 +127,8 @@ export const FinanceService: Actions = {
     book.patch(attribute, saved.id, Object.fromEntries(here.map(({ usage }) => [usage, 1])))
   }),
 
-  DeleteAttribute: administrator(({ field_id }, { book }) => {
-    book.remove(attribute, field_id)
+  DeleteAttribute: administrator(({ field_id, revision }, { book }) => {
+    book.remove(attribute, field_id, { revision })
   }),
 }
 

@@ -93,7 +93,7 @@ export const CategoryService: Actions = {
     const type = typeOf(fields.category_type)
     const old = Number(fields.category_id) > 0 ? find(book, type, fields.category_id) : undefined
     need(context, type, old ? 'edit' : 'add')
-    const { category_name = old?.category_name, sort_id, status = old?.status ?? 1 } = fields
+    const { category_name = old?.category_name, sort_id, status = old?.status ?? 1, revision } = fields
     if (!category_name?.trim()) refuse('名称不能为空')
 
     if (!old) {
@@ -109,10 +109,10 @@ export const CategoryService: Actions = {
     }
     // Its level is changed by moving it, never by saving what a form still remembers.
     const name = old.is_sys ? old.category_name : category_name
-    book.save(category, { category_name: name, sort_id, status }, old.id)
+    book.save(category, { category_name: name, sort_id, status, revision }, old.id)
   }),
 
-  DeleteCategory: everybody(({ category_type, category_id }, context) => {
+  DeleteCategory: everybody(({ category_type, category_id, revision }, context) => {
     const { book } = context
     if (category_type === 'paytype') {
       context.need('payment_account.add')
@@ -123,7 +123,7 @@ export const CategoryService: Actions = {
     const old = find(book, type, category_id)
     if (old.is_sys) refuse('系统固定分类不能删除')
     if (childrenOf(book, old).length) refuse('请先删除该分类下的二级分类')
-    book.remove(category, old.id)
+    book.remove(category, old.id, { revision })
   }),
 
   MergeCategory: everybody(({ category_type, category_id, to_category_id }, context) => {
@@ -165,5 +165,5 @@ export const FinanceService: Actions = {
     const { title } = book.save(tag, fields, fields.tag_id)
     if (title.includes(',')) refuse('名称不能包含逗号')
   }),
-  DeleteTags: needs(ofBills, ({ tag_id }, { book }) => book.remove(tag, tag_id)),
+  DeleteTags: needs(ofBills, ({ tag_id, revision }, { book }) => book.remove(tag, tag_id, { revision })),
 }

@@ -74,9 +74,9 @@ export const EmployeeService: Actions = {
     return { id: book.save(department, fields, fields.departmentId).id }
   }),
 
-  DeleteDepartment: needs('employee_list.add', ({ departmentId }, { book }) => {
+  DeleteDepartment: needs('employee_list.add', ({ departmentId, revision }, { book }) => {
     const { id } = book.get(department, departmentId)
     if (book.inUse(department, id)) refuse('该部门已有员工或账单,不能删除')
-    book.remove(department, id)
+    book.remove(department, id, { revision })
   }),
 }

@@ -3,7 +3,8 @@ import type { Flag } from '@/common/flagNames'
 import { onFlag } from '@/common/flags'
 import { type Fields, type Reply, ask } from '@/common/serviceClient'
 import { toast } from '@/shell/messages'
-import { awaitFilling, onShow } from '@/shell/pages'
+import { awaitFilling, onShow, usePage } from '@/shell/pages'
+import { noteRevision } from './revisions'
 
 export interface RecordOptions<Info> {
   service: string
@@ -39,6 +40,7 @@ export function useRecord<Info extends object = any>(options: RecordOptions<Info
     trouble: '',
     load,
   })
+  const page = usePage()
   let question = 0
   const filled = exists ? awaitFilling() : () => {}
 
@@ -55,6 +57,7 @@ export function useRecord<Info extends object = any>(options: RecordOptions<Info
     if (found) {
       info.value = found
       reply.value = answer!
+      noteRevision(page, found, load)
       await options.loaded?.(found, answer!)
       record.state = 'ready'
       return filled()

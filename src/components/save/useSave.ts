@@ -1,9 +1,10 @@
 import { reactive } from 'vue'
 import type { Flag } from '@/common/flagNames'
 import { raise } from '@/common/flags'
-import { type AskOptions, type Fields, type Reply, ask } from '@/common/serviceClient'
+import type { AskOptions, Fields, Reply } from '@/common/serviceClient'
 import { confirm, toast, toastDone } from '@/shell/messages'
 import { closePage, showAgain, topPage, useInFront, useLater, usePage } from '@/shell/pages'
+import { askChange } from '../record/revisions'
 
 /**
  * A condition that stops the save, what the user is told (or a step in its place), and where that shows when not in
@@ -65,7 +66,7 @@ export function useSave(defaults: SaveOptions) {
     if (save.busy) return
     if (stopped(options.checks?.() ?? [], options.checksAt)) return
     save.busy = true
-    const reply = await ask(options.service, value(options.action), options.fields(), {
+    const reply = await askChange(page, options.service, value(options.action), options.fields(), {
       overlay: true,
       once,
       session: options.session,
