@@ -1,5 +1,5 @@
 import { productTypes } from '../../../src/common/comeTypes'
-import type { Book } from '../../books'
+import { accountBook, type Book } from '../../books'
 import type { Demo } from '../../company'
 import { category } from '../categories/kinds'
 import { counterparty } from '../counterparties/kinds'
@@ -127,8 +127,20 @@ const services: [string, number, number][] = [
 ]
 
 /** What the company trades in: goods in two warehouses, services, and a set that is put together from both. */
-export function demo({ day, on }: Demo): void {
+export function demo({ administrator, day, on }: Demo): void {
   const book = on(day(140))
+  const shown = [
+    'barcode',
+    'sale_tax_rate',
+    'purchase_tax_rate',
+    'technical_installation_fee',
+    'stock_forewarn',
+  ]
+  administrator.company.patch(
+    accountBook,
+    book.id,
+    Object.fromEntries(shown.map((field) => [`is_product_${field}_show`, 1])),
+  )
   const { id: main } = book.first(warehouse)!
   book.save(warehouse, { warehouse_name: '城东仓库' }, main)
   const { id: shop } = book.save(warehouse, { warehouse_name: '门店', sort_id: 2 })
@@ -140,7 +152,7 @@ export function demo({ day, on }: Demo): void {
     return book.first(counterparty, { customer_name })!.id
   }
   const made = goods.map(
-    ([product_name, spec, category, unit, sale_price, purchase_price, stored, shown, more], index) =>
+    ([product_name, spec, category, unit, sale_price, purchase_price, stored, displayed, more], index) =>
       book.save(product, {
         product_name,
         spec,
@@ -157,7 +169,7 @@ export function demo({ day, on }: Demo): void {
         payee_id: supplier(category),
         opening: [
           { warehouse_id: main, count: stored },
-          { warehouse_id: shop, count: shown },
+          { warehouse_id: shop, count: displayed },
         ].filter(({ count }) => count),
         ...more,
       }),

@@ -1,4 +1,3 @@
-import { same } from '@/common/numbers'
 import type { FilterOption } from '../filters/levels'
 
 export type TreeType = 'producttype' | 'servicetype'
@@ -22,7 +21,7 @@ export interface CategoryNode {
 export const isLive = ({ is_delete }: CategoryNode) => Number(is_delete) === 0
 
 /** Shows what lies below one row, or hides it again; its neighbours close. */
-export function toggle(node: CategoryNode, level: CategoryNode[], open = !same(node.is_select, 1)) {
+export function toggle(node: CategoryNode, level: CategoryNode[], open = node.is_select !== 1) {
   for (const each of level) each.is_select = 0
   node.is_select = open ? 1 : 0
 }

@@ -1,0 +1,167 @@
+import { computed, reactive, ref } from 'vue'
+import { joinAttachments, splitAttachments, unfinishedUpload } from '@/common/attachments'
+import { ask } from '@/common/serviceClient'
+import { StockServiceUrl, UserServiceUrl } from '@/common/services'
+import { getPms } from '@/common/session'
+import { useAttributeForm } from '@/components/attributeForm/useAttributeForm'
+import type { GoodsLine } from '@/components/lines/mergeLines'
+import { useLines } from '@/components/lines/useLines'
+import { useRecord } from '@/components/record/useRecord'
+import { useSave } from '@/components/save/useSave'
+import { handsIn, usePage } from '@/shell/pages'
+import {
+  type BookSwitches,
+  further,
+  isShown,
+  newProduct,
+  productChecks,
+  type ProductInfo,
+  switchChecks,
+  type Switched,
+} from './productRecord'
+import { type ProductSide, viceUnits } from './productSides'
+import { useOpeningStock } from './useOpeningStock'
+
+/** A part of an assembled product, as its form sends it. */
+const toPart = (line: GoodsLine) => ({
+  product_id: line.id,
+  product_name: line.product_name,
+  unit: line.unit,
+  allow_decimal: line.allow_decimal,
+  sale_price: line.sale_price,
+  purchase_price: line.purchase_price,
+  quantity: line.value_num,
+  discount_amount: 0,
+  tax_rate: 0,
+  amount: Number(line.value_num) * Number(line.sale_price),
+  remark: '',
+})
+
+/** What the forms of goods, services and assembled products have in common. */
+export function useProductForm(side: ProductSide) {
+  const page = usePage()
+  const productId = Number(page.query.productId) || 0
+  page.title = side.titles[productId ? 1 : 0]!
+
+  const form = reactive(newProduct())
+  const picked = handsIn<Record<string, string | number> & Record<'category_name' | 'unit', string | number>>(
+    {
+      category_id: '',
+      category_name: '',
+      unit: '',
+      is_multi_unit: 0,
+      ...Object.fromEntries(viceUnits.map((name) => [name, ''])),
+      payee_id: 0,
+      payee_name: '',
+      employee_id: 0,
+      employee_name: '',
+    },
+  )
+  const product = computed<Record<string, string | number>>(() => ({
+    ...form,
+    ...picked,
+    technical_erector_id: picked.employee_id!,
+    technical_erector_name: picked.employee_name!,
+  }))
+
+  const attached = ref(splitAttachments())
+  const custom = useAttributeForm({ channel_id: 8, data_id: productId })
+  const parts = side.assembled ? useLines('group_goods_select_goods') : undefined
+
+  /** Until the book has answered, none of the fields that it governs shows. Services show all. */
+  const switches = ref<BookSwitches>({})
+  if (side.stocked)
+    void ask(UserServiceUrl, 'GetBookInfo', {}, { refused: 'silent', failed: 'silent' }).then((reply) => {
+      if (reply) switches.value = reply.BookInfo
+    })
+  const shows = (name: Switched) => !side.stocked || isShown(switches.value, name)
+
+  let serialAtFirst: string | number = 0
+  const opening = useOpeningStock(productId, () => form.is_serial_number)
+
+  const record = useRecord<ProductInfo>({
+    service: StockServiceUrl,
+    action: 'GetProductInfo',
+    info: 'ProductInfo',
+    exists: productId > 0,
+    fields: () => ({ productId }),
+    loaded(info) {
+      const fields: Record<string, string | number>[] = [form, picked]
+      for (const part of fields) for (const name of Object.keys(part)) part[name] = info[name] ?? ''
+      picked.employee_id = info.technical_erector_id || 0
+      picked.employee_name = info.technical_erector_name || ''
+      serialAtFirst = info.is_serial_number
+      attached.value = splitAttachments(info.attach_list)
+      parts?.set(
+        (info.assemble_list ?? []).map(
+          ({
+            id,
+            product_name,
+            spec,
+            unit,
+            sale_price,
+            purchase_price,
+            stock_count,
+            quantity,
+            allow_decimal,
+          }) => ({
+            id,
+            product_name,
+            spec,
+            unit,
+            sale_price,
+            purchase_price,
+            stock_count: Number(stock_count),
+            value_num: Number(quantity),
+            allow_decimal,
+          }),
+        ),
+      )
+    },
+  })
+
+  const save = useSave({
+    checks: () => {
+      if (form.sale_price === '') form.sale_price = 0
+      return [
+        ...productChecks(product.value),
+        custom.check,
+        ...(parts ? [[!parts.rows.length, '请添加产品', 'bottom'] as [boolean, string, 'bottom']] : []),
+        ...(side.stocked ? switchChecks(product.value, switches.value) : []),
+        () => unfinishedUpload(attached.value),
+      ]
+    },
+    service: StockServiceUrl,
+    action: side.action,
+    fields: () => ({
+      productId: productId || undefined,
+      ...Object.fromEntries(side.sent.map((name) => [name, product.value[name]])),
+      ...opening.fields(!side.assembled),
+      ...(!side.stocked && { product_type: 5 }),
+      ...joinAttachments(attached.value, { pictureIds: true }),
+      ...custom.fields(),
+      ...(parts && { product_data: parts.rows.map(toPart) }),
+    }),
+    flags: productId ? ['sync_goods', 'sync_goods_detail'] : ['sync_goods'],
+    done: '成功',
+  })
+
+  return {
+    productId,
+    form,
+    picked,
+    attached,
+    custom,
+    parts,
+    opening,
+    record,
+    save,
+    shows,
+    showsFurther: computed(() => further.some(shows)),
+    sees: {
+      sale: getPms('stock_product_list', 'viewsaleprice'),
+      purchase: getPms('stock_product_list', 'viewpurchaseprice'),
+    },
+    switchSerial: () => opening.switched(form.is_serial_number === (serialAtFirst || 0)),
+  }
+}
