@@ -19,6 +19,7 @@ export const records = pickers({
   project: { label: '关联项目', page: 'commonSelectProject' },
   department: { label: '关联部门', page: 'commonSelectDepartment' },
   employee: { label: '员工', page: 'workerSelect' },
+  paytype: { label: '支付账户', page: 'commonSelectPayType' },
   sponsor: { label: '经手人', page: 'commonSelectClassify', query: { classifyType: 4 } },
   income_type: category('收入分类', 1),
   spend_type: category('支出分类', 2),

@@ -1,17 +1,11 @@
 import { unfinishedUpload } from '@/common/attachments'
-import { isRequired, isSponsorRequired } from '@/common/companyRecords'
 import { same } from '@/common/numbers'
+import { bookChecks, lacks } from '@/components/moneyForm/moneyForm'
 import type { Check } from '@/components/save/useSave'
 import { confirm } from '@/shell/messages'
 import { openPage } from '@/shell/pages'
 import { type Entry, type Mode, offsets, partsOf } from './entryForm'
 import type { Side } from './entrySides'
-
-/** A picked record is there when both its id and its name are. */
-export const lacks = (record: object, name: string, level = '') => {
-  const fields = record as Record<string, unknown>
-  return !Number(fields[`${name}_id${level}`]) || !fields[`${name}_name${level}`]
-}
 
 async function leaveToShareholders({ equity: { category, selectType } }: Side) {
   const text = `${category}请到更多功能->${category}模块添加数据`
@@ -24,10 +18,11 @@ function checks(entry: Entry) {
   const { what, advance, debt, equity } = side
   const money = Number(form.money) || 0
   const parts = partsOf(form)
+  const asked = bookChecks(form)
   const fromAdvance = same(form.paytype_id, advance.id)
-  const charged = same(charge.handling_charge_switch, 1) && Number(charge.charge_money) !== 0
+  const charged = charge.handling_charge_switch === 1 && Number(charge.charge_money) !== 0
   const noSecondLevel = (of: object & { have_child: unknown }) =>
-    same(of.have_child, 1) && lacks(of, 'category', '2')
+    of.have_child === 1 && lacks(of, 'category', '2')
 
   return {
     amount: [[money === 0, '输入金额不能为0', 'bottom']],
@@ -50,9 +45,9 @@ function checks(entry: Entry) {
       [!/^\d{4}-\d\d-\d\d/.test(form.date), '时间格式有误,请重新选择时间'],
     ],
     firstDate: [[!form.date, '开始时间不能为空', 'bottom']],
-    handler: [[isSponsorRequired() && lacks(form, 'sponsor'), '经手人不能为空', 'bottom']],
-    project: [[isRequired('project') && lacks(form, 'project'), '请选择关联项目']],
-    department: [[isRequired('department') && lacks(form, 'department'), '请选择关联部门']],
+    handler: [asked.handler],
+    project: [asked.project],
+    department: [asked.department],
     charge: [charge.check],
     negative: [
       [money < 0 && fromAdvance, `负数金额不能选择${advance.name}`],

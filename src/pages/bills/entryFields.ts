@@ -1,10 +1,10 @@
 import { joinAttachments } from '@/common/attachments'
 import { same } from '@/common/numbers'
+import { noCategory } from '@/components/moneyForm/moneyForm'
 import {
   type Entry,
   type EntryForm,
   noAccount,
-  noCategory,
   offsets,
   partsOf,
   periodUnits,
@@ -57,7 +57,7 @@ function overOneAccount({ side, form, id, copy, relation_type, ready_money_switc
     ...pick(form, [...categoryNames, ...accountNames]),
     ...charge.fields(),
     bad_amount: relation_type === 1 && Number(form.bad_amount) > 0 ? form.bad_amount : undefined,
-    ...(side.what === '支出' && { is_petty_cash_offset: same(ready_money_switch, 1) ? 1 : 2 }),
+    ...(side.what === '支出' && { is_petty_cash_offset: ready_money_switch === 1 ? 1 : 2 }),
   }
 }
 
@@ -93,7 +93,7 @@ export function loadedForm(bill: Record<string, any>, side: Side, copy: boolean)
     date: bill[side.date],
     have_payee_project: Number(bill.payee_project_id) > 0 ? 1 : 0,
     // A copy has no parts, and no claim whose employee could pay it.
-    ...(copy && same(bill.is_merge_parent, 1) && noCategory),
+    ...(copy && bill.is_merge_parent === 1 && noCategory),
     ...(copy && same(bill.paytype_id, pettyCash.paytype_id) && noAccount),
   }
 }

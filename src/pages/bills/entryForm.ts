@@ -1,11 +1,9 @@
 import type { Attached } from '@/common/attachments'
-import type { CategoryItem } from '@/common/companyRecords'
-import { numFilter, same } from '@/common/numbers'
+import { numFilter } from '@/common/numbers'
 import type { AttributeForm } from '@/components/attributeForm/useAttributeForm'
 import type { HandlingCharge } from '@/components/handlingCharge/useHandlingCharge'
+import { type Code, emptyMoneyForm, type useUsualChoices } from '@/components/moneyForm/moneyForm'
 import type { Side } from './entrySides'
-
-export type Code = number | string
 
 /** Over one account, over several, or spread over periods. */
 export type Mode = 1 | 2 | 3
@@ -24,24 +22,11 @@ export interface Part {
   category_name2: string
 }
 
-export const noCategory = {
-  category_id: 0 as Code,
-  category_name: '',
-  /** Under which its second level is listed, and whether that has to be chosen. */
-  parent_id: 0 as Code,
-  have_child: 0 as Code,
-  category_id2: 0 as Code,
-  category_name2: '',
-}
 /** What employees hold of the company's cash pays like an account. */
 export const pettyCash = { paytype_id: -3 as Code, paytype_name: '备用金账户' }
 export const noAccount = { paytype_id: 0 as Code, paytype_name: '' }
-export const noSubUnit = { payee_project_id: 0 as Code, payee_project_name: '' }
-export const noParty = {
-  payee_id: 0 as Code,
-  payee_name: '',
-  have_payee_project: 0 as Code,
-  ...noSubUnit,
+/** What a bill knows of its counterparty besides the name. */
+export const noBalances = {
   /** What is open between the company and the counterparty, and whether this bill settles it. */
   customer_balance: 0 as Code,
   is_receivablepayable_offset: 0 as Code,
@@ -51,20 +36,11 @@ export const noParty = {
 
 /** What the form holds. Pickers write into it by these names. */
 export const emptyForm = () => ({
+  ...emptyMoneyForm(),
   money: '0.00' as Code,
-  ...noCategory,
-  ...noAccount,
-  date: '',
   detail: '',
   tags: '',
-  sponsor_id: 0 as Code,
-  sponsor_name: '',
-  ...noParty,
-  project_id: 0 as Code,
-  project_name: '',
-  department_id: 0 as Code,
-  department_name: '',
-  is_need_invoice: 0 as Code,
+  ...noBalances,
   /** The part of the debt behind the bill that nobody pays any more. */
   bad_amount: '' as Code,
   payTypeMoneyList: [] as Part[],
@@ -89,14 +65,13 @@ export interface Entry {
   relation_type: number
   /** What that record has decided for good. */
   locked: { payee: boolean; project: boolean }
-  /** The counterparty that the sub-unit belongs to. */
-  old_payee_id: Code
   /** On: the petty cash that the claim's employee still holds pays as much as there is. */
   ready_money_switch: Code
   total_torepaid_amount: number
   dividePeriodValue: Code
   dividePeriodNum: Code
-  categories: CategoryItem[]
+  /** The categories to tap. */
+  choices: ReturnType<typeof useUsualChoices>
   attached: Attached
   charge: HandlingCharge
   custom: AttributeForm
@@ -117,4 +92,4 @@ export const totalOf = (form: Pick<EntryForm, 'payTypeMoneyList'>) =>
 
 /** Whether the bill settles what is open with its counterparty. */
 export const offsets = ({ customer_balance, is_receivablepayable_offset }: EntryForm) =>
-  Number(customer_balance) > 0 && same(is_receivablepayable_offset, 1)
+  Number(customer_balance) > 0 && is_receivablepayable_offset === 1

@@ -9,15 +9,7 @@ const refuse = (text: string) => toast(text, undefined, 'bottom')
 /** What the form's own rows open. Each picker writes its choice into the form. */
 export function pickersOf(entry: Entry) {
   const { side, form } = entry
-  const fromAdvance = () => same(form.paytype_id, side.advance.id)
-
   return {
-    category(type_layer: 1 | 2) {
-      if (entry.correction) return refuse('更正功能不能修改分类信息')
-      const parent_id = type_layer === 1 ? 0 : form.parent_id
-      const { classifyType } = side
-      openPage('commonSelectClassify', { classifyType, parent_id, type_layer, second_index: 0 })
-    },
     account() {
       const { paytype_id, paytype_name } = form
       if (entry.merged) return refuse('多账户不可编辑支付账户')
@@ -26,7 +18,6 @@ export function pickersOf(entry: Entry) {
         return refuse(`${paytype_name}不可编辑`)
       openPage('commonSelectPayType', entry.relation_type ? {} : { show_other: side.advance.show_other })
     },
-    party: () => openPage('commonSelectCustomer', fromAdvance() ? side.advance.pick : side.debt.pick),
     parts() {
       storage.set('payTypeMoneyListData', form.payTypeMoneyList)
       openPage(side.splitEditor)

@@ -1,15 +1,15 @@
 import { onUnmounted, reactive, watch } from 'vue'
 import { splitAttachments } from '@/common/attachments'
-import { cachedCategories, profile } from '@/common/companyRecords'
-import { getTodayStartDate } from '@/common/dates'
+import { profile } from '@/common/companyRecords'
 import { same } from '@/common/numbers'
 import { useAttributeForm } from '@/components/attributeForm/useAttributeForm'
 import { useHandlingCharge } from '@/components/handlingCharge/useHandlingCharge'
+import { type Code, usualFields, useUsualChoices } from '@/components/moneyForm/moneyForm'
 import { awaitFilling, handsIn, onShow, usePage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
 import { loadedForm } from './entryFields'
-import { type Code, type Entry, emptyForm, noSubUnit } from './entryForm'
-import { completeCategory, loadLists, loadSource } from './entryLoad'
+import { type Entry, emptyForm, noBalances } from './entryForm'
+import { loadSource } from './entryLoad'
 import type { Side } from './entrySides'
 
 /** The bill of an entry page: a new one, one to change, correct or copy, or one made from another record. */
@@ -33,12 +33,10 @@ export function useBillEntry(side: Side) {
     declare_id: copy ? 0 : code('declare_id'),
     relation_type: copy ? 0 : code('relation_type'),
     locked: { payee: false, project: false },
-    old_payee_id: 0,
     ready_money_switch: 0,
     total_torepaid_amount: 0,
     dividePeriodValue: 1,
     dividePeriodNum: '',
-    categories: cachedCategories(side.categories),
     attached: splitAttachments(),
   })
   const charge = useHandlingCharge({
@@ -48,18 +46,13 @@ export function useBillEntry(side: Side) {
     offered: () => !bill.merged && !fromAdvance() && !(Number(form.money) < 0),
   })
   const custom = useAttributeForm({ channel_id: side.channel_id, data_id: bill.id })
-  const entry: Entry = Object.assign(bill, { charge, custom })
-
-  // The category picker names its choice after the side.
-  const chosen = income ? 'income_type' : 'spend_type'
-  handsIn({
-    set [`${chosen}_id`](id: Code) {
-      form.category_id = id
-    },
-    set [`${chosen}_name`](name: string) {
-      form.category_name = name
-    },
+  const choices = useUsualChoices({
+    form,
+    type: side.categories,
+    fresh: !bill.id,
+    account: (paytype_id) => income && charge.ofAccount(paytype_id),
   })
+  const entry: Entry = Object.assign(bill, { charge, custom, choices })
 
   /** Whether the offset may still switch itself on. The user's own choice stands while the counterparty owes. */
   let suggestsOffset = true
@@ -68,13 +61,15 @@ export function useBillEntry(side: Side) {
     (owes) => owes || (suggestsOffset = true),
   )
   watch(
+    () => Number(form.payee_id),
+    (payee) => payee || Object.assign(form, noBalances),
+  )
+  watch(
     () => Number(form.money) < 0,
     (negative) => negative && (form.is_receivablepayable_offset = 0),
   )
 
   onShow(() => {
-    if (!same(form.payee_id, entry.old_payee_id)) Object.assign(form, noSubUnit)
-    entry.old_payee_id = form.payee_id
     if (fromAdvance()) Object.assign(form, { customer_balance: 0, is_receivablepayable_offset: 0 })
     else form.change_balance_name = ''
 
@@ -87,20 +82,13 @@ export function useBillEntry(side: Side) {
 
   /** What a new bill starts with: today, the usual project, and what the page that opened it knows. */
   function start() {
-    const { is_date_today, project_id, project_name } = profile()
-    if (same(is_date_today, 1)) form.date = getTodayStartDate()
-    const project =
-      code('p_project_id') && query.p_project_name
-        ? { project_id: code('p_project_id'), project_name: query.p_project_name }
-        : { project_id, project_name }
-    if (Number(project.project_id) > 0) Object.assign(form, project)
+    Object.assign(form, usualFields(query))
 
     const { bill_money, bill_msg, bill_payee_id, bill_payee_name } = query
     if (Number(bill_money) > 0) form.money = bill_money!
     if (bill_msg) form.detail = bill_msg
     if (Number(bill_payee_id) > 0) form.payee_id = bill_payee_id!
     if (bill_payee_name) form.payee_name = bill_payee_name
-    entry.old_payee_id = form.payee_id
 
     if (!entry.relation_type) return
     const source = code('bill_type') === side.bill_type ? side.sources[entry.relation_type] : undefined
@@ -112,9 +100,8 @@ export function useBillEntry(side: Side) {
   /** Shows the bill that was loaded to be changed or copied. */
   function fill(bill: Record<string, any>) {
     Object.assign(form, loadedForm(bill, side, copy))
-    completeCategory(entry)
-    entry.old_payee_id = form.payee_id
-    entry.merged = same(bill.is_merge_parent, 1) && !copy
+    choices.complete()
+    entry.merged = bill.is_merge_parent === 1 && !copy
     if (!copy) entry.relation_type = Number(bill.relation_type) || 0
     entry.attached = splitAttachments(bill.attach_list)
     const fromPettyCash = copy ? 0 : Number(bill.petty_cash_list?.[0]?.money) || 0
@@ -133,7 +120,6 @@ export function useBillEntry(side: Side) {
       declare_id: 0,
       relation_type: 0,
       locked: { payee: false, project: false },
-      old_payee_id: 0,
       ready_money_switch: 0,
       total_torepaid_amount: 0,
       attached: splitAttachments(),
@@ -153,6 +139,5 @@ export function useBillEntry(side: Side) {
   forgetCalculator()
   setTitle()
   if (!entry.id) start()
-  loadLists(entry)
   return { entry, fill, startOver }
 }

@@ -8,14 +8,14 @@ import type { DetailSide } from './detailSides'
 /** An income or expense bill as its service tells of it. */
 export type Bill = Record<string, any>
 
-export const isDeleted = (bill: Bill) => same(bill.is_recyclebin, 1)
+export const isDeleted = (bill: Bill) => bill.is_recyclebin === 1
 
 export const stateOf = (bill: Bill): State | undefined =>
-  same(bill.revoke_status, 1) ? { text: '撤销待审核', look: 'awaiting', icon: false } : billState(bill)
+  bill.revoke_status === 1 ? { text: '撤销待审核', look: 'awaiting', icon: false } : billState(bill)
 
 export function deletionText({ relation_type }: Bill, { debt }: DetailSide) {
   if (!(Number(relation_type) > 0)) return '确定删除吗？'
-  return `确定删除吗？关联${same(relation_type, 1) ? debt.name : '账单'}将撤回数据!`
+  return `确定删除吗？关联${relation_type === 1 ? debt.name : '账单'}将撤回数据!`
 }
 
 /** What can be settled with the bill: its own amount, or less where less is open. */
@@ -30,7 +30,7 @@ const above0 = (value: unknown) => (Number(value) > 0 ? value : '')
 export function rowsOf(bill: Bill, { bill_type, date }: DetailSide): { first: Row[]; more: Row[] } {
   const pettyCash: Row[] = bill_type ? [['备用金抵扣', bill.petty_cash_list?.[0]?.money ?? '0']] : []
   const usedPettyCash = Number(pettyCash[0]?.[1]) > 0
-  const balances = same(bill.show_balance, 1)
+  const balances = bill.show_balance === 1
   return {
     first: filled([
       ['账单日期', bill[date]],
@@ -48,7 +48,7 @@ export function rowsOf(bill: Bill, { bill_type, date }: DetailSide): { first: Ro
     ]),
     more: filled([
       ...(usedPettyCash ? [] : pettyCash),
-      ['是否开票', same(bill.is_need_invoice, 1) ? '是' : '否'],
+      ['是否开票', bill.is_need_invoice === 1 ? '是' : '否'],
       ['记账后账户余额', balances && bill.balance],
       ['记账后总余额', balances && bill.total_balance],
       ['录入员', bill.user_name],

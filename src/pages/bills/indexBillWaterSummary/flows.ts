@@ -1,5 +1,3 @@
-import { same } from '@/common/numbers'
-
 // How the balance of all accounts is made up. Where negative bills exist they flow the other way, and the
 // two are told apart.
 
@@ -68,7 +66,7 @@ export const told = (parts: Told, sums: Sums) =>
   parts.map(([text, field]) => `${text}${sums[field] ?? 0}`).join(', ')
 
 export const notes = ({ has_minus_bill }: Sums) =>
-  same(has_minus_bill, 1)
+  has_minus_bill === 1
     ? [
         '说明：实时余额 = 总流入 - 总流出;',
         '总流入 = 收入正数 + 预收正数 + 投资正数 -（支出负数 + 预付负数 + 员工借款负数 + 备用金负数）+ 初始余额;',
