@@ -20,7 +20,14 @@ export interface Field<T> {
   /** The records that it may name. */
   names?: Naming
   /** Not kept in the record but read from a ledger: what it says of the record's own item. */
-  ledger?: { name: string; of: 'amount' | 'quantity' }
+  ledger?: Said
+}
+
+/** Which sum of a ledger's item: all that moved it, or one flow of that. */
+export interface Said {
+  name: string
+  of: 'amount' | 'quantity'
+  flow?: number
 }
 
 export interface Naming {
@@ -89,9 +96,9 @@ export function idOf(
 }
 
 /** What a ledger says of the record itself, such as the stock of a product: lists filter, sort and sum by it. */
-export const saidBy = (name: string, of: 'amount' | 'quantity'): Field<number> => ({
+export const saidBy = (name: string, of: Said['of'], flow?: number): Field<number> => ({
   ...(of === 'amount' ? money : quantity),
-  ledger: { name, of },
+  ledger: { name, of, flow },
 })
 /** A place in a list, smaller ones first; who gives none comes last. */
 export const place: Field<number> = {

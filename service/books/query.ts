@@ -1,5 +1,5 @@
 import { cents, millionths } from './booking'
-import type { Shape, Values } from './fields'
+import type { Said, Shape, Values } from './fields'
 import type { Kind, Standing } from './kind'
 
 type Scalar = string | number
@@ -47,9 +47,9 @@ export const opened =
 const standing = ['id', 'audit_status', 'user_id', 'add_time', 'last_modify_time', 'revision', 'owner_id']
 
 /** What a ledger says of the record of a row: all of it, or at one party. */
-const said = ({ name, of }: { name: string; of: 'amount' | 'quantity' }, at?: number) =>
+const said = ({ name, of, flow }: Said, at?: number) =>
   `(select ${of === 'amount' ? `total(e.amount - e.charge) / ${cents}.0` : `total(e.quantity) / ${millionths}.0`}
-    from effects e where e.book = records.book and e.ledger = '${name}' and e.item = records.id${at ? ` and e.party = ${Number(at)}` : ''})`
+    from effects e where e.book = records.book and e.ledger = '${name}' and e.item = records.id${at ? ` and e.party = ${Number(at)}` : ''}${flow ? ` and e.flow = ${flow}` : ''})`
 
 /** The columns that ledgers add to the records of a kind. */
 export const saidOf = (kind: Kind, at?: number) =>

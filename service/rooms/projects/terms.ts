@@ -1,5 +1,5 @@
 import type { Book } from '../../books'
-import { debtFlows } from '../settlement/settling'
+import { debtFlows } from '../receivables/kinds'
 
 // What counts for a project: one table of the kinds of record, each with the figure that it makes up. The project
 // list, the ledger's head, the profit formula and the budget are all sums over it. Money counts once: by the day of

@@ -16,11 +16,16 @@ import {
 // What a counterparty owes the company, and what the company owes. Each debt is an item of its side's ledger, under its
 // own id; what settles it moves the same item.
 
+/** How the ledgers of debts tell what was paid, or set off, from what was written off. */
+export const debtFlows = { paid: 1, writtenOff: 2 }
+
 const shapeOf = (side: 'receivable' | 'payable') => ({
   /** Below 0 for a credit note: it is set off against other debts. */
   amount: money,
   /** What is still open of it; 0 until it is approved. */
   amount_balance: saidBy(side, 'amount'),
+  /** What nobody will pay any more, below 0. */
+  written_off: saidBy(side, 'amount', debtFlows.writtenOff),
   date,
   /** The day on which it falls due. */
   account_period: date,

@@ -1,5 +1,6 @@
 import { balance, balances, code, money, refuse, round, rows, type Book, type Effect } from '../../books'
 import { advance } from '../advances/kinds'
+import { debtFlows } from '../receivables/kinds'
 
 // A bill may do more than move money through an account: settle what is owed, and use up money that a counterparty
 // or an employee holds already. How far it does depends on the books as they stand when it takes effect.
@@ -21,9 +22,6 @@ type Settling = (typeof settlings)[keyof typeof settlings]
 
 /** The pseudo account of the petty cash that an employee holds. */
 export const pettyCashAccount = -3
-
-/** How the ledgers of debts tell what was paid from what was written off. */
-export const debtFlows = { paid: 1, writtenOff: 2 }
 
 export const settledFields = {
   /** The record that the bill was made from, and its kind: 1 a debt, 2 an expense claim. */

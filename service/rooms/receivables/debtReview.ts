@@ -1,0 +1,167 @@
+import { decisions, needs, viewing, type Actions, type Context } from '../../actions'
+import { slice, trail, yuan, type Book, type Request } from '../../books'
+import { shownBill } from '../bills/bills'
+import { billSides } from '../bills/kinds'
+import { answered } from '../categories/attributes'
+import { debtTotals, orderOf, openOf, shownDebt } from './debts'
+import { debtFlows, debtSides, payable, receivable, type Debt, type DebtSide } from './kinds'
+
+// One debt: what its detail page shows, and what has settled it.
+
+interface Mover {
+  id: number
+  kind: string
+  flow: number
+  amount: number
+  add_time: string
+  fields: string
+}
+
+/** The records besides the debt itself that have moved its balance, each with what it did to it. */
+const moversOf = (book: Book, { ledger }: DebtSide, item: number) =>
+  book.ask<Mover>(
+    `select records.id, kind, flow, effects.amount / 100.0 as amount, add_time, fields
+     from effects join records on records.id = record
+     where effects.book = @book and ledger = @ledger and item = @item and record <> @item order by records.id desc`,
+    { ledger, item },
+  )
+
+const billLists: Record<string, string> = { income: 'income_list', expenditure: 'expenditure_list' }
+
+/** The bills that have settled a debt, what was written off, and the debts that it was set off against. */
+function settledBy(book: Book, side: DebtSide, debt: Debt) {
+  const movers = moversOf(book, side, debt.id)
+  const lists: Record<string, object[]> = {}
+  const add = (list: string, row: object) => (lists[list] ??= []).push(row)
+  for (const { id, kind, flow, amount, add_time, fields } of movers) {
+    const { category_name, date = '', detail, remark } = JSON.parse(fields)
+    const row = {
+      id,
+      category_name,
+      date: date || add_time.slice(0, 10),
+      detail: detail ?? remark ?? '',
+      amount: yuan(-amount),
+    }
+    if (flow === debtFlows.writtenOff) add('bad_list', row)
+    else if (billLists[kind]) add(billLists[kind], row)
+    else for (const [list, other] of against(book, side, id, amount)) add(list, other)
+  }
+  return lists
+}
+
+/** The debts on the other side of an offset: those that it has moved the other way, or that the other ledger keeps. */
+function against(book: Book, side: DebtSide, offset: number, moved: number): [list: string, row: object][] {
+  const others = book.ask<{ ledger: string; item: number; amount: number }>(
+    `select ledger, item, amount / 100.0 as amount from effects
+     where book = @book and record = @offset and ledger in ('receivable', 'payable')
+       and (ledger <> @ledger or amount * @moved < 0)`,
+    { offset, moved, ledger: side.ledger },
+  )
+  return others.flatMap(({ ledger, item, amount }) => {
+    const debt = book.find(ledger === 'payable' ? payable : receivable, item)
+    if (!debt) return []
+    const { category_name, date, remark } = debt
+    const row = {
+      id: debt.id,
+      category_name,
+      date,
+      detail: remark,
+      hg_amount: yuan(Math.abs(amount)),
+      amount: yuan(debt.amount),
+      amount_balance: yuan(openOf(debt)),
+    }
+    return [[`hg_${ledger}_list`, row] as [string, object]]
+  })
+}
+
+function detail(side: DebtSide, debt: Debt, context: Context) {
+  const { book, may } = context
+  const { kind, module } = side
+  const lists = settledBy(book, side, debt)
+  const made = (lists[billLists[side.bill]!] ?? []) as { id: number }[]
+  const approval = book.approval(kind, debt.id)
+  const can = book.actions(kind, debt, may)
+  const flag = (open: boolean) => (open && !debt.is_recyclebin ? '1' : '0')
+  const stands = debt.audit_status === 3
+  const touched = Object.keys(lists).length > 0
+  const isOpen = stands && debt.amount_balance !== 0
+  const transfer = (wanted: 'income' | 'expenditure') =>
+    flag(side.bill === wanted && isOpen && may(`${wanted}_list.add`))
+  const view = (wanted: 'income' | 'expenditure') => flag(side.bill === wanted && made.length > 0)
+  return {
+    ...shownDebt(side, debt, book),
+    ...answered(book)(debt),
+    ...lists,
+    ...trail(approval),
+    [side.bill === 'income' ? 'income_id' : 'expenditure_id']: made[0]?.id ?? 0,
+    action_list: {
+      ...can,
+      // What was settled stays with its counterparty, and can't be put back to approval.
+      edit: flag(can.edit === '1' && !touched),
+      correction: flag(can.edit === '1' && touched && !approval),
+      delete: flag(can.delete === '1' && !touched),
+      change_status: flag(can.change_status === '1' && !touched),
+      transfer_income: transfer('income'),
+      view_income: view('income'),
+      transfer_expenditure: transfer('expenditure'),
+      view_expenditure: view('expenditure'),
+      hg_minus: flag(isOpen && debt.amount_balance < 0 && may(`${module}.add`)),
+      hg_minus_revoke: flag(debt.amount < 0 && !!lists[`hg_${side.ledger}_list`] && may(`${module}.add`)),
+    },
+  }
+}
+
+/** The bills that have settled debts, or will once they are approved: one counterparty's, or all as a history. */
+function settlements(side: DebtSide, fields: Request, book: Book) {
+  const bills = billSides[side.bill]
+  const party = Number(fields.payee_id) || 0
+  const order = orderOf(fields)
+  const { size, offset } = slice(fields)
+  const found = book.ask<{ id: number; count: number }>(
+    `select id, count(*) over () as count from records
+     where book = @book and kind = @kind and deleted = 0 and (@party = 0 or payee_id = @party)
+       and (id in (select record from effects where book = @book and ledger = @ledger)
+         or audit_status <> 3 and json_array_length(fields, '$.settled_list') > 0)
+     order by ${order.replace('-', '')} ${order.startsWith('-') ? 'desc' : 'asc'}, id desc limit @size offset @offset`,
+    { kind: side.bill, ledger: side.ledger, party, size, offset },
+  )
+  const answersOf = answered(book)
+  return {
+    rows: found.map(({ id }) => {
+      const bill = book.get(bills.kind, id)
+      const { attribute } = answersOf(bill)
+      const row = { ...shownBill(bills, bill), remark: bill.detail, attribute }
+      // A history tells no more than whether the money still waits.
+      return party ? row : { ...row, status: { 1: 1, 3: 2 }[bill.audit_status] ?? 0 }
+    }),
+    RecordCount: found[0]?.count ?? 0,
+    ...debtTotals(side, book, { where: { payee_id: party || '' } }),
+  }
+}
+
+export const FinanceService: Actions = {
+  GetReceivableInfo: viewing(receivable, 'receivableId', (debt, context) => ({
+    ReceivableInfo: detail(debtSides.receivable, debt, context),
+  })),
+  GetPayableInfo: viewing(payable, 'payableId', (debt, context) => ({
+    PayableInfo: detail(debtSides.payable, debt, context),
+  })),
+  GetReceivableIncomeList: needs('receivable_list.show', (fields, { book }) => {
+    const { rows, ...totals } = settlements(debtSides.receivable, fields, book)
+    return { IncomeList: rows, ...totals }
+  }),
+  GetPayableExpenditureList: needs('payable_list.show', (fields, { book }) => {
+    const { rows, ...totals } = settlements(debtSides.payable, fields, book)
+    return { ExpenditureList: rows, ...totals }
+  }),
+  ...decisions(receivable, 'receivableId', {
+    audit: 'AuditReceivable',
+    reopen: 'ReceivableChangeStatus',
+    remove: 'DeleteReceivable',
+  }),
+  ...decisions(payable, 'payableId', {
+    audit: 'AuditPayable',
+    reopen: 'PayableChangeStatus',
+    remove: 'DeletePayable',
+  }),
+}

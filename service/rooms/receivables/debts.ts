@@ -1,0 +1,111 @@
+import { needs, saving, type Actions, type Context } from '../../actions'
+import { refuse, round, shown, statusText, yuan, yuans, type Book, type Request } from '../../books'
+import type { Selection } from '../../books/query'
+import { answered, checkAnswers } from '../categories/attributes'
+import { subUnit } from '../counterparties/kinds'
+import { debtSides, type Debt, type DebtSide } from './kinds'
+
+// What writes and lists receivables and payables.
+
+/**
+ * Enters a debt, or changes the one with an `id`. Whatever makes debts ends here: the forms, instalments, timed tasks;
+ * documents make theirs with `book.own`.
+ */
+export function enterDebt({ book }: Context, { kind }: DebtSide, fields: Record<string, unknown>): Debt {
+  const debt = book.save(kind, fields, Number(fields.id) || 0)
+  checkAnswers(book, kind, debt)
+  return debt
+}
+
+function save(side: DebtSide, fields: Request, context: Context) {
+  const { relation_id, relation_type, ...given } = fields
+  // A form links its debt to an outsourcing task alone; other links are made by the documents themselves.
+  const link = side.kind.name === 'payable' && relation_type === '4' ? { relation_id, relation_type } : {}
+  const debt = enterDebt(context, side, { ...given, ...link, id: fields[side.id] })
+  if (!debt.category_id) refuse(`请选择${side.kind.title}类型`)
+  return { id: debt.id }
+}
+
+type Selected = Selection<DebtSide['kind']['shape']>
+
+/** What the debts asked for come to. Those that await approval, or were rejected, don't count. */
+export function debtSums({ kind }: DebtSide, book: Book, query: Selected) {
+  const { amount, amount_balance, written_off } = book.total(
+    kind,
+    { ...query, where: { ...query.where, audit_status: 3 } },
+    'amount',
+    'amount_balance',
+    'written_off',
+  )
+  return {
+    amount,
+    balance: amount_balance,
+    bad: round(-written_off),
+    settled: round(amount - amount_balance + written_off),
+  }
+}
+
+/** The same as the lists of debts, and of what settles them, show it above their rows. */
+export function debtTotals(side: DebtSide, book: Book, query: Selected) {
+  const { amount, balance, settled } = debtSums(side, book, query)
+  return { total_amount: yuan(amount), balance_amount: yuan(balance), [side.settled]: yuan(settled) }
+}
+
+/** What is still open of a debt. Before its approval that is all of it. */
+export const openOf = ({ audit_status, amount, amount_balance }: Debt) =>
+  audit_status === 3 ? amount_balance : amount
+
+/** A debt as lists and its detail show it: 1 open, 2 settled. */
+export const shownDebt = ({ kind }: DebtSide, debt: Debt, book: Book) => ({
+  ...shown(kind, { ...debt, amount_balance: openOf(debt) }),
+  status: openOf(debt) === 0 ? 2 : 1,
+  // Where nobody had to approve it there is nothing to tell.
+  audit_status_cn: debt.audit_status !== 3 || book.approval(kind, debt.id) ? statusText(debt) : '',
+})
+
+const orders: Record<string, '-id' | '-date' | 'id' | 'date'> = { 1: '-id', 2: '-date', 3: 'id', 4: 'date' }
+export const orderOf = ({ sort_order = '' }: Request) => orders[sort_order] ?? '-id'
+
+function list(side: DebtSide, fields: Request, book: Book) {
+  const { kind } = side
+  const { payee_id, payee_project_id, project_id, category_id, keyword } = fields
+  const query: Selected = {
+    where: {
+      payee_id,
+      payee_project_id,
+      project_id,
+      category_id,
+      date: { from: fields.start_time, to: fields.end_time },
+      add_time: { from: fields.start_time1, to: fields.end_time1 },
+    },
+    keyword,
+  }
+  const { rows, count } = book.list(kind, { ...query, order: orderOf(fields), page: fields })
+  const answersOf = answered(book)
+  return {
+    rows: rows.map((debt) => ({ ...shownDebt(side, debt, book), attribute: answersOf(debt).attribute })),
+    RecordCount: count,
+    ...debtTotals(side, book, query),
+    have_payee_project: hasSubUnits(book, payee_id) ? 1 : 0,
+  }
+}
+
+const hasSubUnits = (book: Book, payee_id = '') =>
+  Number(payee_id) > 0 && book.total(subUnit, { where: { payee_id } }).count > 0
+
+export const FinanceService: Actions = {
+  SaveReceivable: needs(saving('receivable_list', 'receivableId'), (fields, context) =>
+    save(debtSides.receivable, fields, context),
+  ),
+  SavePayable: needs(saving('payable_list', 'payableId'), (fields, context) =>
+    save(debtSides.payable, fields, context),
+  ),
+  GetReceivableList: needs('receivable_list.show', (fields, { book }) => {
+    const { rows, ...totals } = list(debtSides.receivable, fields, book)
+    return { ReceivableList: rows, ...totals }
+  }),
+  GetPayableList: needs('payable_list.show', (fields, { book }) => {
+    const { rows, ...totals } = list(debtSides.payable, fields, book)
+    return { PayableList: rows, ...totals }
+  }),
+}

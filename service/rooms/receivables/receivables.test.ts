@@ -1,0 +1,227 @@
+import { expect, test } from 'vitest'
+import { auditSetting, balance, grant } from '../../books'
+import { openCompany, type Reply } from '../../testing'
+import { account } from '../accounts/kinds'
+import { category } from '../categories/kinds'
+import { counterparty } from '../counterparties/kinds'
+import { project } from '../projects/kinds'
+
+// Both sides answer alike; what they call things is told here once more, as the app knows it.
+const sides = {
+  receivable: {
+    type: 'receivabletype',
+    save: 'SaveReceivable',
+    id: 'receivableId',
+    info: 'GetReceivableInfo',
+    record: 'ReceivableInfo',
+    list: 'GetReceivableList',
+    rows: 'ReceivableList',
+    parties: 'GetReceivableCustomerList',
+    detail: 'GetReceivableDetail',
+    lines: 'ReceivableDetail',
+    bills: 'GetReceivableIncomeList',
+    billRows: 'IncomeList',
+    remove: 'DeleteReceivable',
+    audit: 'AuditReceivable',
+    settled: 'receivalbed_amount',
+    title: '应收款',
+    code: 16,
+    bill: {
+      save: 'SaveIncome',
+      date: 'income_date',
+      category: 'incometype',
+      id: 'incomeId',
+      remove: 'DeleteIncome',
+    },
+    transfer: 'transfer_income',
+    view: 'view_income',
+  },
+  payable: {
+    type: 'payabletype',
+    save: 'SavePayable',
+    id: 'payableId',
+    info: 'GetPayableInfo',
+    record: 'PayableInfo',
+    list: 'GetPayableList',
+    rows: 'PayableList',
+    parties: 'GetPayableCustomerList',
+    detail: 'GetPayableDetail',
+    lines: 'PayableDetail',
+    bills: 'GetPayableExpenditureList',
+    billRows: 'ExpenditureList',
+    remove: 'DeletePayable',
+    audit: 'AuditPayable',
+    settled: 'pabled_amount',
+    title: '应付款',
+    code: 17,
+    bill: {
+      save: 'SaveExpenditure',
+      date: 'expenditure_date',
+      category: 'expendituretype',
+      id: 'expenditureId',
+      remove: 'DeleteExpenditure',
+    },
+    transfer: 'transfer_expenditure',
+    view: 'view_expenditure',
+  },
+}
+type Name = keyof typeof sides
+const both = Object.keys(sides) as Name[]
+
+function open(name: Name) {
+  const side = sides[name]
+  const company = openCompany()
+  const { book } = company
+  const ask = (action: string, fields: object = {}): Reply => company.ask(`FinanceService.${action}`, fields)
+  const [party, other] = book.all(counterparty, { limit: 2 }).map(({ id }) => id) as [number, number]
+  const category_id = book.first(category, { category_type: side.type })!.id
+  const owe = (amount: number, more: object = {}): number =>
+    ask(side.save, { payee_id: party, amount, category_id, date: '2026-03-01', ...more }).id
+  /** A bill made from a debt. */
+  const pay = (relation_id: number, money: number, more: object = {}): number =>
+    ask(side.bill.save, {
+      money,
+      [side.bill.date]: '2026-03-10',
+      category_id: book.first(category, { category_type: side.bill.category })!.id,
+      paytype_id: book.first(account)!.id,
+      payee_id: party,
+      relation_id,
+      relation_type: 1,
+      ...more,
+    }).id
+  const info = (id: number) => ask(side.info, { [side.id]: id })[side.record]
+  const sums = ({ total_amount, balance_amount, ...reply }: Reply) => [
+    total_amount,
+    reply[side.settled],
+    balance_amount,
+  ]
+  return { ...company, side, ask, party, other, category_id, owe, pay, info, sums }
+}
+
+test.each(both)('what is owed, collected and written off adds up everywhere (%s)', (name) => {
+  const { side, ask, party, other, owe, pay, info, sums } = open(name)
+  const [first, second] = [owe(1000), owe(300.5, { payee_id: other, date: '2026-02-01' })]
+  const credit = owe(-50)
+  const bill = pay(first, 400, { bad_amount: 100 })
+
+  const all = ask(side.list)
+  expect(all[side.rows].map((row: Reply) => [row.id, row.amount, row.amount_balance, row.status])).toEqual([
+    [credit, '-50.00', '-50.00', 1],
+    [second, '300.50', '300.50', 1],
+    [first, '1000.00', '600.00', 1],
+  ])
+  expect(sums(all)).toEqual(['1250.50', '300.00', '850.50'])
+  expect(sums(ask(side.list, { payee_id: other }))).toEqual(['300.50', '0.00', '300.50'])
+  expect(ask(side.list, { sort_order: 4 })[side.rows][0].id).toBe(second)
+
+  const [owed, settled] =
+    name === 'payable'
+      ? ['total_payable_amount', 'total_paid_amount']
+      : ['total_receivable_amount', 'total_received_amount']
+  const parties = (fields: object = {}) => ask(side.parties, fields)
+  expect(parties()).toMatchObject({
+    RecordCount: 2,
+    [owed]: '1250.50',
+    [settled]: '300.00',
+    total_final_balance: '850.50',
+  })
+  const ids = (reply: Reply) => reply.CustomerList.map((row: Reply) => row.payee_id)
+  expect(ids(parties({ sort_order: 3 }))).toEqual([party, other])
+  expect(ids(parties({ sort_order: 2 }))).toEqual([other, party])
+
+  const statement = ask(side.detail, { payee_id: party })
+  expect(statement).toMatchObject({
+    RecordCount: 2,
+    total_bad_amount: '100.00',
+    total_final_balance: '550.00',
+  })
+  expect(Object.values(statement[side.lines][1]).slice(3)).toEqual(['1000.00', '300.00', '100.00'])
+
+  const bills = ask(side.bills, { payee_id: party })
+  expect(bills[side.billRows]).toMatchObject([{ id: bill, money: '300.00', status: 3 }])
+  expect(ask(side.bills)[side.billRows]).toMatchObject([{ id: bill, status: 2 }])
+
+  // Nothing is left of it: hidden where only open balances are asked for.
+  pay(second, 300.5, { payee_id: other })
+  expect(info(second)).toMatchObject({ amount_balance: '0.00', status: 2 })
+  expect(parties({ un_show_zero: 1 })).toMatchObject({ RecordCount: 1, [settled]: '600.50' })
+})
+
+test.each(both)('what was settled holds its debt (%s)', (name) => {
+  const { side, ask, book, party, other, owe, pay, info } = open(name)
+  const id = owe(1000)
+  const can = () => info(id).action_list
+  expect(can()).toMatchObject({
+    edit: '1',
+    correction: '0',
+    delete: '1',
+    [side.transfer]: '1',
+    [side.view]: '0',
+  })
+  const bill = pay(id, 400)
+  expect(can()).toMatchObject({
+    edit: '0',
+    correction: '1',
+    delete: '0',
+    [side.transfer]: '1',
+    [side.view]: '1',
+  })
+
+  const settled = `该${side.title}已核销400.00,请先撤回核销记录`
+  expect(() => owe(399, { [side.id]: id })).toThrow(settled)
+  expect(() => owe(1000, { [side.id]: id, payee_id: other })).toThrow(settled)
+  expect(() => ask(side.remove, { [side.id]: id })).toThrow(settled)
+  expect(() => pay(id, 600.01)).toThrow(`金额不能大于${side.title}余额600.00`)
+  owe(400, { [side.id]: id })
+  expect(info(id)).toMatchObject({ amount: '400.00', amount_balance: '0.00', status: 2 })
+
+  ask(side.bill.remove, { [side.bill.id]: bill })
+  expect(balance(book, name, { party }).amount).toBe(400)
+  ask(side.remove, { [side.id]: id })
+  expect(balance(book, name, { party }).amount).toBe(0)
+})
+
+test.each(both)('a debt that awaits approval is owed by nobody yet (%s)', (name) => {
+  const { side, ask, company, book, owe, pay, info, sums } = open(name)
+  const { id: user_id, name: user_name } = company.actor.user
+  book.save(auditSetting, {
+    workflow_type: side.code,
+    is_one_approve: 1,
+    audit_mode: 1,
+    audit_type: 1,
+    audit_user_list: [{ user_id, user_name, audit_user_group_id: 0 }],
+  })
+  const id = owe(800)
+  const waiting = ask(side.list)
+  expect(sums(waiting)).toEqual(['0.00', '0.00', '0.00'])
+  expect(waiting[side.rows][0]).toMatchObject({
+    amount_balance: '800.00',
+    audit_status_cn: '待审核',
+    status: 1,
+  })
+  expect(info(id).action_list).toMatchObject({ audit: '1', [side.transfer]: '0' })
+  expect(() => pay(id, 100)).toThrow(`${side.title}不存在或已撤回`)
+
+  ask(side.audit, { [side.id]: id, auditType: 1 })
+  expect(sums(ask(side.list))).toEqual(['800.00', '0.00', '800.00'])
+  pay(id, 100)
+  // It would fall out of the books, and what has settled it with it.
+  expect(info(id).action_list).toMatchObject({ edit: '0', correction: '0', change_status: '0' })
+  expect(() => owe(900, { [side.id]: id })).toThrow('已核销100.00')
+})
+
+test('a form links its debt to an outsourcing task alone, and needs a category', () => {
+  const { owe, info, book } = open('payable')
+  const { id: project_id } = book.first(project)!
+  expect(() => owe(10, { category_id: 0 })).toThrow('请选择应付款类型')
+  expect(info(owe(10, { relation_id: 7, relation_type: 4, project_id }))).toMatchObject({ relation_type: 4 })
+  expect(info(owe(10, { relation_id: 7, relation_type: 1 }))).toMatchObject({ relation_type: 0 })
+})
+
+test('who may see the receivables alone sees no payables', () => {
+  const { as } = open('payable')
+  const { ask } = as(grant(['receivable_list'], ['show']))
+  expect(ask('FinanceService.GetReceivableCustomerList').RecordCount).toBe(0)
+  expect(() => ask('FinanceService.GetPayableCustomerList')).toThrow()
+  expect(() => ask('FinanceService.SaveReceivable', { amount: 5 })).toThrow()
+})
