@@ -1,5 +1,5 @@
 // What lies over a page: panels, lists of options, menus, dialogs, the number keys. Whatever is none of the component
-// library's marks the element beside which a tap closes it with `data-mask`.
+// library's marks the element that a tap beside it falls on with `data-mask`.
 
 const masks = '.van-overlay, .van-popover, [data-mask]'
 
@@ -17,3 +17,9 @@ export function closeLayer() {
   else mask?.click()
   return !!mask
 }
+
+/**
+ * For the mask of a layer that Back closes, and a tap beside it does not: `@click.self="back"`. Back comes as a click
+ * that nobody made.
+ */
+export const closedByBack = (close: () => unknown) => (event: Event) => void (event.isTrusted || close())

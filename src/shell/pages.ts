@@ -188,7 +188,8 @@ function travelled(event: PopStateEvent) {
   if (travelling) {
     travelling()
     travelling = undefined
-    if (target.length === depth) return // else the user has pressed Back meanwhile
+    if (target.length === depth) return event.stopImmediatePropagation() // no dialog takes this for a Back
+    // Else the user has pressed Back meanwhile.
   }
   depth = target.length
   const second = layerClosedAt > 0 && depth === layerClosedAt - 1

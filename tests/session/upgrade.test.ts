@@ -43,7 +43,11 @@ test('a new version is offered at sign-in where the service wants it so', async 
 test('whoever is still signed in is offered it at home', async ({ app, page }) => {
   offer(app)
   await app.open('index')
-  await expect(page.getByRole('dialog', { name: '发现新版本' })).toBeVisible()
+  const dialog = page.getByRole('dialog', { name: '发现新版本' })
+  await expect(dialog).toBeVisible()
+  await page.goBack()
+  await expect(dialog).toBeHidden()
+  await expect(app.top).toHaveAttribute('data-page', 'index')
 })
 
 test('a download that fails says so and can be started again', async ({ app, page }) => {
