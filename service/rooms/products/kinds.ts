@@ -15,6 +15,7 @@ import {
   type Stored,
 } from '../../books'
 import { goods, measured } from './goodsLines'
+import { pinyinKey } from './pinyin'
 import { hasStock, stockFlows } from './stock'
 
 /** A unit of measure. Products keep its name. */
@@ -57,6 +58,8 @@ export const product = kind(
   'product',
   {
     product_name: text,
+    /** Its place among the names. */
+    name_key: text,
     product_type: { ...code, empty: productTypes.goods },
     category_id: idOf(['category.producttype', 'category.servicetype']),
     category_name: text,
@@ -127,7 +130,10 @@ export const product = kind(
     search: ['product_name', 'bar_code', 'product_code', 'spec'],
     type: 'product_type',
     payee_id: false,
-    derive: ({ assemble_list }, book) => ({ assemble_list: measured(book, assemble_list) }),
+    derive: ({ product_name, assemble_list }, book) => ({
+      name_key: pinyinKey(product_name),
+      assemble_list: measured(book, assemble_list),
+    }),
     effects: ({ id, product_type, opening }) =>
       hasStock(product_type)
         ? opening.map(({ warehouse_id, count }) => ({

@@ -93,7 +93,7 @@ test('lists narrow by kind, category and stock; what is off the shelf is not off
   add('花盆', { [`warehouse_stock_${main}`]: 1 })
   const tea = add('绿茶', { category_id: drinks })
   add('安装', { product_type: 5 })
-  expect(names()).toEqual(['绿茶', '花盆'])
+  expect(names()).toEqual(['花盆', '绿茶'])
   expect(names({ product_type: 5 })).toEqual(['安装'])
   expect(names({ category_id: food })).toEqual(['绿茶'])
   expect(names({ stock_state: 2 })).toEqual(['花盆'])

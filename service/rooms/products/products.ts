@@ -19,7 +19,7 @@ export const sorts: Record<string, number[]> = {
 
 /** The order that the company has chosen for lists of products. */
 export const usualOrder = ({ settings }: Context) => {
-  const field = settings.product_sort_field === 2 ? 'sort_id' : 'product_name'
+  const field = settings.product_sort_field === 2 ? 'sort_id' : 'name_key'
   return settings.product_sort_type === 2 ? (`-${field}` as const) : field
 }
 
@@ -89,7 +89,7 @@ export const StockService: Actions = {
   GetProductInfo: viewing(product, 'productId', (found, context) => {
     const { book, may } = context
     const info = masked(found, context)
-    const { opening: _, answers, attach_list, status, category_id, ...fields } = info
+    const { opening: _, name_key: __, answers, attach_list, status, category_id, ...fields } = info
     const lying = balances(book, 'stock', 'party', { item: found.id })
     const warehouses = book
       .all(warehouse, { order: 'sort_id' })
