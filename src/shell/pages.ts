@@ -20,9 +20,6 @@ type Loader = (name: string) => Promise<Component | undefined>
 /** Every page there is, declared by the app. */
 export interface Pages {}
 export type PageName = keyof Pages
-/** Every page there is, declared by the app. */
-export interface Pages {}
-export type PageName = keyof Pages
 
 export interface Page {
   readonly id: number
