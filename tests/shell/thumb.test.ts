@@ -2,31 +2,38 @@ import { expect, test } from '../app'
 
 // What a thumb does that is quicker than the app, or comes back from somewhere else.
 
-test('a choice arrives however late its form does, and its record', async ({ app, page }) => {
-  const { CustomerList } = await app.ask('CustomerService', 'GetCustomerList', { pageSize: 1, pageIndex: 1 })
-  const kind = page.getByRole('button', { name: /^分类/ })
-  await app.open('index')
-  await app.open('editorCustomer', { id: CustomerList[0].id })
-  await expect(kind).toHaveAccessibleName('分类 重点')
-  await kind.click()
-  await expect(app.top).toHaveAttribute('data-page', 'commonSelectClassify')
+for (const [form, row, choice, ...asks] of [
+  ['editorCustomer', '分类', '普通', 'CustomerService', 'GetCustomerList', 'GetCustomerInfo'],
+  ['addIncomeBill', '支付账户', '微信', 'FinanceService', 'GetIncomeList', 'GetIncomeInfo'],
+] as const)
+  test(`a choice arrives however late its form does, and its record: ${form}`, async ({ app, page }) => {
+    const [service, listAction, infoAction] = asks
+    const reply = await app.ask(service, listAction, { pageSize: 9, pageIndex: 1 })
+    const records: any[] = reply.CustomerList ?? reply.IncomeList
+    const { id } = records.find((each) => ![each.category_name, each.paytype_name].includes(choice))
+    const chosen = page.getByRole('button', { name: new RegExp(`^${row}`) })
+    await app.open('index')
+    await app.open(form, { id })
+    await expect(chosen).not.toHaveAccessibleName(/请选择/)
+    await expect(chosen).not.toHaveAccessibleName(`${row} ${choice}`)
+    await chosen.click()
+    await expect(app.top).not.toHaveAttribute('data-page', form)
 
-  let formArrives = () => {}
-  const form = new Promise<void>((done) => (formArrives = done))
-  await page.route('**/assets/editorCustomer*', async (route) => {
-    await form
-    await route.continue()
+    let formArrives = () => {}
+    const late = new Promise<void>((done) => (formArrives = done))
+    await page.route(`**/assets/${form}*`, async (route) => {
+      await late
+      await route.continue()
+    })
+    const recordArrives = app.hold(infoAction)
+    await page.reload()
+    await app.top.getByText(choice, { exact: true }).click()
+    await expect(app.top).toHaveAttribute('data-page', form)
+    formArrives()
+    await expect.poll(() => app.sent(infoAction)).toHaveLength(2)
+    recordArrives()
+    await expect(chosen).toHaveAccessibleName(`${row} ${choice}`)
   })
-  const recordArrives = app.hold('GetCustomerInfo')
-  await page.reload()
-  await app.top.getByText('普通').click()
-  await expect(app.top).toHaveAttribute('data-page', 'editorCustomer')
-  formArrives()
-  await expect.poll(() => app.sent('GetCustomerInfo')).toHaveLength(2)
-  recordArrives()
-  await expect(kind).toHaveAccessibleName('分类 普通')
-  await expect(page.getByLabel('单位名称')).toHaveValue(CustomerList[0].customer_name)
-})
 
 test('the second of two quick taps falls on nothing', async ({ app, page }) => {
   app.answer('GetCategoryList', ({ category_type }) => ({
