@@ -1,0 +1,143 @@
+import { type App, expect, test } from '../app'
+import { addGoods, boxed } from '../products/goods'
+
+/** A document that has lines already, and opens the picker above itself. */
+async function pickFor(app: App, comeType: number, key: string, lines: object[] | '' = '', query = {}) {
+  await app.open('me')
+  await app.store(key, lines)
+  await app.open('erpCommonSelectGoods', { comeType, ...query })
+}
+const quantities = async (app: App, key: string) =>
+  ((await app.stored(key)) as Record<string, unknown>[]).map((line) => [
+    line.product_name,
+    line.unit,
+    line.value_num,
+  ])
+
+test('ticks and quantities survive a search, and never exceed what lies in the warehouse', async ({
+  app,
+  page,
+}) => {
+  const { ids, warehouse } = await addGoods(app, { 花盆: { stock: 2 }, 营养土: { stock: 30, ...boxed } })
+  await app.ask('UserService', 'SaveCompanyInfo', { sales_minus: 2, select_product_repeat: 2 })
+  await app.store('erpSetInfo', { sales_minus: 2, select_product_repeat: 2 })
+  const stored = {
+    id: ids.花盆,
+    unit: '个',
+    value_num: 1,
+    stock_count: 2,
+    product_name: '花盆',
+    product_type: 1,
+  }
+  await pickFor(app, 5, 'sales_order_select_goods', [stored], {
+    warehouse_id: warehouse,
+    warehouse_name: '默认仓库',
+  })
+  await expect(page.getByText('当前仓库: 默认仓库')).toBeVisible()
+
+  await page.getByRole('checkbox', { name: '花盆' }).click()
+  const pot = page.locator('.goods', { hasText: '花盆' }).first()
+  await pot.getByRole('button', { name: '增加' }).click()
+  await pot.getByRole('button', { name: '增加' }).click()
+  await expect(app.toast).toHaveText('出货数不能超过库存数')
+  await page.getByPlaceholder('请输入搜索关键词').fill('土')
+  await page.getByPlaceholder('请输入搜索关键词').press('Enter')
+  await expect(pot).toBeHidden()
+  await page.getByRole('checkbox', { name: '营养土' }).click()
+  await page.getByRole('radio', { name: '箱' }).click()
+  await expect(page.getByText('￥100')).toBeVisible()
+  await page.getByRole('button', { name: '加入购物车' }).click()
+  await expect(page.getByText('总数合计: 3')).toBeVisible()
+
+  const done = page.getByRole('button', { name: '选好了' })
+  await done.click()
+  await expect(app.toast).toHaveText('[花盆]出货数不能大于库存')
+  expect(await quantities(app, 'sales_order_select_goods')).toEqual([['花盆', '个', 1]])
+
+  await page.getByRole('button', { name: '已选2件' }).click()
+  const panel = page.getByRole('dialog', { name: '已选商品' })
+  await panel.getByRole('button', { name: '出货数 2' }).click()
+  const typed = page.getByRole('textbox', { name: '请输入数量' })
+  await typed.fill('3')
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect(app.toast).toHaveText('数量不能大于库存')
+  await typed.fill('1.7')
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect(panel.getByRole('button', { name: '出货数 1' })).toHaveCount(2)
+  await expect(page.locator('.van-dialog')).toBeHidden()
+  await page.goBack()
+  await done.click()
+  expect(await quantities(app, 'sales_order_select_goods')).toEqual([
+    ['花盆', '个', 2],
+    ['营养土', '箱', 1],
+  ])
+})
+
+test('a stock take begins with what the books hold, and counts nothing as well', async ({ app, page }) => {
+  await addGoods(app, { 花盆: { stock: 7 }, 花架: {} })
+  await pickFor(app, 1, 'take_select_goods')
+  await page.getByRole('button', { name: '选好了' }).click()
+  await expect(app.toast).toHaveText('商品数量不能为空')
+  await page.getByRole('checkbox', { name: '花盆' }).click()
+  await page.getByRole('checkbox', { name: '花架' }).click()
+  await page.getByRole('button', { name: '选好了' }).click()
+  expect(await quantities(app, 'take_select_goods')).toEqual([
+    ['花盆', '个', 7],
+    ['花架', '个', 0],
+  ])
+})
+
+test('a member pays less, also after a first try that was refused', async ({ app, page }) => {
+  await addGoods(app, { 花盆: { sale_price: 100 }, 花架: {} })
+  await pickFor(app, 12, 'sales_order_select_goods', '', { discount_rate: 8.5 })
+  await page.getByRole('checkbox', { name: '花盆' }).click()
+  await page.getByRole('checkbox', { name: '花架' }).click()
+  const stand = page.locator('.goods', { hasText: '花架' }).first()
+  await stand.getByRole('button', { name: '减少' }).click()
+  await page.getByRole('button', { name: '选好了' }).click()
+  await expect(app.toast).toHaveText('[花架]出货数不能为0')
+  await stand.getByRole('checkbox').click()
+  await page.getByRole('button', { name: '选好了' }).click()
+  expect(await app.stored('sales_order_select_goods')).toMatchObject([
+    { sale_price: 85, tax_rate: 15, tax_rate_price: 15 },
+  ])
+})
+
+test('barcodes bring one product, or one after the other', async ({ app, page }) => {
+  await addGoods(app, { 花盆: { bar_code: '69&#1', stock: 9 }, 花架: { bar_code: '692' } })
+  await app.store('purchase_order_select_goods', '')
+  await app.open('me')
+  await app.open('erpGoodsInfoBarcode', { comeType: 3, bar_code: '69&#1', warehouse_id: 0 })
+  await page.getByRole('button', { name: '选好了' }).click()
+  await expect(app.toast).toHaveText('数量不能为0')
+  await page.getByLabel('采购数').fill('2.5')
+  await page.getByRole('button', { name: '选好了' }).click()
+  expect(await quantities(app, 'purchase_order_select_goods')).toEqual([['花盆', '个', 2.5]])
+
+  await app.open('erpCommonGoodsBarcode', { comeType: 3, warehouse_id: 0 })
+  const code = page.getByRole('textbox', { name: '编码' })
+  for (const typed of ['69&#1', '692', '69&#1', '693']) {
+    await code.fill(typed)
+    await code.press('Enter')
+    await expect.poll(() => app.sent('SelectProductByBarcode').at(-1)?.bar_code).toBe(typed)
+  }
+  await expect(app.toast).toHaveText('未找到该产品')
+  await expect(page.getByText('产品总数: 3')).toBeVisible()
+  await page.getByRole('checkbox', { name: '花架' }).click()
+  await page.getByRole('button', { name: '扫好了' }).click()
+  expect(await quantities(app, 'purchase_order_select_goods')).toEqual([['花盆', '个', 4.5]])
+})
+
+test('the settings of trade are saved whole, also from where only some show', async ({ app, page }) => {
+  await app.open('erpSetManage', { isProject: 1 })
+  await expect(page.getByText('开单模式')).toBeHidden()
+  await page.getByRole('radiogroup', { name: '成本利润核算是否含税' }).getByText('不含税').click()
+  await page.getByRole('button', { name: '保存' }).click()
+  await expect(app.toast).toHaveText('成功')
+  expect(app.sent('SaveCompanyInfo')[0]).toMatchObject({
+    order_mode: '1',
+    profit_include_tax: '2',
+    project_include_inoutbound: '0',
+  })
+  await app.open('erpSetManage', {}, 'clerk')
+})

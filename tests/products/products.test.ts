@@ -1,0 +1,211 @@
+import { expect, test } from '../app'
+import { addGoods, boxed } from './goods'
+
+test('goods are filed, measured, priced and put in stock', async ({ app, page }) => {
+  await app.open('erpGoodsManage', { product_type: 1 })
+  await expect(app.top).toHaveAttribute('aria-label', '产品列表 (0)')
+  await page.getByRole('button', { name: '新增' }).click()
+  const save = app.top.locator('..').getByRole('button', { name: '保存', exact: true })
+  await save.click()
+  await expect(app.toast).toHaveText('请填写产品名称')
+  await page.getByLabel('产品名称').fill('花盆')
+
+  // A new category on its way, chosen at once.
+  await page.getByRole('button', { name: /^产品分类/ }).click()
+  await page.getByRole('button', { name: '新增分类' }).click()
+  await page.getByRole('button', { name: '添加一级分类' }).click()
+  await page.getByLabel('一级分类名称').fill('花卉')
+  await page.getByRole('button', { name: '在花卉下添加二级分类' }).click()
+  await save.click()
+  await expect(app.toast).toHaveText('二级分类名称不能为空')
+  await page.getByLabel('二级分类名称').fill('盆栽')
+  await save.click()
+  await app.skip()
+  await page.getByRole('button', { name: '展开花卉' }).click()
+  await page.getByRole('button', { name: '选择盆栽' }).click()
+  await expect(page.getByRole('button', { name: '产品分类 花卉->盆栽' })).toBeVisible()
+
+  await page.getByRole('button', { name: /^单位/ }).click()
+  await page.getByRole('switch', { name: '多单位' }).click()
+  await expect(app.toast).toHaveText('请先选择基本单位')
+  await page.getByRole('button', { name: /^基本单位/ }).click()
+  await page.getByRole('button', { name: '个', exact: true }).click()
+  await page.getByRole('switch', { name: '多单位' }).click()
+  await page.getByLabel('副单位1').fill('50%箱')
+  await page.getByLabel('换算倍数').fill('12')
+  await save.click()
+  await expect(page.getByRole('button', { name: '单位 个:50%箱' })).toBeVisible()
+
+  await page.getByLabel('销售价').fill('19.9')
+  await page.getByLabel('默认仓库').fill('8')
+  await save.click()
+  await expect(app.toast).toHaveText('成功')
+  expect(app.sent('SaveProduct')).toHaveLength(1)
+  expect(app.sent('SaveProduct')[0]).toMatchObject({
+    category_name: '花卉->盆栽',
+    sale_price: '19.9',
+    vice_unit1: '50%箱',
+    vice_unit_ratio1: '12',
+    vice_unit2: '',
+    payee_id: '0',
+  })
+  expect(app.sent('SaveProduct')[0]).not.toHaveProperty('productId')
+  await app.skip()
+  await expect(page.getByRole('link', { name: '花盆' })).toContainText('规格: 无')
+})
+
+test('goods are changed, taken off the shelf, thrown away and fetched back', async ({ app, page }) => {
+  await addGoods(app, { 花盆: { stock: 8 } })
+  await app.open('erpGoodsManage', { product_type: 1 })
+  await page.getByRole('link', { name: '花盆' }).click()
+  await expect(page.getByText('剩余库存: 8')).toBeVisible()
+  await page.getByRole('button', { name: '编辑' }).click()
+  await expect(page.getByRole('button', { name: '默认仓库' })).toBeHidden() // what lies there is no longer typed
+  await page.getByLabel('销售价').fill('21')
+  await page.getByRole('button', { name: '保存', exact: true }).click()
+  await app.skip()
+  await expect(page.getByText('21 (元)')).toBeVisible()
+  const take = async (name: string) => {
+    await page.getByRole('button', { name, exact: true }).click()
+    await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
+    await app.skip()
+  }
+  await take('下架')
+  await expect(page.getByText('已下架')).toBeVisible()
+  await take('删除')
+  await expect(app.top).toHaveAttribute('aria-label', '产品列表 (0)')
+  await page.getByRole('button', { name: '回收站' }).click()
+  await page.getByRole('link', { name: '花盆' }).click()
+  await expect(page.getByRole('button', { name: '编辑' })).toBeHidden()
+  await take('恢复')
+  await page.getByRole('button', { name: '返回' }).click()
+  await expect(page.getByRole('link', { name: '花盆' })).toBeVisible()
+})
+
+test('a set is put together from picked goods, and comes into stock from theirs', async ({ app, page }) => {
+  await addGoods(app, { 花盆: { stock: 5 }, 营养土: { stock: 9, ...boxed } })
+  await app.open('editorErpGroupGoods')
+  await page.getByRole('button', { name: '添加产品' }).click()
+  await page.getByRole('checkbox', { name: '花盆' }).click()
+
+  // The form below sleeps after a reload; what is picked waits for it.
+  await page.reload()
+  await page.getByRole('checkbox', { name: '花盆' }).click()
+  await page.getByRole('button', { name: '选好了' }).click()
+  await expect(page.getByRole('button', { name: '1. 花盆' })).toContainText('1 个')
+  await page.getByRole('button', { name: '添加产品' }).click()
+  await page.getByRole('checkbox', { name: '花盆' }).click()
+  await page.getByRole('checkbox', { name: '营养土' }).click()
+  await page.getByRole('button', { name: '加入购物车' }).click()
+  await page.getByRole('button', { name: '选好了' }).click()
+  await expect(page.getByText('组装产品列表 (2)')).toBeVisible()
+  await page.getByRole('button', { name: '1. 花盆' }).click()
+  const panel = page.getByRole('dialog', { name: '已选商品' })
+  await panel.getByLabel('组装数量').fill('0')
+  await panel.getByRole('button', { name: '保存' }).click()
+  await expect(app.toast).toHaveText('组装数量不能为0')
+  await panel.getByRole('button', { name: '增加' }).click()
+  await panel.getByRole('button', { name: '增加' }).click()
+  await panel.getByRole('button', { name: '保存' }).click()
+  await expect(page.getByRole('button', { name: '1. 花盆' })).toContainText('2 个')
+
+  await page.getByLabel('产品名称').fill('种花套装')
+  await page.getByRole('button', { name: /^产品分类/ }).click()
+  await page.getByRole('button', { name: '选择默认分类' }).click()
+  await page.getByRole('button', { name: /^单位/ }).click()
+  await page.getByRole('button', { name: '套', exact: true }).click()
+  await page.getByRole('button', { name: '保存', exact: true }).click()
+  await expect(app.toast).toHaveText('成功')
+  expect(JSON.parse(app.sent('SaveProductAssemble')[0]!.product_data!)).toMatchObject([
+    { product_name: '花盆', quantity: 2, amount: 20 },
+    { product_name: '营养土', quantity: 1 },
+  ])
+  expect(await app.stored('group_goods_select_goods')).not.toBe('')
+  await app.skip()
+  expect(await app.stored('group_goods_select_goods')).toBe('')
+})
+
+test('a set comes into stock from its parts, as many as there are', async ({ app, page }) => {
+  const { ids } = await addGoods(app, { 花盆: { stock: 5 } })
+  const { MultiCategoryList } = await app.ask('CategoryService', 'GetMultiCategoryList', {
+    category_type: 'producttype',
+    unclassified: 1,
+  })
+  await app.ask('StockService', 'SaveProductAssemble', {
+    product_name: '种花套装',
+    category_id: MultiCategoryList[0].category_id,
+    unit: '套',
+    product_data: [{ product_id: ids.花盆, unit: '个', quantity: 2 }],
+  })
+  await app.open('erpGoodsManage', { product_type: 2 })
+  await page.getByRole('link', { name: '种花套装' }).click()
+  await page.getByRole('button', { name: '更多' }).click()
+  await page.getByRole('button', { name: '组装入库' }).click()
+  await expect(page.getByText('可组装的最大数量: 2')).toBeVisible()
+  const save = page.getByRole('button', { name: '保存' })
+  await save.click()
+  await expect(app.toast).toHaveText('请输入库存操作数量')
+  await page.getByLabel('默认仓库').fill('3')
+  await save.click()
+  await expect(app.toast).toHaveText('默认仓库操作库存数量不能大于2')
+  await page.getByLabel('默认仓库').fill('2')
+  await save.click()
+  await app.skip()
+  await expect(page.getByText('剩余库存: 2')).toBeVisible()
+})
+
+test('units and warehouses are kept, stopped and merged', async ({ app, page }) => {
+  await app.open('erpUnit')
+  await page.getByRole('button', { name: '新增单位' }).click()
+  const save = page.getByRole('button', { name: '保存' })
+  await save.click()
+  await expect(app.toast).toHaveText('名称不能为空')
+  await page.getByLabel('名 称').fill('打')
+  await page.getByRole('switch', { name: '允许小数' }).click()
+  await save.click()
+  await app.skip()
+  await expect(page.getByRole('button', { name: '打 不允许' })).toBeVisible()
+
+  const { ids, warehouse } = await addGoods(app, { 花盆: { stock: 5 } })
+  await app.ask('StockService', 'SaveWarehouse', { warehouse_name: '门店', sort_id: 2 })
+  await app.open('erpWarehouse')
+  await page.getByRole('button', { name: '默认仓库' }).click()
+  await page.getByRole('button', { name: '合并' }).click()
+  await save.click()
+  await expect(app.toast).toHaveText('请选择目标仓库')
+  await page.getByRole('button', { name: '目标仓库' }).click()
+  await page.getByRole('button', { name: '默认仓库', exact: true }).click()
+  await save.click()
+  await expect(app.toast).toHaveText('合并仓库不能一致')
+  await page.getByRole('button', { name: '目标仓库' }).click()
+  await page.getByRole('button', { name: '门店', exact: true }).click()
+  await save.click()
+  await app.skip()
+  // The form of what is gone can't bring it back.
+  await save.click()
+  await expect(app.toast).toHaveText('数据不存在或已被删除')
+  const { ProductInfo } = await app.ask('StockService', 'GetProductInfo', { productId: ids.花盆 })
+  expect(ProductInfo.warehouse_list).toMatchObject([{ warehouse_name: '门店', stock_count: 5 }])
+  expect(warehouse).toBeGreaterThan(0)
+})
+
+test('a book shows and requires what it wants of its products', async ({ app, page }) => {
+  await app.open('editorGoodsCustomData', { custom_type: 2 })
+  const barcode = page.locator('.van-cell-group__title', { hasText: '条码' }).locator('+ *')
+  await barcode.getByRole('switch', { name: '是否显示' }).click()
+  await barcode.getByRole('switch', { name: '是否必填' }).click()
+  await page.getByRole('button', { name: '保 存' }).click()
+  await expect(app.toast).toHaveText('保存成功')
+  expect(app.sent('SaveBook')[0]).toMatchObject({
+    book_name: '默认账本',
+    is_product_barcode_show: '1',
+    is_product_barcode_required: '1',
+    is_project_show: '1',
+  })
+
+  const { ids } = await addGoods(app, { 花盆: {} })
+  await app.open('editorErpGoods', { productId: ids.花盆! })
+  await expect(page.getByRole('textbox', { name: '条码' })).toBeVisible()
+  await page.getByRole('button', { name: '保存', exact: true }).click()
+  await expect(app.toast).toHaveText('请填写产品条码')
+})
