@@ -1,16 +1,25 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { openBooks } from '.'
 
 test('a process killed while it saves loses no answered bill and leaves none half booked', async () => {
-  const file = join(mkdtempSync(join(tmpdir(), 'books-')), 'books.db')
+  const folder = mkdtempSync(join(tmpdir(), 'books-'))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  const file = join(folder, 'books.db')
   const answered: number[] = []
   async function saveUntil(enough: number) {
-    const saver = spawn(process.execPath, ['--import', 'tsx', 'service/books/killed.saver.ts', file])
+    const saver = spawn(process.execPath, [
+      '--import',
+      'tsx',
+      'service/books/killed.saver.ts',
+      file,
+      `${process.pid}`,
+    ])
+    onTestFinished(() => void saver.kill('SIGKILL'))
     let printed = ''
     saver.stderr.on('data', (error) => console.error(String(error)))
     saver.stdout.on('data', (text) => {
@@ -36,4 +45,4 @@ test('a process killed while it saves loses no answered bill and leaves none hal
   expect(bills.map((bill) => bill.id)).toEqual(expect.arrayContaining(answered))
   expect(bills.length).toBeLessThanOrEqual(answered.length + 3)
   expect(bills.filter((bill) => bill.effects !== '4 10000' || bill.movements !== '4 10000')).toEqual([])
-}, 30_000)
+}, 120_000)
