@@ -1,15 +1,22 @@
 import { existsSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { serve } from '@hono/node-server'
-import { openBooks } from './books'
+import type { Db } from './books'
+import { NoBooks, openFile } from './books/identity'
 import { fillBooks, signIn } from './company'
 import { createServer, today } from './server'
 
 for (const file of ['.env.local', '.env']) if (existsSync(file)) process.loadEnvFile(file)
 const { PORT = '8400', DATA = 'data/books.db', DIST, SERVICE_HOST, VITE_APP_PASSWORD } = process.env
 
-const db = openBooks(DATA)
-if (!db.prepare('select 1 from records limit 1').get()) fillBooks(db, today())
+let db: Db
+try {
+  db = openFile(DATA, (empty) => fillBooks(empty, today()))
+} catch (error) {
+  if (!(error instanceof NoBooks)) throw error
+  console.error(`\n  ${error.message}\n`)
+  process.exit(1)
+}
 
 const server = createServer(db, {
   appPassword: VITE_APP_PASSWORD,
