@@ -12,4 +12,10 @@ const sources = ['src', 'public', 'index.html', 'package-lock.json', 'vite.confi
 if (newest('dist/index.html') < Math.max(...sources.map(newest)))
   run('npx', 'vite', 'build', '--logLevel', 'warn')
 
-run('npx', 'tsx', 'service/main.ts')
+// The service runs in this process, and ends with whoever started it.
+const parent = process.ppid
+const orphaned = () => process.ppid !== parent && process.kill(process.pid, 'SIGTERM')
+if (process.env.npm_lifecycle_event) setInterval(orphaned, 1000).unref()
+const { register } = await import('tsx/esm/api')
+register()
+await import('../service/main.ts')
