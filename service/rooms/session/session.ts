@@ -1,5 +1,6 @@
-import { open, type Actions } from '../../actions'
+import { everybody, open, type Actions } from '../../actions'
 import { refuse, sessions, user } from '../../books'
+import { wasSaved } from '../../saves'
 import { registration } from './registration'
 import { secureSignIn } from './secureSignIn'
 import { verifyCodes } from './verifyCodes'
@@ -25,4 +26,9 @@ export const UserService: Actions = {
     if (person.user.book_id !== book.id) person.company.patch(user, person.user.id, { book_id: book.id })
     return { UserInfo: sessions.userInfo(person, encryptKey, book.id) }
   }),
+
+  /** What became of a save whose reply was lost. */
+  GetSaveResult: everybody(({ asked_key = '' }, context) => ({
+    is_saved: wasSaved(context, asked_key) ? 1 : 0,
+  })),
 }
