@@ -162,10 +162,41 @@ test('whatever is sent, the service answers', async () => {
   const headers = { 'Content-Type': 'multipart/form-data; boundary=a' }
   const broken = await app.request('/FinanceService.ashx', { method: 'POST', headers, body: '--b' })
   expect(broken.status).toBe(400)
-  const long = { 'Content-Length': `${2 ** 31}` }
-  expect(
-    (await app.request('/FinanceService.ashx', { method: 'POST', headers: long, body: '-' })).status,
-  ).toBe(413)
+})
+
+test('a request is no larger than what the app sends', async () => {
+  const { app } = start()
+  const send = async (body: string | FormData, headers = {}) =>
+    (await app.request('/FinanceService.ashx', { method: 'POST', headers, body })).status
+  const form = { 'Content-Type': 'application/x-www-form-urlencoded' }
+  const parts = new FormData()
+  for (let n = 0; n < 1001; n++) parts.append('a', '1')
+  const cases: [status: number, Promise<number>][] = [
+    [200, send(`detail=${'字'.repeat(1_000_000)}`, form)],
+    [413, send(`detail=${'字'.repeat(1_400_000)}`, form)],
+    [413, send('a=1&'.repeat(1001), form)],
+    [413, send(parts)],
+    [413, send('-', { 'Content-Length': `${2 ** 31}` })],
+  ]
+  for (const [status, sent] of cases) expect(await sent).toBe(status)
+})
+
+test('wrong passwords hold up only whoever types them', async () => {
+  const { ask, login } = start()
+  const { as } = await login()
+  const enter = (loginName: string, password = 'x') =>
+    ask('UserService', { action: 'Login', loginName, password })
+  const { name, password } = signIn.clerk
+  const order: string[] = []
+  const wrong = Promise.all(
+    Array.from({ length: 9 }, () => enter(signIn.administrator.name).finally(() => order.push('wrong'))),
+  )
+  await as('FinanceService', { action: 'GetIncomeList' }).finally(() => order.push('list'))
+  expect((await enter(name, sessions.digest(password))).ReturnValue).toBe('true')
+  const told = (await wrong).map(({ ReturnMessage }) => ReturnMessage)
+  expect(order[0]).toBe('list')
+  expect(told.slice(0, 5)).toEqual(Array(5).fill('账号或密码错误'))
+  expect(told.slice(5)).toEqual(Array(4).fill('密码错误次数过多,请1秒后再试'))
 })
 
 test('what was saved before its reply was lost is told again, and not done again', async () => {
@@ -188,9 +219,18 @@ test('what was saved before its reply was lost is told again, and not done again
   expect((await as('FinanceService', other)).id).toBeGreaterThan(id)
   expect(await count()).toBe(before + 2)
 
+  // The app can ask what became of one. What it is told of stays so, should the save still come.
+  const became = async (asked_key: string) => {
+    const { is_saved } = await as('UserService', { action: 'GetSaveResult', asked_key })
+    return is_saved
+  }
+  expect([await became('a'), await became('c'), await became('c')]).toEqual([1, 0, 0])
+  expect((await as('FinanceService', { ...bill, save_key: 'c' })).ReturnMessage).toContain('已失效')
+  expect(await count()).toBe(before + 2)
+
   // The app keeps the session record that comes with a new password.
   const passwords = { oldpassword: '123456', newpassword: 'secret1', repassword: 'secret1' }
-  const change = { action: 'ChangePassword', save_key: 'c', ...passwords }
+  const change = { action: 'ChangePassword', save_key: 'd', ...passwords }
   for (let n = 0; n < 2; n++) expect((await as('UserService', change)).UserInfo).toEqual(user)
 })
 
@@ -198,14 +238,15 @@ test('an uploaded file is served back, and never runs; a refused one is not kept
   const files = mkdtempSync(join(tmpdir(), 'books-'))
   const server = start({ files })
   const { session } = await server.login()
-  const upload = async (fields: object) => {
+  const upload = async (fields: object, service = 'FinanceService') => {
     const body = new FormData()
     for (const [name, value] of Object.entries({ action: 'UploadAttach', ...fields }))
       body.set(name, String(value))
     body.set('attach', new File(['<script>alert(1)</script>'], '../../报价, 三月.html'))
-    return (await server.app.request('/FinanceService.ashx', { method: 'POST', body })).json()
+    return (await server.app.request(`/${service}.ashx`, { method: 'POST', body })).json()
   }
   expect((await upload({ ...session, encryptKey: 'x' })).ReturnValue).toBe('false')
+  expect((await upload({ action: 'UpdateApp' }, 'AppService')).ReturnValue).toBe('true')
   expect(readdirSync(files)).toEqual([])
   const { AttachPath } = await upload(session)
   expect(AttachPath).toMatch(/^\/files\/\w{32}\.html$/)

@@ -1,15 +1,16 @@
-import { randomBytes } from 'node:crypto'
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { basename, extname, join } from 'node:path'
+import { join } from 'node:path'
+import type { HttpBindings } from '@hono/node-server'
 import { serveStatic } from '@hono/node-server/serve-static'
-import { bodyLimit } from 'hono/body-limit'
 import { compress } from 'hono/compress'
 import { Hono, type Context as Http } from 'hono'
 import type { ModuleKey, Operation } from '../src/common/rights'
 import { appAccount } from '../src/common/services'
-import type { Action, Actions, Context, OpenContext, StoredFile } from './actions'
+import type { Action, Actions, Context, OpenContext } from './actions'
 import { Book, company, Refusal, refuse, sessions, transact, type Db, type Request } from './books'
+import { type Triers, withSecrets } from './books/secrets'
+import { drop, type Form, FormFault, readForm } from './form'
 import { rooms } from './rooms'
 import { once } from './saves'
 
@@ -27,13 +28,11 @@ export interface ServerOptions {
   log?: (line: string) => void
 }
 
-/** The largest request: a file of 100 MB, the most that the app sends, with what goes along. */
-const largest = 101 * 1024 * 1024
-
 /** The built app and its services on one port. */
 export function createServer(db: Db, options: ServerOptions = {}): Hono {
   const { files = join(tmpdir(), `books-${process.pid}`), dist = 'dist', log = console.log } = options
   mkdirSync(files, { recursive: true })
+  const triers: Triers = new Map()
   const app = new Hono()
 
   if (options.host) {
@@ -49,30 +48,29 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
       app.all(path, passOn)
   }
 
-  app.on(['GET', 'POST'], '/:service{\\w+\\.ashx}', bodyLimit({ maxSize: largest }), async (http) => {
+  app.on(['GET', 'POST'], '/:service{\\w+\\.ashx}', async (http) => {
     const service = http.req.param('service').replace('.ashx', '')
-    const sent = http.req.method === 'GET' ? http.req.query() : await http.req.parseBody().catch(() => null)
-    if (!sent) return http.text('请求格式不正确', 400)
-    const texts = Object.entries(sent).filter(
-      (field): field is [string, string] => typeof field[1] === 'string',
-    )
-    const request: Request = Object.fromEntries(texts)
-    const discarded: string[] = []
-    const discard = (paths: string[]) => void discarded.push(...paths)
-    const place = (path: string) => join(files, basename(path))
-    const drop = (paths: string[]) => paths.forEach((path) => rmSync(place(path), { force: true }))
-    const { attach } = sent
-    const file = attach instanceof File ? nameOf(attach) : undefined
+    let form: Form | undefined
+    let reply = ''
     try {
-      if (file) writeFileSync(place(file.path), Buffer.from(await (attach as File).arrayBuffer()))
+      form = http.req.method === 'GET' ? { fields: http.req.query() } : await readForm(http.req.raw, files)
+      const { fields, file } = form
+      const discarded: string[] = []
+      const discard = (paths: string[]) => void discarded.push(...paths)
       const around = { ...clock(options.today), db, log, file, discard }
-      const reply = answer(db, service, request, around, options.appPassword)
-      drop(reply.ReturnValue === 'true' ? discarded : file ? [file.path] : [])
-      return http.body(JSON.stringify(reply), 200, { 'Content-Type': 'application/json' })
+      const answered = await withSecrets(triers, askerOf(http, fields), () =>
+        answer(db, service, fields, around, options.appPassword),
+      )
+      reply = JSON.stringify(answered)
+      if (answered.ReturnValue === 'true') drop(discarded, files)
+      return http.body(reply, 200, { 'Content-Type': 'application/json' })
     } catch (error) {
-      if (file) drop([file.path])
-      log(`${service} ${request.action}: ${error instanceof Error ? error.stack : error}`)
+      if (error instanceof FormFault) return http.text(error.message, error.status)
+      log(`${service} ${form?.fields.action}: ${error instanceof Error ? error.stack : error}`)
       return http.text('服务异常', 500)
+    } finally {
+      // Only a file whose place the reply tells belongs to somebody.
+      if (form?.file && !reply.includes(form.file.path)) drop([form.file.path], files)
     }
   })
 
@@ -161,11 +159,9 @@ function clock(day?: string, at = new Date()) {
   return { today: date, now: `${date} ${at.toLocaleTimeString('sv')}` }
 }
 
-/** An uploaded file is kept under a name that nobody can guess. */
-function nameOf({ name }: File): StoredFile {
-  const extension = /^\.\w{1,8}$/.exec(extname(name))?.[0].toLowerCase() ?? ''
-  return { path: `/files/${randomBytes(16).toString('hex')}${extension}`, name }
-}
+/** Who asks, as far as that can be known before a password has been tried. */
+const askerOf = (http: Http, { loginName, userId }: Request) =>
+  JSON.stringify([(http.env as Partial<HttpBindings>)?.incoming?.socket.remoteAddress, loginName ?? userId])
 
 async function forward(http: Http, host: string): Promise<Response> {
   const { method, url, raw } = http.req as Http['req'] & { method: string }

@@ -1,10 +1,13 @@
-import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
+import { createHash, randomBytes } from 'node:crypto'
 import { Book } from './book'
 import { accountBook, company, user, type User } from './company'
 import { sql, type Db } from './database'
 import type { Stored } from './kind'
 import { refuse } from './refusal'
 import { everyRight, type Rights } from './rights'
+import { hashSecret, secretFits } from './secrets'
+
+export { hashSecret, secretFits }
 
 /** A user with the company that it belongs to. */
 export interface Person {
@@ -14,18 +17,6 @@ export interface Person {
 
 /** Passwords arrive as the lower-case MD5 digest that the app sends; plain ones are digested first. */
 export const digest = (plain: string) => createHash('md5').update(plain, 'utf8').digest('hex')
-
-/** What is kept of a secret: its salted hash. */
-export function hashSecret(secret: string): string {
-  const salt = randomBytes(16)
-  return `${salt.toString('hex')}:${scryptSync(secret, salt, 32).toString('hex')}`
-}
-
-/** Where nothing is kept, nothing fits, and finding that out takes as long. */
-export function secretFits(secret: string, kept = `${'0'.repeat(32)}:${'0'.repeat(64)}`): boolean {
-  const [salt = '', hash = ''] = kept.split(':')
-  return timingSafeEqual(scryptSync(secret, Buffer.from(salt, 'hex'), 32), Buffer.from(hash, 'hex'))
-}
 
 export const setPassword = (db: Db, userId: number, digest: string) =>
   void sql(db, 'insert or replace into passwords values (?, ?)').run(userId, hashSecret(digest))

@@ -87,6 +87,19 @@ test('a picture sends messages to one number, and only when it was read right', 
   expect(messages).toHaveLength(2)
 })
 
+test('a number gets a few messages an hour, whatever they are for', () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const { prove, ask, db, messages } = start()
+  for (const code_type of [1, 2, 3, 4, 5]) prove(mobile, code_type)
+  const { instance_id } = ask('GetGraphicVerificationCode').GraphicVerificationCodeInfo
+  const fields = { mobile, code_type: 1, gcode_instanceid: instance_id, graphic_code: pictureCode(db) }
+  expect(ask('SendSMSVerificationCodeWithGraphic', fields).refused).toContain('请一小时后再试')
+  expect(messages).toHaveLength(5)
+  prove('13900000006', 1)
+  vi.advanceTimersByTime(60 * 60_000)
+  prove(mobile, 1)
+})
+
 test('a registered company finds a book that is ready; its number is taken', () => {
   const { ask, login, prove } = start()
   const register = (loginName: string, proof: Fields) =>

@@ -14,19 +14,34 @@ interface Code {
   /** The one number that a solved picture sends messages to. */
   mobile?: string
 }
-const minutes = 10
+const minute = 60_000
 const codes = new WeakMap<Db, Map<string, Code>>()
 
 function codesOf(db: Db) {
   const all = codes.get(db) ?? new Map<string, Code>()
   codes.set(db, all)
-  for (const [key, { until }] of all) if (until < Date.now()) all.delete(key)
+  // The oldest come first.
+  for (const [key, { until }] of all)
+    if (until < Date.now()) all.delete(key)
+    else break
   return all
+}
+
+/** When a number was sent its last messages. */
+const sent = new WeakMap<Db, Map<string, number[]>>()
+
+/** A number gets a few messages an hour, whoever asks for them and with however many pictures. */
+function needRest(db: Db, mobile: string): void {
+  const all = sent.get(db) ?? new Map<string, number[]>()
+  sent.set(db, all)
+  const times = (all.get(mobile) ?? []).filter((time) => time > Date.now() - 60 * minute)
+  if (times.length >= 5) refuse('该手机号获取验证码过于频繁,请一小时后再试')
+  all.set(mobile, [...times, Date.now()])
 }
 
 function newCode(db: Db, key: string, digits: number): string {
   const code = String(randomInt(10 ** digits)).padStart(digits, '0')
-  codesOf(db).set(key, { code, left: 5, until: Date.now() + minutes * 60_000 })
+  codesOf(db).set(key, { code, left: 5, until: Date.now() + 10 * minute })
   return code
 }
 
@@ -44,11 +59,16 @@ export const pictureCode = (db: Db) =>
 const keyOf = (code_type: number | string | undefined, mobile: string, verifyinstanceid = '') =>
   JSON.stringify([Number(code_type), mobile, verifyinstanceid])
 
+/** Requests that have proven their number: they may begin anew (see books/secrets.ts), their code doesn't. */
+const proven = new WeakSet<Request>()
+
 /** Refuses whoever has not typed the code of the last message to this number. It serves once. */
 export function proveNumber(db: Db, code_type: number, mobile: string, fields: Request): void {
+  if (proven.has(fields)) return
   const key = keyOf(code_type, mobile, fields.verifyinstanceid)
   if (!tryCode(db, key, fields.verifycode)) refuse('验证码错误或已失效')
   codesOf(db).delete(key)
+  proven.add(fields)
 }
 
 export const verifyCodes: Actions = {
@@ -69,6 +89,7 @@ export const verifyCodes: Actions = {
     if (!/^\d{11}$/.test(mobile)) refuse('手机号不正确')
     const picture = tryCode(db, `picture ${gcode_instanceid}`, graphic_code)
     if (!picture || (picture.mobile ?? mobile) !== mobile) refuse('图形验证码错误或已失效,可点击图片换一张')
+    needRest(db, mobile)
     picture.mobile = mobile
     log(`SMS to ${mobile}: the code is ${newCode(db, keyOf(code_type, mobile, verifyinstanceid), 6)}`)
   }),

@@ -1,0 +1,125 @@
+import { randomBytes, scrypt, scryptSync, timingSafeEqual } from 'node:crypto'
+import { refuse } from './refusal'
+
+// What is kept of a password takes long to work out, on purpose. Within a transaction everybody would wait for it. So
+// an action that needs a hash breaks off, the hash is worked out beside, and the action begins anew. Rooms needn't know
+// of it, as long as an action does nothing outside the books before it has asked for its hashes.
+
+interface Sheet {
+  hashes: Map<string, Buffer>
+  /** Of what is to be kept, in the order in which the action asks. */
+  salts: Buffer[]
+  asked: number
+  wrong: boolean
+  /** How many seconds whoever asks has to wait. */
+  pause: number
+}
+/** What has been worked out for the action that runs. Without a sheet it works everything out itself. */
+let sheet: Sheet | undefined
+
+class NotWorkedOut extends Error {
+  constructor(
+    readonly secret: string,
+    readonly salt: Buffer,
+  ) {
+    super('This hash is worked out outside the transaction.')
+  }
+}
+const entry = (secret: string, salt: Buffer) => `${salt.toString('hex')} ${secret}`
+
+function hashOf(secret: string, salt: Buffer): Buffer {
+  if (!sheet) return scryptSync(secret, salt, 32)
+  if (sheet.pause) refuse(`密码错误次数过多,请${sheet.pause}秒后再试`)
+  const hash = sheet.hashes.get(entry(secret, salt))
+  if (!hash) throw new NotWorkedOut(secret, salt)
+  return hash
+}
+
+/** What is kept of a secret: its salted hash. */
+export function hashSecret(secret: string): string {
+  const salt = sheet ? (sheet.salts[sheet.asked++] ??= randomBytes(16)) : randomBytes(16)
+  return `${salt.toString('hex')}:${hashOf(secret, salt).toString('hex')}`
+}
+
+/** Where nothing is kept, nothing fits, and finding that out takes as long. */
+export function secretFits(secret: string, kept = `${'0'.repeat(32)}:${'0'.repeat(64)}`): boolean {
+  const [salt = '', hash = ''] = kept.split(':')
+  const fits = timingSafeEqual(hashOf(secret, Buffer.from(salt, 'hex')), Buffer.from(hash, 'hex'))
+  if (sheet && !fits) sheet.wrong = true
+  return fits
+}
+
+/** Whoever types wrong secrets has them looked at one by one, and after some of them has to wait for the next. */
+interface Trier {
+  turn: Promise<unknown>
+  wrong: number
+  free: number
+  forgotten: number
+}
+export type Triers = Map<string, Trier>
+const minute = 60_000
+
+function trierOf(triers: Triers, asker: string): Trier {
+  const trier = triers.get(asker) ?? { turn: Promise.resolve(), wrong: 0, free: 0, forgotten: 0 }
+  triers.delete(asker)
+  triers.set(asker, trier) // the last of them
+  trier.forgotten = Date.now() + 15 * minute
+  for (const [key, { forgotten }] of triers)
+    if (forgotten < Date.now()) triers.delete(key)
+    else break
+  return trier
+}
+function judge(trier: Trier, wrong: boolean): void {
+  trier.wrong = wrong ? trier.wrong + 1 : 0
+  if (trier.wrong >= 5) trier.free = Date.now() + Math.min(1000 * 2 ** (trier.wrong - 5), minute)
+}
+
+/** A few hashes at a time, the newest question first: who comes during a flood of names needn't wait for its end. */
+const waiting: (() => void)[] = []
+let places = 3
+
+async function workOut({ secret, salt }: NotWorkedOut): Promise<Buffer> {
+  if (places) places--
+  else await new Promise<void>((next) => waiting.push(next))
+  return new Promise((done, fail) =>
+    scrypt(secret, salt, 32, (error, hash) => {
+      const next = waiting.pop()
+      if (next) next()
+      else places++
+      if (error) fail(error)
+      else done(hash)
+    }),
+  )
+}
+
+/** Runs an action that may need hashes. Nobody else waits while they are worked out. */
+export async function withSecrets<T>(triers: Triers, asker: string, action: () => T): Promise<T> {
+  const mine: Sheet = { hashes: new Map(), salts: [], asked: 0, wrong: false, pause: 0 }
+  const run = () => {
+    sheet = mine
+    mine.asked = 0
+    try {
+      return { result: action() }
+    } catch (error) {
+      if (error instanceof NotWorkedOut) return error
+      throw error
+    } finally {
+      sheet = undefined
+    }
+  }
+  let outcome = run()
+  if ('result' in outcome) return outcome.result
+
+  const trier = trierOf(triers, asker)
+  const turn = trier.turn.then(async () => {
+    mine.pause = Math.ceil(Math.max(0, trier.free - Date.now()) / 1000)
+    while (!('result' in outcome)) {
+      if (!mine.pause) mine.hashes.set(entry(outcome.secret, outcome.salt), await workOut(outcome))
+      outcome = run()
+    }
+    if (!mine.pause) judge(trier, mine.wrong)
+    return outcome.result
+  })
+  trier.turn = turn.catch(() => {})
+  return turn
+}
