@@ -1,4 +1,4 @@
-import { numFilter, numFilterFour, same } from './numbers'
+import { numFilter, numFilterFour } from './numbers'
 
 /** How an account charges for money received. Figures arrive as numbers or as texts. */
 export interface ChargeRule {
@@ -19,7 +19,7 @@ export function chargeOf(amount: unknown, rule?: ChargeRule | '' | null) {
   const money = Number(amount)
   if (!rule || !(money > 0)) return 0
   let charge = money * (Number(rule.charge_rate) / 100)
-  if (same(rule.is_advance, 1)) {
+  if (rule.is_advance === 1) {
     const [cap, floor] = [Number(rule.max_amount), Number(rule.min_amount)]
     charge += Number(rule.cumulative_amount)
     if (cap > 0) charge = Math.min(charge, cap)
@@ -33,7 +33,7 @@ const factor = (rule: ChargeRule) => numFilterFour(Number(rule.charge_rate) / 10
 /** The rule as one line, for entry forms. */
 export function chargeLine(rule: ChargeRule) {
   const parts = [`手续费 = 收款金额 x ${factor(rule)}`]
-  if (same(rule.is_advance, 1)) {
+  if (rule.is_advance === 1) {
     if (Number(rule.cumulative_amount)) parts.push(` + ${numFilterFour(rule.cumulative_amount)}`)
     if (Number(rule.max_amount) > 0) parts.push(`, 单笔最高金额: ${numFilterFour(rule.max_amount)}`)
     if (Number(rule.min_amount) > 0) parts.push(`, 单笔最低金额: ${numFilterFour(rule.min_amount)}`)
@@ -43,6 +43,6 @@ export function chargeLine(rule: ChargeRule) {
 
 /** The rule's formula alone, for the page that shows cap and floor on lines of their own. */
 export function chargeFormula(rule: ChargeRule) {
-  const added = same(rule.is_advance, 1) && Number(rule.cumulative_amount)
+  const added = rule.is_advance === 1 && Number(rule.cumulative_amount)
   return `手续费  =  收款金额  x  ${factor(rule)}${added ? ` + ${rule.cumulative_amount}` : ''}`
 }

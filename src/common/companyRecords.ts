@@ -1,5 +1,4 @@
 import { storage } from '@/shell/storage'
-import { same } from './numbers'
 import { type AskOptions, type Fields, ask } from './serviceClient'
 import { CategoryServiceUrl, UserServiceUrl } from './services'
 
@@ -60,11 +59,11 @@ export const profile = (): Partial<Profile> => storage.get('vip_info') || {}
 /** The book's switches that show or require optional fields. */
 export const bookSettings = (): Record<string, any> => storage.get('customDataInfo') || {}
 export const isShown = (field: 'project' | 'department' | 'invoice') =>
-  same(bookSettings()[`is_${field}_show`], 1)
+  bookSettings()[`is_${field}_show`] === 1
 /** What the book requires counts only where it shows. */
 export const isRequired = (field: 'project' | 'department') =>
-  isShown(field) && same(bookSettings()[`is_${field}_required`], 1)
-export const isSponsorRequired = () => same(bookSettings().is_sponsor_required ?? 1, 1)
+  isShown(field) && bookSettings()[`is_${field}_required`] === 1
+export const isSponsorRequired = () => (bookSettings().is_sponsor_required ?? 1) === 1
 
 export interface HomeSummary {
   [figure: string]: any

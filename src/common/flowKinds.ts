@@ -89,4 +89,4 @@ export function flowOpener(row: FlowRow, list: keyof typeof exceptions): (() => 
 
 /** Whether a balance change offers a look ("查看") at its record. */
 export const offersRecord = ({ flow_type, op_type_cn }: FlowRow) =>
-  op_type_cn === '新增' && !isTransfer(flow_type) && !same(flow_type, 11)
+  op_type_cn === '新增' && !isTransfer(flow_type) && flow_type !== 11

@@ -1,6 +1,5 @@
 import type { PageName } from '@/shell/pages'
 import { type Right, functionCodes, holds, homeRight, labelOf, menuRight } from './functionCodes'
-import { same } from './numbers'
 
 // The function menu on three levels: bars, their groups, and the entries of a group.
 
@@ -194,7 +193,7 @@ export interface MenuNews {
 
 /** The menu as the signed-in user sees it in this book. */
 export function shownMenu({ reports, workflows, top_nav_list = [] }: MenuNews = {}): Bar[] {
-  const locked = top_nav_list.filter(({ is_lock }) => same(is_lock, 1)).map(({ nav_name }) => areas[nav_name])
+  const locked = top_nav_list.filter(({ is_lock }) => is_lock === 1).map(({ nav_name }) => areas[nav_name])
   const built: Record<number, Group[] | undefined> = {
     23: reports && reportGroups(reports),
     26: workflows && workflowGroups(workflows),

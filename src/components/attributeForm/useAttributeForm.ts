@@ -1,6 +1,5 @@
 import { type MaybeRefOrGetter, reactive, toValue } from 'vue'
 import { onFlag } from '@/common/flags'
-import { same } from '@/common/numbers'
 import { ask } from '@/common/serviceClient'
 import { FinanceServiceUrl } from '@/common/services'
 import { openPage } from '@/shell/pages'
@@ -44,9 +43,7 @@ export function useAttributeForm({ channel_id, channel_id2, data_id, follow = tr
     load,
     /** What the first required field without an answer is told; undefined when there is none. */
     check() {
-      const item = form.items.find(
-        ({ is_required, field_value }) => same(is_required, 1) && field_value === '',
-      )
+      const item = form.items.find(({ is_required, field_value }) => is_required === 1 && field_value === '')
       return item && `${item.field_title}不能为空`
     },
     /** The answers as fields of the save request. */

@@ -1,6 +1,5 @@
 import { computed, reactive, watch } from 'vue'
 import { type ChargeRule, chargeLine, chargeOf } from '@/common/chargeRule'
-import { same } from '@/common/numbers'
 import { ask } from '@/common/serviceClient'
 import { FinanceServiceUrl } from '@/common/services'
 import { handsIn, onShow, useLater } from '@/shell/pages'
@@ -60,7 +59,7 @@ export function useHandlingCharge(options: ChargeOptions) {
     check,
     fields,
   })
-  const on = () => charge.offered && same(charge.handling_charge_switch, 1)
+  const on = () => charge.offered && charge.handling_charge_switch === 1
 
   // What follows from the last change: it runs a moment later, or when the form is saved before that.
   let due: (() => void) | undefined
@@ -159,7 +158,7 @@ export function useHandlingCharge(options: ChargeOptions) {
   if (options.account) {
     const picked = handsIn({ click_pay_type: 0 })
     onShow(() => {
-      if (!same(picked.click_pay_type, 1)) return
+      if (picked.click_pay_type !== 1) return
       picked.click_pay_type = 0
       void ofAccount(options.account!())
     })

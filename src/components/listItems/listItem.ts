@@ -1,5 +1,3 @@
-import { same } from '@/common/numbers'
-
 /** A record as a list reply delivers it; rows only read it. */
 export type ListRecord = Record<string, any>
 
@@ -22,10 +20,10 @@ export const billState = ({ status, status_cn }: ListRecord) => state(status_cn,
 
 /** An advance payment: what neither waits nor is approved counts as rejected. */
 export const prepayState = ({ status, status_cn }: ListRecord) =>
-  state(status_cn, same(status, 1) || same(status, 3) ? looks[status] : 'rejected', true)
+  state(status_cn, status === 1 || status === 3 ? looks[status] : 'rejected', true)
 
 /** An expense claim, whose 0 is no state yet. */
 export const claimState = ({ audit_status, audit_status_cn }: ListRecord) =>
-  state(audit_status_cn, same(audit_status, 0) ? undefined : looks[audit_status], false)
+  state(audit_status_cn, audit_status === 0 ? undefined : looks[audit_status], false)
 
 export const remarkText = (remark: unknown) => `备注: ${remark || '暂无备注'}`

@@ -1,5 +1,4 @@
 import { type Attached, splitAttachments, unfinishedUpload } from '@/common/attachments'
-import { same } from '@/common/numbers'
 import type { Fields } from '@/common/serviceClient'
 
 // Forms that a company puts together from twelve types of question: approval forms and work reports.
@@ -113,7 +112,7 @@ export function trouble(entries: Entry[]): string {
     const { field, attached } = entry
     const value = answer(entry)
     const isEmpty = field.control_type === 'date-range' ? value === '~' : !value.length
-    if (same(field.is_required, 1) && field.control_type !== 'text-block' && isEmpty)
+    if (field.is_required === 1 && field.control_type !== 'text-block' && isEmpty)
       return `${field.field_title}不能为空`
     const unfinished = unfinishedUpload(attached)
     if (unfinished) return unfinished
@@ -150,7 +149,7 @@ export const takeBack = (field: FormField, edited: FormField) => {
 
 /** Why a template can't be saved: the first question without a title or options; those to be removed don't count. */
 export function templateTrouble(fields: FormField[]): string {
-  for (const field of fields.filter(({ is_delete }) => !same(is_delete, 1))) {
+  for (const field of fields.filter(({ is_delete }) => is_delete !== 1)) {
     if (!field.field_title) return '控件项名称不能为空'
     if (hasOptions(field) && !field.item_option) return `${field.field_title}选项不能为空`
   }

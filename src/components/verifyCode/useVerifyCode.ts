@@ -1,6 +1,5 @@
 import { computed, reactive, ref } from 'vue'
 import { useCountdown } from '@/common/countdown'
-import { same } from '@/common/numbers'
 import { type AskOptions, ask, getDirect, postDirect } from '@/common/serviceClient'
 import { UserServiceUrl } from '@/common/services'
 import { appInfo } from '@/shell/device/appInfo'
@@ -69,7 +68,7 @@ export function useVerifyCode(purpose: keyof typeof purposes, number: () => stri
 
   function getSmsMethod() {
     if (retries && !pictureCame) void GetGraphicVerificationCode()
-    if (missing && same(verify.IsOpenGraphicVerificationCode, 1) && !verify.img_code) return toast(missing)
+    if (missing && verify.IsOpenGraphicVerificationCode === 1 && !verify.img_code) return toast(missing)
     if (number().length !== 11) return toast('手机号不正确')
     if (second.value) return toast('短信已发送')
     void SendVerificationCodeSMS()

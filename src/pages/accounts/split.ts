@@ -53,7 +53,7 @@ export function splitLines(accounts: AccountItem[], earlier: SplitLine[], byRule
   })
 }
 
-const isOn = (line: SplitLine) => same(line.handling_charge_switch, 1)
+const isOn = (line: SplitLine) => line.handling_charge_switch === 1
 
 /** The charge of a line's amount under its rule; a line without one is charged nothing. */
 export const lineCharge = ({ bill_money, charge_id, charge_info }: SplitLine) =>
@@ -84,7 +84,7 @@ export function splitTrouble(lines: SplitLine[], { max_money, byRule, categories
       return `${line.paytype_name}输入金额不能小于手续费`
     if (!categories || !(money > 0)) continue
     if (!line.category_name) return `${line.paytype_name}分类不能为空`
-    if (same(line.have_child, 1) && !line.category_name2) return `${line.paytype_name}二级分类不能为空`
+    if (line.have_child === 1 && !line.category_name2) return `${line.paytype_name}二级分类不能为空`
   }
   return ''
 }

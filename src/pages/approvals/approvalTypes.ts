@@ -1,5 +1,4 @@
 import { ref } from 'vue'
-import { same } from '@/common/numbers'
 import { ask } from '@/common/serviceClient'
 import { UserServiceUrl } from '@/common/services'
 import { toast } from '@/shell/messages'
@@ -90,5 +89,5 @@ export function goBillDetail({ audit_type, target_id, data_type }: ApprovalItem)
   const target = targets[audit_type]
   if (!target) return toast(elsewhere[audit_type] ?? '请在电脑版或相应模块查看详情')
   const [page, id, query] = target
-  openPage(page, { ...query?.(same(data_type, 1)), [id]: target_id })
+  openPage(page, { ...query?.(data_type === 1), [id]: target_id })
 }

@@ -1,5 +1,4 @@
 import { reactive } from 'vue'
-import { same } from '@/common/numbers'
 import type { Apart, Approver } from '@/components/approvers/approvers'
 
 type Code = number | string
@@ -35,4 +34,4 @@ export const newSetting = () =>
 
 /** Members of a group stand for each other only where all have to approve. */
 export const groupsCount = ({ is_one_approve, is_audit_by_group }: AuditSetting) =>
-  same(is_one_approve, 2) ? is_audit_by_group : 0
+  is_one_approve === 2 ? is_audit_by_group : 0

@@ -1,4 +1,3 @@
-import { same } from '@/common/numbers'
 import type { PageName } from '@/shell/pages'
 
 /** A row of the counterparty picker. */
@@ -87,9 +86,9 @@ export function choose(comeType: string, add_type: string, party: Choosable): Ch
   const { left, spent = '剩余金额为0', opens } = balanceKinds[add_type] ?? { label: '' }
   const back = { payee_id, payee_name, have_payee_project, comeType }
 
-  if (same(comeType, 0)) return { back }
+  if (comeType === '0') return { back }
   // An income or expense only wants to know the debt; it may be 0.
-  if (same(comeType, 5) && !left && !opens) return { back: { ...back, customer_balance: balance } }
+  if (comeType === '5' && !left && !opens) return { back: { ...back, customer_balance: balance } }
   if (Number.parseFloat(String(balance)) <= 0) return { refusal: spent }
   if (left) {
     const change_balance_name = balance ? `${left}: ￥${balance}` : ''

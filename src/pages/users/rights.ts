@@ -1,6 +1,5 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { onFlag } from '@/common/flags'
-import { same } from '@/common/numbers'
 import { ask } from '@/common/serviceClient'
 import { UserServiceUrl } from '@/common/services'
 
@@ -13,7 +12,7 @@ export interface RightsNode {
   is_checked: Code
   child?: RightsNode[]
 }
-export const isOn = (node: { is_checked: Code }) => same(node.is_checked, 1)
+export const isOn = (node: { is_checked: Code }) => node.is_checked === 1
 
 /** Turns a node on or off, with all that lies below it. */
 export function setAll(node: RightsNode, on: boolean): void {

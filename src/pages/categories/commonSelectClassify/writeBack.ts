@@ -1,4 +1,3 @@
-import { same } from '@/common/numbers'
 import type { Category } from '../useCategories'
 
 /** How a page asked for a category: the picker's query. */
@@ -34,8 +33,8 @@ export function writeBack(row: Category, asked: Asked): Record<string, unknown> 
     return fields ? { [fields[0]]: category_id, [fields[1]]: category_name } : {}
   }
 
-  if (!same(type_layer, 1))
-    return same(second_type, 1)
+  if (type_layer !== '1')
+    return second_type === '1'
       ? { category_id3: category_id, category_name3: category_name }
       : { category_id2: category_id, category_name2: category_name }
 
