@@ -37,3 +37,26 @@ test('nobody changes, decides on or deletes what somebody else has changed meanw
   await page.getByRole('button', { name: '重新加载' }).click()
   await expect(page.getByText('又改了')).toBeVisible()
 })
+
+test('a save says on which revision it was made, by whatever name it calls the record', async ({
+  app,
+  page,
+}) => {
+  const save = page.getByRole('button', { name: /^ ?保 ?存/ })
+  const { PayTypeList } = await app.ask('FinanceService', 'GetPayTypeList')
+  const [{ paytype_id, paytype_name }] = PayTypeList
+  await app.open('editorPayType', { paytype_id, paytype_name })
+  await save.click()
+  await expect.poll(() => app.sent('SavePayType')[0]).toMatchObject({ revision: '2' })
+
+  const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', {
+    category_type: 'incometype',
+  })
+  await app.open('editorClassify', {
+    classifyType: 1,
+    category_id: CategoryList[0].category_id,
+    parent_id: 0,
+  })
+  await save.click()
+  await expect.poll(() => app.sent('SaveCategory')[0]).toMatchObject({ revision: '1' })
+})

@@ -116,7 +116,7 @@ export const CategoryService: Actions = {
     const { book } = context
     if (category_type === 'paytype') {
       context.need('payment_account.add')
-      return removePayType(book, category_id)
+      return removePayType(book, category_id, revision)
     }
     const type = typeOf(category_type)
     need(context, type, 'delete')

@@ -6,26 +6,27 @@ import type { Page } from '@/shell/pages'
 // What a page changes then says on which revision, and is refused when the record has gone on since.
 
 interface Shown {
-  id: unknown
+  id: string
   revision: unknown
   load: () => unknown
 }
 const shown = new WeakMap<Page, Shown[]>()
-const others = (page: Page, id: unknown) => (shown.get(page) ?? []).filter((record) => record.id !== id)
+const others = (page: Page, id: string) => (shown.get(page) ?? []).filter((record) => record.id !== id)
 
-/** Notes which revision of a record the page shows. */
-export function noteRevision(page: Page, info: object, load: () => unknown) {
-  const { id, revision } = info as Partial<Shown>
-  if (revision !== undefined) shown.set(page, [...others(page, id), { id, revision, load }])
+/** The records that a request names. */
+const namedIn = (fields: Fields) =>
+  Object.entries(fields).flatMap(([name, value]) => (/id$/i.test(name) && value ? [String(value)] : []))
+
+/** Notes which revision of a record the page shows, which it has `asked` for with these fields. */
+export function noteRevision(
+  page: Page,
+  asked: Fields,
+  { revision }: { revision?: unknown },
+  load: () => unknown,
+) {
+  const [id] = namedIn(asked)
+  if (id && revision !== undefined) shown.set(page, [...others(page, id), { id, revision, load }])
 }
-
-/** The record on the page that a request is about: its fields name it. */
-const namedIn = (fields: Fields, page: Page) =>
-  shown
-    .get(page)
-    ?.find(({ id }) =>
-      Object.entries(fields).some(([name, value]) => /id$/i.test(name) && String(value) === String(id)),
-    )
 
 /** Asks for a change, as `ask` does, on the record as the page shows it. After a success that has to be loaded anew. */
 export async function askChange(
@@ -35,7 +36,8 @@ export async function askChange(
   fields: Fields,
   options: AskOptions,
 ): Promise<Reply | null> {
-  const record = namedIn(fields, page)
+  const named = namedIn(fields)
+  const record = shown.get(page)?.find(({ id }) => named.includes(id))
   if (!record) return ask(address, action, fields, options)
   const { refused = 'toast' } = options
   const reply = await ask(
@@ -57,6 +59,6 @@ export async function askChange(
 
 /** What the user has typed stays until he gives it up. */
 async function offerReload({ ReturnMessage }: Reply, { load }: Shown) {
-  const text = `${ReturnMessage}\n重新加载会显示最新内容,本页未保存的修改将被替换。`
-  if (await confirm(text, { yes: '重新加载', no: '留在本页' })) load()
+  const text = '重新加载会显示最新内容,本页未保存的修改将被替换。'
+  if (await confirm(text, { title: ReturnMessage, yes: '重新加载', no: '留在本页' })) load()
 }

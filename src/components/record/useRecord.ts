@@ -47,7 +47,8 @@ export function useRecord<Info extends object = any>(options: RecordOptions<Info
   async function load() {
     const mine = ++question
     let trouble = ''
-    const answer = await ask(options.service, options.action, options.fields(), {
+    const fields = options.fields()
+    const answer = await ask(options.service, options.action, fields, {
       overlay: overlay === 'first' ? !info.value : overlay,
       refused: (refusal) => (trouble = refusal.ReturnMessage),
       failed: (error) => (trouble = error.message),
@@ -57,7 +58,7 @@ export function useRecord<Info extends object = any>(options: RecordOptions<Info
     if (found) {
       info.value = found
       reply.value = answer!
-      noteRevision(page, found, load)
+      noteRevision(page, fields, found, load)
       await options.loaded?.(found, answer!)
       record.state = 'ready'
       return filled()
