@@ -86,7 +86,7 @@ describe('the function menu', () => {
     const reports = [{ id: 5, module_name: '日报' }]
     expect(barIds({ reports })).toEqual([11, 25, 22, 23, 19])
     const top_nav_list = [
-      lock('report_main', '1'),
+      lock('report_main', 1),
       lock('stock_main', 1),
       lock('member', 0),
       lock('unheard_of', 1),

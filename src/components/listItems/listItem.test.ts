@@ -56,13 +56,13 @@ test.each<[string, object, string, number?]>([
     'income',
     {
       ...bill,
-      employee_id: '3',
-      receive_debt: '1',
+      employee_id: 3,
+      receive_debt: 1,
       charge_amount: '1000.5',
       attribute: '颜色:红',
       payee_name: '晨光',
       detail: 'R',
-      status: '2',
+      status: 2,
       status_cn: '已驳回',
     },
     '|1|员|收|货款|￥1,234.50|手续费: 1000.5|经手人:张伟|账单时间: D|颜色:红|来往单位: 晨光|备注: R|已驳回|添加时间: T|',
@@ -100,7 +100,7 @@ test.each<[string, object, string, number?]>([
   ['bad', { amount: '5', add_time: 'T', remark: '' }, '|1|坏账金额: 5|提交时间: T|备注: 暂无备注|'],
   [
     'sales',
-    { ...sale, is_stock_out: '0' },
+    { ...sale, is_stock_out: 0 },
     '|1|王芳|出货金额 : 8|单号 : N|账单时间 : D|订单状态 :|S|待出库|添加时间: T|',
   ],
   [
@@ -159,14 +159,14 @@ test.each([
   ['prepay', { ...advance, amount: '0' }, 'red money'],
   ['prepay', { ...advance, status: 0, status_cn: 'S' }, 'rejected icon state'],
   ['prepay', { ...advance, status: 1, status_cn: 'S' }, 'awaiting icon state'],
-  ['declare', { ...claim, audit_status: '3', audit_status_cn: 'S' }, '"approved state'],
+  ['declare', { ...claim, audit_status: 3, audit_status_cn: 'S' }, '"approved state'],
 ])('%sItem %o is drawn as %s', async (name, record, look) => {
   expect((await draw(name, record)).html).toContain(look)
   expect((await draw(name, { ...bill, ...debt, amount: name === 'prepay' ? 1 : 0 })).html).not.toContain(look)
 })
 
 test.each([
-  ['income', { relation_type: '3' }, 'addBill', { bill_type: 0, declare_id: 5, relation_type: 2 }],
+  ['income', { relation_type: 3 }, 'addBill', { bill_type: 0, declare_id: 5, relation_type: 2 }],
   ['income', { relation_type: 4 }, 'billDetail', { bill_type: 0, id: 5 }],
   ['spend', { relation_type: 4 }, 'addBill', { bill_type: 1, declare_id: 5, relation_type: 3 }],
   ['spend', { relation_type: 3 }, 'billDetail', { bill_type: 1, id: 5 }],

@@ -29,7 +29,7 @@ test('lines start from their accounts and take up an earlier split', () => {
   const earlier = [
     {
       ...card!,
-      paytype_id: '2',
+      paytype_id: 2,
       paytype_name: '旧名',
       bill_money: '80',
       charge_money: '1.5',
@@ -69,7 +69,7 @@ test.each<[rules: typeof income, cash: Part, card: Part, trouble: string]>([
   [income, { ...sold, bill_money: 10 }, { charge_money: '2', handling_charge_switch: 0 }, ''],
   [plain, { bill_money: 10, charge_money: '20', handling_charge_switch: 1 }, {}, ''],
   [expense, { bill_money: 10 }, {}, '现金分类不能为空'],
-  [expense, { ...sold, bill_money: 10, have_child: '1' }, {}, '现金二级分类不能为空'],
+  [expense, { ...sold, bill_money: 10, have_child: 1 }, {}, '现金二级分类不能为空'],
   [expense, { ...sold, bill_money: 10, have_child: 1, category_name2: '门店' }, {}, ''],
 ])('%j: %j and %j give "%s"', (rules, cash, card, trouble) => {
   const lines = splitLines(accounts, [], rules.byRule)

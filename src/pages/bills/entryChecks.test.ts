@@ -13,7 +13,7 @@ vi.mock('@/shell/messages', () => ({ toast: told, confirm: told }))
 beforeEach(() => {
   emptyStorage()
   const required = { is_project_show: 1, is_project_required: 1, is_department_show: 1 }
-  storage.set('customDataInfo', { ...required, is_department_required: '1' })
+  storage.set('customDataInfo', { ...required, is_department_required: 1 })
 })
 
 /** A form that nobody has filled in yet, with a required field of the company's own and a picture on its way. */
@@ -70,7 +70,7 @@ const fromAdvance = (paytype_id: number, name: string): Step[] => [
   ['请选择来往单位', fill({ payee_id: 9, payee_name: '晨光文具店' })],
 ]
 const negative = (advance: string): Step => [`负数金额不能选择${advance}`, account]
-const parent = fill({ category_id: 3, category_name: '货款', have_child: '1' })
+const parent = fill({ category_id: 3, category_name: '货款', have_child: 1 })
 const periods = (what: string): Step[] => [
   ['输入金额不能为0', fill({ money: '-5' })],
   ['输入金额不能为0', fill({ money: '5' })],
