@@ -3,7 +3,7 @@
 
 /** The fields that hold them, by their names. */
 const named =
-  /^(is|has|have|can|show|allow|view)_|(^|_)(id|type|status|state|mode|switch|show|required|method|rule|sort|level|kind|layer|child|debt|default)\d?$/
+  /^(is|has|have|can|show|allow|view|assist)_|^IsOpen|(^|_)(id|type|status|state|mode|switch|show|required|method|rule|sort|level|kind|layer|child|debt|default|payment)\d?$/
 const besides = new Set([
   'add_reimbursement',
   'amount_thounsand_symbol',

@@ -10,7 +10,7 @@ export interface SubUnit {
   status: number | string
   sort_id: number | string
   remark: string
-  action_list?: Record<'edit' | 'delete', string>
+  action_list?: Record<'edit' | 'delete', number>
 }
 
 /** The sub-units of one counterparty, with the search that narrows them. */
