@@ -1,5 +1,6 @@
 import { unfinishedUpload } from '@/common/attachments'
 import { same } from '@/common/numbers'
+import { instalmentChecks } from '@/components/moneyForm/instalments'
 import { bookChecks, lacks } from '@/components/moneyForm/moneyForm'
 import type { Check } from '@/components/save/useSave'
 import { confirm } from '@/shell/messages'
@@ -14,7 +15,7 @@ async function leaveToShareholders({ equity: { category, selectType } }: Side) {
 
 /** What can stop a bill, by name. */
 function checks(entry: Entry) {
-  const { side, form, merged, charge, dividePeriodNum } = entry
+  const { side, form, merged, charge } = entry
   const { what, advance, debt, equity } = side
   const money = Number(form.money) || 0
   const parts = partsOf(form)
@@ -63,11 +64,7 @@ function checks(entry: Entry) {
       [!parts.length, '请选择收款账户', 'bottom'],
     ],
     existing: [[entry.id > 0, '不能多笔账单更新', 'bottom']],
-    periods: [
-      [!Number(entry.dividePeriodValue), '请选择分摊周期', 'bottom'],
-      [!Number(dividePeriodNum), '请选择分摊期数', 'bottom'],
-      [Number(dividePeriodNum) > 120, '分摊期数不能大于120', 'bottom'],
-    ],
+    periods: instalmentChecks(entry),
     custom: [entry.custom.check],
     uploads: [() => unfinishedUpload(entry.attached)],
   } satisfies Record<string, Check[]>

@@ -1,16 +1,8 @@
 import { joinAttachments } from '@/common/attachments'
 import { same } from '@/common/numbers'
+import { instalmentFields } from '@/components/moneyForm/instalments'
 import { noCategory } from '@/components/moneyForm/moneyForm'
-import {
-  type Entry,
-  type EntryForm,
-  noAccount,
-  offsets,
-  partsOf,
-  periodUnits,
-  pettyCash,
-  totalOf,
-} from './entryForm'
+import { type Entry, type EntryForm, noAccount, offsets, partsOf, pettyCash, totalOf } from './entryForm'
 import type { Side } from './entrySides'
 
 export const categoryNames = ['category_id', 'category_name', 'category_id2', 'category_name2'] as const
@@ -75,9 +67,7 @@ function overAccounts(form: EntryForm) {
 
 /** What the page with the instalments goes on with. */
 export const dividedBase = ({ side, form, attached, custom, ...entry }: Entry) => ({
-  dividePeriodValue: entry.dividePeriodValue,
-  dividePeriodName: periodUnits.find(({ value }) => same(value, entry.dividePeriodValue))?.label,
-  dividePeriodNum: entry.dividePeriodNum,
+  ...instalmentFields(entry),
   money: form.money,
   [side.date]: form.date,
   ...pick(form, [...names, ...categoryNames, ...accountNames]),

@@ -77,13 +77,6 @@ export interface Entry {
   custom: AttributeForm
 }
 
-export const periodUnits = [
-  { label: '月', value: 1 },
-  { label: '周', value: 2 },
-  { label: '季度', value: 3 },
-  { label: '年', value: 4 },
-]
-
 /** Those accounts of a split that have a part in the bill. */
 export const partsOf = ({ payTypeMoneyList }: Pick<EntryForm, 'payTypeMoneyList'>) =>
   payTypeMoneyList.filter(({ bill_money }) => Number(bill_money) > 0)

@@ -1,12 +1,12 @@
-import { onUnmounted, reactive, watch } from 'vue'
+import { reactive, watch } from 'vue'
 import { splitAttachments } from '@/common/attachments'
 import { profile } from '@/common/companyRecords'
 import { same } from '@/common/numbers'
 import { useAttributeForm } from '@/components/attributeForm/useAttributeForm'
 import { useHandlingCharge } from '@/components/handlingCharge/useHandlingCharge'
 import { type Code, usualFields, useUsualChoices } from '@/components/moneyForm/moneyForm'
+import { useFreshCalculator } from '@/components/xlCalculator/forgetCalculator'
 import { awaitFilling, handsIn, onShow, usePage } from '@/shell/pages'
-import { storage } from '@/shell/storage'
 import { loadedForm } from './entryFields'
 import { type Entry, emptyForm, noBalances } from './entryForm'
 import { loadSource } from './entryLoad'
@@ -133,10 +133,8 @@ export function useBillEntry(side: Side) {
   }
 
   const setTitle = () => (page.title = `${entry.id ? '编辑' : '添加'}${side.what}账单`)
-  const forgetCalculator = () => ['caculator_top', 'caculator_bottom'].forEach((key) => storage.set(key, ''))
-  onUnmounted(forgetCalculator)
+  const forgetCalculator = useFreshCalculator()
 
-  forgetCalculator()
   setTitle()
   if (!entry.id) start()
   return { entry, fill, startOver }

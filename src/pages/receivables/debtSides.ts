@@ -1,0 +1,240 @@
+import type { Flag } from '@/common/flagNames'
+import type { ModuleKey } from '@/common/rights'
+import type { Offset } from '@/components/parties/offsets'
+import type { PageName } from '@/shell/pages'
+
+// What counterparties owe the company and what it owes them is kept alike. This is all that differs.
+
+export interface DebtSide {
+  /** `billType` to the detail, `bill_type` to the pages of bills. */
+  billType: 0 | 1
+  what: '应收款' | '应付款'
+  /** In front of amounts: 应收总额, 已收金额. */
+  owed: '应收' | '应付'
+  paid: '已收' | '已付'
+  actual: '实收' | '实付'
+  module: ModuleKey
+  flag: Flag
+
+  entry: {
+    page: PageName
+    /** Under which name the category picker hands back. */
+    category: 'receivable_type' | 'receivable_pay_type'
+    categories: 'receivabletype' | 'payabletype'
+    channel_id: 13 | 14
+    /** Whose credit period counts, and whom the picker of counterparties offers first. */
+    side: 1 | 2
+    get: string
+    id: string
+    info: string
+    save: string
+    flags: Flag[]
+    /** What a changed record is answered with. */
+    edited: string
+    instalments: PageName
+    refusal: string
+  }
+
+  detail: {
+    audit: string
+    reopen: string
+    remove: string
+    /** What a deletion changes besides. */
+    deletion: Flag[]
+    /** The bill that can be made from it. */
+    bill: 'income' | 'expenditure'
+    billName: string
+    billEntry: PageName
+    transfer: string
+  }
+  /** What settles it: the form, without a counterparty, and the code under which its picker knows the side. */
+  settle: { label: string; page: PageName; comeType: 1 | 2; refusal: string; nothing: string }
+  badDebt: { comeType: 3 | 4; refusal: string }
+  /** What it can be set off against. */
+  offsets: [label: string, actionName: Offset][]
+
+  /** All counterparties side by side. */
+  balances: {
+    action: string
+    total: string
+    settled: string
+    totalLabel: string
+    settledLabel: string
+    filterLabel: string
+    remember: string
+    ledger: PageName
+    all: PageName
+  }
+  /** One counterparty. */
+  debts: { action: string; rows: string; settled: string }
+  /** `older` marks those that the four-tab form has made. */
+  bills: { action: string; rows: string; date: string; title: string; older: 3 | 4 }
+  bad_type: 1 | 2
+  statement: {
+    page: PageName
+    action: string
+    rows: string
+    /** What was owed and what was settled, in all and of each debt. */
+    total: string
+    totalSettled: string
+    amount: string
+    settled: string
+  }
+  /** All debts, or those that a search has found. */
+  search: { searchType: 1 | 2; category: string; title: string }
+}
+
+export const debtSides: Record<'receivable' | 'payable', DebtSide> = {
+  receivable: {
+    billType: 0,
+    what: '应收款',
+    owed: '应收',
+    paid: '已收',
+    actual: '实收',
+    module: 'receivable_list',
+    flag: 'sync_receivable',
+    entry: {
+      page: 'addReceivableBill',
+      category: 'receivable_type',
+      categories: 'receivabletype',
+      channel_id: 13,
+      side: 1,
+      get: 'GetReceivableInfo',
+      id: 'receivableId',
+      info: 'ReceivableInfo',
+      save: 'SaveReceivable',
+      flags: ['sync_receivable', 'sync_receivable_project', 'sync_statistic_summary'],
+      edited: '编辑成功',
+      instalments: 'receivableDividePeriodDetail',
+      refusal: '暂无添应收款权限',
+    },
+    detail: {
+      audit: 'AuditReceivable',
+      reopen: 'ReceivableChangeStatus',
+      remove: 'DeleteReceivable',
+      deletion: [],
+      bill: 'income',
+      billName: '收入账单',
+      billEntry: 'addIncomeBill',
+      transfer: '转为收入',
+    },
+    settle: {
+      label: '收回应收款',
+      page: 'addReceiveDebtBill',
+      comeType: 1,
+      refusal: '暂无收回应收款权限',
+      nothing: '该来往单位可收回的应款为0',
+    },
+    badDebt: { comeType: 3, refusal: '暂无处理应收款坏账权限' },
+    offsets: [
+      ['对冲应付款', 'Receivable_HG_Payable'],
+      ['对冲预收款', 'PreReceivable_HG_Receivable'],
+    ],
+    balances: {
+      action: 'GetReceivableCustomerList',
+      total: 'total_receivable_amount',
+      settled: 'total_received_amount',
+      totalLabel: '应收总额',
+      settledLabel: '已收金额',
+      filterLabel: '账单日期',
+      remember: 'receivable_select_no_balance',
+      ledger: 'receivableBillList',
+      all: 'receivableAllBillList',
+    },
+    debts: { action: 'GetReceivableList', rows: 'ReceivableList', settled: 'receivalbed_amount' },
+    bills: {
+      action: 'GetReceivableIncomeList',
+      rows: 'IncomeList',
+      date: 'income_date',
+      title: '已收款明细',
+      older: 3,
+    },
+    bad_type: 1,
+    statement: {
+      page: 'receivableBillDetailList',
+      action: 'GetReceivableDetail',
+      rows: 'ReceivableDetail',
+      total: 'total_receivable_amount',
+      totalSettled: 'total_received_amount',
+      amount: 'receivable_amount',
+      settled: 'received_amount',
+    },
+    search: { searchType: 1, category: 'receivable_type_id', title: '应收款总流水搜索' },
+  },
+  payable: {
+    billType: 1,
+    what: '应付款',
+    owed: '应付',
+    paid: '已付',
+    actual: '实付',
+    module: 'payable_list',
+    flag: 'sync_pay',
+    entry: {
+      page: 'addPayBill',
+      category: 'receivable_pay_type',
+      categories: 'payabletype',
+      channel_id: 14,
+      side: 2,
+      get: 'GetPayableInfo',
+      id: 'payableId',
+      info: 'PayableInfo',
+      save: 'SavePayable',
+      flags: ['sync_pay', 'sync_pay_project', 'sync_statistic_summary'],
+      edited: '添加成功',
+      instalments: 'payDividePeriodDetail',
+      refusal: '暂无添应付款权限',
+    },
+    detail: {
+      audit: 'AuditPayable',
+      reopen: 'PayableChangeStatus',
+      remove: 'DeletePayable',
+      deletion: ['sync_out_task_detail'],
+      bill: 'expenditure',
+      billName: '支出账单',
+      billEntry: 'addSpendBill',
+      transfer: '转为支出',
+    },
+    settle: {
+      label: '偿还应付款',
+      page: 'addPayDebtBill',
+      comeType: 2,
+      refusal: '暂无偿还应付款权限',
+      nothing: '该来往单位可偿还的应付款为0',
+    },
+    badDebt: { comeType: 4, refusal: '暂无偿还应付款权限' },
+    offsets: [
+      ['对冲应收款', 'Receivable_HG_Payable'],
+      ['对冲预付款', 'PrePayable_HG_Payable'],
+    ],
+    balances: {
+      action: 'GetPayableCustomerList',
+      total: 'total_payable_amount',
+      settled: 'total_paid_amount',
+      totalLabel: '应付金额(元)',
+      settledLabel: '已付金额(元)',
+      filterLabel: '快速筛选',
+      remember: 'pay_select_no_balance',
+      ledger: 'payBillList',
+      all: 'payAllBillList',
+    },
+    debts: { action: 'GetPayableList', rows: 'PayableList', settled: 'pabled_amount' },
+    bills: {
+      action: 'GetPayableExpenditureList',
+      rows: 'ExpenditureList',
+      date: 'expenditure_date',
+      title: '已付款明细',
+      older: 4,
+    },
+    bad_type: 2,
+    statement: {
+      page: 'payBillDetailList',
+      action: 'GetPayableDetail',
+      rows: 'PayableDetail',
+      total: 'total_payable_amount',
+      totalSettled: 'total_paid_amount',
+      amount: 'payable_amount',
+      settled: 'paid_amount',
+    },
+    search: { searchType: 2, category: 'pay_bill_type_id', title: '应付款总流水搜索' },
+  },
+}
