@@ -1,5 +1,8 @@
 import type { TreeType } from '@/components/categoryTree/categoryTree'
 
+/** Fields in their order. */
+const named = (fields: string) => fields.split(' ')
+
 const viceUnit = (place: 1 | 2 | 3) => [
   `vice_unit${place}`,
   `vice_unit_ratio${place}`,
@@ -43,11 +46,11 @@ export const productSides = {
     assembled: false,
     action: 'SaveProduct',
     sent: [
-      ...['product_name', 'bar_code', 'product_code', 'category_id', 'category_name', 'spec', 'unit'],
-      ...['sale_price', 'sale_tax_rate', 'purchase_price', 'payee_id', 'payee_name', 'purchase_tax_rate'],
+      ...named('product_name bar_code product_code category_id category_name spec unit'),
+      ...named('sale_price sale_tax_rate purchase_price payee_id payee_name purchase_tax_rate'),
       ...warning,
       ...commission,
-      ...['cost_price', 'remark', 'sort_id', 'is_multi_unit', 'is_serial_number'],
+      ...named('cost_price remark sort_id is_multi_unit is_serial_number'),
       ...viceUnits,
     ],
   },
@@ -59,11 +62,11 @@ export const productSides = {
     assembled: false,
     action: 'SaveProduct',
     sent: [
-      ...['product_name', 'bar_code', 'product_code', 'category_id', 'category_name', 'sort_id', 'spec'],
-      ...['unit', 'sale_price', 'sale_tax_rate', 'purchase_price', 'purchase_tax_rate'],
+      ...named('product_name bar_code product_code category_id category_name sort_id spec'),
+      ...named('unit sale_price sale_tax_rate purchase_price purchase_tax_rate'),
       ...warning,
       ...commission,
-      ...['remark', 'is_multi_unit', 'is_serial_number'],
+      ...named('remark is_multi_unit is_serial_number'),
       ...viceUnits,
     ],
   },
@@ -75,11 +78,11 @@ export const productSides = {
     assembled: true,
     action: 'SaveProductAssemble',
     sent: [
-      ...['product_name', 'bar_code', 'product_code', 'category_id', 'category_name', 'spec', 'unit'],
-      ...['sale_price', 'sale_tax_rate', 'purchase_price', 'payee_id', 'payee_name', 'purchase_tax_rate'],
+      ...named('product_name bar_code product_code category_id category_name spec unit'),
+      ...named('sale_price sale_tax_rate purchase_price payee_id payee_name purchase_tax_rate'),
       ...warning,
       ...commission,
-      ...['remark', 'sort_id'],
+      ...named('remark sort_id'),
     ],
   },
 } satisfies Record<string, ProductSide>
