@@ -1,0 +1,75 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createSSRApp, reactive } from 'vue'
+import { emptyStorage } from '@/common/session.fixture'
+import { PAGE, type Page, stack } from '@/shell/pages'
+import type { GoodsLine } from './mergeLines'
+import { storedLines, storeLines, useLines } from './useLines'
+
+const key = 'purchase_order_select_goods'
+const line = (product_name: string): GoodsLine => ({ id: 1, product_name, unit: '个', value_num: 1 })
+const names = () => storedLines(key).map(({ product_name }) => product_name)
+
+/** A document on top of the stack, with what the shell does to it. */
+function open({ ready = true, waits = 0 } = {}) {
+  const hooks = { show: [], hide: [], tabTap: [], pullDown: [] } as Page['hooks']
+  const page = reactive({ id: stack.length, hooks, ready, waits, inbox: [], mail: [] }) as unknown as Page
+  const run = (moment: 'show' | 'hide') => hooks[moment].forEach((step) => step())
+  stack.push(page)
+  return {
+    page,
+    useLines: () =>
+      createSSRApp({})
+        .provide(PAGE, page)
+        .runWithContext(() => useLines(key)),
+    show: () => run('show'),
+    close() {
+      stack.splice(stack.indexOf(page), 1)
+      run('hide')
+    },
+  }
+}
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {}) // no component is unmounted here
+  emptyStorage()
+  stack.splice(0)
+})
+
+test('a form starts without what lies there, and takes up what its pickers bring', () => {
+  storeLines(key, [line('left behind')])
+  const form = open()
+  const lines = form.useLines()
+  form.show()
+  expect([lines.rows, names()]).toEqual([[], []])
+  lines.set([line('a')])
+  storeLines(key, [...storedLines(key), line('b')])
+  form.show()
+  expect(lines.rows.map(({ product_name }) => product_name)).toEqual(['a', 'b'])
+  lines.remove(0)
+  expect(names()).toEqual(['b'])
+})
+
+test('a form above another gives back its lines before that one shows', () => {
+  const below = open()
+  const lines = below.useLines()
+  lines.set([line('a')])
+  const above = open()
+  const others = above.useLines()
+  others.set([line('b')])
+  lines.change(0, { value_num: 2 }) // a late reply below leaves the key alone
+  expect(names()).toEqual(['b'])
+  above.close()
+  expect(names()).toEqual(['a'])
+  below.show()
+  expect(lines.rows).toMatchObject([{ product_name: 'a', value_num: 2 }])
+})
+
+test('what is picked before the form is there again counts more than its record', () => {
+  const form = open({ ready: false, waits: 1 })
+  const picker = open()
+  storeLines(key, [line('a'), line('picked')])
+  picker.close()
+  const lines = form.useLines()
+  lines.set([line('a')])
+  expect(lines.rows).toHaveLength(2)
+})
