@@ -2,12 +2,13 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { createSSRApp, reactive } from 'vue'
 import { emptyStorage } from '@/common/session.fixture'
 import { PAGE, type Page, stack } from '@/shell/pages'
+import { storage } from '@/shell/storage'
 import type { GoodsLine } from './mergeLines'
 import { storedLines, storeLines, useLines } from './useLines'
 
 const key = 'purchase_order_select_goods'
 const line = (product_name: string): GoodsLine => ({ id: 1, product_name, unit: '个', value_num: 1 })
-const names = () => storedLines(key).map(({ product_name }) => product_name)
+const names = () => (storage.get<GoodsLine[]>(key) || []).map(({ product_name }) => product_name)
 
 /** A document on top of the stack, with what the shell does to it. */
 function open({ ready = true, waits = 0 } = {}) {
@@ -47,6 +48,12 @@ test('a form starts without what lies there, and takes up what its pickers bring
   expect(lines.rows.map(({ product_name }) => product_name)).toEqual(['a', 'b'])
   lines.remove(0)
   expect(names()).toEqual(['b'])
+
+  // A second window has a document under the same key.
+  localStorage.setItem(key, JSON.stringify([line('elsewhere')]))
+  expect(storedLines(key)).toMatchObject([{ product_name: 'b' }])
+  form.show()
+  expect(lines.rows).toMatchObject([{ product_name: 'b' }])
 })
 
 test('a form above another gives back its lines before that one shows', () => {

@@ -34,8 +34,8 @@ export function storeLines(key: LineKey, lines: GoodsLine[]) {
   const below = stack.at(-2)
   if (below && !below.ready) awaited.add(below)
 }
-/** The lines of the document below a picker. */
-export const storedLines = (key: LineKey) => storage.get<GoodsLine[]>(key) || []
+/** The lines of the document below a picker. Another window may use the same key: what this one shows counts. */
+export const storedLines = (key: LineKey) => holders.get(key)?.rows ?? (storage.get<GoodsLine[]>(key) || [])
 
 /**
  * The lines of a document under the key of its pickers:
@@ -63,7 +63,7 @@ export function useLines<Line extends GoodsLine = GoodsLine>(key: LineKey, taken
   forms.set(key, (forms.get(key) ?? new Set()).add(form))
   // What was picked before the form was there counts more than the record that it still waits for.
   const picked = awaited.delete(page)
-  if (picked) lines.rows = storedLines(key) as Line[]
+  if (picked) lines.rows = (storage.get<Line[]>(key) || []) as Line[]
   settle(key)
 
   /** A form further down keeps its changes to itself until it is in front again. */
@@ -84,13 +84,13 @@ export function useLines<Line extends GoodsLine = GoodsLine>(key: LineKey, taken
   }
 
   onShow(() => {
-    if (settle(key)) return
-    const stored = storedLines(key) as Line[]
-    if (!stored.length) return
+    if (settle(key) || !storage.isOwn(key)) return
+    const stored = storage.get<Line[]>(key)
+    if (!stored || !stored.length) return
     taken?.(stored)
     lines.rows = stored
   })
-  // Another window may have used the key meanwhile: whatever opens above finds this document's lines.
+  // Pickers find this document's lines, whatever another window has put there meanwhile.
   onHide(() => mirror())
   onUnmounted(() => {
     forms.get(key)!.delete(form)
