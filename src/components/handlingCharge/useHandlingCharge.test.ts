@@ -54,6 +54,16 @@ async function open(options: Partial<ChargeOptions> = {}) {
   return { form, charge, enter, typeCharge }
 }
 
+test('what the user does by hand stands against a default rule that comes late', async () => {
+  const { charge, enter, typeCharge } = await open()
+  await enter('1000')
+  const late = charge.ofAccount(2)
+  charge.turn(1)
+  typeCharge('3')
+  await late
+  expect(charge.fields()).toEqual({ charge_id: undefined, charge_amount: '3' })
+})
+
 test('an account brings its rule, and the charge follows the amount', async () => {
   const { form, charge, enter } = await open()
   inbox.click_pay_type = 1

@@ -37,6 +37,14 @@ export interface ChargeOptions {
 export function useHandlingCharge(options: ChargeOptions) {
   const { amount, rules = true, bounded = rules, offered = () => true } = options
   const later = useLater()
+  /** The last question for an account's default rule. What the user does by hand meanwhile stands against the reply. */
+  let question = 0
+  const byHand =
+    <Args extends unknown[]>(step: (...all: Args) => void) =>
+    (...all: Args) => {
+      question++
+      step(...all)
+    }
   const charge = reactive({
     handling_charge_switch: 0,
     charge_money: '' as Code,
@@ -52,9 +60,10 @@ export function useHandlingCharge(options: ChargeOptions) {
     offered: computed(offered),
     ofAccount,
     ofRecord,
-    choose,
+    turn: byHand((state: Code) => (charge.handling_charge_switch = Number(state))),
+    choose: byHand(choose),
     forget,
-    type,
+    type: byHand(type),
     settle,
     check,
     fields,
@@ -100,7 +109,6 @@ export function useHandlingCharge(options: ChargeOptions) {
     recompute()
   }
 
-  let question = 0
   /** Takes the account's default rule; an account without one switches the charge off. */
   async function ofAccount(paytype_id: Code) {
     const mine = ++question
