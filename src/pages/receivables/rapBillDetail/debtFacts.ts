@@ -1,5 +1,6 @@
 import type { State } from '@/components/listItems/listItem'
 import { linkedContract, linkedPurchase, linkedSale } from '@/components/record/linkedDocuments'
+import type { Fact } from '@/components/record/facts.vue'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
 import { openPage } from '@/shell/pages'
 import type { DebtSide } from '../debtSides'
@@ -17,23 +18,18 @@ export function stateOf({ audit_status, audit_status_cn, status }: Debt): State 
   if (status === 2) return { text: '已处理', look: 'approved', icon: false }
 }
 
-type Row = [label: string, value: unknown]
-
-export const rowsOf = (debt: Debt, { owed }: DebtSide): Row[] =>
-  (
-    [
-      ['来往单位', debt.payee_name],
-      ['子单位', debt.payee_project_name],
-      [`${owed}余额`, debt.amount_balance],
-      ['账单日期', debt.date],
-      ['账期', debt.account_period],
-      ['关联项目', debt.project_name],
-      ['关联部门', debt.department_name],
-      ['是否开票', debt.is_need_invoice === 1 ? '是' : '否'],
-      ...(debt.attribute_list ?? []).map((answer: Debt): Row => [answer.field_title, answer.field_value]),
-      ['录入时间', debt.add_time],
-    ] as Row[]
-  ).filter(([, value]) => value)
+export const rowsOf = (debt: Debt, { owed }: DebtSide): Fact[] => [
+  ['来往单位', debt.payee_name],
+  ['子单位', debt.payee_project_name],
+  [`${owed}余额`, debt.amount_balance],
+  ['账单日期', debt.date],
+  ['账期', debt.account_period],
+  ['关联项目', debt.project_name],
+  ['关联部门', debt.department_name],
+  ['是否开票', debt.is_need_invoice === 1 ? '是' : '否'],
+  ...(debt.attribute_list ?? []).map((answer: Debt): Fact => [answer.field_title, answer.field_value]),
+  ['录入时间', debt.add_time],
+]
 
 /** A debt that this one was set off against. */
 const offset =

@@ -1,0 +1,77 @@
+import { expect, test } from '../app'
+import { button, owe } from './debts'
+
+test('a payable becomes an expense, which then holds it', async ({ app, page }) => {
+  const { id, payee_id, payee_name } = await owe(app, 'Payable', 800, { party: '恒信纸业' })
+  await app.open('payBillList', { payee_id, payee_name })
+  await app.top.getByRole('link').click()
+  await expect(page.getByText('应付款详情')).toBeVisible()
+  await button(page, '转为支出').click()
+  await expect(page.getByLabel('支出金额')).toHaveValue('800.00')
+  await page.getByLabel('支出金额').fill('300')
+  await button(page, '完成').click()
+  await page.getByRole('radio', { name: '偿还应付款' }).click()
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('添加账单成功')
+  expect(app.sent('SaveExpenditure')).toMatchObject([
+    { relation_id: `${id}`, relation_type: '1', money: '300' },
+  ])
+  await app.skip()
+
+  await expect(app.top.getByText('本次核销: 300.00元')).toBeVisible()
+  await expect(app.top.getByText('500.00')).toBeVisible()
+  await expect(button(page, '删除')).toHaveCount(0)
+  await button(page, '更正').click()
+  await expect(page.getByText('编辑应付款')).toBeVisible()
+  await app.top.getByText(payee_name).click()
+  await expect(app.top).toHaveAttribute('data-page', 'addPayBill')
+  await button(page, '返回').click()
+  await button(page, '返回').click()
+  await expect(app.top.getByRole('link')).toHaveText([/应付剩余 : 500\.00/])
+})
+
+test('a receivable is approved, and deleted by whoever may', async ({ app, page }) => {
+  const { id, payee_id, payee_name } = await owe(app, 'Receivable', 800)
+  const action_list = { audit: '1', delete: '1', edit: '0', hg_minus: '0' }
+  const ReceivableInfo = {
+    id,
+    payee_id,
+    payee_name,
+    amount: '800.00',
+    status: 1,
+    audit_status: 1,
+    action_list,
+  }
+  app.answer('GetReceivableInfo', { ReceivableInfo: { ...ReceivableInfo, audit_status_cn: '待审核' } })
+  app.answer('AuditReceivable', {})
+  await app.open('receivableBillList', { payee_id, payee_name })
+  await app.top.getByRole('link').click()
+  await button(page, '驳回').click()
+  await page.getByPlaceholder('请输入备注信息').fill('金额有误')
+  await button(page, '确定').click()
+  await expect(app.toast).toHaveText('操作账单成功')
+  expect(app.sent('AuditReceivable')).toMatchObject([
+    { receivableId: `${id}`, auditType: '2', remark: '金额有误' },
+  ])
+  expect(await app.stored('sync_check_bill_list')).toBe(1)
+
+  await button(page, '删除').click()
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
+  await expect(app.toast).toHaveText('删除成功')
+  await app.skip()
+  await expect(page.getByText('暂无数据')).toBeVisible()
+})
+
+test('a credit note is set off against other debts by its open amount', async ({ app, page }) => {
+  const { id, payee_id } = await owe(app, 'Payable', -150, { party: '恒信纸业' })
+  await app.open('rapBillDetail', { id, billType: 1 })
+  await button(page, '负数对冲').click()
+  await expect(app.top).toHaveAttribute('data-page', 'checkMinusPay')
+  const query = Object.fromEntries(new URL(page.url()).searchParams)
+  expect(query).toMatchObject({
+    comeType: '2',
+    data_id: `${id}`,
+    bill_balance: '150',
+    payee_id: `${payee_id}`,
+  })
+})

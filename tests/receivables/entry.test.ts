@@ -1,0 +1,134 @@
+import { expect, test, today } from '../app'
+import { button, enter, expectChecks, owe, pickDay, typeAmount } from './debts'
+
+test('a receivable is entered for the counterparty of its ledger, and the next one begins', async ({
+  app,
+  page,
+}) => {
+  const { payee_id, payee_name } = await owe(app, 'Receivable', 500)
+  await enter(app, 'receivableBillList', { payee_id, payee_name }, { is_date_today: 0 })
+  await button(page, '添加应收款').click()
+  await expectChecks(app, page, '保存', [
+    ['输入金额不能为0', () => typeAmount(page, '应收款金额', '1200.5')],
+    ['请选择应收款类型', () => page.getByRole('radio', { name: '服务费' }).click()],
+    ['账单日期不能为空', () => pickDay(page, '账单日期')],
+  ])
+  // The counterparty pays within 30 days.
+  await expect(button(page, '账期 2026-04-17')).toBeVisible()
+  await button(page, '保存再记一笔').click()
+  await expect(app.toast).toHaveText('添加成功')
+  expect(app.sent('SaveReceivable')).toMatchObject([
+    {
+      payee_id: `${payee_id}`,
+      amount: '1200.5',
+      category_name: '服务费',
+      date: today,
+      account_period: '2026-04-17',
+    },
+  ])
+  expect(app.sent('SaveReceivable')[0]).not.toHaveProperty('receivableId')
+  await expect(button(page, '来往单位 请选择来往单位')).toBeVisible()
+  await expect(page.getByLabel('应收款金额')).toHaveValue('')
+
+  await button(page, '返回').click()
+  await expect(app.top.getByText('1700.50').first()).toBeVisible()
+  await button(page, '返回').click()
+})
+
+test('a payable that came from a task keeps its counterparty and its task', async ({ app, page }) => {
+  const { payee_id, payee_name } = await owe(app, 'Payable', 800, { party: '恒信纸业' })
+  const task = { id: 0, payee_id, payee_name, have_payee_project: 0, declare_id: 77, relation_type: 4 }
+  await enter(app, 'addPayBill', task, { is_date_today: 1 })
+  await expect(page.getByLabel('详细事项')).toHaveValue('[委外加工]')
+  await typeAmount(page, '应付款金额', '-60')
+  await page.getByRole('radio', { name: '费用' }).click()
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('添加成功')
+  const [sent] = app.sent('SavePayable')
+  expect(sent).toMatchObject({ relation_id: '77', relation_type: '4', amount: '-60', date: today })
+  expect(await app.stored('sync_out_task_detail')).toBe(1)
+
+  const { PayableList } = await app.ask('FinanceService', 'GetPayableList', { payee_id })
+  await app.open('addPayBill', { id: PayableList[0].id })
+  await expect(page.getByText('编辑应付款')).toBeVisible()
+  await app.top.getByText(payee_name).click()
+  await expect(app.top).toHaveAttribute('data-page', 'addPayBill')
+  await typeAmount(page, '应付款金额', '-70')
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('添加成功')
+  await app.skip()
+  const changed = await app.ask('FinanceService', 'GetPayableInfo', { payableId: PayableList[0].id })
+  expect(changed.PayableInfo).toMatchObject({ amount: '-70.00', relation_type: 4, remark: '[委外加工]' })
+})
+
+test('an amount is divided into instalments without being saved', async ({ app, page }) => {
+  await enter(app, 'addReceivableBill', { id: 0 }, { is_date_today: 1, project_id: 0 })
+  await button(page, '完成').click()
+  await page.getByRole('radio', { name: '分期' }).click()
+  await expectChecks(app, page, '预览分期', [
+    ['输入金额不能为0', () => typeAmount(page, '应收款金额', '9000')],
+    ['请选择应收款类型', () => page.getByRole('radio', { name: '货款' }).click()],
+    [
+      '请选择来往单位',
+      async () => {
+        await button(page, /^来往单位/).click()
+        await page.getByRole('link', { name: /云杉咖啡/ }).click()
+      },
+    ],
+    ['首期账期不能为空', () => pickDay(page, '首期账期')],
+    ['请选择分摊期数', () => page.getByLabel('分期期数').fill('121')],
+    ['分摊期数不能大于120', () => page.getByLabel('分期期数').fill('12')],
+  ])
+  await page.getByRole('switch', { name: '账单日期逐期顺延' }).click()
+  await button(page, '预览分期').click()
+  await expect(app.top).toHaveAttribute('data-page', 'receivableDividePeriodDetail')
+  expect(await app.stored('divideBaseData')).toMatchObject({
+    dividePeriodValue: 1,
+    dividePeriodName: '月',
+    dividePeriodNum: '12',
+    bill_date_chage: 1,
+    money: '9000',
+    category_name: '货款',
+    payee_name: '云杉咖啡',
+    date: today,
+    account_period: today,
+    attributeFormData: [],
+  })
+  expect(app.sent('SaveReceivable')).toEqual([])
+})
+
+test('four tabs share one form', async ({ app, page }) => {
+  await enter(app, 'addBill', { bill_type: 2 })
+  await expectChecks(app, page, '保存收应收款', [
+    ['输入金额不能为0', () => page.getByRole('tab', { name: '应付款', exact: true }).click()],
+  ])
+  await page.getByLabel('应付款:').fill('45')
+  await page.getByLabel('详细事项').fill('补记运费')
+  const choose = async (row: string, choice: string) => {
+    await button(page, new RegExp(`^${row}`)).click()
+    await page.getByRole('button', { name: choice, exact: true }).last().click()
+  }
+  await expectChecks(app, page, '保存应付款', [
+    ['请选择应付款类型', () => choose('应付款类别', '费用')],
+    [
+      '请选择来往单位',
+      async () => {
+        await button(page, /^来往单位/).click()
+        await page.getByRole('link', { name: /通达物流/ }).click()
+      },
+    ],
+    ['日期不能为空', () => pickDay(page, '日期')],
+  ])
+  // What is filled in shows on the other tabs, too; money that settles nothing is not taken.
+  await page.getByRole('tab', { name: '付应付款' }).click()
+  await expect(button(page, '来往单位 通达物流')).toBeVisible()
+  await expect(page.getByLabel('详细事项')).toHaveValue('补记运费')
+  await button(page, '保存付应付款').click()
+  await expect(app.toast).toHaveText('输入金额不等于核销金额')
+  await page.getByRole('tab', { name: '应付款', exact: true }).click()
+  await button(page, '保存应付款').click()
+  await expect(app.toast).toHaveText('添加成功')
+  expect(app.sent('SavePayable')).toMatchObject([
+    { amount: '45', category_name: '费用', date: today, remark: '补记运费' },
+  ])
+})

@@ -1,0 +1,130 @@
+import type { PageName } from '../../src/shell/pages'
+import { expect, test } from '../app'
+import { button, owe } from './debts'
+
+test('balances are searched, sorted and told apart from those that are settled', async ({ app, page }) => {
+  await owe(app, 'Payable', 1200, { party: '恒信纸业' })
+  await owe(app, 'Payable', 300, { party: '星河印刷' })
+  await owe(app, 'Payable', -300, { party: '星河印刷' })
+  await app.open('payBill')
+  const rows = app.top.getByRole('link')
+  await expect(rows).toHaveText([/星河印刷\s*0\.00/, /恒信纸业\s*1200\.00/])
+  await expect(app.top.getByText('应付余额 :1200.00(元)')).toBeVisible()
+
+  await button(page, '不显示余额为0').click()
+  await expect(rows).toHaveCount(1)
+  await expect.poll(() => app.stored('pay_select_no_balance')).toBe(1)
+  const asked = () => app.sent('GetPayableCustomerList').at(-1)!
+  for (const sort_order of ['3', '2', undefined]) {
+    await button(page, /^排序/).click()
+    await expect.poll(() => asked().sort_order).toBe(sort_order)
+  }
+  await page.getByPlaceholder('请输入搜索关键词').fill('星河')
+  await page.getByText('搜索', { exact: true }).click()
+  await expect(page.getByText('暂无数据')).toBeVisible()
+  expect(asked()).toMatchObject({ keyword: '星河', un_show_zero: '1' })
+})
+
+test('whoever may only look starts nothing', async ({ app, page }) => {
+  await app.open('receivableBill', {}, 'clerk')
+  for (const [name, told] of [
+    ['添加应收款', '暂无添应收款权限'],
+    ['收回应收款', '暂无收回应收款权限'],
+    ['对冲预收款', '暂无该权限'],
+  ] as const) {
+    await button(page, name).click()
+    await expect(app.toast).toHaveText(told)
+  }
+  await expect(app.top).toHaveAttribute('data-page', 'receivableBill')
+})
+
+test('a ledger starts in the order of the company, and each tab in its own', async ({ app, page }) => {
+  const { payee_id, payee_name } = await owe(app, 'Receivable', 500)
+  await app.store('erpSetInfo', { receivable_payable_sort_field: 2, receivable_payable_sort_type: 1 })
+  await app.open('receivableBillList', { payee_id, payee_name })
+  const orders = (action: string) => app.sent(action).map(({ sort_order }) => sort_order)
+  await expect(app.top.getByRole('link')).toHaveText([/应收剩余 : 500\.00.*备注: 春季备货待处理/s])
+  await button(page, '录入时间').click()
+  await button(page, /^倒序/).click()
+  await page.getByRole('tab', { name: '已收款明细' }).click()
+  await expect(app.top.getByText('暂无数据')).toBeVisible()
+  await page.getByRole('tab', { name: '应收款明细' }).click()
+  await expect(app.top.getByRole('link')).toHaveCount(1)
+  expect(orders('GetReceivableList')).toEqual(['4', '1', '3', '4'])
+  expect(orders('GetReceivableIncomeList')).toEqual(['1'])
+
+  await button(page, '收回应收款').click()
+  await expect(app.top).toHaveAttribute('data-page', 'checkReceivablePay')
+})
+
+test('with nothing open there is nothing to collect', async ({ app, page }) => {
+  const { payee_id, payee_name } = await owe(app, 'Receivable', -20)
+  await app.open('receivableBillList', { payee_id, payee_name })
+  await expect(app.top.getByRole('link')).toHaveText([/应收剩余 : -20\.00/])
+  await button(page, '收回应收款').click()
+  await expect(app.toast).toHaveText('该来往单位可收回的应款为0')
+})
+
+const session = [
+  'action',
+  'userId',
+  'encryptKey',
+  'book_id',
+  'appAccount',
+  'appPassword',
+  'apptype',
+  'version',
+  'service',
+]
+
+for (const [name, query, asked] of [
+  ['payAllBillList', {}, { payee_id: '' }],
+  [
+    'payAllBillList',
+    {
+      is_search: 1,
+      selectKey: '',
+      start_time: '2026-03-01',
+      payee_id: 0,
+      project_id: 5,
+      pay_bill_type_id: 7,
+    },
+    { start_time: '2026-03-01', project_id: '5', category_id: '7' },
+  ],
+  [
+    'receivableAllBillList',
+    { is_search: 1, selectKey: '纸', receivable_type_id: 7 },
+    { keyword: '纸', category_id: '7' },
+  ],
+  ['searchReceivableBillList', { project_id: 0, payee_project_id: 8 }, { payee_project_id: '8' }],
+] satisfies [PageName, Record<string, string | number>, object][])
+  test(`${name} asks for what is given: ${JSON.stringify(query)}`, async ({ app }) => {
+    await app.open(name, query)
+    const action = name.includes('eceivable') ? 'GetReceivableList' : 'GetPayableList'
+    await expect.poll(() => app.sent(action).length).toBe(1)
+    const [sent] = app.sent(action)
+    const fields = Object.entries(sent!).filter(([field]) => !session.includes(field))
+    expect(Object.fromEntries(fields)).toEqual({ pageSize: '20', pageIndex: '1', ...asked })
+  })
+
+test('a statement tells of each debt what was settled and written off', async ({ app, page }) => {
+  const { id, payee_id, payee_name } = await owe(app, 'Receivable', 500)
+  const names = { category_type: 'incometype' }
+  const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', names)
+  const accounts = await app.ask('CategoryService', 'GetCategoryList', { category_type: 'paytype' })
+  await app.ask('FinanceService', 'SaveIncome', {
+    money: 300,
+    bad_amount: 50,
+    income_date: '2026-03-05',
+    category_id: CategoryList[0].category_id,
+    paytype_id: accounts.CategoryList[0].category_id,
+    payee_id,
+    relation_id: id,
+    relation_type: 1,
+  })
+  await app.open('receivableBillList', { payee_id, payee_name })
+  await button(page, '对账单').click()
+  await expect(app.top.getByText('已收金额(元) :250.00')).toBeVisible()
+  await expect(app.top.getByText('坏账金额(元) :50.00')).toBeVisible()
+  await expect(app.top.getByText('2026-03-02 货款')).toBeVisible()
+})
