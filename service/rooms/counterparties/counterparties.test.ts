@@ -45,7 +45,8 @@ test('a counterparty has the balance of the kind that is asked for, and what awa
   move('prereceivable', 9, 1)
   const audit_user_list = [{ user_id: 2, user_name: '周禾', audit_user_group_id: 0 }]
   book.save(auditSetting, { workflow_type: 99, is_one_approve: 1, audit_mode: 1, audit_user_list })
-  move('receivable', 5, 13)
+  move('receivable', 8, 13)
+  move('receivable', -5, 11)
 
   const balances = (add_type: string) =>
     finance('GetCustomerList', { add_type }).CustomerList.map((row: any) => Number(row.balance))

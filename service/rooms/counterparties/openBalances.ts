@@ -72,15 +72,19 @@ export function openBalance(book: Book, kind: string | undefined, party: number)
     : 0
 }
 
-/** What the bills of these counterparties that await approval will add to such a balance. */
+/**
+ * What will be taken from such a balance once the bills that await approval are passed: these counterparties still show
+ * all of it.
+ */
 export function awaitedBalance(book: Book, kind: string | undefined, parties: number[]): Map<number, number> {
   const purses = pursesOf(kind)
   const sums = new Map<number, number[]>()
   const count = ({ ledger, item, party = 0, amount = 0, charge = 0 }: Effect) =>
     purses.forEach((purse, index) => {
-      if (purse.ledger !== ledger || (purse.item ?? item) !== item) return
+      const taken = charge - amount
+      if (taken <= 0 || purse.ledger !== ledger || (purse.item ?? item) !== item) return
       const sum = sums.get(party) ?? purses.map(() => 0)
-      sum[index]! += amount - charge
+      sum[index]! += taken
       sums.set(party, sum)
     })
   if (!purses.length) return new Map()
@@ -93,5 +97,5 @@ export function awaitedBalance(book: Book, kind: string | undefined, parties: nu
     const declared = kinds.get(kind)!
     declared.effects(book.get(declared, id)).forEach(count)
   }
-  return new Map([...sums].map(([party, sum]) => [party, round(Math.min(...sum))]))
+  return new Map([...sums].map(([party, sum]) => [party, round(Math.max(...sum))]))
 }
