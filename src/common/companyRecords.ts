@@ -31,7 +31,7 @@ const optionNames = [
 export type CompanyOptions = Partial<Record<(typeof optionNames)[number], Code>>
 
 /** The company-wide options of documents, pickers and figures. */
-export const companyOptions = (): CompanyOptions => storage.get('erpSetInfo') || {}
+export const companyOptions = (): CompanyOptions => storage.get('erpSetInfo', {})
 
 /** The one writer of the company options: what a reply lacks stays as it was. */
 export function storeCompanyOptions(info: Record<string, any>) {
@@ -54,10 +54,10 @@ export interface Profile {
   payee_selector_type: Code
   [field: string]: any
 }
-export const profile = (): Partial<Profile> => storage.get('vip_info') || {}
+export const profile = (): Partial<Profile> => storage.get('vip_info', {})
 
 /** The book's switches that show or require optional fields. */
-export const bookSettings = (): Record<string, any> => storage.get('customDataInfo') || {}
+export const bookSettings = (): Record<string, any> => storage.get('customDataInfo', {})
 export const isShown = (field: 'project' | 'department' | 'invoice') =>
   bookSettings()[`is_${field}_show`] === 1
 /** What the book requires counts only where it shows. */
@@ -108,7 +108,7 @@ export interface CategoryItem {
   have_child?: Code
 }
 export type CachedCategories = 'incometype' | 'expendituretype' | 'sponsor'
-export const cachedCategories = (type: CachedCategories): CategoryItem[] => storage.get(type) || []
+export const cachedCategories = (type: CachedCategories): CategoryItem[] => storage.get(type, [])
 
 /** The entries of one of the book's lists of names; undefined when they could not be had. */
 export async function categoryRows(category_type: string, more: Fields = {}) {

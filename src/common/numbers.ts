@@ -18,7 +18,7 @@ export const numFilterEight = (value: unknown) => Number((Number(value) || 0).to
 
 /** Groups an amount in thousands where the company wants it so; its decimals stay as written. */
 export function formatMoney<T>(amount: T): T | string {
-  const options = storage.get<{ amount_thounsand_symbol?: number | string }>('erpSetInfo') || {}
+  const options = storage.get<{ amount_thounsand_symbol?: number | string }>('erpSetInfo', {})
   const value = Number(amount ?? Number.NaN)
   if (!same(options.amount_thounsand_symbol, 1) || Number.isNaN(value)) return amount
   const whole = String(Math.trunc(Math.abs(value))).replace(/\B(?=(\d{3})+$)/g, ',')

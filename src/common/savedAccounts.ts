@@ -9,7 +9,7 @@ export interface SavedAccount {
   company_name: string
 }
 
-export const savedAccounts = (): SavedAccount[] => storage.get('accountList') || []
+export const savedAccounts = (): SavedAccount[] => storage.get('accountList', [])
 
 /**
  * Keeps the account that has just signed in, once per login name: a new one only when asked to, a kept one always,

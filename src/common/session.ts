@@ -24,7 +24,10 @@ export interface SessionRecord {
 
 // Storage is read on every call, so that a new session holds at once.
 
-export const getGlobalUserInfo = () => storage.get<SessionRecord>('UserInfo') || null
+export function getGlobalUserInfo(): SessionRecord | null {
+  const session = storage.get<SessionRecord | null>('UserInfo')
+  return typeof session === 'object' ? session : null
+}
 export const getEncryptKey = () => getGlobalUserInfo()?.encryptKey ?? ''
 export const getBookId = () => getGlobalUserInfo()?.book_id ?? ''
 

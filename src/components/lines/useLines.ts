@@ -35,7 +35,7 @@ export function storeLines(key: LineKey, lines: GoodsLine[]) {
   if (below && !below.ready) awaited.add(below)
 }
 /** The lines of the document below a picker. Another window may use the same key: what this one shows counts. */
-export const storedLines = (key: LineKey) => holders.get(key)?.rows ?? (storage.get<GoodsLine[]>(key) || [])
+export const storedLines = (key: LineKey) => holders.get(key)?.rows ?? storage.get<GoodsLine[]>(key, [])
 
 /**
  * The lines of a document under the key of its pickers:
@@ -63,7 +63,7 @@ export function useLines<Line extends GoodsLine = GoodsLine>(key: LineKey, taken
   forms.set(key, (forms.get(key) ?? new Set()).add(form))
   // What was picked before the form was there counts more than the record that it still waits for.
   const picked = awaited.delete(page)
-  if (picked) lines.rows = (storage.get<Line[]>(key) || []) as Line[]
+  if (picked) lines.rows = storage.get<Line[]>(key, []) as Line[]
   settle(key)
 
   /** A form further down keeps its changes to itself until it is in front again. */
