@@ -30,6 +30,7 @@ export async function readForm(request: Request, folder: string): Promise<Form> 
     throw new FormFault(413)
 
   const form: Form = { fields: {} }
+  const body = request.body as AsyncIterable<Uint8Array> | null
   let content: BusboyFileStream | undefined
   let stored: Promise<unknown> | undefined
   let diskFault: unknown
@@ -39,7 +40,7 @@ export async function readForm(request: Request, folder: string): Promise<Form> 
 
   async function* arriving() {
     let read = 0
-    for await (const chunk of (request.body ?? []) as AsyncIterable<Uint8Array>) {
+    for await (const chunk of body ?? []) {
       read += chunk.length
       tooMuch ||= read - (content?.bytesRead ?? 0) > most.texts
       if (tooMuch) throw new FormFault(413)

@@ -1,10 +1,11 @@
 import { createPinia } from 'pinia'
-import { createApp } from 'vue'
+import { createApp, watch } from 'vue'
 import App from './App.vue'
+import { lostSaves } from './common/openSaves'
 import './components/tokens.css'
 import Login from './pages/session/login/login.vue'
 import { pressByKeyboard } from './shell/keyboard'
-import { startPages } from './shell/pages'
+import { startPages, topPage } from './shell/pages'
 
 // The page that the app opens on comes along at once. The others, and the list of them, follow while it shows.
 const others = () => import('./pages')
@@ -16,4 +17,15 @@ startPages({
   first: 'login',
 })
 pressByKeyboard()
+
+// Whoever goes on after a save whose reply got lost is told first what became of it.
+watch(
+  () => topPage()?.name,
+  async (name) => {
+    if (name === 'login' || !(await lostSaves()).length) return
+    const { settleSaves } = await import('./components/save/lostSaves')
+    await settleSaves()
+  },
+  { immediate: true },
+)
 createApp(App).use(createPinia()).mount('#app')

@@ -60,7 +60,7 @@ function examine(file: string): void {
 
 function headOf(file: string): Buffer {
   const head = Buffer.alloc(100)
-  const handle = openSync(file)
+  const handle = openSync(file, 'r')
   try {
     return head.subarray(0, readSync(handle, head, 0, 100, 0))
   } finally {

@@ -2,6 +2,8 @@ import { appInfo } from '@/shell/device/appInfo'
 import { overlay, toast } from '@/shell/messages'
 import { replacePage, topPage } from '@/shell/pages'
 import { withCodes } from './codes'
+import { keepSave } from './openSaves'
+import { isOurs } from './owner'
 import { appAccount, appPassword } from './services'
 import { getBookId, getEncryptKey, getGlobalUserInfo } from './session'
 
@@ -72,17 +74,24 @@ export const postDirect = (address: string, fields: Fields) =>
 export const getDirect = (address: string, fields: Fields) =>
   complete(fetch(`${address}?${encode({ ...fields, appAccount, appPassword })}`))
 
+/**
+ * What must not happen twice: until the app hears that it was done, every try carries the same key, by which the service
+ * knows it again.
+ */
+export interface Once {
+  save_key?: string
+  /** The last try has had no reply. */
+  lost?: boolean
+}
+
 export interface AskOptions {
   /** Blocks the screen while asking: true, or the text to show. */
   overlay?: boolean | string
   /** Adds the session; without one the sign-in page takes the page's place and nothing is sent. */
   session?: boolean
   via?: typeof postHttp
-  /**
-   * For what must not happen twice: until the app hears that it was done, every try carries the same key, by which
-   * the service knows it again.
-   */
-  once?: { save_key?: string }
+  /** Makes it a save, which does not happen twice and whose outcome is never passed over. */
+  once?: Once
   /** A refusal shows its message; 'silent' nothing; a function makes it the page's to handle. */
   refused?: 'toast' | 'silent' | ((reply: Reply) => void)
   /** A failed request shows its error; 'silent' nothing; a text that text; a function makes it the page's. */
@@ -106,26 +115,48 @@ export async function ask(address: string, action: string, fields: Fields = {}, 
     if (topPage()?.name !== 'login') replacePage('login')
     return null
   }
+  const refuse = (reply: Reply) => {
+    if (typeof refused === 'function') refused(reply)
+    else if (refused === 'toast') toast(reply.ReturnMessage)
+    return null
+  }
+  if (session && !isOurs())
+    return refuse({
+      ReturnValue: 'false',
+      ReturnMessage: '其他窗口已切换账号或账本,请回到首页后重新打开本页',
+    })
+
   const source = topPage()?.name
   const before = asker()
   const lift = options.overlay ? overlay(options.overlay === true ? undefined : options.overlay) : () => {}
   if (once) once.save_key ??= crypto.getRandomValues(new Uint32Array(4)).join('')
   try {
-    const { data } = await via(address, { action, ...(session && sessionFields()), ...fields, ...once })
+    const request = via(address, {
+      action,
+      ...(session && sessionFields()),
+      ...fields,
+      ...(once && { save_key: once.save_key }),
+    })
+    if (once && session) keepSave(once.save_key!, request)
+    const { data } = await request
     lift()
-    if (session && asker() !== before) return null // the user has left the book or the company meanwhile
-    if (data.ReturnValue === 'true') {
-      if (once) once.save_key = undefined
-      return data
+    if (once) once.lost = false
+    const granted = data.ReturnValue === 'true'
+    if (session && asker() !== before) {
+      // The user has left the book or the company meanwhile, where only the outcome of a save still counts.
+      if (once) toast(granted ? '切换前提交的内容已保存' : data.ReturnMessage)
+      return null
     }
-    if (typeof refused === 'function') refused(data)
-    else if (refused === 'toast') toast(data.ReturnMessage)
+    if (!granted) return refuse(data)
+    if (once) once.save_key = undefined
+    return data
   } catch (error) {
     lift()
     if (!(error instanceof RequestFailure)) throw error
+    if (once) once.lost = true
     console.error('request fail', error.message, `pages/${source}/${source}`)
     if (typeof failed === 'function') failed(error)
     else if (failed !== 'silent') toast(failed === 'toast' ? error.message : failed)
+    return null
   }
-  return null
 }

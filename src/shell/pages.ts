@@ -142,6 +142,18 @@ export function restartAt(name: PageName, query: QueryIn = {}) {
   })
 }
 
+/** Tab pages start afresh, each when it is next shown. */
+export function renewTabs() {
+  change(() => {
+    tabPages.clear()
+    const [bottom] = stack
+    if (!isTab(bottom?.name)) return
+    const page = createPage(bottom!)
+    tabPages.set(page.name, page)
+    stack.splice(0, 1, page)
+  })
+}
+
 export const pullDown = (page: Page) => Promise.all(page.hooks.pullDown.map((step) => step()))
 
 // The browser's history follows the stack: one entry a page, each holding the places below it,

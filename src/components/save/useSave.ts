@@ -1,10 +1,11 @@
 import { reactive } from 'vue'
 import type { Flag } from '@/common/flagNames'
 import { raise } from '@/common/flags'
-import type { AskOptions, Fields, Reply } from '@/common/serviceClient'
+import type { AskOptions, Fields, Once, Reply } from '@/common/serviceClient'
 import { confirm, toast, toastDone } from '@/shell/messages'
 import { closePage, showAgain, topPage, useInFront, useLater, usePage } from '@/shell/pages'
 import { askChange } from '../record/revisions'
+import { maySend } from './lostSaves'
 
 /**
  * A condition that stops the save, what the user is told (or a step in its place), and where that shows when not in
@@ -58,7 +59,7 @@ export function useSave(defaults: SaveOptions) {
   const page = usePage()
   const later = useLater()
   const inFront = useInFront()
-  const once = {}
+  const once: Once = {}
   const save = reactive({ busy: false, run, remove, release: () => void (save.busy = false) })
 
   async function run(changes: Partial<SaveOptions> = {}) {
@@ -66,21 +67,24 @@ export function useSave(defaults: SaveOptions) {
     if (save.busy) return
     if (stopped(options.checks?.() ?? [], options.checksAt)) return
     save.busy = true
-    const reply = await askChange(page, options.service, value(options.action), options.fields(), {
-      overlay: true,
-      once,
-      session: options.session,
-      via: options.via,
-      refused: options.refused,
-      failed: options.failed,
-    })
-    if (!reply) return save.release()
+    let reply: Reply | null = null
+    try {
+      if (options.session === false || (await maySend(once, () => run(changes))))
+        reply = await askChange(page, options.service, value(options.action), options.fields(), {
+          overlay: true,
+          once,
+          session: options.session,
+          via: options.via,
+          refused: options.refused,
+          failed: options.failed,
+        })
+    } finally {
+      if (!reply) save.release()
+    }
+    if (reply) succeed(options, reply)
+  }
 
-    options.saved?.(reply)
-    raise(...(value(options.flags) ?? []))
-    if (topPage() !== page) showAgain() // the user went on meanwhile, maybe to a list of what has changed
-    const done = value(options.done)
-    if (done) toastDone(done, options.doneMs)
+  function succeed(options: SaveOptions, reply: Reply) {
     const { then = 1 } = options
     const closes = typeof then === 'number'
     const follow = () => {
@@ -88,7 +92,12 @@ export function useSave(defaults: SaveOptions) {
       save.release()
       then(reply)
     }
-    later(options.delay ?? (closes ? 2000 : 0), () => inFront(follow))
+    later(options.delay ?? (closes ? 2000 : 0), () => inFront(follow)) // also should one of the next steps fail
+    options.saved?.(reply)
+    raise(...(value(options.flags) ?? []))
+    if (topPage() !== page) showAgain() // the user went on meanwhile, maybe to a list of what has changed
+    const done = value(options.done)
+    if (done) toastDone(done, options.doneMs)
   }
 
   /** Deletes what the page edits, by the action and fields given, once the user has confirmed it. */

@@ -1,0 +1,71 @@
+import { closeSave, lostSaves } from '@/common/openSaves'
+import { type Once, RequestFailure, postHttp, sessionFields } from '@/common/serviceClient'
+import { UserServiceUrl } from '@/common/services'
+import { confirm, tell, toast } from '@/shell/messages'
+
+const outcomes = {
+  done: '已经保存成功,请勿重复提交。',
+  undone: '没有保存,请重新提交。',
+  // Not every service can answer the question.
+  unknown: '没有收到结果,可能已经保存。请先核对,以免重复。',
+}
+type Outcome = keyof typeof outcomes
+
+/**
+ * What became of a save, by a question that books nothing; undefined without a connection. What a service has not done
+ * by then it won't do any more.
+ */
+async function outcomeOf(asked_key: string): Promise<Outcome | undefined> {
+  try {
+    const fields = { action: 'GetSaveResult', ...sessionFields(), asked_key }
+    const { data } = await postHttp(UserServiceUrl, fields)
+    if (data.ReturnValue !== 'true') return 'unknown'
+    return Number(data.is_saved) === 1 ? 'done' : 'undone'
+  } catch (error) {
+    if (!(error instanceof RequestFailure)) throw error
+    return error.statusCode ? 'unknown' : undefined
+  }
+}
+
+let settling: Promise<boolean> | undefined
+
+/** Tells the user what became of the saves whose reply got lost. False when there was something to tell, or still is. */
+export function settleSaves(): Promise<boolean> {
+  return (settling ??= settle().finally(() => (settling = undefined)))
+}
+async function settle() {
+  const lost = await lostSaves()
+  const news: string[] = []
+  for (const { save_key, page, time } of lost) {
+    const outcome = await outcomeOf(save_key)
+    if (!outcome) break
+    closeSave(save_key)
+    news.push(`${time} 在“${page}”提交的内容${outcomes[outcome]}`)
+  }
+  if (news.length) void tell(news.join('\n'), '上次提交的结果')
+  return !lost.length
+}
+
+const offline = () => toast('网络连接失败,请检查网络')
+
+/** Whether a save may be sent: not before the user knows what became of an earlier one. */
+export async function maySend(once: Once, again: () => unknown): Promise<boolean> {
+  const { save_key } = once
+  if (!once.lost || !save_key) {
+    const settled = await settleSaves()
+    if (!settled && (await lostSaves()).length) offline()
+    return settled
+  }
+  const outcome = await outcomeOf(save_key)
+  if (outcome === 'done') return true // the same key brings the reply that got lost
+  if (!outcome) {
+    offline()
+    return false
+  }
+  closeSave(save_key)
+  Object.assign(once, { save_key: undefined, lost: false })
+  if (outcome === 'undone') return true
+  const text = `上次提交${outcomes.unknown}`
+  void confirm(text, { yes: '仍要提交', no: '返回核对' }).then((yes) => yes && again())
+  return false
+}

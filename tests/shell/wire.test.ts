@@ -1,0 +1,156 @@
+import { sessions } from '../../service/books'
+import { createCompany } from '../../service/rooms/session/newCompany'
+import type { PageName } from '../../src/shell/pages'
+import { type App, expect, test, today } from '../app'
+
+// What lies between the app and its service: a storage that keeps nothing, replies that get lost, and other windows.
+
+/** Another window of the same phone, at a page. */
+async function otherWindow(app: App, name: PageName) {
+  const window = await app.page.context().newPage()
+  await window.goto(`${app.origin}/pages/${name}/${name}`)
+  return window
+}
+async function enter(app: App, name: string) {
+  await app.page.getByLabel('名 称').fill(name)
+  await app.page.getByRole('button', { name: '保存' }).click()
+}
+
+test('a full storage breaks neither a save nor the way out', async ({ app, page }) => {
+  await app.store('UserInfo', await app.signIn())
+  await page.addInitScript(() => {
+    Storage.prototype.setItem = () => {
+      throw new DOMException('full', 'QuotaExceededError')
+    }
+  })
+  await app.open('editorDepartment', { id: 0 })
+  await enter(app, '仓储部')
+  await expect(app.toast).toHaveText('保存成功')
+  await app.skip()
+  await expect(app.top).toHaveAttribute('data-page', 'index')
+
+  await app.open('me_center')
+  await page.getByText('退出当前账号').click()
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect(page.getByRole('button', { name: '登 录' })).toBeVisible()
+  expect(await app.stored('UserInfo')).toBeNull()
+})
+
+test('without a storage the app starts all the same', async ({ app, page }) => {
+  await page.addInitScript(() =>
+    Object.defineProperty(window, 'localStorage', {
+      get() {
+        throw new Error('switched off')
+      },
+    }),
+  )
+  await page.goto(app.origin)
+  await page.getByPlaceholder('请输入手机号码或账号').fill('13800000001')
+  await page.getByPlaceholder('请输入密码').fill('123456')
+  await page.getByText('我已阅读并同意').click()
+  await page.getByRole('button', { name: '登 录' }).click()
+  await expect(app.toast).toHaveText('登录成功')
+  await app.skip(1000)
+  await expect(page.getByText('默认账本')).toBeVisible()
+})
+
+test('a damaged storage counts as an empty one', async ({ app, page }) => {
+  await app.open('index')
+  await page.evaluate(() => {
+    for (const key of ['accountList', 'incometype', 'open_saves', 'erpSetInfo'])
+      localStorage.setItem(key, '7')
+    localStorage.setItem('vip_info', '{"company')
+  })
+  await app.open('editorDepartment', { id: 0 })
+  await enter(app, '仓储部')
+  await expect(app.toast).toHaveText('保存成功')
+})
+
+/** The service does what is asked, but neither the reply nor any other gets through. */
+async function enterAndLose(app: App, name: string) {
+  app.lose('SaveDepartment')
+  app.fail('GetSaveResult')
+  await enter(app, name)
+  await expect(app.toast).toHaveText('网络连接失败,请检查网络')
+  app.restore('SaveDepartment')
+  app.restore('GetSaveResult')
+}
+
+test('who has lost the reply to a save is told what became of it', async ({ app, page }) => {
+  const told = page.locator('.van-dialog')
+  const open = () => page.getByRole('button', { name: '新增部门' }).click()
+  await app.open('department')
+  await open()
+  await enterAndLose(app, '仓储部')
+  await page.goBack()
+  await expect(told).toContainText('“新增部门”提交的内容已经保存成功,请勿重复提交')
+  await told.getByRole('button').click()
+
+  await open()
+  await enterAndLose(app, '质检部')
+  await page.reload()
+  await expect(told).toContainText('已经保存成功')
+  await told.getByRole('button').click()
+
+  // Nobody asks about a save whose reply may still come.
+  const arrive = app.hold('SaveDepartment')
+  await enter(app, '采购部')
+  await page.goBack()
+  await open()
+  await expect(page.getByLabel('名 称')).toHaveValue('')
+  arrive()
+  await expect(app.toast).toHaveText('保存成功')
+  expect(app.sent('GetSaveResult')).toHaveLength(2)
+  expect(await app.stored('open_saves')).toBeNull()
+})
+
+test('where no service can tell what became of a save, the user decides', async ({ app, page }) => {
+  await app.open('editorDepartment', { id: 0 })
+  await enterAndLose(app, '仓储部')
+  app.refuse('GetSaveResult', '不支持该操作')
+  await page.getByRole('button', { name: '保存' }).click()
+  await expect(page.locator('.van-dialog')).toContainText('可能已经保存')
+  expect(app.sent('SaveDepartment')).toHaveLength(1)
+  await page.getByRole('button', { name: '仍要提交' }).click()
+  await expect(app.toast).toHaveText('保存成功')
+})
+
+test('what belongs to one user is not saved for another who signs in beside it', async ({ app, page }) => {
+  const now = `${today} 10:00:00`
+  const other = createCompany(
+    app.db,
+    { company_name: '邻居商行', user_name: '13900000005', password: sessions.digest('123456') },
+    now,
+  )
+  const record = sessions.userInfo(other, sessions.openSession(app.db, other.user.id, now))
+  await app.open('department')
+  await page.getByRole('button', { name: '新增部门' }).click()
+  await page.getByLabel('名 称').fill('仓储部')
+
+  const window = await otherWindow(app, 'me')
+  await expect(window.getByText('青禾商贸有限公司')).toBeVisible()
+  const first = await app.stored('UserInfo')
+  const choose = (session: object) =>
+    window.evaluate((text) => localStorage.setItem('UserInfo', text), JSON.stringify(session))
+  await choose(record)
+  await page.getByRole('button', { name: '保存' }).click()
+  await expect(app.toast).toContainText('其他窗口已切换账号或账本')
+  expect(app.sent('SaveDepartment')).toEqual([])
+
+  await choose(first)
+  await page.getByRole('button', { name: '保存' }).click()
+  await expect(app.toast).toHaveText('保存成功')
+})
+
+test('what one window changes, the other shows', async ({ app, page }) => {
+  await app.open('department')
+  await expect(page.getByRole('button', { name: '行政部' })).toBeVisible()
+  const window = await otherWindow(app, 'department')
+  for (const name of ['仓储部', '质检部']) {
+    await window.getByRole('button', { name: '新增部门' }).click()
+    await window.getByLabel('名 称').fill(name)
+    await window.getByRole('button', { name: '保存' }).click()
+    await expect(page.getByRole('button', { name })).toBeVisible()
+    await expect(window.getByRole('button', { name })).toBeVisible()
+  }
+})
