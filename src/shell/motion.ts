@@ -1,0 +1,29 @@
+import { nextTick, shallowRef, watch } from 'vue'
+import { livePages, stack, topPage } from './pages'
+
+// A page comes in from the right and leaves to it. The browser draws that from pictures of the screen before and after,
+// so nothing of a page has to live on for it; App.vue says how it looks.
+
+const still = matchMedia('(prefers-reduced-motion: reduce)')
+/** The browser has moved the page itself, under the user's finger. */
+let moved = false
+addEventListener('popstate', (event) => (moved = event.hasUAVisualTransition), true)
+
+/** The pages as they are on the screen: `top` is the one that shows. */
+export function useScreen() {
+  const now = () => ({ pages: livePages(), top: topPage(), height: stack.length })
+  const screen = shallowRef(now())
+
+  watch(now, (next) => {
+    const { top: before, height } = screen.value
+    const draws = before !== next.top && height !== next.height && !moved && !still.matches
+    moved = false
+    if (!draws || !('startViewTransition' in document)) return void (screen.value = next)
+    document.documentElement.dataset.move = next.height > height ? 'on' : 'back'
+    document.startViewTransition(() => {
+      screen.value = now() // there may have been more changes
+      return nextTick()
+    })
+  })
+  return screen
+}
