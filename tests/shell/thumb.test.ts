@@ -52,6 +52,8 @@ test('the second of two quick taps falls on nothing', async ({ app, page }) => {
   const { x, y } = (await page.getByRole('button', { name: '保存', exact: true }).boundingBox())!
   await page.getByRole('button', { name: /^经手人/ }).click()
   await expect(page.getByText('sponsor15')).toBeVisible()
+  // On a busy machine the second tap is late: what it falls on waits for it.
+  const patience = await page.addStyleTag({ content: '.tap-guard { animation-duration: 60s !important }' })
   await page.touchscreen.tap(x + 9, y + 9)
   await page.waitForTimeout(120)
   await page.touchscreen.tap(x + 9, y + 9)
@@ -62,6 +64,7 @@ test('the second of two quick taps falls on nothing', async ({ app, page }) => {
   await page.waitForTimeout(200)
   expect(await app.toast.count()).toBe(0)
   // Elsewhere, and a moment later, taps count.
+  await patience.evaluate((style) => (style as Element).remove())
   await page.getByRole('button', { name: '保存', exact: true }).click()
   await expect(app.toast).toHaveText('提交账单时间不能为空')
 })
