@@ -1,4 +1,3 @@
-import { auditSetting } from '../books'
 import { transfer } from '../rooms/accounts/kinds'
 import { expenditure, income } from '../rooms/bills/kinds'
 import { category } from '../rooms/categories/kinds'
@@ -6,6 +5,7 @@ import { counterparty } from '../rooms/counterparties/kinds'
 import { department } from '../rooms/staff/kinds'
 import type { Demo } from '.'
 import { charged, openAccounts } from './accounts'
+import { letApprove } from './approvers'
 
 /** What happens again and again: category, from and to which amount, remark. */
 const incomes = [
@@ -38,24 +38,7 @@ export function bills({ administrator, day, on }: Demo): void {
   const marketing = start.first(department, { department_name: '市场部' })!
   const handler = start.first(category, { category_type: 'sponsor' })!
   const sponsor = { sponsor_id: handler.id, sponsor_name: handler.category_name }
-  const { id: user_id, real_name: user_name } = administrator.user
-  for (const { approval } of [income, expenditure])
-    start.save(auditSetting, {
-      workflow_type: approval,
-      is_one_approve: 1,
-      audit_mode: 2,
-      audit_type: 1,
-      dept_audit_user_list: [
-        {
-          item_id: marketing.id,
-          item_name: '市场部',
-          user_list: [{ user_id, user_name, audit_user_group_id: 0 }],
-          is_one_approve: 1,
-          is_audit_by_group: 0,
-          audit_in_order: 0,
-        },
-      ],
-    })
+  letApprove(start, administrator.user, marketing, [income.approval, expenditure.approval])
 
   // The same numbers on every machine.
   let state = 20

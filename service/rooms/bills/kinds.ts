@@ -11,6 +11,7 @@ import {
   type Effect,
   type Stored,
 } from '../../books'
+import { concerning } from '../counterparties/concerning'
 import { claimBilled, claimPaid } from '../staff/claimKind'
 import { fromPettyCash, settle, settledFields, settlement, settlings } from '../settlement/settling'
 
@@ -46,15 +47,7 @@ const shapeOf = (type: string) => ({
   detail: text,
   sponsor_id: idOf(['category.sponsor', 'employee']),
   sponsor_name: text,
-  payee_id: idOf('counterparty'),
-  payee_name: text,
-  payee_project_id: idOf('subUnit'),
-  payee_project_name: text,
-  project_id: idOf('project'),
-  project_name: text,
-  department_id: idOf('department'),
-  department_name: text,
-  employee_id: idOf('employee'),
+  ...concerning,
   is_need_invoice: code,
   tags: text,
   attach_list: attachments,

@@ -1,5 +1,5 @@
-import { auditSetting } from '../../books'
 import type { Part } from '../../company'
+import { letApprove } from '../../company/approvers'
 import { account } from '../accounts/kinds'
 import { expenditure, income } from '../bills/kinds'
 import { category } from '../categories/kinds'
@@ -97,23 +97,7 @@ export const demo: Part = ({ administrator, day, on }) => {
         })
     }
 
-    const { id: user_id, real_name: user_name } = administrator.user
-    start.save(auditSetting, {
-      workflow_type: kind.approval,
-      is_one_approve: 1,
-      audit_mode: 2,
-      audit_type: 1,
-      dept_audit_user_list: [
-        {
-          item_id: marketing.id,
-          item_name: '市场部',
-          user_list: [{ user_id, user_name, audit_user_group_id: 0 }],
-          is_one_approve: 1,
-          is_audit_by_group: 0,
-          audit_in_order: 0,
-        },
-      ],
-    })
+    letApprove(start, administrator.user, marketing, [kind.approval])
     const waits = { department_id: marketing.id }
     if (name === 'receivable') owe([2, '松果摄影', 1500, '服务费', '影棚背景制作'], waits)
     else owe([1, '星河印刷', 860, '货款', '活动海报加印'], waits)

@@ -12,6 +12,7 @@ import {
   text,
   type Stored,
 } from '../../books'
+import { concerning } from '../counterparties/concerning'
 
 // What a counterparty owes the company, and what the company owes. Each debt is an item of its side's ledger, under its
 // own id; what settles it moves the same item.
@@ -32,15 +33,7 @@ const shapeOf = (side: 'receivable' | 'payable') => ({
   category_id: idOf(`category.${side}type`),
   category_name: text,
   remark: text,
-  payee_id: idOf('counterparty'),
-  payee_name: text,
-  payee_project_id: idOf('subUnit'),
-  payee_project_name: text,
-  project_id: idOf('project'),
-  project_name: text,
-  department_id: idOf('department'),
-  department_name: text,
-  employee_id: idOf('employee'),
+  ...concerning,
   is_need_invoice: code,
   /** The document that it was made from, and its kind: 4 on a payable is an outsourcing task. */
   relation_id: code,

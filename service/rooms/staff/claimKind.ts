@@ -10,13 +10,14 @@ import {
   type Effect,
   type Stored,
 } from '../../books'
+import { concerning } from '../counterparties/concerning'
 
 /** What somebody has spent for the company and wants back. An expense bill pays it, or several. */
 export const reimbursement = kind(
   'reimbursement',
   {
     voucher_no: text,
-    employee_id: idOf('employee'),
+    ...concerning,
     employee_name: text,
     money,
     date,
@@ -25,14 +26,6 @@ export const reimbursement = kind(
     category_name: text,
     category_id2: idOf('category.expendituretype'),
     category_name2: text,
-    payee_id: idOf('counterparty'),
-    payee_name: text,
-    payee_project_id: idOf('subUnit'),
-    payee_project_name: text,
-    project_id: idOf('project'),
-    project_name: text,
-    department_id: idOf('department'),
-    department_name: text,
     attach_list: attachments,
     answers,
     /** What the bills made from it come to, those that await approval included. */
