@@ -139,7 +139,49 @@ function settlements(side: DebtSide, fields: Request, book: Book) {
   }
 }
 
+/** What was written off, by whatever record: one counterparty's, or a project's. */
+function writeOffs(side: DebtSide, fields: Request, book: Book) {
+  const { size, offset } = slice(fields)
+  const { payee_id, project_id } = fields
+  const found = book.ask<{ id: number; add_time: string; fields: string; amount: number; count: number }>(
+    `select id, add_time, fields, total(-effects.amount) / 100.0 as amount, count(*) over () as count
+     from effects join records on records.id = record
+     where effects.book = @book and ledger = @ledger and flow = ${debtFlows.writtenOff}
+       and (@party = 0 or party = @party) and (@project = 0 or project_id = @project) and instr(words, @keyword) > 0
+     group by records.id order by records.id desc limit @size offset @offset`,
+    {
+      ledger: side.ledger,
+      party: Number(payee_id) || 0,
+      project: Number(project_id) || 0,
+      keyword: (fields.keyword ?? '').trim().toLowerCase(),
+      size,
+      offset,
+    },
+  )
+  const answersOf = answered(book)
+  return {
+    AccountBadList: found.map(({ id, add_time, amount, ...row }) => {
+      const { detail, remark = detail, answers = {} } = JSON.parse(row.fields)
+      return {
+        id,
+        add_time,
+        amount: yuan(amount),
+        remark: remark ?? '',
+        attribute: answersOf({ answers }).attribute,
+      }
+    }),
+    RecordCount: found[0]?.count ?? 0,
+    ...debtTotals(side, book, { where: { payee_id, project_id } }),
+  }
+}
+
+const sideOf = ({ bad_type }: Request) => (bad_type === '2' ? debtSides.payable : debtSides.receivable)
+
 export const FinanceService: Actions = {
+  GetAccountBadList: needs(
+    (fields) => `${sideOf(fields).module}.show`,
+    (fields, { book }) => writeOffs(sideOf(fields), fields, book),
+  ),
   GetReceivableInfo: viewing(receivable, 'receivableId', (debt, context) => ({
     ReceivableInfo: detail(debtSides.receivable, debt, context),
   })),

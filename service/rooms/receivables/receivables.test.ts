@@ -141,6 +141,10 @@ test.each(both)('what is owed, collected and written off adds up everywhere (%s)
   expect(bills[side.billRows]).toMatchObject([{ id: bill, money: '300.00', status: 3 }])
   expect(ask(side.bills)[side.billRows]).toMatchObject([{ id: bill, status: 2 }])
 
+  const bad = ask('GetAccountBadList', { bad_type: name === 'payable' ? 2 : 1, payee_id: party })
+  expect(bad).toMatchObject({ RecordCount: 1, AccountBadList: [{ id: bill, amount: '100.00' }] })
+  expect(sums(bad)).toEqual(['950.00', '300.00', '550.00'])
+
   // Nothing is left of it: hidden where only open balances are asked for.
   pay(second, 300.5, { payee_id: other })
   expect(info(second)).toMatchObject({ amount_balance: '0.00', status: 2 })
