@@ -1,7 +1,7 @@
 import { createPinia } from 'pinia'
 import { createApp, watch } from 'vue'
 import App from './App.vue'
-import { lostSaves } from './common/openSaves'
+import { openSaves } from './common/openSaves'
 import './components/tokens.css'
 import Login from './pages/session/login/login.vue'
 import { pressByKeyboard } from './shell/keyboard'
@@ -22,7 +22,7 @@ pressByKeyboard()
 watch(
   () => topPage()?.name,
   async (name) => {
-    if (name === 'login' || !(await lostSaves()).length) return
+    if (name === 'login' || !openSaves().length) return
     const { settleSaves } = await import('./components/save/lostSaves')
     await settleSaves()
   },

@@ -1,5 +1,6 @@
 import { topPage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
+import type { Flag } from './flagNames'
 import { getGlobalUserInfo } from './session'
 
 /**
@@ -12,6 +13,8 @@ export interface OpenSave {
   /** By which the user knows it: the title of its page, and when it was sent. */
   page: string
   time: string
+  /** The reload flags that its success raises. */
+  flags: Flag[]
 }
 const key = 'open_saves'
 const all = () => storage.get<OpenSave[]>(key, []).filter((save) => save?.save_key)
@@ -26,10 +29,12 @@ export function closeSave(save_key: string) {
 const awaited = new Set<string>()
 
 /** Keeps a save in mind until its reply is there. */
-export function keepSave(save_key: string, reply: Promise<unknown>) {
+export function keepSave(save_key: string, flags: Flag[], reply: Promise<unknown>) {
   closeSave(save_key)
-  const save = { save_key, userId: getGlobalUserInfo()!.UserId, page: topPage()?.title ?? '' }
-  storage.set(key, [...all(), { ...save, time: new Date().toTimeString().slice(0, 5) }])
+  const userId = getGlobalUserInfo()!.UserId
+  const time = new Date().toTimeString().slice(0, 5)
+  const save: OpenSave = { save_key, userId, page: topPage()?.title ?? '', time, flags }
+  storage.set(key, [...all(), save])
   awaited.add(save_key)
   const over = reply
     .then(
@@ -40,10 +45,14 @@ export function keepSave(save_key: string, reply: Promise<unknown>) {
   void navigator.locks?.request(save_key, () => over)
 }
 
-/** The user's saves whose reply nobody waits for any more. */
-export async function lostSaves(): Promise<OpenSave[]> {
+/** The user's saves whose reply this window doesn't wait for. */
+export function openSaves(): OpenSave[] {
   const user = getGlobalUserInfo()?.UserId
-  const mine = all().filter(({ userId, save_key }) => userId === user && !awaited.has(save_key))
-  const locks = mine.length ? await navigator.locks?.query() : undefined
-  return mine.filter(({ save_key }) => !locks?.held?.some(({ name }) => name === save_key))
+  return all().filter(({ userId, save_key }) => userId === user && !awaited.has(save_key))
+}
+
+/** Those for which no other window waits either. */
+export async function lostSaves(): Promise<OpenSave[]> {
+  const locks = await navigator.locks?.query()
+  return openSaves().filter(({ save_key }) => !locks?.held?.some(({ name }) => name === save_key))
 }

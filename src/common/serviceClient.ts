@@ -2,6 +2,7 @@ import { appInfo } from '@/shell/device/appInfo'
 import { overlay, toast } from '@/shell/messages'
 import { replacePage, topPage } from '@/shell/pages'
 import { withCodes } from './codes'
+import type { Flag } from './flagNames'
 import { keepSave } from './openSaves'
 import { isOurs } from './owner'
 import { appAccount, appPassword } from './services'
@@ -82,6 +83,8 @@ export interface Once {
   save_key?: string
   /** The last try has had no reply. */
   lost?: boolean
+  /** The reload flags that a success raises, should the app hear of it only later. */
+  flags?: Flag[]
 }
 
 export interface AskOptions {
@@ -137,19 +140,18 @@ export async function ask(address: string, action: string, fields: Fields = {}, 
       ...fields,
       ...(once && { save_key: once.save_key }),
     })
-    if (once && session) keepSave(once.save_key!, request)
+    if (once && session) keepSave(once.save_key!, once.flags ?? [], request)
     const { data } = await request
     lift()
-    if (once) once.lost = false
     const granted = data.ReturnValue === 'true'
+    if (once) once.lost = false
+    if (once && granted) once.save_key = undefined
     if (session && asker() !== before) {
       // The user has left the book or the company meanwhile, where only the outcome of a save still counts.
       if (once) toast(granted ? '切换前提交的内容已保存' : data.ReturnMessage)
       return null
     }
-    if (!granted) return refuse(data)
-    if (once) once.save_key = undefined
-    return data
+    return granted ? data : refuse(data)
   } catch (error) {
     lift()
     if (!(error instanceof RequestFailure)) throw error

@@ -85,6 +85,7 @@ test('who has lost the reply to a save is told what became of it', async ({ app,
   await page.goBack()
   await expect(told).toContainText('“新增部门”提交的内容已经保存成功,请勿重复提交')
   await told.getByRole('button').click()
+  await expect(page.getByRole('button', { name: '仓储部' })).toBeVisible()
 
   await open()
   await enterAndLose(app, '质检部')

@@ -1,7 +1,9 @@
+import { raise } from '@/common/flags'
 import { closeSave, lostSaves } from '@/common/openSaves'
 import { type Once, RequestFailure, postHttp, sessionFields } from '@/common/serviceClient'
 import { UserServiceUrl } from '@/common/services'
 import { confirm, tell, toast } from '@/shell/messages'
+import { showAgain } from '@/shell/pages'
 
 const outcomes = {
   done: '已经保存成功,请勿重复提交。',
@@ -36,13 +38,17 @@ export function settleSaves(): Promise<boolean> {
 async function settle() {
   const lost = await lostSaves()
   const news: string[] = []
-  for (const { save_key, page, time } of lost) {
+  for (const { save_key, page, time, flags } of lost) {
     const outcome = await outcomeOf(save_key)
     if (!outcome) break
     closeSave(save_key)
+    if (outcome !== 'undone') raise(...flags)
     news.push(`${time} 在“${page}”提交的内容${outcomes[outcome]}`)
   }
-  if (news.length) void tell(news.join('\n'), '上次提交的结果')
+  if (news.length) {
+    void tell(news.join('\n'), '上次提交的结果')
+    showAgain() // with what has been saved
+  }
   return !lost.length
 }
 
@@ -63,9 +69,8 @@ export async function maySend(once: Once, again: () => unknown): Promise<boolean
     return false
   }
   closeSave(save_key)
-  Object.assign(once, { save_key: undefined, lost: false })
-  if (outcome === 'undone') return true
-  const text = `上次提交${outcomes.unknown}`
-  void confirm(text, { yes: '仍要提交', no: '返回核对' }).then((yes) => yes && again())
+  const renew = () => Object.assign(once, { save_key: undefined, lost: false })
+  if (outcome === 'undone') return !!renew()
+  void confirm(`上次提交${outcomes.unknown}`, { yes: '仍要提交' }).then((yes) => yes && renew() && again())
   return false
 }

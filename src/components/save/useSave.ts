@@ -1,6 +1,7 @@
 import { reactive } from 'vue'
 import type { Flag } from '@/common/flagNames'
 import { raise } from '@/common/flags'
+import { openSaves } from '@/common/openSaves'
 import type { AskOptions, Fields, Once, Reply } from '@/common/serviceClient'
 import { confirm, toast, toastDone } from '@/shell/messages'
 import { closePage, showAgain, topPage, useInFront, useLater, usePage } from '@/shell/pages'
@@ -67,9 +68,11 @@ export function useSave(defaults: SaveOptions) {
     if (save.busy) return
     if (stopped(options.checks?.() ?? [], options.checksAt)) return
     save.busy = true
+    once.flags = value(options.flags)
     let reply: Reply | null = null
+    const doubtful = options.session !== false && (once.lost || openSaves().length > 0)
     try {
-      if (options.session === false || (await maySend(once, () => run(changes))))
+      if (!doubtful || (await maySend(once, () => run(changes))))
         reply = await askChange(page, options.service, value(options.action), options.fields(), {
           overlay: true,
           once,
