@@ -154,4 +154,12 @@ test('what one window changes, the other shows', async ({ app, page }) => {
     await expect(page.getByRole('button', { name })).toBeVisible()
     await expect(window.getByRole('button', { name })).toBeVisible()
   }
+
+  // A stored key counts whoever has written it.
+  const asked = app.sent('GetDepartmentList').length
+  await page.getByRole('button', { name: '新增部门' }).click()
+  await app.store('sync_department', 1)
+  await page.goBack()
+  await expect.poll(() => app.sent('GetDepartmentList').length).toBe(asked + 1)
+  expect(await app.stored('sync_department')).toBe(0)
 })
