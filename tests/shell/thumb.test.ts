@@ -52,9 +52,9 @@ test('the second of two quick taps falls on nothing', async ({ app, page }) => {
   const { x, y } = (await page.getByRole('button', { name: '保存', exact: true }).boundingBox())!
   await page.getByRole('button', { name: /^经手人/ }).click()
   await expect(page.getByText('sponsor15')).toBeVisible()
+  await page.touchscreen.tap(x + 9, y + 9)
   // On a busy machine the second tap is late: what it falls on waits for it.
   const patience = await page.addStyleTag({ content: '.tap-guard { animation-duration: 60s !important }' })
-  await page.touchscreen.tap(x + 9, y + 9)
   await page.waitForTimeout(120)
   await page.touchscreen.tap(x + 9, y + 9)
   await expect(app.top).toHaveAttribute('data-page', 'addSpendBill')
