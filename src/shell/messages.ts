@@ -4,9 +4,13 @@ import 'vant/es/toast/style'
 import { computed, hasInjectionContext, inject, shallowRef } from 'vue'
 import { PAGE, type Page, topPage } from './pages'
 
-/** A short text that goes by itself. */
-export const toast = (text: unknown, ms = 2000, position: 'middle' | 'bottom' = 'middle') =>
-  void showToast({ message: String(text ?? ''), duration: ms, position, wordBreak: 'break-word' })
+/** A short text that goes by itself. It stands at the foot of the screen, above the keyboard: never over a box. */
+export function toast(text: unknown, ms = 2000) {
+  const keyboard = innerHeight - (window.visualViewport?.height ?? innerHeight)
+  document.documentElement.style.setProperty('--keyboard', `${keyboard}px`)
+  const message = String(text ?? '')
+  showToast({ message, duration: ms, position: 'bottom', wordBreak: 'break-word', teleport: '#app' })
+}
 
 /** A short text with a tick. */
 export const toastDone = (text: string, ms = 2000) => void showSuccessToast({ message: text, duration: ms })

@@ -13,9 +13,9 @@ export const periodUnits = [
 ]
 
 export const instalmentChecks = ({ dividePeriodValue, dividePeriodNum }: Instalments): Check[] => [
-  [!Number(dividePeriodValue), '请选择分摊周期', 'bottom'],
-  [!Number(dividePeriodNum), '请选择分摊期数', 'bottom'],
-  [Number(dividePeriodNum) > 120, '分摊期数不能大于120', 'bottom'],
+  [!Number(dividePeriodValue), '请选择分摊周期'],
+  [!Number(dividePeriodNum), '请选择分摊期数'],
+  [Number(dividePeriodNum) > 120, '分摊期数不能大于120'],
 ]
 
 /** The instalments in the hand-over to the page that shows them one by one. */

@@ -48,7 +48,7 @@ export function lacks(record: object, name: string, level = '') {
 /** What the book's settings ask of a form, each by itself, for every form has an order of its own. */
 export const bookChecks = (form: object) =>
   ({
-    handler: [isSponsorRequired() && lacks(form, 'sponsor'), '经手人不能为空', 'bottom'],
+    handler: [isSponsorRequired() && lacks(form, 'sponsor'), '经手人不能为空'],
     project: [isRequired('project') && lacks(form, 'project'), '请选择关联项目'],
     department: [isRequired('department') && lacks(form, 'department'), '请选择关联部门'],
   }) satisfies Record<string, Check>

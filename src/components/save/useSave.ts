@@ -9,19 +9,18 @@ import { askChange } from '../record/revisions'
 import { maySend } from './lostSaves'
 
 /**
- * A condition that stops the save, what the user is told (or a step in its place), and where that shows when not in
- * the middle. A function runs only when those before it hold.
+ * A condition that stops the save, and what the user is told (or a step in its place). A function runs only when those
+ * before it hold.
  */
-export type Check =
-  [failed: unknown, told: string | (() => unknown), at?: 'bottom'] | (() => string | false | undefined)
+export type Check = [failed: unknown, told: string | (() => unknown)] | (() => string | false | undefined)
 
 /** Whether one of the checks failed: the first that did tells the user. */
-export function stopped(checks: Check[], at?: 'bottom') {
+export function stopped(checks: Check[]) {
   for (const check of checks) {
-    const [failed, told, place = at] = typeof check === 'function' ? ([true, check()] as const) : check
+    const [failed, told] = typeof check === 'function' ? ([true, check()] as const) : check
     if (!failed || !told) continue
     if (typeof told === 'function') told()
-    else toast(told, undefined, place)
+    else toast(told)
     return true
   }
   return false
@@ -30,8 +29,6 @@ export function stopped(checks: Check[], at?: 'bottom') {
 export interface SaveOptions extends Pick<AskOptions, 'session' | 'via' | 'refused' | 'failed'> {
   /** In order; the first failure stops the save with its text. */
   checks?: () => Check[]
-  /** Where that text shows, when not in the middle. */
-  checksAt?: 'bottom'
   service: string
   action: string | (() => string)
   fields: () => Fields
@@ -66,7 +63,7 @@ export function useSave(defaults: SaveOptions) {
   async function run(changes: Partial<SaveOptions> = {}) {
     const options = { ...defaults, ...changes }
     if (save.busy) return
-    if (stopped(options.checks?.() ?? [], options.checksAt)) return
+    if (stopped(options.checks?.() ?? [])) return
     save.busy = true
     once.flags = value(options.flags)
     let reply: Reply | null = null

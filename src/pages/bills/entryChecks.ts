@@ -26,8 +26,8 @@ function checks(entry: Entry) {
     of.have_child === 1 && lacks(of, 'category', '2')
 
   return {
-    amount: [[money === 0, '输入金额不能为0', 'bottom']],
-    amountAbove0: [[money <= 0, '输入金额不能为0', 'bottom']],
+    amount: [[money === 0, '输入金额不能为0']],
+    amountAbove0: [[money <= 0, '输入金额不能为0']],
     equity: [
       [
         [form, ...(entry.mode === 2 ? parts : [])].some(
@@ -36,16 +36,16 @@ function checks(entry: Entry) {
         () => leaveToShareholders(side),
       ],
     ],
-    category: [[!merged && lacks(form, 'category'), `${what}分类不能为空`, 'bottom']],
+    category: [[!merged && lacks(form, 'category'), `${what}分类不能为空`]],
     // A correction could not choose one.
-    secondLevel: [[!merged && !entry.correction && noSecondLevel(form), '请选择二级分类', 'bottom']],
-    account: [[!merged && lacks(form, 'paytype'), '支付账户不能为空', 'bottom']],
+    secondLevel: [[!merged && !entry.correction && noSecondLevel(form), '请选择二级分类']],
+    account: [[!merged && lacks(form, 'paytype'), '支付账户不能为空']],
     party: [[!merged && fromAdvance && lacks(form, 'payee'), '请选择来往单位']],
     date: [
-      [!form.date, '提交账单时间不能为空', 'bottom'],
+      [!form.date, '提交账单时间不能为空'],
       [!/^\d{4}-\d\d-\d\d/.test(form.date), '时间格式有误,请重新选择时间'],
     ],
-    firstDate: [[!form.date, '开始时间不能为空', 'bottom']],
+    firstDate: [[!form.date, '开始时间不能为空']],
     handler: [asked.handler],
     project: [asked.project],
     department: [asked.department],
@@ -58,12 +58,12 @@ function checks(entry: Entry) {
     badDebt: [[Number(form.bad_amount) > Math.max(money, 0), '坏账金额不能大于实收金额']],
     parts: [
       ...parts.flatMap((part): Check[] => [
-        [lacks(part, 'category'), `${part.paytype_name}${what}分类不能为空`, 'bottom'],
-        [noSecondLevel(part), `${part.paytype_name}请选择二级分类`, 'bottom'],
+        [lacks(part, 'category'), `${part.paytype_name}${what}分类不能为空`],
+        [noSecondLevel(part), `${part.paytype_name}请选择二级分类`],
       ]),
-      [!parts.length, '请选择收款账户', 'bottom'],
+      [!parts.length, '请选择收款账户'],
     ],
-    existing: [[entry.id > 0, '不能多笔账单更新', 'bottom']],
+    existing: [[entry.id > 0, '不能多笔账单更新']],
     periods: instalmentChecks(entry),
     custom: [entry.custom.check],
     uploads: [() => unfinishedUpload(entry.attached)],

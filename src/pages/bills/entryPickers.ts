@@ -4,7 +4,7 @@ import { openPage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
 import { type Entry, pettyCash } from './entryForm'
 
-const refuse = (text: string) => toast(text, undefined, 'bottom')
+const refuse = (text: string) => toast(text)
 
 /** What the form's own rows open. Each picker writes its choice into the form. */
 export function pickersOf(entry: Entry) {

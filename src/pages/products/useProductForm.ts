@@ -70,9 +70,11 @@ export function useProductForm(side: ProductSide) {
 
   /** Until the book has answered, none of the fields that it governs shows. Services show all. */
   const switches = ref<BookSwitches>({})
+  const asked = ref(!side.stocked)
   if (side.stocked)
     void ask(UserServiceUrl, 'GetBookInfo', {}, { refused: 'silent', failed: 'silent' }).then((reply) => {
       if (reply) switches.value = reply.BookInfo
+      asked.value = true
     })
   const shows = (name: Switched) => !side.stocked || isShown(switches.value, name)
 
@@ -126,7 +128,7 @@ export function useProductForm(side: ProductSide) {
       return [
         ...productChecks(product.value),
         custom.check,
-        ...(parts ? [[!parts.rows.length, '请添加产品', 'bottom'] as [boolean, string, 'bottom']] : []),
+        ...(parts ? [[!parts.rows.length, '请添加产品'] as [boolean, string]] : []),
         ...(side.stocked ? switchChecks(product.value, switches.value) : []),
         () => unfinishedUpload(attached.value),
       ]
@@ -157,6 +159,8 @@ export function useProductForm(side: ProductSide) {
     record,
     save,
     shows,
+    /** Which fields there are is not known yet. */
+    waits: computed(() => !asked.value || !custom.asked),
     showsFurther: computed(() => further.some(shows)),
     sees: {
       sale: getPms('stock_product_list', 'viewsaleprice'),
