@@ -40,6 +40,8 @@ export function useAttributeForm({ channel_id, channel_id2, data_id, follow = tr
 
   const form = reactive({
     items: [] as AttributeItem[],
+    /** Whether the service has told of them, or can't. */
+    asked: false,
     load,
     /** What the first required field without an answer is told; undefined when there is none. */
     check() {
@@ -79,6 +81,7 @@ export function useAttributeForm({ channel_id, channel_id2, data_id, follow = tr
       refused: 'silent',
       failed: 'silent',
     })
+    form.asked = true
     if (!reply || mine !== question) return
     form.items = ((reply.AttributeForm || []) as AttributeItem[]).map((item) => ({
       ...item,

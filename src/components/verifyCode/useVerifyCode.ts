@@ -40,6 +40,8 @@ export function useVerifyCode(purpose: keyof typeof purposes, number: () => stri
     img_code: '',
     code: '',
     IsOpenGraphicVerificationCode: 0 as number | string,
+    /** Until the service has said whether it asks for the picture, its row keeps the place. */
+    asked: false,
     gcode_instanceid: '',
     gcode_src: '',
     verifyinstanceid: '',
@@ -61,6 +63,7 @@ export function useVerifyCode(purpose: keyof typeof purposes, number: () => stri
     }
     const reply = await ask(UserServiceUrl, 'GetGraphicVerificationCode', {}, options)
     pictureCame = !!reply
+    verify.asked = true
     if (!reply) return
     const { IsOpenGraphicVerificationCode, instance_id, gcode_src } = reply.GraphicVerificationCodeInfo
     Object.assign(verify, { IsOpenGraphicVerificationCode, gcode_instanceid: instance_id, gcode_src })
