@@ -1,0 +1,67 @@
+import type { ModuleKey } from '@/common/rights'
+import type { PageName } from '@/shell/pages'
+
+// Sales and purchases are twins. This is what every page of theirs has to know; what only forms or only details differ
+// in stands with those.
+
+/** 1: the document itself, 2: a return. */
+export type OpType = 1 | 2
+/** Whatever a page was opened with, only 1 is no return. */
+export const opTypeOf = ({ op_type }: Record<string, string | undefined>): OpType =>
+  Number(op_type) === 1 ? 1 : 2
+
+export interface DocumentTwin {
+  side: 'sales' | 'purchase'
+  /** The field that names a document in requests, and the one that holds it in replies. */
+  id: 'salesId' | 'purchaseId'
+  info: 'salesInfo' | 'purchaseInfo'
+  get: 'GetSalesInfo' | 'GetPurchaseInfo'
+  /** What documents and returns are called, and whose rights open them. */
+  kinds: Record<OpType, { what: string; module: ModuleKey }>
+  pages: Record<'detail' | 'editor' | 'finance' | 'followUp' | 'stockStep', PageName>
+  /** The code under which links to a document are made. */
+  share_type: 4 | 5
+  /** The code of the side where one action serves both. */
+  data_type: 1 | 2
+}
+
+export const documentSides = {
+  sales: {
+    side: 'sales',
+    id: 'salesId',
+    info: 'salesInfo',
+    get: 'GetSalesInfo',
+    kinds: {
+      1: { what: '销售出货', module: 'stock_sale_list' },
+      2: { what: '销售退货', module: 'stock_sale_refund_list' },
+    },
+    pages: {
+      detail: 'erpSalesOrderDetail',
+      editor: 'editorSalesOrder',
+      finance: 'editorSalesOrderFinance',
+      followUp: 'editorSalesOrderMsg',
+      stockStep: 'erpSalesOrderStockInOut',
+    },
+    share_type: 4,
+    data_type: 1,
+  },
+  purchase: {
+    side: 'purchase',
+    id: 'purchaseId',
+    info: 'purchaseInfo',
+    get: 'GetPurchaseInfo',
+    kinds: {
+      1: { what: '采购进货', module: 'stock_purchase_list' },
+      2: { what: '采购退货', module: 'stock_purchase_refund_list' },
+    },
+    pages: {
+      detail: 'erpPurchaseOrderDetail',
+      editor: 'editorPurchaseOrder',
+      finance: 'editorPurchaseOrderFinance',
+      followUp: 'editorPurchaseOrderMsg',
+      stockStep: 'erpPurchaseOrderStockInOut',
+    },
+    share_type: 5,
+    data_type: 2,
+  },
+} satisfies Record<string, DocumentTwin>
