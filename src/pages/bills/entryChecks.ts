@@ -2,10 +2,11 @@ import { unfinishedUpload } from '@/common/attachments'
 import { same } from '@/common/numbers'
 import { instalmentChecks } from '@/components/moneyForm/instalments'
 import { bookChecks, lacks } from '@/components/moneyForm/moneyForm'
+import { partsOf } from '@/components/payment/parts'
 import type { Check } from '@/components/save/useSave'
 import { confirm } from '@/shell/messages'
 import { openPage } from '@/shell/pages'
-import { type Entry, type Mode, offsets, partsOf } from './entryForm'
+import { type Entry, type Mode, offsets } from './entryForm'
 import type { Side } from './entrySides'
 
 async function leaveToShareholders({ equity: { category, selectType } }: Side) {
@@ -18,7 +19,7 @@ function checks(entry: Entry) {
   const { side, form, merged, charge } = entry
   const { what, advance, debt, equity } = side
   const money = Number(form.money) || 0
-  const parts = partsOf(form)
+  const parts = partsOf(form.payTypeMoneyList)
   const asked = bookChecks(form)
   const fromAdvance = same(form.paytype_id, advance.id)
   const charged = charge.handling_charge_switch === 1 && Number(charge.charge_money) !== 0

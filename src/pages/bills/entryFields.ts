@@ -2,7 +2,8 @@ import { joinAttachments } from '@/common/attachments'
 import { same } from '@/common/numbers'
 import { instalmentFields } from '@/components/moneyForm/instalments'
 import { noCategory } from '@/components/moneyForm/moneyForm'
-import { type Entry, type EntryForm, noAccount, offsets, partsOf, pettyCash, totalOf } from './entryForm'
+import { partsOf, totalOf } from '@/components/payment/parts'
+import { type Entry, type EntryForm, noAccount, offsets, pettyCash } from './entryForm'
 import type { Side } from './entrySides'
 
 export const categoryNames = ['category_id', 'category_name', 'category_id2', 'category_name2'] as const
@@ -53,8 +54,8 @@ function overOneAccount({ side, form, id, copy, relation_type, ready_money_switc
   }
 }
 
-function overAccounts(form: EntryForm) {
-  const paytype_list = partsOf(form).map((part) => ({
+function overAccounts({ payTypeMoneyList: parts }: EntryForm) {
+  const paytype_list = partsOf(parts).map((part) => ({
     ...pick(part, accountNames),
     money: part.bill_money,
     charge_id: part.charge_id,
@@ -62,7 +63,7 @@ function overAccounts(form: EntryForm) {
     ...pick(part, categoryNames),
   }))
   const category = { category_id: 0, category_name: '多类别', category_id2: 0, category_name2: '' }
-  return { money: totalOf(form), ...category, paytype_list }
+  return { money: totalOf(parts), ...category, paytype_list }
 }
 
 /** What the page with the instalments goes on with. */

@@ -1,26 +1,12 @@
 import type { Attached } from '@/common/attachments'
-import { numFilter } from '@/common/numbers'
 import type { AttributeForm } from '@/components/attributeForm/useAttributeForm'
 import type { HandlingCharge } from '@/components/handlingCharge/useHandlingCharge'
 import { type Code, emptyMoneyForm, type useUsualChoices } from '@/components/moneyForm/moneyForm'
+import type { Part } from '@/components/payment/parts'
 import type { Side } from './entrySides'
 
 /** Over one account, over several, or spread over periods. */
 export type Mode = 1 | 2 | 3
-
-/** The part of a bill that goes through one account, as the split editor hands it back. */
-export interface Part {
-  paytype_id: Code
-  paytype_name: string
-  bill_money: Code
-  charge_id?: Code
-  charge_money: Code
-  category_id: Code
-  category_name: string
-  have_child: Code
-  category_id2: Code
-  category_name2: string
-}
 
 /** What employees hold of the company's cash pays like an account. */
 export const pettyCash = { paytype_id: -3 as Code, paytype_name: '备用金账户' }
@@ -76,12 +62,6 @@ export interface Entry {
   charge: HandlingCharge
   custom: AttributeForm
 }
-
-/** Those accounts of a split that have a part in the bill. */
-export const partsOf = ({ payTypeMoneyList }: Pick<EntryForm, 'payTypeMoneyList'>) =>
-  payTypeMoneyList.filter(({ bill_money }) => Number(bill_money) > 0)
-export const totalOf = (form: Pick<EntryForm, 'payTypeMoneyList'>) =>
-  numFilter(partsOf(form).reduce((sum, { bill_money }) => sum + Number(bill_money), 0))
 
 /** Whether the bill settles what is open with its counterparty. */
 export const offsets = ({ customer_balance, is_receivablepayable_offset }: EntryForm) =>

@@ -1,7 +1,7 @@
 import { same } from '@/common/numbers'
+import { editParts } from '@/components/payment/parts'
 import { toast } from '@/shell/messages'
 import { openPage } from '@/shell/pages'
-import { storage } from '@/shell/storage'
 import { type Entry, pettyCash } from './entryForm'
 
 const refuse = (text: string) => toast(text)
@@ -19,8 +19,7 @@ export function pickersOf(entry: Entry) {
       openPage('commonSelectPayType', entry.relation_type ? {} : { show_other: side.advance.show_other })
     },
     parts() {
-      storage.set('payTypeMoneyListData', form.payTypeMoneyList)
-      openPage(side.splitEditor)
+      editParts(form.payTypeMoneyList, side.splitEditor)
     },
     tags: () => openPage('tagClassify'),
   }
