@@ -1,0 +1,39 @@
+import { bookChecks, noPayee } from '../moneyForm/moneyForm'
+import { unchosen } from '../rows/records'
+import type { Check } from '../save/useSave'
+
+/** What the heads of documents ask for. A form names its rows in its own order, each with its own label. */
+export type HeadField =
+  | 'payee'
+  | 'date'
+  | 'warehouse'
+  | 'to_warehouse'
+  | 'employee'
+  | 'project'
+  | 'department'
+  | 'channel_source'
+  | 'remark_print'
+  | 'remark'
+export type HeadRows = Partial<Record<HeadField, string>>
+
+/** The fields of a head as nobody has filled them in yet. Pickers write into the form by these names. */
+export const emptyHead = () => ({
+  ...noPayee,
+  ...unchosen('', 'warehouse', 'to_warehouse', 'employee', 'project', 'department', 'channel_source'),
+  date: '',
+  remark_print: '',
+  remark: '',
+})
+export type DocumentHead = ReturnType<typeof emptyHead>
+
+const chosen = (id: number | string) => Number(id) > 0
+
+/** What stops the save of a document, each by itself, for every form has an order of its own. */
+export const headChecks = (form: DocumentHead, lines: unknown[]) =>
+  ({
+    warehouse: [!chosen(form.warehouse_id), '请选择仓库'],
+    payee: [!form.payee_name, '请选择来往单位'],
+    date: [!form.date, '请选择时间'],
+    lines: [!lines.length, '请添加产品'],
+    ...bookChecks(form),
+  }) satisfies Record<string, Check>
