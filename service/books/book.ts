@@ -15,7 +15,17 @@ import type { Attachment } from './attachments'
 import { bookEffects, type Cause } from './booking'
 import { nextId, sql, type Db } from './database'
 import { read, type Input, type Shape } from './fields'
-import { columns, kinds, together, wordsOf, type Column, type Kind, type Standing, type Stored } from './kind'
+import {
+  columns,
+  kinds,
+  moduleOf,
+  together,
+  wordsOf,
+  type Column,
+  type Kind,
+  type Standing,
+  type Stored,
+} from './kind'
 import { logRecord } from './log'
 import { tellOf } from './notices'
 import { opened, saidOf, select, slice, type Page, type Query, type Selection } from './query'
@@ -209,14 +219,16 @@ export class Book {
    */
   own<S extends Shape>(owner: Standing, kind: Kind<S>, inputs: Input<S>[]): Stored<S>[] {
     const left = this.owned(owner, kind)
-    const made = inputs.map((input) => {
-      const old = left.shift()
-      const { audit_status, is_recyclebin, id: owner_id } = owner
-      const record = this.#made(kind, input, old)
-      return this.#write(kind, { ...record, audit_status, is_recyclebin, owner_id }, undefined, '撤销')
-    })
+    const made = inputs.map((input) => this.ownMore(owner, kind, input, left.shift()))
     for (const rest of left) this.#write(kind, { ...rest, is_recyclebin: 1, owner_id: 0 }, undefined, '删除')
     return made
+  }
+
+  /** One more record that belongs to another one, beside those that do already; or a change of one that does. */
+  ownMore<S extends Shape>(owner: Standing, kind: Kind<S>, input: Input<S>, old?: Stored<S>): Stored<S> {
+    const { audit_status, is_recyclebin, id: owner_id } = owner
+    const record = this.#made(kind, input, old)
+    return this.#write(kind, { ...record, audit_status, is_recyclebin, owner_id }, undefined, '撤销')
   }
 
   /** Works out anew what is kept beside a record's own fields, when its kind's declaration has changed. */
@@ -344,7 +356,7 @@ export class Book {
     kind: Kind,
     record: Standing,
     allowed: (right: Right) => boolean,
-    module: ModuleKey | undefined = kind.module,
+    module: ModuleKey | undefined = moduleOf(kind, record),
   ) {
     const may = (operation: 'edit' | 'delete') => !module || allowed(`${module}.${operation}`)
     const approval = this.approval(kind, record.id)
@@ -475,7 +487,8 @@ export class Book {
   #follow({ id: owner, audit_status, is_recyclebin }: Standing, cause: Cause): void {
     const behind = sql(
       this.db,
-      `select id, kind from records where owner_id = ? and owner_id > 0 and (audit_status <> ? or deleted <> ?)`,
+      `select id, kind from records
+       where owner_id = ? and owner_id > 0 and (audit_status <> ? or deleted <> ?) order by id`,
     ).all(owner, audit_status, is_recyclebin) as { id: number; kind: string }[]
     for (const { id, kind: name } of behind) {
       const kind = kinds.get(name)!

@@ -1,0 +1,146 @@
+import {
+  balance,
+  balances,
+  code,
+  idOf,
+  kind,
+  ledger,
+  refuse,
+  round,
+  saidBy,
+  text,
+  type Book,
+  type Request,
+  type Stored,
+} from '../../books'
+import { product, warehouse, type Product } from '../products/kinds'
+import { stockFlows } from '../products/stock'
+
+// A serial number is a record, and where it lies is a ledger: the item is the serial number, the party its warehouse.
+// One that a stock step has brought in belongs to that step. One that was entered for goods that lay there already brings
+// itself.
+
+export const serialNumber = kind(
+  'serialNumber',
+  {
+    serial_number: text,
+    product_id: idOf('product'),
+    product_name: text,
+    /** Where it was entered. */
+    warehouse_id: idOf('warehouse'),
+    warehouse_name: text,
+    /** 1: it names a piece that no document has brought; 2: one of the product's opening stock. */
+    brings_itself: code,
+    /** 1 while it lies somewhere. */
+    in_stock: saidBy('serial', 'quantity'),
+  },
+  {
+    title: '序列号',
+    module: 'stock_product_list',
+    called: 'serial_number',
+    search: ['serial_number', 'product_name'],
+    effects: ({ id, warehouse_id, brings_itself }) =>
+      brings_itself
+        ? [{ ledger: 'serial', item: id, party: warehouse_id, quantity: 1, flow: stockFlows.opening }]
+        : [],
+  },
+)
+export type SerialNumber = Stored<(typeof serialNumber)['shape']>
+
+const called = (book: Book, id: number) => book.find(serialNumber, id, true)?.serial_number ?? ''
+
+// Each is there once, or not at all.
+ledger('serial', ({ now, before, item, book }) => {
+  if (now.quantity < 0 && now.quantity < before.quantity)
+    return `序列号${called(book, item)}已出库,请先撤回出库记录`
+  if (now.quantity > before.quantity && balance(book, 'serial', { item }).quantity > 1)
+    return `序列号${called(book, item)}已在库存中`
+})
+
+/** Serial numbers as they were typed: without blanks, and each only once. */
+export function serialsIn(typed: string[] = []): string[] {
+  const found = typed.map((each) => each.trim()).filter(Boolean)
+  const twice = found.find((each, index) => found.indexOf(each) !== index)
+  return twice ? refuse(`序列号${twice}重复`) : found
+}
+
+export const serialOf = (book: Book, product_id: number, serial_number: string) =>
+  book.whole.first(serialNumber, { product_id, serial_number })
+
+/** Where a serial number lies; 0 for nowhere. */
+export const placeOf = (book: Book, { id }: Pick<SerialNumber, 'id'>) =>
+  [...balances(book.whole, 'serial', 'party', { item: id })].find(([, { quantity }]) => quantity > 0)?.[0] ??
+  0
+
+/** How many pieces of a product lie in each warehouse, and how many serial numbers. */
+export function namedPieces(book: Book, product_id: number) {
+  const lying = balances(book.whole, 'stock', 'party', { item: product_id })
+  const named = new Map(
+    book.whole
+      .ask<{ party: number; count: number }>(
+        `select e.party, total(e.quantity) / 1000000.0 as count from effects e join records r on r.id = e.item
+         where e.book = @book and e.ledger = 'serial' and r.fields ->> '$.product_id' = @product_id group by e.party`,
+        { product_id },
+      )
+      .map(({ party, count }) => [party, count]),
+  )
+  return (warehouse_id: number) => ({
+    pieces: lying.get(warehouse_id)?.quantity ?? 0,
+    serials: named.get(warehouse_id) ?? 0,
+  })
+}
+
+/**
+ * The warehouses in which the serial numbers of a product may be listed that now lie in this one: itself, and those from
+ * which goods have gone without anybody telling which, as transfers and stock takes do.
+ */
+export function placesFor(book: Book, product_id: number, warehouse_id: number): number[] {
+  const named = namedPieces(book, product_id)
+  const here = named(warehouse_id)
+  if (here.pieces <= here.serials) return [warehouse_id]
+  const left = book.whole
+    .all(warehouse)
+    .filter(({ id }) => id !== warehouse_id && named(id).serials > named(id).pieces)
+  return [warehouse_id, ...left.map(({ id }) => id)]
+}
+
+const start = { brings_itself: 2 } as const
+
+/**
+ * The opening stock of a product by serial number, as its form sends it: `product_sn_` and the warehouse's id. A
+ * warehouse whose count came without serial numbers keeps its own.
+ */
+export function enterOpeningSerials(book: Book, saved: Product, fields: Request): void {
+  const old = (warehouse_id?: number) =>
+    book.whole.all(serialNumber, { where: { product_id: saved.id, warehouse_id, ...start } })
+  if (fields.is_serial_number !== undefined && saved.is_serial_number !== 1) {
+    for (const { id } of old()) book.remove(serialNumber, id)
+    return
+  }
+  for (const [name, typed] of Object.entries(fields)) {
+    const [, place] = /^product_sn_(\d+)$/.exec(name) ?? []
+    if (!place) continue
+    const serials = serialsIn(typed?.split(','))
+    const warehouse_id = Number(place)
+    const count = saved.opening.reduce(
+      (sum, each) => (each.warehouse_id === warehouse_id ? round(sum + each.count, 6) : sum),
+      0,
+    )
+    if (!serials.length && count) continue
+    if (serials.length !== count) refuse('初始库存数量与序列号数量不一致')
+    for (const { id, serial_number } of old(warehouse_id))
+      if (!serials.includes(serial_number)) book.remove(serialNumber, id)
+    for (const serial_number of serials) {
+      const known = serialOf(book, saved.id, serial_number)
+      if (!known) book.save(serialNumber, { serial_number, product_id: saved.id, warehouse_id, ...start })
+      else if (known.warehouse_id !== warehouse_id || known.brings_itself !== start.brings_itself)
+        refuse(`序列号${serial_number}已存在`)
+    }
+  }
+}
+
+/** The product of a serial number, if its pieces carry any. */
+export function serialled(book: Book, id: number | string | undefined): Product {
+  const found = book.get(product, id)
+  return found.is_serial_number === 1 ? found : refuse(`[${found.product_name}]没有启用序列号管理`)
+}
