@@ -2,6 +2,7 @@ import { decisions, needs, saving, type Actions, type Context } from '../../acti
 import { date as day, money, refuse, round, rows, text, yuan, type Request } from '../../books'
 import { checkAnswers } from '../categories/attributes'
 import { payClaim } from '../staff/claims'
+import type { Settled } from '../settlement/openDebts'
 import { billSides, expenditure, type Bill, type Side } from './kinds'
 
 // What writes income and expense bills: their entry, and the decisions on them.
@@ -11,19 +12,28 @@ export type BillFields = Record<string, unknown>
 
 /**
  * Enters a bill, or changes the one with an `id`. Whatever makes bills ends here: the forms, instalments, timed tasks
- * and documents.
+ * and documents. It settles the debts that are told, besides those that follow from its fields.
  */
-export function enterBill(context: Context, side: Side, fields: BillFields): Bill {
+export function enterBill(context: Context, side: Side, fields: BillFields, debts?: Settled[]): Bill {
   const { book } = context
   const { kind } = side
   const old = Number(fields.id) > 0 ? book.get(kind, Number(fields.id), true) : undefined
-  const bill = book.save(kind, { ...fields, ...completed(fields, old) }, old?.id)
+  const bill = book.save(
+    kind,
+    { ...fields, ...completed(fields, old), ...(debts && settling(debts)) },
+    old?.id,
+  )
   if (!bill.paytype_id && !bill.paytype_list.length) refuse('支付账户不能为空')
   if ([bill, ...bill.paytype_list].some(({ charge_amount }) => charge_amount < 0)) refuse('手续费不能小于0')
   if (kind === expenditure && bill.relation_type === 2) payClaim(book, bill)
   checkAnswers(book, kind, bill)
   return bill
 }
+
+const settling = (debts: Settled[]) => ({
+  settled_list: debts.map((debt) => ({ bad_amount: 0, ...debt, payee_id: 0 })),
+  is_receivablepayable_offset: 0,
+})
 
 function save(context: Context, side: Side, fields: Request) {
   const given = { ...fields, id: fields[side.id], date: fields[side.date] }

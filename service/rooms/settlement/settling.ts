@@ -1,6 +1,18 @@
-import { balance, balances, code, money, refuse, round, rows, type Book, type Effect } from '../../books'
-import { advance } from '../advances/kinds'
+import {
+  balance,
+  balances,
+  code,
+  money,
+  refuse,
+  round,
+  rows,
+  yuan,
+  type Book,
+  type Effect,
+} from '../../books'
+import { advance, advanceNames } from '../advances/kinds'
 import { debtFlows } from '../receivables/kinds'
+import { inOrder, openDebts, refuseBeyond, sumOf, type Settled } from './openDebts'
 
 // A bill may do more than move money through an account: settle what is owed, and use up money that a counterparty
 // or an employee holds already. How far it does depends on the books as they stand when it takes effect.
@@ -10,12 +22,12 @@ export const settlings = {
   income: {
     ledger: 'receivable',
     debt: '应收款',
-    advance: { account: -1, ledger: 'prereceivable', name: '预收货款' },
+    advance: { account: -1, ledger: 'prereceivable' },
   },
   expenditure: {
     ledger: 'payable',
     debt: '应付款',
-    advance: { account: -2, ledger: 'prepayable', name: '预付货款' },
+    advance: { account: -2, ledger: 'prepayable' },
   },
 } as const
 type Settling = (typeof settlings)[keyof typeof settlings]
@@ -24,6 +36,8 @@ type Settling = (typeof settlings)[keyof typeof settlings]
 export const pettyCashAccount = -3
 
 export const settledFields = {
+  /** Which money held in advance pays for it, in an account's place. */
+  advance_type: code,
   /** The record that the bill was made from, and its kind: 1 a debt, 2 an expense claim. */
   relation_id: code,
   relation_type: code,
@@ -41,6 +55,7 @@ export const settledFields = {
 
 interface Bill {
   id: number
+  advance_type: number
   money: number
   paytype_id: number
   payee_id: number
@@ -55,18 +70,20 @@ interface Bill {
 
 /** Works out what a bill settles and uses up; refuses what is not there. */
 export const settle = (of: Settling) => (bill: Bill, book: Book) => {
-  if (bill.paytype_id === of.advance.account) useAdvance(of, bill, book)
+  const advance_type = bill.paytype_id === of.advance.account ? bill.advance_type || advance.goods : 0
+  if (advance_type) useAdvance(of, { ...bill, advance_type }, book)
   return {
+    advance_type,
     settled_list: settledDebts(of, bill, book),
     petty_cash_list: usedPettyCash(bill, book),
   }
 }
 
-function useAdvance({ advance: { ledger, name } }: Settling, bill: Bill, book: Book): void {
-  const { id: without, payee_id: party } = bill
+function useAdvance({ advance: { ledger } }: Settling, bill: Bill, book: Book): void {
+  const { id: without, payee_id: party, advance_type: item } = bill
   if (!party) refuse('请选择来往单位')
-  const left = balance(book, ledger, { item: advance.goods, party, without }).amount
-  if (left < bill.money) refuse(`金额不能大于${name}余额${left.toFixed(2)}`)
+  const left = balance(book, ledger, { item, party, without }).amount
+  if (left < bill.money) refuse(`金额不能大于${advanceNames[ledger][item]}余额${left.toFixed(2)}`)
 }
 
 function settledDebts({ ledger, debt }: Settling, bill: Bill, book: Book): Bill['settled_list'] {
@@ -79,19 +96,16 @@ function settledDebts({ ledger, debt }: Settling, bill: Bill, book: Book): Bill[
     if (owed * money < 0) refuse(`金额的正负须与${debt}余额${owed.toFixed(2)}一致`)
     return [{ id: item, payee_id, money, bad_amount }]
   }
-  const all = bill.is_receivablepayable_offset === 1
-  if (!party || (!all && !bill.settled_list.length)) return []
-  const open = balances(book, ledger, 'item', { party, without })
-  const asked = all
-    ? [...open.keys()].toSorted((a, b) => a - b).map((id) => ({ id, money: Infinity }))
-    : bill.settled_list
-  let rest = money
-  return asked.flatMap(({ id, money }) => {
-    const paid = round(Math.min(open.get(id)?.amount ?? 0, money, rest))
-    if (paid <= 0) return []
-    rest -= paid
-    return [{ id, payee_id: party, money: paid, bad_amount: 0 }]
-  })
+  const oldestFirst = bill.is_receivablepayable_offset === 1
+  const chosen = bill.settled_list
+  if (!party || (!oldestFirst && !chosen.length)) return []
+  const open = openDebts(book, ledger, party, without)
+  const whole = (rows: Settled[]) =>
+    rows.map(({ id, money, bad_amount = 0 }) => ({ id, payee_id: party, money, bad_amount }))
+  if (oldestFirst) return whole(inOrder(open, money))
+  if (sumOf(chosen) > money) refuse(`该账单已核销${debt}${yuan(sumOf(chosen))},金额不能小于核销金额`)
+  refuseBeyond(book, debt, open, chosen)
+  return whole(chosen)
 }
 
 function usedPettyCash(bill: Bill, book: Book): Bill['petty_cash_list'] {
@@ -120,7 +134,12 @@ export function settlement({ ledger, advance: held }: Settling, bill: Bill): Eff
       { ledger, item, party, amount: -bad_amount, flow: debtFlows.writtenOff },
     )
   if (bill.paytype_id === held.account)
-    effects.push({ ledger: held.ledger, item: advance.goods, party: bill.payee_id, amount: -bill.money })
+    effects.push({
+      ledger: held.ledger,
+      item: bill.advance_type || advance.goods,
+      party: bill.payee_id,
+      amount: -bill.money,
+    })
   for (const { employee_id: party, money } of bill.petty_cash_list)
     effects.push({ ledger: 'petty_cash', party, amount: -money })
   return effects

@@ -1,0 +1,90 @@
+import { needs, type Actions, type Context } from '../../actions'
+import { kinds, refuse, round, shown, user as users, yuan, type Book, type Request } from '../../books'
+import { debtFlows } from '../receivables/kinds'
+import { accountBad, sideOf } from './kinds'
+import { chosenDebts, sumOf } from './openDebts'
+
+// What was written off: by itself, or by a bill that has collected the rest of a debt.
+
+interface WrittenOff {
+  ledger: 'receivable' | 'payable'
+  item: number
+  amount: number
+}
+const writtenOffBy = (book: Book, id: string | undefined) =>
+  book.ask<WrittenOff>(
+    `select ledger, item, -amount / 100.0 as amount from effects
+     where book = @book and record = @id and flow = ${debtFlows.writtenOff} and ledger in ('receivable', 'payable')`,
+    { id: Number(id) || 0 },
+  )
+
+/** The debts of one side that a record has written off, each with how much of it and what is left. */
+function debtsOf(book: Book, bad_type: 1 | 2, parts: WrittenOff[]) {
+  const { ledger, kind } = sideOf(bad_type)
+  return parts
+    .filter((part) => part.ledger === ledger)
+    .flatMap(({ item, amount }) => {
+      const debt = book.find(kind, item)
+      if (!debt) return []
+      const { id, category_name, date, remark } = debt
+      return {
+        id,
+        category_name,
+        date,
+        remark,
+        cancellation_amount: yuan(amount),
+        amount: yuan(debt.amount),
+        amount_balance: yuan(debt.amount_balance),
+      }
+    })
+}
+
+function badInfo({ badId }: Request, { book, company, may }: Context) {
+  const parts = writtenOffBy(book, badId)
+  const [found] = book.ask<{ kind: string }>('select kind from records where id = @id and book = @book', {
+    id: Number(badId) || 0,
+  })
+  if (!found || !parts.length) refuse('数据不存在或已被删除')
+  const kind = kinds.get(found.kind)!
+  const record = book.get(kind, badId)
+  const { detail = '', remark = detail, user_id } = record
+  const maker = company.find(users, user_id, true)
+  const ofItself = kind === accountBad
+  const { module } = sideOf(parts[0]!.ledger === 'payable' ? 2 : 1)
+  return {
+    ...shown(kind, record),
+    amount: yuan(round(parts.reduce((sum, { amount }) => sum + amount, 0))),
+    remark,
+    user_name: maker?.real_name || maker?.user_name || '',
+    receivable_list: debtsOf(book, 1, parts),
+    payable_list: debtsOf(book, 2, parts),
+    // What a bill has written off goes with the bill.
+    action_list: { delete: ofItself ? book.actions(kind, record, may, module).delete : '0' },
+  }
+}
+
+/** The right to a write-off is that to the debts of its side. */
+const toIt =
+  (operation: 'view' | 'delete') =>
+  ({ badId }: Request, { book }: Context) => {
+    const [part] = writtenOffBy(book, badId)
+    return `${sideOf(part?.ledger === 'payable' ? 2 : 1).module}.${operation}` as const
+  }
+
+export const FinanceService: Actions = {
+  SaveAccountBad: needs(
+    ({ bad_type }) => `${sideOf(bad_type).module}.add`,
+    ({ cancellation_ids, cancellation_amount, bad_type, ...fields }, { book }) => {
+      const settled_list = chosenDebts(cancellation_ids, cancellation_amount)
+      if (sumOf(settled_list) !== Number(fields.amount)) refuse('输入金额不等于核销金额')
+      const side = sideOf(bad_type).bad_type
+      const rows = settled_list.map(({ id, money }) => ({ id, money }))
+      return { id: book.save(accountBad, { ...fields, bad_type: side, settled_list: rows }).id }
+    },
+  ),
+  GetAccountBadInfo: needs(toIt('view'), (fields, context) => ({ AccountBadInfo: badInfo(fields, context) })),
+  DeleteAccountBad: needs(
+    toIt('delete'),
+    ({ badId, ...fields }, { book }) => void book.remove(accountBad, badId, fields),
+  ),
+}

@@ -1,0 +1,99 @@
+import { needs, type Actions, type Context } from '../../actions'
+import { refuse, yuan, type Book, type Request } from '../../books'
+import { enterBill, type BillFields } from '../bills/billEntry'
+import { billSides, type Bill, type Side } from '../bills/kinds'
+import { awaitedBalance } from '../counterparties/openBalances'
+import { subUnit } from '../counterparties/kinds'
+import { debtSides, type DebtSide } from '../receivables/kinds'
+import { sideOf } from './kinds'
+import { chosenDebts, openDebts, refuseBeyond, sumOf, type OpenDebt, type Settled } from './openDebts'
+
+// Money that settles debts: one bill, with the debts that it settles and how much of each.
+
+/**
+ * Enters a receipt (an income bill) that settles receivables, or a payment (an expense bill) that settles payables. Its
+ * fields are those of any bill: one account or several, charges, or an advance in their place. What is chosen of a debt
+ * is taken as it is, or refused.
+ */
+export function settleDebts(context: Context, side: Side, fields: BillFields, debts: Settled[]): Bill {
+  return enterBill(context, side, { money: sumOf(debts), ...fields }, debts)
+}
+
+function receive(context: Context, side: Side, fields: Request) {
+  const debts = chosenDebts(fields.cancellation_ids, fields.cancellation_amount)
+  if (!debts.length) refuse('请选择来往单位账单')
+  if (sumOf(debts) !== Number(fields.money)) refuse('输入金额不等于核销金额')
+  const made = { id: 0, date: fields[side.date], relation_id: 0, relation_type: 0, bad_amount: 0 }
+  return { id: settleDebts(context, side, { ...fields, ...made }, debts).id }
+}
+
+/** A bill that stands settles more debts, as far as its money goes. Its approval stays as it is. */
+function settleByBill({ book }: Context, side: Side, debts: DebtSide, fields: Request): void {
+  const bill = book.get(side.kind, fields[side.id])
+  const { id, money, payee_id, audit_status } = bill
+  if (audit_status !== 1 && audit_status !== 3) refuse('该账单未通过审核,不能核销')
+  const chosen = chosenDebts(fields.cancellation_ids, fields.cancellation_amount)
+  if (!chosen.length) refuse('收款项不能为空')
+  const settled_list = bill.settled_list.map((row) => ({ ...row }))
+  for (const debt of chosen) {
+    const row = settled_list.find((each) => each.id === debt.id)
+    if (row) row.money += debt.money
+    else settled_list.push({ bad_amount: 0, ...debt, payee_id })
+  }
+  if (sumOf(settled_list) > money) refuse('核销列表项总额不能大于可核销总额')
+  refuseBeyond(book.whole, debts.kind.title, openDebts(book.whole, debts.ledger, payee_id, id), settled_list)
+  // What it settled of itself stays, and is chosen from now on.
+  book.patch(side.kind, id, { settled_list, is_receivablepayable_offset: 0 })
+}
+
+/** Open debts as pickers list them. */
+export const shownDebts = (book: Book, { kind }: DebtSide, debts: OpenDebt[]) =>
+  debts.flatMap(({ id, open }) => {
+    const debt = book.find(kind, id)
+    if (!debt) return []
+    const { payee_id, payee_name, amount, category_id, category_name, date, remark, add_time } = debt
+    return {
+      id,
+      payee_id,
+      payee_name,
+      amount: yuan(amount),
+      amount_balance: yuan(open),
+      category_id,
+      category_name,
+      date,
+      remark,
+      add_time,
+      payee_project_name: debt.payee_project_name,
+    }
+  })
+
+const { receivable, payable } = debtSides
+
+export const FinanceService: Actions = {
+  /** What is open with a counterparty, in the order in which it is to be settled. */
+  GetCancellation: needs(
+    ({ cancellation_type }) => `${sideOf(cancellation_type).module}.add`,
+    ({ cancellation_type, payee_id }, { book }) => {
+      const side = sideOf(cancellation_type)
+      const party = Number(payee_id) || 0
+      const kind = side === receivable ? 'receive_debt' : 'pay_debt'
+      return {
+        cancellation_list: shownDebts(book, side, openDebts(book, side.ledger, party)),
+        balance_toaudit: yuan(awaitedBalance(book, kind, [party]).get(party) ?? 0),
+        have_payee_project: book.first(subUnit, { payee_id: party }) ? 1 : 0,
+      }
+    },
+  ),
+
+  ReceiveDebt: needs('receivable_list.add', (fields, context) => receive(context, billSides.income, fields)),
+  PayDebt: needs('payable_list.add', (fields, context) => receive(context, billSides.expenditure, fields)),
+  ReceiveDebtByIncome: needs('receivable_list.add', (fields, context) =>
+    settleByBill(context, billSides.income, receivable, { ...fields, incomeId: fields.income_id }),
+  ),
+  PayDebtByExpenditure: needs('payable_list.add', (fields, context) =>
+    settleByBill(context, billSides.expenditure, payable, {
+      ...fields,
+      expenditureId: fields.expenditure_id,
+    }),
+  ),
+}

@@ -1,0 +1,274 @@
+import { expect, test } from 'vitest'
+import { auditSetting, balance, grant, kind, text } from '../../books'
+import { openCompany, type Reply } from '../../testing'
+import { account } from '../accounts/kinds'
+import { billSides } from '../bills/kinds'
+import { category } from '../categories/kinds'
+import { counterparty } from '../counterparties/kinds'
+import { debtSides } from '../receivables/kinds'
+import { setOffCredit } from './credits'
+
+/** Any document that owns debts. */
+const document = kind('test.document', { detail: text }, { approval: 952 })
+
+// Both sides settle alike; what they call things is told here once more, as the app knows it.
+const sides = {
+  receivable: {
+    code: 1,
+    save: 'SaveReceivable',
+    id: 'receivableId',
+    info: ['GetReceivableInfo', 'ReceivableInfo'],
+    remove: 'DeleteReceivable',
+    settle: 'ReceiveDebt',
+    settleBy: ['ReceiveDebtByIncome', 'income_id'],
+    bill: ['SaveIncome', 'GetIncomeInfo', 'IncomeInfo', 'DeleteIncome', 'AuditIncome', 'incomeId'],
+    date: 'income_date',
+    category: 'incometype',
+    approval: 1,
+    title: '应收款',
+  },
+  payable: {
+    code: 2,
+    save: 'SavePayable',
+    id: 'payableId',
+    info: ['GetPayableInfo', 'PayableInfo'],
+    remove: 'DeletePayable',
+    settle: 'PayDebt',
+    settleBy: ['PayDebtByExpenditure', 'expenditure_id'],
+    bill: [
+      'SaveExpenditure',
+      'GetExpenditureInfo',
+      'ExpenditureInfo',
+      'DeleteExpenditure',
+      'AuditExpenditure',
+      'expenditureId',
+    ],
+    date: 'expenditure_date',
+    category: 'expendituretype',
+    approval: 2,
+    title: '应付款',
+  },
+} as const
+type Name = keyof typeof sides
+const both = Object.keys(sides) as Name[]
+
+function open(name: Name = 'receivable') {
+  const side = sides[name]
+  const company = openCompany()
+  const { book } = company
+  const ask = (action: string, fields: object = {}): Reply => company.ask(`FinanceService.${action}`, fields)
+  const [party, other] = book.all(counterparty, { limit: 2 }).map(({ id }) => id) as [number, number]
+  const typed = (category_type: string) => book.first(category, { category_type })!.id
+  const paytype_id = book.first(account)!.id
+  const start = balance(book, 'account').amount
+  const owe = (amount: number, more: object = {}, of: Name = name): number =>
+    ask(sides[of].save, {
+      payee_id: party,
+      amount,
+      category_id: typed(`${of}type`),
+      date: '2026-03-01',
+      ...more,
+    }).id
+  const chosen = (amounts: Record<number, number | ''>) => ({
+    cancellation_ids: Object.keys(amounts).join(),
+    cancellation_amount: Object.values(amounts).join(),
+  })
+  const bill = { [side.date]: '2026-03-10', category_id: typed(side.category), paytype_id, payee_id: party }
+  const settle = (money: number, amounts: Record<number, number | ''>, more: object = {}): number =>
+    ask(side.settle, { ...bill, money, amount: money, ...chosen(amounts), ...more }).id
+  return {
+    ...company,
+    side,
+    ask,
+    party,
+    other,
+    typed,
+    paytype_id,
+    owe,
+    bill,
+    chosen,
+    settle,
+    left: (...items: number[]) => items.map((item) => balance(book, name, { item }).amount),
+    /** What has come into the accounts since, or gone out of them. */
+    cash: () => Math.abs(balance(book, 'account').amount - start),
+    list: () =>
+      ask('GetCancellation', { cancellation_type: side.code, payee_id: party }).cancellation_list as Reply[],
+  }
+}
+
+test.each(both)('one receipt settles several debts, and lets go of them with itself (%s)', (name) => {
+  const { owe, settle, left, cash, ask, side, other, list, book } = open(name)
+  const [first, second, third] = [owe(50), owe(30), owe(20)] as [number, number, number]
+  expect(list().map((row) => [row.id, row.amount_balance])).toEqual([
+    [first, '50.00'],
+    [second, '30.00'],
+    [third, '20.00'],
+  ])
+  const id = settle(60, { [first]: 50, [second]: 10, [third]: '' })
+  expect([left(first, second, third), cash()]).toEqual([[0, 20, 20], 60])
+  expect(list().map((row) => row.id)).toEqual([second, third])
+
+  // Each amount is taken as it was chosen, or nothing is.
+  const refused: [string, () => unknown][] = [
+    ['余额为20.00,不能核销20.01', () => settle(20.01, { [second]: 20.01 })],
+    ['余额为0.00,不能核销1.00', () => settle(1, { [first]: 1 })],
+    ['余额为0.00,不能核销5.00', () => settle(5, { [second]: 5 }, { payee_id: other })],
+    ['输入金额不等于核销金额', () => settle(9, { [second]: 5 })],
+    ['填写金额不能小于0', () => settle(5, { [second]: 10, [third]: -5 })],
+    ['请选择来往单位账单', () => settle(0, { [second]: 0 })],
+  ]
+  for (const [told, run] of refused) expect(run).toThrow(told)
+  expect([left(first, second, third), cash()]).toEqual([[0, 20, 20], 60])
+  expect(() => ask(side.remove, { [side.id]: first })).toThrow('已核销50.00')
+
+  const [save, info, record, remove, , billId] = side.bill
+  expect(() => ask(save, { [billId]: id, money: 59 })).toThrow(
+    `已核销${side.title}60.00,金额不能小于核销金额`,
+  )
+  expect(ask(info, { [billId]: id })[record].cancellation_list).toMatchObject([
+    { id: first, cancellation_amount: '50.00' },
+    { id: second, cancellation_amount: '10.00' },
+  ])
+  ask(remove, { [billId]: id })
+  expect([left(first, second, third), cash()]).toEqual([[50, 30, 20], 0])
+  // Out of the recycle bin it settles them again, or stays there.
+  const again = settle(30, { [second]: 30 })
+  expect(() => ask(save, { [billId]: id })).toThrow('余额为0.00,不能核销10.00')
+  book.remove(billSides[debtSides[name].bill].kind, again)
+  ask(save, { [billId]: id })
+  expect(left(first, second, third)).toEqual([0, 20, 20])
+})
+
+test.each(both)('a bill that stands settles debts as far as its money goes (%s)', (name) => {
+  const { owe, ask, side, bill, chosen, left, cash } = open(name)
+  const [first, second] = [owe(50), owe(80)] as [number, number]
+  const [save, , , , , billId] = side.bill
+  const [action, name_] = side.settleBy
+  const { id } = ask(save, { ...bill, money: 100 })
+  const settleBy = (amounts: Record<number, number>) => ask(action, { [name_]: id, ...chosen(amounts) })
+  settleBy({ [first]: 50 })
+  settleBy({ [second]: 20 })
+  expect(() => settleBy({ [second]: 30.01 })).toThrow('核销列表项总额不能大于可核销总额')
+  settleBy({ [second]: 30 })
+  expect([left(first, second), cash()]).toEqual([[0, 30], 100])
+  ask(save, { [billId]: id, detail: '补记' })
+  expect(left(first, second)).toEqual([0, 30])
+})
+
+test('a receipt that waits settles nothing; passed too late, its approver is told so', () => {
+  const { book, company, owe, settle, left, ask, party, side } = open()
+  const { id: user_id } = company.actor.user
+  const audit_user_list = [{ user_id, user_name: '', audit_user_group_id: 0 }]
+  const first = owe(100)
+  const setting = book.save(auditSetting, { workflow_type: 1, audit_mode: 1, audit_user_list })
+  const waiting = settle(80, { [first]: 80 })
+  expect(left(first)).toEqual([100])
+  expect(ask('GetCancellation', { cancellation_type: 1, payee_id: party }).balance_toaudit).toBe('80.00')
+  book.remove(auditSetting, setting.id)
+  const other = settle(30, { [first]: 30 })
+  const pass = () => ask('AuditIncome', { incomeId: waiting, auditType: 1 })
+  expect(pass).toThrow('余额为70.00,不能核销80.00')
+  ask(side.bill[3], { incomeId: other })
+  pass()
+  expect(left(first)).toEqual([20])
+})
+
+test.each(both)('a write-off moves no money, and opens the debts again when it goes (%s)', (name) => {
+  const { owe, ask, side, chosen, left, cash, party, settle } = open(name)
+  const [first, second] = [owe(50), owe(80)] as [number, number]
+  const write = (amount: number, amounts: Record<number, number>) =>
+    ask('SaveAccountBad', {
+      bad_type: side.code,
+      date: '2026-03-12',
+      payee_id: party,
+      amount,
+      remark: '已停业',
+      ...chosen(amounts),
+    }).id
+  const badId = write(60, { [first]: 50, [second]: 10 })
+  expect([left(first, second), cash()]).toEqual([[0, 70], 0])
+  expect(() => write(70.01, { [second]: 70.01 })).toThrow('余额为70.00,不能核销70.01')
+  const { AccountBadInfo } = ask('GetAccountBadInfo', { badId })
+  expect(AccountBadInfo).toMatchObject({
+    amount: '60.00',
+    remark: '已停业',
+    action_list: { delete: '1' },
+    [`${name}_list`]: [
+      { id: first, cancellation_amount: '50.00', amount: '50.00', amount_balance: '0.00' },
+      { id: second, cancellation_amount: '10.00', amount: '80.00', amount_balance: '70.00' },
+    ],
+  })
+  const [action, record] = side.info
+  const { bad_list } = ask(action, { [side.id]: first })[record]
+  expect(bad_list).toMatchObject([{ id: badId, amount: '50.00' }])
+  settle(70, { [second]: 70 })
+  ask('DeleteAccountBad', { badId })
+  expect(left(first, second)).toEqual([50, 10])
+  expect(() => ask('GetAccountBadInfo', { badId })).toThrow('不存在')
+})
+
+test('what a bill has written off shows as a bad debt of its own', () => {
+  const { owe, ask, bill } = open()
+  const item = owe(100)
+  const from = { ...bill, relation_id: item, relation_type: 1 }
+  const { id } = ask('SaveIncome', { ...from, money: 100, bad_amount: 30, detail: '抹零' })
+  expect(ask('GetAccountBadInfo', { badId: id }).AccountBadInfo).toMatchObject({
+    amount: '30.00',
+    remark: '抹零',
+    action_list: { delete: '0' },
+    receivable_list: [{ id: item, cancellation_amount: '30.00' }],
+  })
+})
+
+test.each(both)('a credit is set off against chosen debts, and taken back (%s)', (name) => {
+  const { owe, ask, side, chosen, left, list } = open(name)
+  const [first, second, credit] = [owe(50), owe(80), owe(-60)] as [number, number, number]
+  expect(list()).toHaveLength(3)
+  const request = { data_id: credit, cancellation_type: side.code }
+  const offered = ask('GetMinusHGCancellation', request).cancellation_list as Reply[]
+  expect(offered.map(({ id }) => id)).toEqual([first, second])
+  const offset = (amounts: Record<number, number>) =>
+    ask('MinusHGCancellation', { ...request, ...chosen(amounts) })
+  expect(() => offset({ [first]: 50, [second]: 10.01 })).toThrow('不能大于可对冲总额60.00')
+  expect(() => offset({ [first]: 50.01 })).toThrow('余额为50.00')
+  offset({ [first]: 0, [second]: 40 })
+  offset({ [first]: 20 })
+  expect(left(first, second, credit)).toEqual([30, 40, 0])
+  const [info, record] = side.info
+  const shown = ask(info, { [side.id]: credit })[record]
+  expect(shown[`hg_${name}_list`]).toMatchObject([
+    { id: first, hg_amount: '20.00' },
+    { id: second, hg_amount: '40.00' },
+  ])
+  expect(shown.action_list).toMatchObject({ hg_minus: '0', hg_minus_revoke: '1', delete: '0' })
+  ask('MinusHGRevoke', request)
+  expect(left(first, second, credit)).toEqual([50, 80, -60])
+})
+
+test('the credit of a document uses up the debt of its sale first, then the oldest, and falls with the document', () => {
+  const { owe, book, left, ask, party } = open()
+  const [first, ofSale, last] = [owe(50), owe(30), owe(80)] as [number, number, number]
+  const { receivable } = debtSides
+  const back = book.save(document, { detail: '退货' })
+  const [credit] = book.own(back, receivable.kind, [{ payee_id: party, amount: -100, date: '2026-03-12' }])
+  setOffCredit(book, receivable, credit!.id, { first: ofSale, owner: back })
+  expect(left(first, ofSale, last, credit!.id)).toEqual([0, 0, 60, 0])
+  book.remove(document, back.id)
+  expect(left(first, ofSale, last, credit!.id)).toEqual([50, 30, 80, 0])
+  book.remove(receivable.kind, first)
+  book.save(document, {}, back.id)
+  expect(left(ofSale, last, credit!.id)).toEqual([0, 10, 0])
+  ask('MinusHGRevoke', { data_id: credit!.id, cancellation_type: 1 })
+  expect(left(ofSale, last, credit!.id)).toEqual([30, 80, -100])
+})
+
+test('whoever may not add to a side settles nothing of it', () => {
+  const { as, party } = open()
+  const { ask } = as(grant(['receivable_list'], ['show', 'view', 'add']))
+  const cancel = (cancellation_type: number) =>
+    ask('FinanceService.GetCancellation', { cancellation_type, payee_id: party })
+  expect(cancel(1).cancellation_list).toEqual([])
+  expect(() => cancel(2)).toThrow('暂无该权限')
+  expect(() => ask('FinanceService.PayDebt')).toThrow('暂无该权限')
+  expect(() => ask('FinanceService.SaveAccountBad', { bad_type: 2 })).toThrow('暂无该权限')
+})
