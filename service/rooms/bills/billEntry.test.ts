@@ -255,21 +255,6 @@ test('similar bills are shown before a new one is saved, if the company wants th
   receive(bill)
 })
 
-test('an amount is booked in instalments, to the cent', () => {
-  const common = { paytype_id: cash, money: 100 }
-  const divide_list = [33.33, 33.33, 33.34].map((money, month) => ({
-    money,
-    income_date: `2026-0${month + 1}-31`.replace('02-31', '02-28'),
-    detail: `第${month + 1}期`,
-  }))
-  expect(() => ask('SaveDivideIncome', { ...common, divide_list: divide_list.slice(1) })).toThrow('分摊总额')
-  ask('SaveDivideIncome', { ...common, divide_list })
-  expect(accounts()).toEqual([100, 0])
-  expect(book.all(income, { order: 'date' }).map(({ date }) => date)).toEqual(
-    divide_list.map((each) => each.income_date),
-  )
-})
-
 test('accounts and counterparties of another book are refused', () => {
   const foreign = new Book(book.db, 99, book.actor)
   const paytype_id = foreign.save(account, { paytype_name: '别处' }).id

@@ -1,5 +1,5 @@
 import { decisions, needs, saving, type Actions, type Context } from '../../actions'
-import { date as day, money, refuse, round, rows, text, yuan, type Request } from '../../books'
+import { refuse, round, yuan, type Request } from '../../books'
 import { checkAnswers } from '../categories/attributes'
 import { payClaim } from '../staff/claims'
 import type { Settled } from '../settlement/openDebts'
@@ -41,25 +41,12 @@ function save(context: Context, side: Side, fields: Request) {
   return { id: enterBill(context, side, given).id }
 }
 
-/** One amount, booked in instalments: a bill for each. */
-function divide(context: Context, side: Side, { divide_list, ...common }: Request) {
-  const parts = instalments.read(divide_list ?? '', 'divide_list')
-  const total = round(parts.reduce((sum, each) => sum + each.money, 0))
-  if (!parts.length || total !== Number(common.money)) refuse('分摊总额不相等')
-  for (const { money, detail, ...dates } of parts)
-    enterBill(context, side, { ...common, id: 0, money, detail, date: dates[side.date] })
-}
-
 export const FinanceService: Actions = {
   SaveIncome: needs(saving('income_list', 'incomeId'), (fields, context) =>
     save(context, billSides.income, fields),
   ),
   SaveExpenditure: needs(saving('expenditure_list', 'expenditureId'), (fields, context) =>
     save(context, billSides.expenditure, fields),
-  ),
-  SaveDivideIncome: needs('income_list.add', (fields, context) => divide(context, billSides.income, fields)),
-  SaveDivideExpenditure: needs('expenditure_list.add', (fields, context) =>
-    divide(context, billSides.expenditure, fields),
   ),
   ...decisions(billSides.income.kind, 'incomeId', {
     audit: 'AuditIncome',
@@ -76,8 +63,6 @@ export const FinanceService: Actions = {
     remove: 'DeleteExpenditure',
   }),
 }
-
-const instalments = rows({ money, detail: text, income_date: day, expenditure_date: day })
 
 /** What follows from the fields of a request, and what a request cannot decide by itself. */
 function completed(fields: BillFields, old?: Bill) {

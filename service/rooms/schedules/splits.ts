@@ -1,0 +1,60 @@
+import { type Actions, needs, type Context } from '../../actions'
+import { date, money, refuse, round, rows, text, type Request } from '../../books'
+import { enterBill } from '../bills/billEntry'
+import { billSides, type Side } from '../bills/kinds'
+import { enterDebt } from '../receivables/debts'
+import { debtSides, type DebtSide } from '../receivables/kinds'
+
+// One amount, entered as records that follow each other: an income or expense spread over periods, a receivable or
+// payable that is settled in instalments.
+
+const parts = rows({
+  money,
+  detail: text,
+  income_date: date,
+  expenditure_date: date,
+  amount: money,
+  remark: text,
+  date,
+  account_period: date,
+})
+type Part = ReturnType<typeof parts.read>[number]
+
+/** Enters a record for each part: all of them, or none. None is linked to a document. */
+function divide(
+  { divide_list, relation_id: _, relation_type: __, ...common }: Request,
+  total: 'money' | 'amount',
+  different: string,
+  enter: (fields: Record<string, unknown>, part: Part) => unknown,
+) {
+  const list = parts.read(divide_list ?? '', 'divide_list')
+  const sum = round(list.reduce((all, part) => all + part[total], 0))
+  if (!list.length || sum !== Number(common[total])) refuse(different)
+  list.forEach((part, index) => {
+    if (!part[total]) refuse(`第${index + 1}期金额为0`)
+    enter({ ...common, id: 0, [total]: part[total] }, part)
+  })
+}
+
+const spread = (fields: Request, context: Context, side: Side) =>
+  divide(fields, 'money', '分摊总额不相等', (common, { detail, ...dates }) =>
+    enterBill(context, side, { ...common, detail, date: dates[side.date] }),
+  )
+
+const settleInParts = (fields: Request, context: Context, side: DebtSide) =>
+  divide(fields, 'amount', '分期总额不相等', (common, { remark, date, account_period }) =>
+    enterDebt(context, side, { ...common, remark, date, account_period }),
+  )
+
+export const FinanceService: Actions = {
+  SaveDivideIncome: needs('income_list.add', (fields, context) => spread(fields, context, billSides.income)),
+  SaveDivideExpenditure: needs('expenditure_list.add', (fields, context) =>
+    spread(fields, context, billSides.expenditure),
+  ),
+  SaveDivideReceivable: needs('receivable_list.add', (fields, context) =>
+    settleInParts(fields, context, debtSides.receivable),
+  ),
+  SaveDividePayable: needs('payable_list.add', (fields, context) =>
+    settleInParts(fields, context, debtSides.payable),
+  ),
+}

@@ -1,0 +1,67 @@
+import type { Flag } from '@/common/flagNames'
+
+// Income and expenses are spread over periods, receivables and payables settled in instalments. This is all that differs.
+
+export interface SplitSide {
+  action: string
+  word: '分摊' | '分期'
+  flag: Flag
+  /** What the hand-over calls its first date, and the request that of each part. */
+  date: 'income_date' | 'expenditure_date' | 'account_period'
+  /** What the request calls an amount, and its description. */
+  amount: 'money' | 'amount'
+  detail: 'detail' | 'remark'
+  /** What the request takes out of the hand-over as it is. */
+  fields: readonly string[]
+}
+
+const common = [
+  'is_need_invoice',
+  'category_id',
+  'category_name',
+  'attach_id',
+  'attach_filename',
+  'attach_filepath',
+  'attach_filesize',
+  'payee_id',
+  'payee_name',
+  'payee_project_id',
+  'payee_project_name',
+  'project_id',
+  'project_name',
+  'department_id',
+  'department_name',
+]
+const spread = {
+  word: '分摊',
+  amount: 'money',
+  detail: 'detail',
+  fields: [
+    ...common,
+    'paytype_id',
+    'paytype_name',
+    'sponsor_id',
+    'sponsor_name',
+    'category_id2',
+    'category_name2',
+  ],
+} as const
+const settled = {
+  word: '分期',
+  date: 'account_period',
+  amount: 'amount',
+  detail: 'remark',
+  fields: [...common, 'account_period', 'remark'],
+} as const
+
+export const splitSides = {
+  income: { ...spread, action: 'SaveDivideIncome', date: 'income_date', flag: 'sync_income_bill' },
+  expense: {
+    ...spread,
+    action: 'SaveDivideExpenditure',
+    date: 'expenditure_date',
+    flag: 'sync_spend_bill',
+  },
+  receivable: { ...settled, action: 'SaveDivideReceivable', flag: 'sync_receivable' },
+  payable: { ...settled, action: 'SaveDividePayable', flag: 'sync_pay' },
+} satisfies Record<string, SplitSide>
