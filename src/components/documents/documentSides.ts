@@ -1,3 +1,4 @@
+import type { Flag } from '@/common/flagNames'
 import type { ModuleKey } from '@/common/rights'
 import type { PageName } from '@/shell/pages'
 
@@ -19,6 +20,8 @@ export interface DocumentTwin {
   /** What documents and returns are called, and whose rights open them. */
   kinds: Record<OpType, { what: string; module: ModuleKey }>
   pages: Record<'detail' | 'editor' | 'finance' | 'followUp' | 'stockStep', PageName>
+  /** Raised with whatever changes a document's money: the lists of documents, bills, debts and advances. */
+  flags: Flag[]
   /** The code under which links to a document are made. */
   share_type: 4 | 5
   /** The code of the side where one action serves both. */
@@ -42,6 +45,16 @@ export const documentSides = {
       followUp: 'editorSalesOrderMsg',
       stockStep: 'erpSalesOrderStockInOut',
     },
+    flags: [
+      'update_purchase_list',
+      'sync_income_bill',
+      'sync_income_bill_project',
+      'sync_receivable',
+      'sync_receivable_project',
+      'advance_sync',
+      'advance_manage',
+      'sync_statistic_summary',
+    ],
     share_type: 4,
     data_type: 1,
   },
@@ -61,6 +74,18 @@ export const documentSides = {
       followUp: 'editorPurchaseOrderMsg',
       stockStep: 'erpPurchaseOrderStockInOut',
     },
+    flags: [
+      'update_purchase_list',
+      'sync_spend_bill',
+      'sync_spend_bill_project',
+      'sync_pay',
+      'sync_pay_project',
+      'prepay_sync',
+      'prepay_manage',
+      'loan_sync',
+      'loan_manage',
+      'sync_statistic_summary',
+    ],
     share_type: 5,
     data_type: 2,
   },

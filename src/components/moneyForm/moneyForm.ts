@@ -89,12 +89,14 @@ interface Lists {
   type: Exclude<CachedCategories, 'sponsor'>
   /** A new record takes the default category, account and handler where it has none yet. */
   fresh: boolean
+  /** The name of the category that is meant for such records, in place of the default one. */
+  usual?: string
   /** Called with the default account once it has been taken. */
   account?: (paytype_id: Code) => unknown
 }
 
 /** The categories to tap, and what else a form of income or expense starts with. */
-export function useUsualChoices({ form, type, fresh, account }: Lists) {
+export function useUsualChoices({ form, type, fresh, usual, account }: Lists) {
   const choices = reactive({ categories: cachedCategories(type), complete })
 
   /** A loaded record names its category; the list knows the rest of it. Whichever comes last calls this. */
@@ -104,12 +106,14 @@ export function useUsualChoices({ form, type, fresh, account }: Lists) {
   }
 
   const listOf = async (type: string) => (await categoryRows(type, { status: 1 })) ?? []
-  const defaultOf = (rows: Record<string, any>[], held: Code) =>
-    fresh && !Number(held) ? rows.findLast(({ is_default }) => Number(is_default) === 1) : undefined
+  const isDefault = ({ is_default }: Record<string, any>) => Number(is_default) === 1
+  const defaultOf = (rows: Record<string, any>[], held: Code, is = isDefault) =>
+    fresh && !Number(held) ? rows.findLast(is) : undefined
 
   void listOf(type).then((rows) => {
     if (rows.length) choices.categories = rows.map(toItem)
-    const found = defaultOf(rows, form.category_id)
+    const meant = usual ? ({ category_name }: Record<string, any>) => category_name === usual : undefined
+    const found = defaultOf(rows, form.category_id, meant)
     if (found) Object.assign(form, chosenCategory(toItem(found)))
     complete()
   })

@@ -1,0 +1,109 @@
+import { computed, reactive } from 'vue'
+import { type Attached, joinAttachments, splitAttachments, unfinishedUpload } from '@/common/attachments'
+import { isSponsorRequired, profile } from '@/common/companyRecords'
+import { handsIn } from '@/shell/pages'
+import { useHandlingCharge } from '../handlingCharge/useHandlingCharge'
+import { type Code, emptyMoneyForm, lacks, useUsualChoices } from '../moneyForm/moneyForm'
+import type { Check } from '../save/useSave'
+import { type Part, editParts, partsOf, totalOf } from './parts'
+
+export interface PaymentOptions {
+  /** Under which categories the money is filed, and the name of the one that is meant for it. */
+  categories: { type: 'incometype' | 'expendituretype'; usual: string }
+  /** Money without a second level is refused, where its category has one. */
+  asksSecondLevel?: boolean
+  /** A handling charge can be booked with it; by the rules of the accounts, or only typed. */
+  charged: boolean
+  chargesByRule: boolean
+}
+
+/**
+ * The money that a record is settled with: how much, through which account or accounts, filed under what. The form puts
+ * `checks()` among its checks and `...fields()` among what it saves.
+ */
+export function usePayment({ categories, asksSecondLevel, charged, chargesByRule }: PaymentOptions) {
+  const form = handsIn({
+    ...emptyMoneyForm(),
+    /** As typed: a 0 is an amount, nothing is none. */
+    amount: '' as Code,
+    /** When the rest falls due. */
+    account_period: '',
+    payTypeMoneyList: [] as Part[],
+    is_need_invoice: (profile().is_need_invoice ?? 0) as Code,
+  })
+  const payment = reactive({
+    form,
+    /** 1: over several accounts, each with its own charge. */
+    more_charge_switch: 0,
+    attached: splitAttachments() as Attached,
+    /** What is paid now; '' for nothing. */
+    amount: computed((): Code =>
+      payment.more_charge_switch ? totalOf(form.payTypeMoneyList) || '' : form.amount,
+    ),
+    split,
+    edit,
+  })
+  const charge = useHandlingCharge({
+    amount: () => payment.amount,
+    rules: charged && chargesByRule,
+    offered: () => charged && !payment.more_charge_switch,
+  })
+  useUsualChoices({
+    form,
+    type: categories.type,
+    usual: categories.usual,
+    fresh: true,
+    account: (paytype_id) => charged && chargesByRule && charge.ofAccount(paytype_id),
+  })
+
+  /** Goes over to several accounts, or back to one. What was entered the other way is gone. */
+  function split(several: number) {
+    payment.more_charge_switch = several
+    Object.assign(form, { amount: '', payTypeMoneyList: [] })
+    if (several) edit()
+  }
+  function edit() {
+    editParts(form.payTypeMoneyList, 'payTypeBill', { hideType: 1 })
+  }
+
+  /** `covered`: something else pays, so that no amount is needed. */
+  function checks(covered: boolean): Check[] {
+    const { amount, more_charge_switch: several } = payment
+    const paid = Number(amount) > 0
+    return [
+      [amount === '' && !covered, '请输入金额'],
+      [Number(amount) < 0, '输入金额不能小于0'],
+      [paid && !several && lacks(form, 'paytype'), '请选择支付账户'],
+      [paid && isSponsorRequired() && lacks(form, 'sponsor'), '请选择经手人'],
+      [paid && asksSecondLevel && form.have_child === 1 && lacks(form, 'category', '2'), '请选择二级分类'],
+      charge.check,
+      [several && !partsOf(form.payTypeMoneyList).length, '请选择收款账户'],
+      () => unfinishedUpload(payment.attached),
+    ]
+  }
+
+  const fields = () => ({
+    category_id: form.category_id,
+    category_name: form.category_name,
+    category_id2: form.category_id2,
+    category_name2: form.category_name2,
+    amount: payment.amount || 0,
+    paytype_id: form.paytype_id,
+    paytype_name: form.paytype_name,
+    sponsor_id: form.sponsor_id,
+    sponsor_name: form.sponsor_name,
+    account_period: form.account_period,
+    is_need_invoice: form.is_need_invoice,
+    date: form.date,
+    ...charge.fields(),
+    paytype_list: (payment.more_charge_switch ? partsOf(form.payTypeMoneyList) : []).map((part) => ({
+      paytype_id: part.paytype_id,
+      paytype_name: part.paytype_name,
+      money: part.bill_money,
+      charge_amount: part.charge_money,
+    })),
+    ...joinAttachments(payment.attached),
+  })
+
+  return { payment, form, charge, checks, fields }
+}
