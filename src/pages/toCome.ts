@@ -404,4 +404,4 @@ declare module '@/shell/pages' {
     workflowWrite: true
   }
 }
-export {}
+export type { Pages } from '@/shell/pages'

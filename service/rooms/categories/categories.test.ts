@@ -94,6 +94,7 @@ test('merging files every record under the target', () => {
     ask('MergeCategory', 'incometype', {
       category_id: `${from.category_id}`,
       to_category_id: `${to.category_id}`,
+      revision: from.revision,
     })
 
   expect(() => merge(a, a)).toThrow('不能与目标分类一致')
@@ -111,6 +112,9 @@ test('merging files every record under the target', () => {
 
   merge(b1, b) // back into its own first level
   expect(book.get(income, bills[0]!, true)).toMatchObject({ category_name: 'B', category_id2: 0 })
+
+  // Whoever has seen it under another name merges nothing.
+  expect(() => merge({ ...b, revision: 9 }, add('incometype', 'C'))).toThrow('该数据已被修改')
 })
 
 test('moving puts a category and its records one level down', () => {

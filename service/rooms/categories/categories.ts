@@ -126,7 +126,7 @@ export const CategoryService: Actions = {
     book.remove(category, old.id, { revision })
   }),
 
-  MergeCategory: everybody(({ category_type, category_id, to_category_id }, context) => {
+  MergeCategory: everybody(({ category_type, category_id, to_category_id, revision }, context) => {
     const { book } = context
     const type = typeOf(category_type)
     need(context, type, 'edit')
@@ -136,7 +136,7 @@ export const CategoryService: Actions = {
     if (from.id === to.id || from.id === first.id) refuse('待合并分类不能与目标分类一致')
     for (const child of childrenOf(book, from)) book.patch(category, child.id, { parent_id: first.branch_id })
     refile(context, from, to)
-    book.remove(category, from.id)
+    book.remove(category, from.id, { revision })
   }),
 
   MoveCategory: everybody(({ category_type, category_id, to_category_id }, context) => {

@@ -39,13 +39,13 @@ export const StockService: Actions = {
   ),
 
   /** Whatever names the one warehouse names the other from then on; its goods lie there. */
-  WarehouseMerge: needs('stock_warehouse.edit', ({ warehouse_id, to_warehouse_id }, { book }) => {
+  WarehouseMerge: needs('stock_warehouse.edit', ({ warehouse_id, to_warehouse_id, revision }, { book }) => {
     const [from, to] = [book.get(warehouse, warehouse_id), book.get(warehouse, to_warehouse_id)]
     if (from.id === to.id) refuse('合并仓库不能一致')
     rewriteReferences(book.whole, from.id, (part, key) => {
       part[key] = to.id
       if (nameBeside(key) in part) part[nameBeside(key)] = to.warehouse_name
     })
-    book.remove(warehouse, from.id)
+    book.remove(warehouse, from.id, { revision })
   }),
 }

@@ -1,5 +1,5 @@
 import { needs, saving, type Actions, type Context } from '../../actions'
-import { refuse, round, shown, statusText, yuan, yuans, type Book, type Request } from '../../books'
+import { refuse, round, shown, statusText, yuan, type Book, type Request } from '../../books'
 import type { Selection } from '../../books/query'
 import { answered, checkAnswers } from '../categories/attributes'
 import { subUnit } from '../counterparties/kinds'

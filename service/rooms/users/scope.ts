@@ -1,5 +1,5 @@
 import { administrator, type Actions } from '../../actions'
-import { listOf, scopeClasses, user as users, type Scope, type ScopeClass } from '../../books'
+import { listOf, refuse, scopeClasses, user as users, type Scope, type ScopeClass } from '../../books'
 
 // What of a book's data a sub-account works with. The core keeps everybody to it.
 
@@ -19,7 +19,10 @@ export const UserService: Actions = {
       is_restrict_project_data: 0,
       is_restrict_department_data: 0,
     }
-    const scope = { ...old, classes: { ...old.classes } }
+    const { revision = 0 } = old
+    if (fields.data_revision !== undefined && Number(fields.data_revision) !== revision)
+      refuse('该数据已被修改,请核对后再操作')
+    const scope = { ...old, classes: { ...old.classes }, revision: revision + 1 }
     for (const { name, items, mode } of classes) {
       const before = old.classes[name] ?? { mode: 1, items: [] }
       const given = fields[items]

@@ -144,8 +144,10 @@ test('chosen data is all that a sub-account works with, in its lists and totals'
     2,
     1,
   ])
-  save({ paytype_data: [] })
+  const { data_revision } = info()
+  save({ paytype_data: [], data_revision })
   expect(names()).toBe(before)
+  expect(() => save({ is_restrict_project_data: 0, data_revision })).toThrow('已被修改')
   expect(ask('UserService.GetUserInfo', { id: clerk.id, book_id: 0 }).UserInfo.is_restrict_project_data).toBe(
     0,
   )

@@ -68,6 +68,7 @@ function shown({ company }: Context, found: User, book_id = 0) {
     ...Object.fromEntries(chosen),
     is_restrict_project_data: scope?.is_restrict_project_data ?? 0,
     is_restrict_department_data: scope?.is_restrict_department_data ?? 0,
+    data_revision: scope?.revision ?? 0,
   }
 }
 

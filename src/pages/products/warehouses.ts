@@ -7,6 +7,7 @@ export interface Warehouse {
   /** 1 in use, 2 stopped. */
   status: number | string
   sort_id: number | string
+  revision?: number
 }
 
 /** Every warehouse of the book, also those that are no longer offered; asked for anew whenever the page shows. */
