@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
-import { balance } from '../../books'
+import type { Context } from '../../actions'
+import { auditSetting, balance, grant, transact } from '../../books'
 import { openCompany } from '../../testing'
 import { account } from '../accounts/kinds'
 import { category } from '../categories/kinds'
 import { counterparty } from '../counterparties/kinds'
+import { offsetAdvances } from './advances'
 
 // Both sides answer alike; what they call things is told here once more, as the app knows it.
 const sides = {
@@ -13,6 +15,20 @@ const sides = {
     types: ['pre_receive', 'refund_pre_receive', 'refund_pre_receive_consume', 'borrow', 'pay_loan_consume'],
     bill: 'incometype',
     into: 1,
+    list: 'GetPreReceivableList',
+    rows: 'PreReceivableList',
+    parties: 'GetPreReceivableCustomerList',
+    balance: 'prereceivable_balance',
+    goods: 'pre_receive_balance',
+    get: 'GetPreReceivableInfo',
+    info: 'PreReceivableInfo',
+    audit: 'AuditPreReceivable',
+    apply: 'ApplyRevokePreReceivable',
+    revoke: 'AuditRevokePreReceivable',
+    remove: 'DeletePreReceivable',
+    code: 71,
+    bills: ['GetIncomeList', 'IncomeList', 'income_list'],
+    module: 'prereceivable_list',
   },
   prepayable: {
     save: 'SavePrePayable',
@@ -20,6 +36,20 @@ const sides = {
     types: ['pre_pay', 'refund_pre_pay', 'refund_pre_pay_consume', 'lend', 'receive_loan_consume'],
     bill: 'expendituretype',
     into: -1,
+    list: 'GetPrePayableList',
+    rows: 'PrePayableList',
+    parties: 'GetPrePayableCustomerList',
+    balance: 'prepayable_balance',
+    goods: 'pre_pay_balance',
+    get: 'GetPrePayableInfo',
+    info: 'PrePayableInfo',
+    audit: 'AuditPrePayable',
+    apply: 'ApplyRevokePrePayable',
+    revoke: 'AuditRevokePrePayable',
+    remove: 'DeletePrePayable',
+    code: 81,
+    bills: ['GetExpenditureList', 'ExpenditureList', 'expenditure_list'],
+    module: 'prepayable_list',
   },
 } as const
 
@@ -50,34 +80,137 @@ function open(name: keyof typeof sides) {
   }
 }
 
-test.each(Object.keys(sides) as (keyof typeof sides)[])(
-  '%s: money is held, given back and used up, and never more than there is',
+const both = Object.keys(sides) as (keyof typeof sides)[]
+
+test.each(both)('%s: money is held, given back and used up, and never more than there is', (name) => {
+  const { side, save, held, cash, category_id } = open(name)
+  const [add, refund, consume, borrow, consumeLoan] = side.types
+  const { id } = save(add, 500, { charge_amount: 3 })
+  expect([held(), cash()]).toEqual([500, side.into * 500 - 3])
+
+  save(refund, 120)
+  expect([held(), cash()]).toEqual([380, side.into * 380 - 3])
+  expect(() => save(refund, 381)).toThrow('余额不足,该单位当前')
+
+  // What is used up moves no account, even where the request names one.
+  save(consume, 80, { category_id })
+  expect([held(), cash()]).toEqual([300, side.into * 380 - 3])
+  expect(() => save(consume, 300.01, { category_id })).toThrow('余额300.00')
+  expect(() => save(consume, 10)).toThrow('分类不能为空')
+
+  // Each type is a purse of its own.
+  save(borrow, 50, { interest: 2 })
+  expect([held(), held(1)]).toEqual([300, 50])
+  save(consumeLoan, 50, { category_id })
+  expect([held(), held(1)]).toEqual([300, 0])
+
+  // What has been used already can't be taken away from under it.
+  expect(() => save(add, 199, { [side.id]: id })).toThrow('余额不足')
+  expect(() => save(refund, 500, { [side.id]: id })).toThrow('记账类型不能修改')
+  save(add, 200, { [side.id]: id })
+  expect([held(), cash()]).toEqual([0, side.into * 130])
+})
+
+test.each(both)(
+  '%s: what is used up is one record in two lists, and comes back when it is deleted',
   (name) => {
-    const { side, save, held, cash, category_id } = open(name)
-    const [add, refund, consume, borrow, consumeLoan] = side.types
-    const { id } = save(add, 500, { charge_amount: 3 })
-    expect([held(), cash()]).toEqual([500, side.into * 500 - 3])
+    const { side, save, held, party, category_id, ask } = open(name)
+    const [add, , consume, borrow] = side.types
+    const asked = (action: string, fields = {}) => ask(`FinanceService.${action}`, fields)
+    save(add, 500)
+    save(borrow, 40)
+    const { id } = save(consume, 80, { category_id, detail: '抵扣运费', date: '2026-03-12' })
 
-    save(refund, 120)
-    expect([held(), cash()]).toEqual([380, side.into * 380 - 3])
-    expect(() => save(refund, 381)).toThrow('余额不足,该单位当前')
+    const listed = asked(side.list, { payee_id: party, category_id: 5, sort_order: 2 })
+    expect(listed[side.rows]).toMatchObject([
+      { id, amount: '-80.00', category_name: expect.stringContaining('消费'), remark: '抵扣运费' },
+      { amount: '500.00' },
+    ])
+    expect(listed).toMatchObject({
+      RecordCount: 2,
+      [`total_${side.balance}`]: '460.00',
+      total_loan_balance: '40.00',
+    })
+    expect(asked(side.list, { keyword: '运费' })).toMatchObject({ RecordCount: 1 })
+    expect(asked(side.bills[0], { sort_order: 1 })[side.bills[1]][0]).toMatchObject({ id, money: '80.00' })
 
-    // What is used up moves no account, even where the request names one.
-    save(consume, 80, { category_id })
-    expect([held(), cash()]).toEqual([300, side.into * 380 - 3])
-    expect(() => save(consume, 300.01, { category_id })).toThrow('余额300.00')
-    expect(() => save(consume, 10)).toThrow('分类不能为空')
+    expect(asked(side.parties, { un_show_zero: 1 }).CustomerList).toMatchObject([
+      { payee_id: party, [side.balance]: '460.00', [side.goods]: '420.00', loan_balance: '40.00' },
+    ])
 
-    // Each type is a purse of its own.
-    save(borrow, 50, { interest: 2 })
-    expect([held(), held(1)]).toEqual([300, 50])
-    save(consumeLoan, 50, { category_id })
-    expect([held(), held(1)]).toEqual([300, 0])
-
-    // What has been used already can't be taken away from under it.
-    expect(() => save(add, 199, { [side.id]: id })).toThrow('余额不足')
-    expect(() => save(refund, 500, { [side.id]: id })).toThrow('记账类型不能修改')
-    save(add, 200, { [side.id]: id })
-    expect([held(), cash()]).toEqual([0, side.into * 130])
+    const info = asked(side.get, { [side.id]: id })[side.info]
+    expect(info).toMatchObject({ add_type: consume, category_id, [side.bills[2]]: [{ id }] })
+    expect(info.action_list).toMatchObject({ edit: '1', delete: '1' })
+    asked(side.remove, { [side.id]: id })
+    expect(held()).toBe(500)
+    // Out of the recycle bin it counts again.
+    save(consume, 70, { category_id, [side.id]: id })
+    expect(held()).toBe(430)
   },
 )
+
+test.each(both)(
+  '%s: an advance that awaits approval is no money yet, and is taken back by its approvers',
+  (name) => {
+    const { side, save, held, book, as, category_id } = open(name)
+    const [add, refund, consume] = side.types
+    const approver = as(grant([side.module], ['show', 'view', 'edit', 'delete']))
+    const approve = (code: number) =>
+      book.save(auditSetting, {
+        workflow_type: code,
+        audit_user_list: [{ user_id: approver.id, user_name: '测试', audit_user_group_id: 0 }],
+      })
+    approve(side.code)
+    const { id } = save(add, 500)
+    const decide = (action: string, fields = {}) =>
+      approver.ask(`FinanceService.${action}`, { [side.id]: id, auditType: 1, ...fields })
+    const can = () => decide(side.get)[side.info].action_list
+
+    expect(held()).toBe(0)
+    expect(() => save(consume, 1, { category_id })).toThrow('余额0.00')
+    expect(can()).toMatchObject({ audit: '1', revoke_apply: '0' })
+    decide(side.audit)
+    expect(held()).toBe(500)
+    expect(can()).toMatchObject({ audit: '0', edit: '0', delete: '0', revoke_apply: '1' })
+
+    const used = save(consume, 100, { category_id })
+    decide(side.apply)
+    expect(() => decide(side.revoke)).toThrow('余额不足')
+    // Who may delete advances may delete what one was used for; no other bill, though, and not without the right.
+    expect(() =>
+      as(grant([side.module], ['show'])).ask(`FinanceService.${side.remove}`, { [side.id]: used.id }),
+    ).toThrow()
+    decide(side.remove, { [side.id]: used.id })
+    decide(side.revoke)
+    expect(held()).toBe(0)
+    expect(() => save(refund, 1)).not.toThrow() // it only waits
+  },
+)
+
+test('two advances of a counterparty are set off against each other, and come back together', () => {
+  const { save, held, party, book, ask } = open('prereceivable')
+  const paid = () => balance(book, 'prepayable', { party }).amount
+  save('pre_receive', 300)
+  ask('FinanceService.SavePrePayable', {
+    ...{ add_type: 'pre_pay', amount: 200, date: '2026-03-10', payee_id: party },
+    paytype_id: book.first(account)!.id,
+  })
+  const less = (amount: number) =>
+    offsetAdvances({ book } as Context, { payee_id: party, amount, date: '2026-03-11' })
+  const { id } = transact(book.db, () => less(150))
+  expect([held(), paid()]).toEqual([150, 50])
+  expect(() => transact(book.db, () => less(60))).toThrow('预付货款余额不足')
+
+  const info = ask('FinanceService.GetPreReceivableInfo', { prereceivableId: id }).PreReceivableInfo
+  expect(info).toMatchObject({
+    amount: '-150.00',
+    category_name: '预收款对冲预付款',
+    action_list: { edit: '0', delete: '1' },
+  })
+  const other = ask('FinanceService.GetPrePayableInfo', {
+    prepayableId: info.prepayable_list[0].id,
+  }).PrePayableInfo
+  expect(other).toMatchObject({ prereceivable_list: [{ id }], action_list: { delete: '0' } })
+  ask('FinanceService.DeletePreReceivable', { prereceivableId: id })
+  expect([held(), paid()]).toEqual([300, 200])
+})

@@ -19,3 +19,9 @@ export const nameOf = ({ real_name, user_name }: Pick<User, 'real_name' | 'user_
 /** The company's account books, as their accounts use them. */
 export const booksOf = ({ company }: Pick<Context, 'company'>) =>
   company.all(accountBook, { order: 'id' }).map(({ id }) => new Book(company.db, id, company.actor))
+
+/** Who has made a record, also when the account has gone since. */
+export function makerOf(company: Book, { user_id }: { user_id: number }): string {
+  const maker = company.find(users, user_id, true)
+  return maker ? nameOf(maker) : ''
+}

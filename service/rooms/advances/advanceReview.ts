@@ -1,0 +1,319 @@
+import { advanceOperation, consuming } from '../../../src/common/advanceOperations'
+import { decisions, everybody, needs, type Action, type Actions, type Context } from '../../actions'
+import {
+  kinds,
+  refuse,
+  shown,
+  slice,
+  statusText,
+  trail,
+  yuan,
+  yuans,
+  type Book,
+  type Request,
+} from '../../books'
+import type { Bill } from '../bills/kinds'
+import { answered } from '../categories/attributes'
+import { orderOf } from '../receivables/debts'
+import { makerOf } from '../users/people'
+import { advanceLeft, advanceSides, offsetType, type AdvanceSide } from './advances'
+import { advance, prepayable, type Advance } from './kinds'
+
+// What shows advances: balances by counterparty, lists, details. What a bill has used up stands among the records of
+// its side, though it is a bill.
+
+type Row = (Advance | Bill) & { kind?: string }
+const isBill = (record: Row): record is Bill => 'money' in record
+
+/** An advance, or a bill that one has paid, as lists and its detail show it. */
+function shownAdvance({ kind, ledger, bills }: AdvanceSide, record: Row, book: Book) {
+  const add_type = isBill(record) ? consuming(ledger, record.advance_type) : record.add_type
+  const { date, detail, charge_amount, audit_status, id } = record
+  const approval = book.approval(isBill(record) ? bills.kind : kind, id)
+  return {
+    ...(isBill(record) ? shown(bills.kind, record) : shown(kind, record)),
+    add_type,
+    category_name: add_type === offsetType ? '预收款对冲预付款' : advanceOperation(add_type, ledger)?.title,
+    amount: yuan(isBill(record) ? -record.money : record.amount),
+    charge_amount: yuan(charge_amount),
+    prepayable_date: date,
+    remark: detail,
+    status: audit_status,
+    // Where nobody had to approve it there is nothing to tell.
+    status_cn: audit_status !== 3 || approval ? statusText(record) : '',
+  }
+}
+
+const total = { [advance.goods]: 'goods', [advance.loan]: 'loan', [advance.deposit]: 'deposit' } as const
+type Sums = Record<'all' | (typeof total)[keyof typeof total], number>
+
+/** What the approved records that a question finds come to, by type. */
+function sumsOf({ ledger }: AdvanceSide, fields: Request, book: Book): Sums {
+  const found = book.ask<{ item: number; amount: number }>(
+    `select item, total(effects.amount) / 100.0 as amount from effects join records on records.id = record
+     where effects.book = @book and ledger = @ledger and instr(words, @keyword) > 0
+       and (@party = 0 or party = @party) and (@project = 0 or project_id = @project)
+       and (@unit = 0 or payee_project_id = @unit)
+       and records.date >= @from and records.date <= @to || '~' and add_time >= @from1 and add_time <= @to1 || '~'
+     group by item`,
+    {
+      ledger,
+      keyword: (fields.keyword ?? '').trim().toLowerCase(),
+      party: Number(fields.payee_id) || 0,
+      project: Number(fields.project_id) || 0,
+      unit: Number(fields.payee_project_id) || 0,
+      from: fields.start_time || '',
+      to: fields.end_time || '9999',
+      from1: fields.start_time1 || '',
+      to1: fields.end_time1 || '9999',
+    },
+  )
+  const sums: Sums = { all: 0, goods: 0, loan: 0, deposit: 0 }
+  for (const { item, amount } of found) {
+    sums[total[item as keyof typeof total]] = amount
+    sums.all += amount
+  }
+  return sums
+}
+
+/** The same under the names of each side. */
+const named = {
+  prereceivable: ({ all, goods, loan, deposit }: Sums) =>
+    yuans({
+      total_prereceivable_balance: all,
+      total_pre_receive_balance: goods,
+      total_loan_balance: loan,
+      total_deposit_balance: deposit,
+    }),
+  prepayable: ({ all, goods, loan, deposit }: Sums) =>
+    yuans({
+      total_prepayable_balance: all,
+      total_pre_pay_balance: goods,
+      total_loan_balance: loan,
+      total_deposit_balance: deposit,
+    }),
+}
+
+function list(side: AdvanceSide, fields: Request, book: Book) {
+  const { category_id, payee_id, payee_project_id, project_id, keyword } = fields
+  const { rows, count } = book.mixed<any>([side.kind, side.bills.kind], {
+    where: {
+      type: category_id || Object.values(advance),
+      payee_id,
+      payee_project_id,
+      project_id,
+      date: { from: fields.start_time, to: fields.end_time },
+      add_time: { from: fields.start_time1, to: fields.end_time1 },
+    },
+    keyword,
+    order: orderOf(fields),
+    page: fields,
+  })
+  const answersOf = answered(book)
+  return {
+    rows: (rows as unknown as Row[]).map((row) => ({
+      ...shownAdvance(side, row, book),
+      attribute: answersOf(row).attribute,
+    })),
+    RecordCount: count,
+    ...named[side.ledger](sumsOf(side, fields, book)),
+  }
+}
+
+interface Party {
+  payee_id: number
+  payee_name: string
+  goods: number
+  loan: number
+  deposit: number
+  balance: number
+  count: number
+}
+const orders: Record<string, string> = { 2: 'balance,', 3: 'balance desc,' }
+
+/** Whoever has money in advance with the company, or once had: whom the last record was entered for comes first. */
+function parties({ kind, bills, ledger }: AdvanceSide, fields: Request, book: Book) {
+  const { size, offset } = slice(fields)
+  const held = (type: number) => `total(amount) filter (where item = ${type}) / 100.0`
+  return book.ask<Party>(
+    `select holder as payee_id, party.fields ->> 'customer_name' as payee_name, count(*) over () as count,
+       coalesce(goods, 0) as goods, coalesce(loan, 0) as loan, coalesce(deposit, 0) as deposit,
+       coalesce(balance, 0) as balance
+     from (select payee_id as holder, max(id) as last from records
+           where book = @book and kind in (@kind, @bill) and type > 0 and deleted = 0 group by payee_id)
+     join records party on party.id = holder
+     left join (select party as of, total(amount) / 100.0 as balance, ${held(advance.goods)} as goods,
+                  ${held(advance.loan)} as loan, ${held(advance.deposit)} as deposit
+                from effects where book = @book and ledger = @ledger group by party) on of = holder
+     where coalesce(balance, 0) <> 0 or not @zero
+     order by ${orders[fields.sort_order ?? ''] ?? ''} last desc limit @size offset @offset`,
+    {
+      kind: kind.name,
+      bill: bills.kind.name,
+      ledger,
+      zero: fields.un_show_zero === '1' ? 1 : 0,
+      size,
+      offset,
+    },
+  )
+}
+
+/** An advance, or a bill that one has paid, by its id; undefined when there is none. */
+function find({ kind, bills }: AdvanceSide, id: string | undefined, book: Book): Row | undefined {
+  const bill = book.find(bills.kind, id, true)
+  return bill?.advance_type ? bill : book.find(kind, id, true)
+}
+
+/** Under which list a detail tells of the documents that it belongs to, by the document's kind. */
+const documents: Record<string, string> = {
+  income: 'income_list',
+  expenditure: 'expenditure_list',
+  prereceivable: 'prereceivable_list',
+  prepayable: 'prepayable_list',
+  sales: 'sale_list',
+  purchase: 'purchase_list',
+  contract: 'contract_list',
+}
+
+function linked(book: Book, side: AdvanceSide, record: Row) {
+  const lists: Record<string, object[]> = {}
+  const add = (kind: string, each: Record<string, any>) => {
+    const list = documents[kind]
+    if (!list) return
+    const { id, op_type, order_no, contract_no, payee_name, date, category_name } = each
+    const amount = yuan(Math.abs(each.total_amount ?? each.money ?? each.amount ?? 0))
+    const remark = each.detail ?? each.remark ?? ''
+    ;(lists[list] ??= []).push({
+      ...{ id, op_type, order_no, contract_no, payee_name, date, remark, amount, total_amount: amount },
+      category_name: category_name ?? '预收款对冲预付款',
+    })
+  }
+  if (isBill(record)) add(side.bills.kind.name, record)
+  else if (record.add_type === offsetType)
+    for (const other of book.owned(record, prepayable)) add('prepayable', other)
+  const [owner] = record.owner_id
+    ? book.ask<{ kind: string }>('select kind from records where id = @id and book = @book', {
+        id: record.owner_id,
+      })
+    : []
+  if (owner) add(owner.kind, book.get(kinds.get(owner.kind)!, record.owner_id, true))
+  return lists
+}
+
+function detail(side: AdvanceSide, id: string | undefined, context: Context) {
+  const { book, company, may, need, user } = context
+  const record = find(side, id, book)
+  if (!record || !book.concerns(record, user.id)) need(`${side.module}.view`)
+  if (!record) refuse('数据不存在或已被删除')
+
+  const bill = isBill(record)
+  const kind = bill ? side.bills.kind : side.kind
+  const can = book.actions(kind, record, may, side.module)
+  return {
+    ...shownAdvance(side, record, book),
+    // What is used up is filed like any other bill: its form asks for that category.
+    ...(bill && { category_name: record.category_name }),
+    ...answered(book)(record),
+    ...trail(book.approval(kind, record.id)),
+    ...linked(book, side, record),
+    user_name: makerOf(company, record),
+    action_list: {
+      ...can,
+      // No form enters an offset of two advances again.
+      ...(!bill && record.add_type === offsetType && { edit: '0' }),
+    },
+  }
+}
+
+/** The decisions on advances, and under the same names those on bills that one has paid: with the rights to advances. */
+function review(side: AdvanceSide, names: Parameters<typeof decisions>[2]): Actions {
+  const own = decisions(side.kind, side.id, names)
+  const bills = decisions({ ...side.bills.kind, module: side.module }, side.id, names)
+  const pick = (name: string): Action =>
+    Object.assign(
+      (fields: Request, context: Context) => {
+        const record = find(side, fields[side.id], context.book)
+        return (record && isBill(record) ? bills : own)[name]!(fields, context)
+      },
+      { for: own[name]!.for },
+    )
+  return Object.fromEntries(Object.keys(own).map((name) => [name, pick(name)]))
+}
+
+export const FinanceService: Actions = {
+  GetPreReceivableList: needs('prereceivable_list.show', (fields, { book }) => {
+    const { rows, ...totals } = list(advanceSides.prereceivable, fields, book)
+    return { PreReceivableList: rows, ...totals }
+  }),
+  GetPrePayableList: needs('prepayable_list.show', (fields, { book }) => {
+    const { rows, ...totals } = list(advanceSides.prepayable, fields, book)
+    return { PrePayableList: rows, ...totals }
+  }),
+  GetPreReceivableCustomerList: needs('prereceivable_list.show', (fields, { book }) => {
+    const side = advanceSides.prereceivable
+    const found = parties(side, fields, book)
+    return {
+      CustomerList: found.map(({ payee_id, payee_name, goods, loan, deposit, balance }) => ({
+        payee_id,
+        payee_name,
+        ...yuans({
+          prereceivable_balance: balance,
+          pre_receive_balance: goods,
+          loan_balance: loan,
+          deposit_balance: deposit,
+        }),
+      })),
+      RecordCount: found[0]?.count ?? 0,
+      ...named.prereceivable(sumsOf(side, {}, book)),
+    }
+  }),
+  GetPrePayableCustomerList: needs('prepayable_list.show', (fields, { book }) => {
+    const side = advanceSides.prepayable
+    const found = parties(side, fields, book)
+    return {
+      CustomerList: found.map(({ payee_id, payee_name, goods, loan, deposit, balance }) => ({
+        payee_id,
+        payee_name,
+        ...yuans({
+          prepayable_balance: balance,
+          pre_pay_balance: goods,
+          loan_balance: loan,
+          deposit_balance: deposit,
+        }),
+      })),
+      RecordCount: found[0]?.count ?? 0,
+      ...named.prepayable(sumsOf(side, {}, book)),
+    }
+  }),
+
+  // Who may see a record follows from the record.
+  GetPreReceivableInfo: everybody(({ prereceivableId }, context) => ({
+    PreReceivableInfo: detail(advanceSides.prereceivable, prereceivableId, context),
+  })),
+  GetPrePayableInfo: everybody(({ prepayableId }, context) => ({
+    PrePayableInfo: detail(advanceSides.prepayable, prepayableId, context),
+  })),
+  ...review(advanceSides.prereceivable, {
+    audit: 'AuditPreReceivable',
+    applyRevoke: 'ApplyRevokePreReceivable',
+    auditRevoke: 'AuditRevokePreReceivable',
+    remove: 'DeletePreReceivable',
+  }),
+  ...review(advanceSides.prepayable, {
+    audit: 'AuditPrePayable',
+    applyRevoke: 'ApplyRevokePrePayable',
+    auditRevoke: 'AuditRevokePrePayable',
+    remove: 'DeletePrePayable',
+  }),
+
+  /** What a document's counterparty could pay from what it has paid in advance (1), or the company from that (2). */
+  GetPreReceivePayBalance: everybody(({ payee_id, op_type }, { book, may }) => {
+    const side = op_type === '2' ? advanceSides.prepayable : advanceSides.prereceivable
+    const paying =
+      op_type === '2'
+        ? (['stock_purchase_list.payment', 'contract_list.payment'] as const)
+        : (['stock_sale_list.payment', 'contract_list.payment'] as const)
+    const sees = may(`${side.module}.show`) || paying.some(may)
+    return { Balance: yuan(sees ? advanceLeft(book, side, Number(payee_id) || 0) : 0) }
+  }),
+}
