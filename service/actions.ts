@@ -1,5 +1,5 @@
 import type { Book, Db, Kind, Request, Right, Shape, Stored, User } from './books'
-import { refuse } from './books'
+import { moduleOf, refuse } from './books'
 import type { company } from './books'
 
 /** What every action finds at hand. */
@@ -85,7 +85,7 @@ export const viewing = <S extends Shape>(
     (fields: Request, context: Context) => {
       const { book, user, need } = context
       const record = book.find(kind, fields[id], true)
-      if (!record || !book.concerns(record, user.id)) need(`${kind.module!}.view`)
+      if (!record || !book.concerns(record, user.id)) need(`${moduleOf(kind, record)}.view`)
       return run(record ?? refuse('数据不存在或已被删除'), context, fields)
     },
     { for: 'some' as const },
@@ -114,6 +114,10 @@ interface Names {
 export function decisions(kind: Kind, id: string, names: Names): Actions {
   const actions: Actions = {}
   const add = (name: string | undefined, action: Action) => void (name && (actions[name] = action))
+  const right =
+    (operation: 'edit' | 'delete') =>
+    (fields: Request, { book }: Context): Right =>
+      `${moduleOf(kind, book.find(kind, fields[id], true))}.${operation}`
   // Who may decide is up to the record.
   add(
     names.audit,
@@ -121,7 +125,7 @@ export function decisions(kind: Kind, id: string, names: Names): Actions {
   )
   add(
     names.applyRevoke,
-    needs(`${kind.module!}.edit`, (fields, { book }) => book.applyRevoke(kind, fields[id], fields)),
+    needs(right('edit'), (fields, { book }) => book.applyRevoke(kind, fields[id], fields)),
   )
   add(
     names.auditRevoke,
@@ -133,7 +137,7 @@ export function decisions(kind: Kind, id: string, names: Names): Actions {
   )
   add(
     names.remove,
-    needs(`${kind.module!}.delete`, (fields, { book }) => book.remove(kind, fields[id], fields)),
+    needs(right('delete'), (fields, { book }) => book.remove(kind, fields[id], fields)),
   )
   return actions
 }

@@ -28,6 +28,8 @@ export interface Said {
   name: string
   of: 'amount' | 'quantity'
   flow?: number
+  /** The field that tells the item, where it isn't the record itself. */
+  item?: string
 }
 
 export interface Naming {
@@ -95,10 +97,13 @@ export function idOf(
   return { ...code, names: { kinds: named, or, weak, keepsName } }
 }
 
-/** What a ledger says of the record itself, such as the stock of a product: lists filter, sort and sum by it. */
-export const saidBy = (name: string, of: Said['of'], flow?: number): Field<number> => ({
+/**
+ * What a ledger says of the record itself, such as the stock of a product, or of what a field of it names: lists filter,
+ * sort and sum by it.
+ */
+export const saidBy = (name: string, of: Said['of'], flow?: number, item?: string): Field<number> => ({
   ...(of === 'amount' ? money : quantity),
-  ledger: { name, of, flow },
+  ledger: { name, of, flow, item },
 })
 /** A place in a list, smaller ones first; who gives none comes last. */
 export const place: Field<number> = {

@@ -30,9 +30,9 @@ export {
   type Shape,
   type Values,
 } from './fields'
-export { kind, kinds, shown, titleOf, type Effect, type Kind, type Stored } from './kind'
+export { kind, kinds, moduleOf, shown, titleOf, type Effect, type Kind, type Stored } from './kind'
 export { balance, balances, changes, flows } from './ledger'
-export { debts, ledger, notBelow0, transact, type Bounds } from './ledgers'
+export { debts, ledger, notBelow0, transact, wouldRefuse, type Bounds } from './ledgers'
 export { log } from './log'
 export { concerns, message, notify, settleNotices, type News } from './notices'
 export { openBooks } from './open'

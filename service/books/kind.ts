@@ -103,6 +103,8 @@ interface Options<S extends Shape> extends Partial<Record<Column, (keyof S & str
   titles?: Record<number, string>
   /** The module whose rights open its operations. */
   module?: ModuleKey
+  /** The same for one record, where the sorts of a kind have rights of their own. */
+  moduleOf?(record: Stored<S>): ModuleKey
   /** The `share_type` under which a link to one of its records can be given away. */
   share?: number
   /** The flows of money that a record is known by, also in the recycle bin, where it has no effects. */
@@ -206,6 +208,10 @@ export const wordsOf = ({ search }: Kind, fields: Record<string, unknown>) =>
 /** What people call a record, by its sort. */
 export const titleOf = (kind: Kind, record: object): string =>
   kind.titles?.[Number((record as Record<string, unknown>)[kind.subKind ?? ''])] ?? kind.title
+
+/** The module whose rights open the operations on a record, or on the kind where there is none. */
+export const moduleOf = (kind: Kind, record?: object): ModuleKey =>
+  (record && kind.moduleOf?.(record as Stored<any>)) ?? kind.module!
 
 /** A record as a reply holds it: its amounts of money with two decimals. */
 export const shown = <S extends Shape, R extends Partial<Stored<S>>>(kind: Kind<S>, record: R) =>

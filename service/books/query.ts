@@ -46,14 +46,21 @@ export const opened =
 
 const standing = ['id', 'audit_status', 'user_id', 'add_time', 'last_modify_time', 'revision', 'owner_id']
 
+const itemOf = (kind: Kind, field: string) =>
+  field === 'id'
+    ? 'records.id'
+    : kind.column[field]
+      ? `records.${kind.column[field]}`
+      : `records.fields ->> '$.${field}'`
+
 /** What a ledger says of the record of a row: all of it, or at one party. */
-const said = ({ name, of, flow }: Said, at?: number) =>
+const said = (kind: Kind, { name, of, flow, item = 'id' }: Said, at?: number) =>
   `(select ${of === 'amount' ? `total(e.amount - e.charge) / ${cents}.0` : `total(e.quantity) / ${millionths}.0`}
-    from effects e where e.book = records.book and e.ledger = '${name}' and e.item = records.id${at ? ` and e.party = ${Number(at)}` : ''}${flow ? ` and e.flow = ${flow}` : ''})`
+    from effects e where e.book = records.book and e.ledger = '${name}' and e.item = ${itemOf(kind, item)}${at ? ` and e.party = ${Number(at)}` : ''}${flow ? ` and e.flow = ${flow}` : ''})`
 
 /** The columns that ledgers add to the records of a kind. */
 export const saidOf = (kind: Kind, at?: number) =>
-  kind.said.map((name) => `, ${said(kind.shape[name].ledger, at)} as "said.${name}"`).join('')
+  kind.said.map((name) => `, ${said(kind, kind.shape[name].ledger, at)} as "said.${name}"`).join('')
 
 /** Writes a query's SQL: names come from the kind's declaration, values are bound. */
 export function select<S extends Shape>(book: number, kind: Kind<S>, query: Query<S>) {
@@ -71,7 +78,7 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
     if (!kind.shape[name]) throw new Error(`A record of kind ${kind.name} has no field ${field}.`)
     const column = kind.column[name]
     const { ledger } = kind.shape[name]
-    if (ledger) return said(ledger, query.at)
+    if (ledger) return said(kind, ledger, query.at)
     if (!column) return `fields ->> '$.${field}'`
     return inside ? `${column} ->> '$.${inside}'` : column
   }

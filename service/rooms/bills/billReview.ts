@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto'
 import { everybody, viewing, type Actions, type Context } from '../../actions'
-import { balance, changes, kinds, refuse, trail, user as users, yuan, type Book } from '../../books'
+import { balance, changes, kinds, moduleOf, refuse, trail, user as users, yuan, type Book } from '../../books'
 import { answered } from '../categories/attributes'
+import { linksOf } from '../settlement/pairs'
 import { settlings } from '../settlement/settling'
 import { pettyCashUse } from '../staff/loanKinds'
 import { shownBill } from './bills'
@@ -22,6 +23,7 @@ function detail(side: Side, bill: Bill, context: Context) {
     merge_income_list: record.paytype_list,
     petty_cash_list: usedPettyCash(book, bill),
     ...settlement(book, settlings[kind.name as keyof typeof settlings].ledger, bill),
+    ...linksOf(book, bill),
     ...balanceAfter(context, bill),
     ...trail(book.approval(kind, bill.id)),
     action_list: book.actions(kind, bill, may),
@@ -85,7 +87,7 @@ function shareOf({ book, need, user }: Context, share_type = '', data_id = '') {
   const kind =
     [...kinds.values()].find(({ share }) => share === Number(share_type)) ?? refuse('该数据暂不能分享')
   const record = book.find(kind, data_id)
-  if (!record || !book.concerns(record, user.id)) need(`${kind.module!}.view`)
+  if (!record || !book.concerns(record, user.id)) need(`${moduleOf(kind, record)}.view`)
   const { id } = record ?? refuse('数据不存在或已被删除')
   const asked = { share_type, data_id: id }
   return { asked, found: book.first(share, asked) }
