@@ -3,7 +3,8 @@ import { refuse, round, yuan, type Request } from '../../books'
 import { checkAnswers } from '../categories/attributes'
 import { payClaim } from '../staff/claims'
 import type { Settled } from '../settlement/openDebts'
-import { billSides, expenditure, type Bill, type Side } from './kinds'
+import { keepPair } from '../settlement/pairs'
+import { billSides, expenditure, income, type Bill, type Side } from './kinds'
 
 // What writes income and expense bills: their entry, and the decisions on them.
 
@@ -26,6 +27,7 @@ export function enterBill(context: Context, side: Side, fields: BillFields, debt
   if (!bill.paytype_id && !bill.paytype_list.length) refuse('支付账户不能为空')
   if ([bill, ...bill.paytype_list].some(({ charge_amount }) => charge_amount < 0)) refuse('手续费不能小于0')
   if (kind === expenditure && bill.relation_type === 2) payClaim(book, bill)
+  if (kind === income && old) keepPair(book, bill)
   checkAnswers(book, kind, bill)
   return bill
 }

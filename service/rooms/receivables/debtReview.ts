@@ -43,17 +43,23 @@ function settledBy(book: Book, side: DebtSide, debt: Debt) {
       amount: yuan(-amount),
     }
     if (flow === debtFlows.writtenOff) add('bad_list', row)
-    else if (billLists[kind]) add(billLists[kind], row)
-    else for (const [list, other] of against(book, side, id, amount)) add(list, other)
+    else {
+      if (billLists[kind]) add(billLists[kind], row)
+      for (const [list, other] of against(book, side, id, amount)) add(list, other)
+    }
   }
   return lists
 }
 
-/** The debts on the other side of an offset: those that it has moved the other way, or that the other ledger keeps. */
+/**
+ * The debts on the other side of an offset: those that it has moved the other way, or that the other ledger keeps. Two
+ * bills may make it, one of which belongs to the other.
+ */
 function against(book: Book, side: DebtSide, offset: number, moved: number): [list: string, row: object][] {
   const others = book.ask<{ ledger: string; item: number; amount: number }>(
     `select ledger, item, amount / 100.0 as amount from effects
-     where book = @book and record = @offset and ledger in ('receivable', 'payable')
+     where book = @book and ledger in ('receivable', 'payable') and record in
+         (select id from records where @offset in (id, owner_id) or id = (select owner_id from records where id = @offset))
        and (ledger <> @ledger or amount * @moved < 0)`,
     { offset, moved, ledger: side.ledger },
   )

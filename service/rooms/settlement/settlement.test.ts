@@ -262,6 +262,93 @@ test('the credit of a document uses up the debt of its sale first, then the olde
   expect(left(ofSale, last, credit!.id)).toEqual([30, 80, -100])
 })
 
+test('advances pay what is owed, and no account moves', () => {
+  const { owe, ask, left, cash, bill, chosen, party, typed, book } = open()
+  const give = (action: string, add_type: string) =>
+    ask(action, { ...bill, add_type, amount: 100, date: '2026-03-05' })
+  give('SavePreReceivable', 'pre_receive')
+  give('SavePrePayable', 'pre_pay')
+  const held = () =>
+    (['prereceivable', 'prepayable'] as const).map((ledger) => balance(book, ledger, { party }).amount)
+  const [first, second] = [owe(50), owe(80)] as [number, number]
+  const debt = owe(30, {}, 'payable')
+  const fields = { date: '2026-03-12', payee_id: party }
+  const hg = (op_type?: string) => ask('GetPayeeHGAmount', { op_type, payee_id: party }).amount
+  expect([hg('prereceivable_hg_receivable'), hg('prepayable_hg_payable'), hg()]).toEqual([
+    '100.00',
+    '30.00',
+    '100.00',
+  ])
+
+  const received = { ...fields, category_id: typed('incometype') }
+  const offset = (amount: number, amounts: Record<number, number>) =>
+    ask('PreReceivable_HG_Receivable', { ...received, amount, ...chosen(amounts) }).id
+  expect(() => offset(110, { [first]: 50, [second]: 60 })).toThrow('余额100.00')
+  const id = offset(70, { [first]: 50, [second]: 20 })
+  ask('PrePayable_HG_Payable', {
+    ...fields,
+    category_id: typed('expendituretype'),
+    amount: 30,
+    ...chosen({ [debt]: 30 }),
+  })
+  expect([left(first, second), balance(book, 'payable', { item: debt }).amount]).toEqual([[0, 60], 0])
+  expect([held(), cash()]).toEqual([[30, 70], 0])
+  ask('PreReceivable_HG_PrePayable', { ...fields, amount: 25 })
+  expect([held(), cash()]).toEqual([[5, 45], 0])
+  expect(() => ask('PreReceivable_HG_PrePayable', { ...fields, amount: 5.01 })).toThrow('余额不足')
+  ask('DeleteIncome', { incomeId: id })
+  expect([left(first, second), held()]).toEqual([
+    [50, 80],
+    [75, 45],
+  ])
+})
+
+test('what is owed both ways is set off by two bills that stand and fall together', () => {
+  const { owe, ask, left, cash, chosen, party, typed, paytype_id, book } = open()
+  const [first, second] = [owe(50), owe(80)] as [number, number]
+  const debt = owe(100, {}, 'payable')
+  const owed = () => [...left(first, second), balance(book, 'payable', { item: debt }).amount]
+  const two = chosen({ [debt]: 70 })
+  const fields = {
+    date: '2026-03-12',
+    payee_id: party,
+    amount: 70,
+    paytype_id,
+    income_category_id: typed('incometype'),
+    expenditure_category_id: typed('expendituretype'),
+    ...chosen({ [first]: 50, [second]: 20 }),
+    cancellation_ids2: two.cancellation_ids,
+    cancellation_amount2: two.cancellation_amount,
+  }
+  expect(() => ask('Receivable_HG_Payable', { ...fields, cancellation_amount2: 69 })).toThrow('金额不相等')
+  const { id: incomeId } = ask('Receivable_HG_Payable', fields)
+  expect([owed(), cash()]).toEqual([[0, 60, 30], 0])
+  const { IncomeInfo } = ask('GetIncomeInfo', { incomeId })
+  const expenditureId = IncomeInfo.expenditure_id
+  expect(ask('GetExpenditureInfo', { expenditureId }).ExpenditureInfo).toMatchObject({
+    income_id: incomeId,
+    money: '70.00',
+    action_list: { delete: '0', edit: '0' },
+  })
+  expect(ask('GetPayableInfo', { payableId: debt }).PayableInfo).toMatchObject({
+    expenditure_list: [{ id: expenditureId, amount: '70.00' }],
+    hg_receivable_list: [
+      { id: first, hg_amount: '50.00' },
+      { id: second, hg_amount: '20.00' },
+    ],
+  })
+  expect(() => ask('DeleteExpenditure', { expenditureId })).toThrow('请在关联单据中删除')
+  expect(() => ask('SaveIncome', { incomeId, money: 90 })).toThrow('不能修改金额')
+  const other = book.all(account).find(({ id }) => id !== paytype_id)!.id
+  const inOther = () => balance(book, 'account', { item: other }).amount
+  const before = inOther()
+  ask('SaveIncome', { incomeId, paytype_id: other, income_date: '2026-03-13' })
+  expect(inOther()).toBe(before)
+  expect(cash()).toBe(0)
+  ask('DeleteIncome', { incomeId })
+  expect([owed(), cash()]).toEqual([[50, 80, 100], 0])
+})
+
 test('whoever may not add to a side settles nothing of it', () => {
   const { as, party } = open()
   const { ask } = as(grant(['receivable_list'], ['show', 'view', 'add']))

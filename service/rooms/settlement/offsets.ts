@@ -1,0 +1,93 @@
+import { needs, type Action, type Actions, type Context } from '../../actions'
+import { refuse, yuan, type Request, type Right } from '../../books'
+import { offsetAdvances } from '../advances/advances'
+import { billSides, expenditure } from '../bills/kinds'
+import { maySee, openBalance } from '../counterparties/openBalances'
+import { chosenDebts, sumOf, type Settled } from './openDebts'
+import { settleDebts } from './receipts'
+
+// Two balances with one counterparty, set off against each other. Where a debt is settled so, a bill does it, and what
+// was paid in advance stands in the place of its account.
+
+/** Both sides of an offset have to be open to whoever makes it. */
+const needsBoth = (first: Right, second: Right, run: (fields: Request, context: Context) => object): Action =>
+  needs(first, (fields, context) => {
+    context.need(second)
+    return run(fields, context)
+  })
+
+/** The debts that one side of an offset settles: they come to its amount. */
+function settled(fields: Request, which: '' | '2' = ''): Settled[] {
+  const debts = chosenDebts(fields[`cancellation_ids${which}`], fields[`cancellation_amount${which}`])
+  if (!debts.length) refuse('请选择来往单位账单')
+  if (sumOf(debts) !== Number(fields.amount))
+    refuse(which ? '核销应收款预核销应付款金额不相等' : '输入金额不等于核销金额')
+  return debts
+}
+
+/** What a request says of the bill: its links and charges are none of an offset's. */
+const billOf = ({ amount: money, ...fields }: Request) => ({
+  ...fields,
+  id: 0,
+  money,
+  relation_id: 0,
+  relation_type: 0,
+  bad_amount: 0,
+  charge_id: 0,
+  charge_amount: 0,
+})
+
+const filedUnder = (fields: Request, side: 'income' | 'expenditure') => ({
+  category_id: fields[`${side}_category_id`],
+  category_name: fields[`${side}_category_name`],
+  category_id2: fields[`${side}_category_id2`],
+  category_name2: fields[`${side}_category_name2`],
+})
+
+export const FinanceService: Actions = {
+  PreReceivable_HG_Receivable: needsBoth(
+    'prereceivable_list.add',
+    'receivable_list.add',
+    (fields, context) => {
+      const account = { paytype_id: -1, paytype_name: '预收账户', advance_type: 0 }
+      return {
+        id: settleDebts(context, billSides.income, { ...billOf(fields), ...account }, settled(fields)).id,
+      }
+    },
+  ),
+
+  PrePayable_HG_Payable: needsBoth('prepayable_list.add', 'payable_list.add', (fields, context) => {
+    const account = { paytype_id: -2, paytype_name: '预付账户', advance_type: 0 }
+    return {
+      id: settleDebts(context, billSides.expenditure, { ...billOf(fields), ...account }, settled(fields)).id,
+    }
+  }),
+
+  PreReceivable_HG_PrePayable: needsBoth(
+    'prereceivable_list.add',
+    'prepayable_list.add',
+    (fields, context) => {
+      const { amount, payee_id, date = '', paytype_id: _, paytype_name: __, ...more } = fields
+      const offset = { ...more, id: 0, payee_id: Number(payee_id), date, amount: Number(amount) }
+      return { id: offsetAdvances(context, offset).id }
+    },
+  ),
+
+  Receivable_HG_Payable: needsBoth('receivable_list.add', 'payable_list.add', (fields, context) => {
+    if (!(Number(fields.paytype_id) > 0)) refuse('支付账户不能为空')
+    const bill = billOf(fields)
+    const income = { ...bill, ...filedUnder(fields, 'income') }
+    const saved = settleDebts(context, billSides.income, income, settled(fields))
+    const settled_list = settled(fields, '2').map((debt) => ({ ...debt, payee_id: 0, bad_amount: 0 }))
+    context.book.own(saved, expenditure, [{ ...bill, ...filedUnder(fields, 'expenditure'), settled_list }])
+    return { id: saved.id }
+  }),
+
+  /** How much can be set off: the smaller of two balances. The offset of two advances names no kind. */
+  GetPayeeHGAmount: needs(
+    ({ op_type }) => (op_type === 'prepayable_hg_payable' ? 'payable_list.add' : 'receivable_list.add'),
+    ({ op_type = 'prereceivable_hg_prepayable', payee_id }, context) => ({
+      amount: yuan(maySee(context, op_type) ? openBalance(context.book, op_type, Number(payee_id) || 0) : 0),
+    }),
+  ),
+}
