@@ -1,0 +1,88 @@
+import { documentSums, lineSums } from '@/common/documentSums'
+import { numFilter } from '@/common/numbers'
+import type { GoodsLine } from '../lines/mergeLines'
+import type { Beginning, FormSide } from './formSides'
+
+type Named = Pick<FormSide, 'side' | 'price' | 'rate'>
+
+/**
+ * A stored line as a form holds it. There `tax_rate` and `tax_rate_price` are a discount on the line, which stored lines
+ * have already taken off their price.
+ */
+export function formLine({ price, rate }: Named, line: Record<string, any>): GoodsLine {
+  const { id, product_id, product_name, spec, unit, stock_count, allow_decimal, product_type, remark } = line
+  return {
+    gid: id,
+    id: product_id,
+    product_name,
+    spec,
+    unit,
+    stock_count,
+    allow_decimal,
+    product_type,
+    remark,
+    [price]: line[price],
+    [rate]: numFilter(line.tax_rate || 0),
+    value_num: Number(line.quantity),
+    refund_quantity: line.refund_quantity || 0,
+  }
+}
+
+const priced =
+  ({ price, rate }: Named) =>
+  (line: GoodsLine) => ({
+    price: line[price],
+    rate: line[rate],
+    quantity: line.value_num,
+  })
+
+/** What the lines of a form come to, with its carriage and discount. */
+export const sumsOf = (
+  side: Named,
+  lines: GoodsLine[],
+  head: { carriage?: unknown; discount?: unknown } = {},
+) => documentSums(lines.map(priced(side)), head)
+
+/** A line of a form as services take it. */
+export function sentLine(side: Named, line: GoodsLine) {
+  const { id, product_name, unit, spec, allow_decimal, remark } = line
+  return {
+    product_id: id,
+    product_name,
+    unit,
+    spec,
+    allow_decimal,
+    [side.price]: line[side.price],
+    quantity: Number(line.value_num) || 0,
+    discount_rate: 0,
+    discount_amount: 0,
+    tax_rate: numFilter(line[side.rate] || 0),
+    ...lineSums(side.side, priced(side)(line)),
+    remark,
+  }
+}
+
+/** The lines of a sale or purchase. Only those of a stored document keep their ids. */
+export const documentLines = (
+  side: Named & Pick<FormSide, 'batch'>,
+  { way }: Pick<Beginning, 'way'>,
+  lines: GoodsLine[],
+) =>
+  lines.map((line) => ({
+    id: (way === 'stored' && line.gid) || 0,
+    ...(side.side === 'purchase' && { bill_id: line.bill_id || 0 }),
+    ...sentLine(side, line),
+    carriage: 0,
+    ...(side.batch && { payee_id: line.payee_id, payee_name: line.payee_name }),
+    ...(way === 'refund' && { refund_product_id: line.gid, refund_quantity: line.refund_quantity }),
+  }))
+
+/** How much of a batch falls to each supplier, in the order of their first lines. */
+export function payeeSummary(lines: { payee_id?: unknown; quantity: number; amount: number }[]) {
+  const sums = new Map<string, { payee_id: unknown; quantity: number; amount: number }>()
+  for (const { payee_id, quantity, amount } of lines) {
+    const sum = sums.get(String(payee_id)) ?? { payee_id, quantity: 0, amount: 0 }
+    sums.set(String(payee_id), { payee_id, quantity: sum.quantity + quantity, amount: sum.amount + amount })
+  }
+  return [...sums.values()]
+}

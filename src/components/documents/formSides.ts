@@ -1,0 +1,138 @@
+import type { ComeTypeCode, LineKey } from '@/common/comeTypes'
+import type { Query } from '@/shell/pages'
+import { type DocumentTwin, documentSides, type OpType, opTypeOf } from './documentSides'
+
+// What the editors of sales and purchases differ in, and the ways to begin a document.
+
+export interface FormSide extends DocumentTwin {
+  save: 'SaveSales' | 'SavePurchase' | 'BatchPurchase'
+  /** Where its lines lie while it is open. */
+  key: LineKey
+  comeTypes: Record<OpType, ComeTypeCode>
+  price: 'sale_price' | 'purchase_price'
+  /** The tax rate of a line as the form holds it; stored lines call it `tax_rate`. */
+  rate: 'sale_tax_rate' | 'purchase_tax_rate'
+  channel_id: 6 | 7
+  employee: '销售员' | '采购员'
+  /** The title of the lines, and how more are added. */
+  captions: Record<OpType, [title: string, add: string]>
+  /** What a query says of a return that is made from a document. */
+  refund: { tag: 'refundSalesTag' | 'refundPurchaseTag'; id: 'refundSalesId' | 'refundPurchaseId' }
+  /** A document made from one of the other side, whose goods come along. */
+  convert: {
+    tag: 'purchase_sales' | 'sales_purchase'
+    from: DocumentTwin
+    asks: Record<string, 1>
+    lines: 'sale_product_list' | 'purchase_product_list'
+    sent: 'purchase_id' | 'sales_id'
+  }
+  /** One supplier a line, and a document for each of them. */
+  batch?: boolean
+  /** An older form of sales that knows less: no remarks of lines, no other files, no rights. */
+  older?: boolean
+}
+
+const purchase: FormSide = {
+  ...documentSides.purchase,
+  save: 'SavePurchase',
+  key: 'purchase_order_select_goods',
+  comeTypes: { 1: 3, 2: 4 },
+  price: 'purchase_price',
+  rate: 'purchase_tax_rate',
+  channel_id: 7,
+  employee: '采购员',
+  captions: { 1: ['采购进货产品列表', '添加产品'], 2: ['采购退货产品列表', '添加采购退货产品'] },
+  refund: { tag: 'refundPurchaseTag', id: 'refundPurchaseId' },
+  convert: {
+    tag: 'sales_purchase',
+    from: documentSides.sales,
+    asks: { purchase: 1 },
+    lines: 'purchase_product_list',
+    sent: 'sales_id',
+  },
+}
+const sales: FormSide = {
+  ...documentSides.sales,
+  save: 'SaveSales',
+  key: 'sales_order_select_goods',
+  comeTypes: { 1: 5, 2: 6 },
+  price: 'sale_price',
+  rate: 'sale_tax_rate',
+  channel_id: 6,
+  employee: '销售员',
+  captions: {
+    1: ['销售出货产品列表', '添加销售出货产品'],
+    2: ['销售退货产品列表', '添加销售退货产品'],
+  },
+  refund: { tag: 'refundSalesTag', id: 'refundSalesId' },
+  convert: {
+    tag: 'purchase_sales',
+    from: documentSides.purchase,
+    asks: { sale: 1 },
+    lines: 'sale_product_list',
+    sent: 'purchase_id',
+  },
+}
+export const formSides = {
+  sales,
+  purchase,
+  olderSales: { ...sales, older: true },
+  batch: { ...purchase, save: 'BatchPurchase', batch: true },
+} satisfies Record<string, FormSide>
+
+/** How a document begins: as a new one, or with what another holds. */
+export interface Beginning {
+  way: 'new' | 'stored' | 'copy' | 'refund' | 'convert'
+  op_type: OpType
+  /** The document that fills the form, or 0. */
+  from: number
+  title: string
+  /** The title of the lines, and how more are added. A return of a document takes nothing else back. */
+  caption: [title: string, add: string]
+  adds: boolean
+  /** The document whose answers to the company's own questions the form starts with. */
+  answersOf: number
+  /** What the save says besides the form. */
+  sent: Record<string, number>
+}
+
+export function beginningOf(side: FormSide, query: Query): Beginning {
+  const op_type = opTypeOf(query)
+  const { what } = side.kinds[op_type]
+  const usual = {
+    op_type,
+    from: 0,
+    title: `编辑${what}`,
+    caption: side.captions[op_type],
+    adds: true,
+    answersOf: 0,
+    sent: {},
+  }
+  if (side.batch) return { ...usual, way: 'new', title: '编辑批量采购' }
+
+  const id = Number(query[side.id]) || 0
+  const source = Number(query[side.refund.id]) || 0
+  const converted = Number(query[side.convert.from.id]) || 0
+  const offer: Partial<Beginning> =
+    side.side === 'sales' && !side.older && op_type === 1 && query.offer === '1'
+      ? { title: '编辑报价单', caption: ['报价单产品列表', '添加报价单产品'], sent: { order_status: 0 } }
+      : {}
+
+  if (id > 0 && query.copy_tag === '1')
+    return { ...usual, ...offer, way: 'copy', title: `复制${what}`, from: id, answersOf: id }
+  if (id > 0)
+    return {
+      ...usual,
+      ...offer,
+      way: 'stored',
+      from: id,
+      answersOf: id,
+      sent: { ...offer.sent, [side.id]: id },
+    }
+  if (side.older) return { ...usual, way: 'new' }
+  if (query[side.refund.tag] === '1' && source > 0 && op_type === 2)
+    return { ...usual, way: 'refund', from: source, adds: false, sent: { relation_id: source } }
+  if (query[side.convert.tag] === '1' && converted > 0)
+    return { ...usual, ...offer, way: 'convert', from: converted, sent: { [side.convert.sent]: converted } }
+  return { ...usual, ...offer, way: 'new' }
+}

@@ -1,0 +1,72 @@
+import { documentSums } from '@/common/documentSums'
+import { numFilter, numFilterEight } from '@/common/numbers'
+import type { GoodsLine } from '../lines/mergeLines'
+
+// The prices of a sales line while it is edited. They hang together: the unit price before tax and discount
+// (`actual_sale_price`), the discount of one unit (`tax_rate_price`) and its rate (`tax_rate`), the tax rate
+// (`sale_tax_rate`), and what one unit costs in the end (`sale_tax_rate_all_price`).
+
+const number = (value: unknown) => Number(value) || 0
+const orEmpty = (value: unknown) => number(value) || ''
+
+export type PriceField =
+  'actual_sale_price' | 'tax_rate_price' | 'tax_rate' | 'sale_tax_rate' | 'sale_tax_rate_all_price'
+
+/** Discounts never go beyond the price. */
+const discountOf = (line: GoodsLine) => Math.min(number(line.tax_rate_price), number(line.actual_sale_price))
+const net = (line: GoodsLine) => number(line.actual_sale_price) - number(line.tax_rate_price)
+const withTax = (line: GoodsLine) => net(line) + (net(line) * number(line.sale_tax_rate)) / 100
+
+/** What the line comes to, with tax. */
+export const salesTotal = (line: GoodsLine) =>
+  documentSums([{ price: net(line), rate: line.sale_tax_rate, quantity: line.value_num }]).total
+
+/** The line as its panel edits it. The older form shows what a unit costs in two decimals. */
+export function openPrices<Line extends GoodsLine>(line: Line, older = false): Line {
+  const opened = {
+    ...line,
+    actual_sale_price: numFilterEight(number(line.sale_price) + number(line.tax_rate_price)),
+    tax_rate_price: orEmpty(line.tax_rate_price),
+    tax_rate: orEmpty(line.tax_rate),
+    sale_tax_rate: orEmpty(line.sale_tax_rate),
+  }
+  return { ...opened, sale_tax_rate_all_price: (older ? numFilter : numFilterEight)(withTax(opened)) }
+}
+
+/** What follows from a field that was typed; that one itself stays as typed. */
+export function followPrice(line: GoodsLine, typed: PriceField, older = false) {
+  const rateOf = (discount: number) => {
+    const price = number(line.actual_sale_price)
+    return price ? numFilter((discount / price) * 100) : 0
+  }
+  if (typed === 'sale_tax_rate_all_price') {
+    const before = number(line.sale_tax_rate_all_price) / (1 + number(line.sale_tax_rate) / 100)
+    line.actual_sale_price = numFilter(before + number(line.tax_rate_price))
+    line.tax_rate = rateOf(number(line.tax_rate_price))
+    return
+  }
+  if (typed === 'tax_rate_price') line.tax_rate = rateOf(discountOf(line))
+  else if (typed !== 'sale_tax_rate')
+    line.tax_rate_price = orEmpty(numFilter((number(line.actual_sale_price) * number(line.tax_rate)) / 100))
+  const round = older && (typed === 'tax_rate' || typed === 'sale_tax_rate') ? numFilter : numFilterEight
+  const discount = typed === 'tax_rate_price' ? discountOf(line) : line.tax_rate_price
+  line.sale_tax_rate_all_price = round(withTax({ ...line, tax_rate_price: discount }))
+}
+
+/** Brings a typed discount back to the price once its box is left. */
+export function capDiscount(line: GoodsLine) {
+  if (number(line.tax_rate_price) > number(line.actual_sale_price))
+    line.tax_rate_price = number(line.actual_sale_price)
+}
+
+/** The line as its document holds it again: its price is what is left after the discount. */
+export function keepPrices<Line extends GoodsLine>(line: Line): Line {
+  const { actual_sale_price, sale_tax_rate_all_price, ...kept } = line
+  return {
+    ...kept,
+    sale_price: numFilterEight(net(line)),
+    sale_tax_rate: numFilter(number(line.sale_tax_rate)),
+    tax_rate: numFilter(number(line.tax_rate)),
+    tax_rate_price: numFilter(number(line.tax_rate_price)),
+  } as unknown as Line
+}
