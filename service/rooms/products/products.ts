@@ -2,6 +2,7 @@ import { productTypes } from '../../../src/common/comeTypes'
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
 import { balances, log, refuse, type Request } from '../../books'
 import { answered, checkAnswers } from '../categories/attributes'
+import { enterOpeningSerials } from '../stock/serials'
 import { pathsOf, withBelow } from './categoryTree'
 import { unitsOf } from './goodsLines'
 import { product, warehouse, type Product } from './kinds'
@@ -40,6 +41,7 @@ function save(fields: Request, { book }: Context, more: object) {
   const old = Number(fields.productId) > 0 ? book.get(product, fields.productId) : undefined
   const saved = book.save(product, { ...fields, opening: openings(fields, old), ...more }, fields.productId)
   checkAnswers(book, product, saved)
+  enterOpeningSerials(book, saved, fields)
   for (const { unit, ratio } of unitsOf(saved)) {
     if (!(ratio > 0)) refuse(`单位"${unit}"的换算倍数必须大于0`)
     // Documents know a unit by its name alone.

@@ -6,7 +6,6 @@ import {
   kind,
   ledger,
   refuse,
-  round,
   saidBy,
   text,
   type Book,
@@ -15,10 +14,11 @@ import {
 } from '../../books'
 import { product, warehouse, type Product } from '../products/kinds'
 import { stockFlows } from '../products/stock'
+import { openingAt } from '../products/warehouses'
 
 // A serial number is a record, and where it lies is a ledger: the item is the serial number, the party its warehouse.
-// One that a stock step has brought in belongs to that step. One that was entered for goods that lay there already brings
-// itself.
+// Most are moved by stock steps alone; one that was entered for goods that lay there already brings itself. One that
+// nothing moves any more is as good as unknown.
 
 export const serialNumber = kind(
   'serialNumber',
@@ -29,14 +29,12 @@ export const serialNumber = kind(
     /** Where it was entered. */
     warehouse_id: idOf('warehouse'),
     warehouse_name: text,
-    /** 1: it names a piece that no document has brought; 2: one of the product's opening stock. */
+    /** 1: it was given to a piece that lay there without one; 2: to one of the product's opening stock. */
     brings_itself: code,
     /** 1 while it lies somewhere. */
     in_stock: saidBy('serial', 'quantity'),
   },
   {
-    title: '序列号',
-    module: 'stock_product_list',
     called: 'serial_number',
     search: ['serial_number', 'product_name'],
     effects: ({ id, warehouse_id, brings_itself }) =>
@@ -64,13 +62,26 @@ export function serialsIn(typed: string[] = []): string[] {
   return twice ? refuse(`序列号${twice}重复`) : found
 }
 
-export const serialOf = (book: Book, product_id: number, serial_number: string) =>
-  book.whole.first(serialNumber, { product_id, serial_number })
+/** A serial number of a product with the warehouse in which it lies, 0 for none; undefined when nobody knows it. */
+export function findSerial(book: Book, product_id: number, serial_number: string) {
+  const found = book.whole.first(serialNumber, { product_id, serial_number })
+  if (!found) return undefined
+  const places = balances(book.whole, 'serial', 'party', { item: found.id })
+  if (!places.size) return undefined
+  return { ...found, place: [...places].find(([, { quantity }]) => quantity > 0)?.[0] ?? 0 }
+}
 
-/** Where a serial number lies; 0 for nowhere. */
-export const placeOf = (book: Book, { id }: Pick<SerialNumber, 'id'>) =>
-  [...balances(book.whole, 'serial', 'party', { item: id })].find(([, { quantity }]) => quantity > 0)?.[0] ??
-  0
+/** Enters a serial number, or takes up one that nobody knew any more. */
+export function enterSerial(
+  book: Book,
+  fields: { serial_number: string; product_id: number; warehouse_id: number; brings_itself?: 1 | 2 },
+): SerialNumber {
+  const { serial_number, product_id } = fields
+  const left = book.whole.first(serialNumber, { product_id, serial_number })
+  return left
+    ? book.patch(serialNumber, left.id, { brings_itself: 0, ...fields })
+    : book.save(serialNumber, fields)
+}
 
 /** How many pieces of a product lie in each warehouse, and how many serial numbers. */
 export function namedPieces(book: Book, product_id: number) {
@@ -104,42 +115,35 @@ export function placesFor(book: Book, product_id: number, warehouse_id: number):
   return [warehouse_id, ...left.map(({ id }) => id)]
 }
 
-const start = { brings_itself: 2 } as const
-
 /**
  * The opening stock of a product by serial number, as its form sends it: `product_sn_` and the warehouse's id. A
  * warehouse whose count came without serial numbers keeps its own.
  */
 export function enterOpeningSerials(book: Book, saved: Product, fields: Request): void {
-  const old = (warehouse_id?: number) =>
-    book.whole.all(serialNumber, { where: { product_id: saved.id, warehouse_id, ...start } })
-  if (fields.is_serial_number !== undefined && saved.is_serial_number !== 1) {
-    for (const { id } of old()) book.remove(serialNumber, id)
-    return
-  }
+  const old = book.whole.all(serialNumber, { where: { product_id: saved.id, brings_itself: 2 } })
+  const forget = (serials: SerialNumber[]) =>
+    serials.forEach(({ id }) => book.patch(serialNumber, id, { brings_itself: 0 }))
+  if (saved.is_serial_number !== 1)
+    return forget(old.filter(({ serial_number }) => findSerial(book, saved.id, serial_number)?.place))
   for (const [name, typed] of Object.entries(fields)) {
     const [, place] = /^product_sn_(\d+)$/.exec(name) ?? []
     if (!place) continue
-    const serials = serialsIn(typed?.split(','))
     const warehouse_id = Number(place)
-    const count = saved.opening.reduce(
-      (sum, each) => (each.warehouse_id === warehouse_id ? round(sum + each.count, 6) : sum),
-      0,
-    )
+    const serials = serialsIn(typed?.split(','))
+    const count = openingAt(saved, warehouse_id)
     if (!serials.length && count) continue
     if (serials.length !== count) refuse('初始库存数量与序列号数量不一致')
-    for (const { id, serial_number } of old(warehouse_id))
-      if (!serials.includes(serial_number)) book.remove(serialNumber, id)
+    const here = old.filter((each) => each.warehouse_id === warehouse_id)
+    forget(here.filter(({ serial_number }) => !serials.includes(serial_number)))
     for (const serial_number of serials) {
-      const known = serialOf(book, saved.id, serial_number)
-      if (!known) book.save(serialNumber, { serial_number, product_id: saved.id, warehouse_id, ...start })
-      else if (known.warehouse_id !== warehouse_id || known.brings_itself !== start.brings_itself)
-        refuse(`序列号${serial_number}已存在`)
+      if (here.some((each) => each.serial_number === serial_number)) continue
+      if (findSerial(book, saved.id, serial_number)) refuse(`序列号${serial_number}已存在`)
+      enterSerial(book, { serial_number, product_id: saved.id, warehouse_id, brings_itself: 2 })
     }
   }
 }
 
-/** The product of a serial number, if its pieces carry any. */
+/** A product whose pieces carry serial numbers. */
 export function serialled(book: Book, id: number | string | undefined): Product {
   const found = book.get(product, id)
   return found.is_serial_number === 1 ? found : refuse(`[${found.product_name}]没有启用序列号管理`)

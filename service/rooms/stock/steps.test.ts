@@ -4,7 +4,7 @@ import { openCompany, type Opened } from '../../testing'
 import { category } from '../categories/kinds'
 import { goods, measured } from '../products/goodsLines'
 import { product, warehouse } from '../products/kinds'
-import { serialNumber } from './serials'
+import { findSerial } from './serials'
 import { serialsMoved, stepsOf, takeStep, undoSteps, waiting, type Move } from './steps'
 
 // An order of whatever kind, as sales and purchases are.
@@ -54,7 +54,7 @@ type Made = Stored<(typeof order)['shape']>
 const move = (how: Move, of: Made, ...serials: string[]) =>
   takeStep(book, how, of, Object.fromEntries(of.product_list.map(({ id }) => [id, serials])))
 const stock = (item: number, party = main) => balance(book, 'stock', { item, party }).quantity
-const lies = (serial_number: string) => book.first(serialNumber, { serial_number })?.in_stock
+const lies = (serial_number: string) => findSerial(book, traced, serial_number)?.place
 
 test('a step moves the whole rest of plain lines, and of traced ones as many as serial numbers come', () => {
   const bought = make(main, [plain, 2, '箱'], [traced, 3], [service, 1])
@@ -80,13 +80,13 @@ test('unknown, repeated and absent serial numbers are refused, and each lies in 
   expect(say(() => move('purchase', make(shop, [traced, 1]), 'A1'))).toBe('[冰箱]的序列号A1已在库存中')
   expect(say(() => move('sale', make(shop, [traced, 1]), 'A1'))).toBe('[冰箱]的序列号A1不在该仓库的库存中')
   move('sale', sold, 'A1')
-  expect([lies('A1'), lies('A2'), stock(traced)]).toEqual([0, 1, 1])
+  expect([lies('A1'), lies('A2'), stock(traced)]).toEqual([0, main, 1])
   // What comes back was sold before, and may come back elsewhere.
   const back = make(shop, [traced, 1])
   expect(say(() => move('saleReturn', back, 'A2'))).toBe('[冰箱]的序列号A2已在库存中')
   expect(say(() => move('saleReturn', back, 'A7'))).toBe('[冰箱]没有序列号A7')
   move('saleReturn', back, 'A1')
-  expect([lies('A1'), stock(traced), stock(traced, shop)]).toEqual([1, 1, 1])
+  expect([lies('A1'), stock(traced), stock(traced, shop)]).toEqual([shop, 1, 1])
 })
 
 test('steps are taken back with what they brought, unless that has gone on', () => {
@@ -96,7 +96,7 @@ test('steps are taken back with what they brought, unless that has gone on', () 
   move('sale', sold, 'A1')
   expect(say(() => undoSteps(book, bought))).toBe('序列号A1已出库,请先撤回出库记录')
   undoSteps(book, sold)
-  expect([lies('A1'), stock(traced)]).toEqual([1, 1])
+  expect([lies('A1'), stock(traced)]).toEqual([main, 1])
   // Steps go with their order, and come back with it.
   book.remove(order, bought.id)
   expect([lies('A1'), stock(traced), stock(plain)]).toEqual([undefined, 0, 30])

@@ -14,7 +14,7 @@ import {
 import { inStock } from '../products/goodsLines'
 import { product } from '../products/kinds'
 import { hasStock, stockFlows } from '../products/stock'
-import { placeOf, placesFor, serialNumber, serialOf, serialsIn } from './serials'
+import { enterSerial, findSerial, placesFor, serialsIn } from './serials'
 
 /** The ways in which a stock step moves the goods of an order, by their names in the journal of the stock. */
 const directions = {
@@ -150,23 +150,21 @@ export function takeStep(
   if (!moving.length) return undefined
   if (!warehouse_id) refuse('请选择仓库')
 
-  const unknown: { product_id: number; serial_number: string }[] = []
   const seen = new Set<string>()
   const rowOf = ({ product_id, product_name }: Line, serial_number: string) => {
     const key = `${product_id} ${serial_number}`
     if (seen.has(key)) refuse(`序列号${serial_number}重复`)
     seen.add(key)
-    const known = serialOf(book, product_id, serial_number)
-    const place = known ? placeOf(book, known) : 0
+    const known = findSerial(book, product_id, serial_number)
     if (sign < 0) {
-      if (!known || !placesFor(book, product_id, warehouse_id).includes(place))
+      if (!known || !placesFor(book, product_id, warehouse_id).includes(known.place))
         refuse(`[${product_name}]的序列号${serial_number}不在该仓库的库存中`)
-      return { serial_id: known.id, serial_name: serial_number, warehouse_id: place }
+      return { serial_id: known.id, serial_name: serial_number, warehouse_id: known.place }
     }
-    if (place) refuse(`[${product_name}]的序列号${serial_number}已在库存中`)
+    if (known?.place) refuse(`[${product_name}]的序列号${serial_number}已在库存中`)
     if (!known && move === 'saleReturn') refuse(`[${product_name}]没有序列号${serial_number}`)
-    if (!known) unknown.push({ product_id, serial_number })
-    return { serial_id: known?.id ?? 0, serial_name: serial_number, warehouse_id }
+    const { id: serial_id } = known ?? enterSerial(book, { serial_number, product_id, warehouse_id })
+    return { serial_id, serial_name: serial_number, warehouse_id }
   }
   const lines = moving.map(({ line, named = [], count }) => ({
     line_id: line.id,
@@ -175,28 +173,8 @@ export function takeStep(
     count,
     serials: named.map((serial) => rowOf(line, serial)),
   }))
-  const today = book.actor.now.slice(0, 10)
-  const step = book.ownMore(order, stockStep, { date: today, flow: stockFlows[move], warehouse_id, lines })
-  if (!unknown.length) return step
-  // Serial numbers that nobody knew come with the step, and go with it.
-  const made = new Map(
-    book
-      .own(
-        step,
-        serialNumber,
-        unknown.map((each) => ({ ...each, warehouse_id })),
-      )
-      .map((each) => [`${each.product_id} ${each.serial_number}`, each.id]),
-  )
-  return book.patch(stockStep, step.id, {
-    lines: step.lines.map((line) => ({
-      ...line,
-      serials: line.serials.map((each) => ({
-        ...each,
-        serial_id: each.serial_id || made.get(`${line.product_id} ${each.serial_name}`)!,
-      })),
-    })),
-  })
+  const date = book.actor.now.slice(0, 10)
+  return book.ownMore(order, stockStep, { date, flow: stockFlows[move], warehouse_id, lines })
 }
 
 /** Takes all steps of an order back. */

@@ -1,0 +1,70 @@
+import { type Actions, needs, type Context } from '../../actions'
+import { kinds, log, refuse, type Request, type Right } from '../../books'
+import type { ModuleKey } from '../../../src/common/rights'
+import { stepsOf, takeStep, waiting, type Move, type Order } from './steps'
+
+interface Stepped {
+  /** What the log calls it. */
+  title: string
+  /** The kind of the order, and which of its sorts where it has several. */
+  kind: string
+  op_type?: number
+  module: ModuleKey
+  move: Move
+  /** The company's setting that may keep such orders from moving any stock. */
+  mode?: 'sales_inventory_mode' | 'purchase_inventory_mode'
+}
+const sale = { kind: 'sales', mode: 'sales_inventory_mode' } as const
+const purchase = { kind: 'purchase', mode: 'purchase_inventory_mode' } as const
+
+/** What a stock step moves, by the code that the app asks for it with. */
+const stepped: Record<string, Stepped> = {
+  1: { title: '销售出库', ...sale, op_type: 1, module: 'stock_sale_list', move: 'sale' },
+  2: { title: '销售退货入库', ...sale, op_type: 2, module: 'stock_sale_refund_list', move: 'saleReturn' },
+  3: { title: '采购入库', ...purchase, op_type: 1, module: 'stock_purchase_list', move: 'purchase' },
+  4: {
+    title: '采购退货出库',
+    ...purchase,
+    op_type: 2,
+    module: 'stock_purchase_refund_list',
+    move: 'purchaseReturn',
+  },
+  5: { title: '其它入库', kind: 'inbound', module: 'stock_inbound_list', move: 'inbound' },
+  6: { title: '其它出库', kind: 'outbound', module: 'stock_outbound_list', move: 'outbound' },
+}
+const of = ({ op_type = '' }: Request) => stepped[op_type] ?? refuse('没有这种出入库')
+
+type Found = Order & { op_type?: number; order_status?: number; order_no: string }
+
+/** The order whose goods are to move: a sale or a purchase has to be closed, and to be one that moves stock. */
+function orderOf(fields: Request, { book, settings }: Context): Found {
+  const { kind, op_type, mode } = of(fields)
+  const order = book.get(kinds.get(kind) ?? refuse('没有这种出入库'), fields.data_id) as unknown as Found
+  if (op_type && order.op_type !== op_type) refuse('数据不存在或已被删除')
+  if (order.audit_status !== 3) refuse('该订单尚未审核通过')
+  if (mode && order.order_status !== 2) refuse('该订单尚未成交')
+  if (mode && settings[mode] === 2 && !stepsOf(book, order).length) refuse('该订单不增减库存')
+  return order
+}
+
+export const StockService: Actions = {
+  /** The serial numbers of a line come as `stock_inout_sn_` with its id and that of its product. */
+  StockInOut: needs(
+    ({ op_type = '' }): Right => `${(stepped[op_type] ?? stepped[1]!).module}.edit`,
+    (fields, context) => {
+      const { book } = context
+      const order = orderOf(fields, context)
+      const serials = Object.fromEntries(
+        order.product_list.map(({ id, product_id }) => [
+          id,
+          (fields[`stock_inout_sn_${id}_${product_id}`] ?? '').split(','),
+        ]),
+      )
+      const step = takeStep(book, of(fields).move, order, serials)
+      if (step) return log(book, stepped[fields.op_type!]!.title, order.order_no)
+      refuse(
+        [...waiting(book, order).values()].some((rest) => rest > 0) ? '请选择序列号' : '该订单已全部出入库',
+      )
+    },
+  ),
+}

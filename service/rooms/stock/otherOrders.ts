@@ -1,0 +1,167 @@
+import { type Actions, type Context, needs, saving, viewing } from '../../actions'
+import { balances, log, refuse, round, shown, yuan, type Book, type Request } from '../../books'
+import { answered, checkAnswers } from '../categories/attributes'
+import { product, type Product } from '../products/kinds'
+import { priced } from '../products/shown'
+import { inbound, orderSides, outbound, type OtherOrder } from './kinds'
+import { serialsMoved, stepsOf, takeStep, undoSteps, waiting } from './steps'
+
+type Side = (typeof orderSides)[keyof typeof orderSides]
+
+/** Whether goods move by a step of their own, rather than with the order. */
+export const asksForStep = ({ settings }: Pick<Context, 'settings'>) => settings.inventory_in_out === 1
+
+/** What there is of the products of a document's lines in its warehouse, each in the line's unit. */
+export function stockOfLines(book: Book, party: number) {
+  const lying = balances(book.whole, 'stock', 'item', { party })
+  return ({ product_id, ratio }: { product_id: number; ratio: number }) =>
+    round((lying.get(product_id)?.quantity ?? 0) / (ratio || 1), 6)
+}
+
+const left = (book: Book, order: OtherOrder) => [...waiting(book, order).values()].some((rest) => rest > 0)
+
+function stateOf(book: Book, { move }: Side, order: OtherOrder): string {
+  if (!left(book, order)) return '已成交'
+  const way = move === 'inbound' ? '入库' : '出库'
+  return stepsOf(book, order).length ? `部分${way}` : `待${way}`
+}
+
+const masks = { amount: '', purchase_price: '', tax: '' }
+
+function detail(side: Side, order: OtherOrder, context: Context) {
+  const { book, may } = context
+  const { kind, move, step } = side
+  const sees = priced(context).purchase
+  const [rest, stock] = [waiting(book, order), stockOfLines(book, order.warehouse_id)]
+  const mayEdit = may(`${kind.module!}.edit`) && !order.is_recyclebin
+  const flag = (open: boolean) => (open ? '1' : '0')
+  const { product_list, ...fields } = shown(kind, order)
+  return {
+    ...fields,
+    ...(!sees && { amount: '' }),
+    ...answered(book)(order),
+    order_status_cn: stateOf(book, side, order),
+    product_list: (product_list as OtherOrder['product_list']).map((line) => ({
+      ...line,
+      ...(!sees && masks),
+      stock_count: stock(line),
+      balance: rest.get(line.id),
+      is_serial_number: (book.whole.find(product, line.product_id, true) as Product).is_serial_number,
+    })),
+    product_sn_flow: serialsMoved(book, order),
+    action_list: {
+      ...book.actions(kind, order, may),
+      stock_in: '0',
+      stock_out: '0',
+      [step]: flag(mayEdit && left(book, order)),
+      revoke: flag(mayEdit && stepsOf(book, order).length > 0),
+    },
+  }
+}
+
+function list({ kind, ...side }: Side, fields: Request, context: Context) {
+  const { book } = context
+  const sees = priced(context).purchase
+  const { rows, count, amount, quantity } = book.list(kind, {
+    where: {
+      warehouse_id: Number(fields.warehouse_id) > 0 ? fields.warehouse_id : undefined,
+      project_id: Number(fields.project_id) > 0 ? fields.project_id : undefined,
+      date: { from: fields.start_time, to: fields.end_time },
+      add_time: { from: fields.start_time1, to: fields.end_time1 },
+    },
+    keyword: fields.keyword,
+    order: fields.sort_order === '2' ? '-date' : '-id',
+    page: fields,
+    sum: ['amount', 'quantity'],
+  })
+  const answersOf = answered(book)
+  return {
+    rows: rows.map((order) => ({
+      id: order.id,
+      payee_name: order.payee_name,
+      amount: sees ? yuan(order.amount) : '',
+      order_no: order.order_no,
+      date: order.date,
+      attribute: answersOf(order).attribute,
+      remark: order.remark,
+      add_time: order.add_time,
+      order_status_cn: stateOf(book, { kind, ...side } as Side, order),
+    })),
+    RecordCount: count,
+    total_amount: sees ? yuan(amount) : '',
+    total_quantity: quantity,
+  }
+}
+
+/** Who may not see prices sends none: a line then keeps its own, and a new one has that of its product. */
+function withPrices(side: Side, fields: Request, context: Context): Request {
+  if (priced(context).purchase || !fields.product_data) return fields
+  const { book } = context
+  const id = Number(fields[side.id]) || 0
+  const old = new Map(id ? book.get(side.kind, id).product_list.map((line) => [line.id, line]) : [])
+  const rows = JSON.parse(fields.product_data) as { id: number; product_id: number }[]
+  return {
+    ...fields,
+    product_data: JSON.stringify(
+      rows.map((row) => ({
+        ...row,
+        purchase_price:
+          old.get(Number(row.id))?.purchase_price ??
+          (Number(book.whole.get(product, row.product_id).purchase_price) || 0),
+      })),
+    ),
+  }
+}
+
+function save(side: Side, asked: Request, context: Context) {
+  const { book } = context
+  const { kind, id, move } = side
+  const { product_data, ...fields } = withPrices(side, asked, context)
+  const saved = book.save(kind, { ...fields, product_list: product_data }, fields[id])
+  checkAnswers(book, kind, saved)
+  if (!asksForStep(context)) takeStep(book, move, saved)
+  return { id: saved.id }
+}
+
+/** The order can be changed again, and its goods are where they were. */
+function revoke({ kind, id }: Side, fields: Request, { book }: Context) {
+  const order = book.get(kind, fields[id])
+  if (!stepsOf(book, order).length) refuse('该订单没有出入库记录')
+  undoSteps(book, order)
+  log(book, `撤回${kind.title}`, order.order_no)
+}
+
+export const StockService: Actions = {
+  GetInboundList: needs('stock_inbound_list.show', (fields, context) => {
+    const { rows, ...totals } = list(orderSides.inbound, fields, context)
+    return { InboundList: rows, ...totals }
+  }),
+  GetOutboundList: needs('stock_outbound_list.show', (fields, context) => {
+    const { rows, ...totals } = list(orderSides.outbound, fields, context)
+    return { OutboundList: rows, ...totals }
+  }),
+  GetInboundInfo: viewing(inbound, 'inboundId', (order, context) => ({
+    inboundInfo: detail(orderSides.inbound, order, context),
+  })),
+  GetOutboundInfo: viewing(outbound, 'outboundId', (order, context) => ({
+    outboundInfo: detail(orderSides.outbound, order, context),
+  })),
+  SaveInbound: needs(saving('stock_inbound_list', 'inboundId'), (fields, context) =>
+    save(orderSides.inbound, fields, context),
+  ),
+  SaveOutbound: needs(saving('stock_outbound_list', 'outboundId'), (fields, context) =>
+    save(orderSides.outbound, fields, context),
+  ),
+  DeleteInbound: needs('stock_inbound_list.delete', ({ inboundId, revision }, { book }) =>
+    book.remove(inbound, inboundId, { revision }),
+  ),
+  DeleteOutbound: needs('stock_outbound_list.delete', ({ outboundId, revision }, { book }) =>
+    book.remove(outbound, outboundId, { revision }),
+  ),
+  RevokeInbound: needs('stock_inbound_list.edit', (fields, context) =>
+    revoke(orderSides.inbound, fields, context),
+  ),
+  RevokeOutbound: needs('stock_outbound_list.edit', (fields, context) =>
+    revoke(orderSides.outbound, fields, context),
+  ),
+}

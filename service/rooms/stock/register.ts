@@ -1,0 +1,193 @@
+import { type Actions, type Context, needs } from '../../actions'
+import { log, refuse, slice, type Book, type Request } from '../../books'
+import { renameReferences } from '../../books/references'
+import { warehouse } from '../products/kinds'
+import {
+  enterSerial,
+  findSerial,
+  namedPieces,
+  placesFor,
+  serialled,
+  serialNumber,
+  serialsIn,
+  type SerialNumber,
+} from './serials'
+import { stockStep, type StockStep } from './steps'
+
+interface Row {
+  id: number
+  serial_number: string
+  product_id: number
+  product_name: string
+  add_time: string
+  /** The warehouse in which it lies, or 0, and the one that it has left last. */
+  place: number
+  left: number
+}
+
+/** Serial numbers with where they are. */
+const placed = `with serials as (
+  select r.id, r.words, r.add_time, r.fields ->> '$.serial_number' as serial_number,
+    r.fields ->> '$.product_id' as product_id, r.fields ->> '$.product_name' as product_name,
+    coalesce((select e.party from effects e where e.book = r.book and e.ledger = 'serial' and e.item = r.id
+      group by e.party having sum(e.quantity) > 0), 0) as place,
+    coalesce((select e.party from effects e where e.book = r.book and e.ledger = 'serial' and e.item = r.id
+      and e.quantity < 0 order by e.date desc, e.record desc limit 1), 0) as left
+  from records r where r.book = @book and r.kind = 'serialNumber' and r.deleted = 0
+    and exists (select 1 from effects e where e.book = r.book and e.ledger = 'serial' and e.item = r.id))`
+
+function list({ product_id, warehouse_id, status = '', keyword = '', ...page }: Request, { book }: Context) {
+  const product = Number(product_id) || 0
+  const words = keyword.trim().toLowerCase()
+  const place = Number(warehouse_id) || 0
+  const tests = ['true']
+  if (product) tests.push('product_id = @product')
+  if (words) tests.push('instr(words, @words) > 0')
+  if (status === '1') tests.push('place > 0')
+  if (status === '2') tests.push('place = 0')
+  // What has gone lies in no warehouse, and may come back into any.
+  if (place && status !== '2') tests.push('place in (select value from json_each(@places))')
+  const { size, offset } = slice(page)
+  const places = JSON.stringify(place ? placesFor(book, product, place) : [])
+  const values = { product, words, places }
+  const where = tests.join(' and ')
+  const [total] = book.whole.ask<{ count: number }>(
+    `${placed} select count(*) as count from serials where ${where}`,
+    values,
+  )
+  const rows = book.whole.ask<Row>(
+    `${placed} select * from serials where ${where} order by id desc limit @size offset @offset`,
+    { ...values, size, offset },
+  )
+  return { rows, count: total!.count }
+}
+
+/** How many pieces of a product lie in a warehouse without a serial number. */
+function unnamed(book: Book, product_id: number, warehouse_id: number): number {
+  const named = namedPieces(book, product_id)
+  const rest = book.whole
+    .all(warehouse)
+    .map(({ id }) => named(id))
+    .reduce((sum, { pieces, serials }) => sum + pieces - serials, 0)
+  const here = named(warehouse_id)
+  return Math.max(0, Math.min(rest, here.pieces - here.serials))
+}
+
+/** Gives serial numbers to pieces that lie in a warehouse without any. It brings no goods there. */
+function add(book: Book, { product_id, warehouse_id, serial_number = '' }: Request) {
+  const found = serialled(book, product_id)
+  const { id: place, warehouse_name } = book.get(warehouse, warehouse_id)
+  const serials = serialsIn(serial_number.split(','))
+  if (!serials.length) refuse('请添加序列号')
+  const known = serials.find((each) => findSerial(book, found.id, each))
+  if (known) refuse(`序列号${known}已存在`)
+  const room = unnamed(book, found.id, place)
+  if (serials.length > room)
+    refuse(`[${found.product_name}]在${warehouse_name}有${room}件库存未登记序列号,更多的请随入库单登记`)
+  for (const each of serials)
+    enterSerial(book, {
+      serial_number: each,
+      product_id: found.id,
+      warehouse_id: place,
+      brings_itself: 1,
+    })
+  log(book, '添加序列号', `${found.product_name} ${serials.join()}`.slice(0, 200))
+}
+
+/** The steps that have moved a serial number, the last one first. */
+const movesOf = (book: Book, { id }: SerialNumber): StockStep[] =>
+  book.whole
+    .ask<{ record: number }>(
+      `select distinct record from effects where book = @book and ledger = 'serial' and item = @id and record <> @id
+       order by date desc, record desc`,
+      { id },
+    )
+    .map(({ record }) => book.whole.get(stockStep, record))
+
+type Named = StockStep['lines'][number]['serials'][number]
+/** Changes how a step names one of its serial numbers; nothing takes it out. */
+const rename = (book: Book, step: StockStep, id: number, other?: Named) =>
+  book.patch(stockStep, step.id, {
+    lines: step.lines.map((line) => ({
+      ...line,
+      serials: line.serials.flatMap((each) => (each.serial_id !== id ? [each] : other ? [other] : [])),
+    })),
+  })
+
+/** Another piece went out than was written down: it takes the place of the one that is still there. */
+function swap(book: Book, used: SerialNumber, serial_name: string) {
+  const [last] = movesOf(book, used)
+  const other = findSerial(book, used.product_id, serial_name)
+  if (!last || !other || !placesFor(book, used.product_id, last.warehouse_id).includes(other.place))
+    refuse(`序列号${serial_name}不在该仓库的库存中`)
+  rename(book, last, used.id, { serial_id: other.id, serial_name, warehouse_id: other.place })
+}
+
+const info = (book: Book, id: string | undefined) => {
+  const found = book.get(serialNumber, id)
+  const place = findSerial(book, found.product_id, found.serial_number)?.place
+  return {
+    ...found,
+    status: place ? 1 : 2,
+    warehouse_id: place || movesOf(book, found)[0]?.warehouse_id || 0,
+  }
+}
+
+export const StockService: Actions = {
+  GetProductSNList: needs(
+    [
+      'stock_product_list.show',
+      'stock_sale_list.edit',
+      'stock_sale_refund_list.edit',
+      'stock_purchase_refund_list.edit',
+      'stock_outbound_list.edit',
+    ],
+    (fields, context) => {
+      const { rows, count } = list(fields, context)
+      const names = new Map(
+        context.book.whole.all(warehouse).map(({ id, warehouse_name }) => [id, warehouse_name]),
+      )
+      return {
+        ProductSNList: rows.map(({ id, serial_number, product_id, product_name, add_time, place, left }) => ({
+          ...{ id, serial_number, product_id, product_name, add_time },
+          warehouse_name: names.get(place || left) ?? '',
+          status: place ? '未使用' : '已使用',
+        })),
+        RecordCount: count,
+      }
+    },
+  ),
+
+  GetSerialNumberInfo: needs('stock_product_list.view', ({ SerialNumberId }, { book }) => ({
+    SerialNumberInfo: info(book, SerialNumberId),
+  })),
+
+  SaveSerialNumber: needs('stock_product_list.edit', (fields, { book }) => {
+    const { SerialNumberId, serial_number = '' } = fields
+    if (!(Number(SerialNumberId) > 0)) return add(book, fields)
+    const old = info(book, SerialNumberId)
+    const [typed = refuse('请填写序列号')] = serialsIn([serial_number])
+    if (typed === old.serial_number) return
+    if (old.status === 2) swap(book, old, typed)
+    else {
+      if (typed.includes(',')) refuse('序列号不能包含逗号')
+      if (findSerial(book, old.product_id, typed)) refuse(`序列号${typed}已存在`)
+      const left = book.whole.first(serialNumber, { product_id: old.product_id, serial_number: typed })
+      if (left) book.remove(serialNumber, left.id)
+      book.patch(serialNumber, old.id, { serial_number: typed })
+      renameReferences(book.whole, old.id, typed)
+    }
+    log(book, '修改序列号', `${old.product_name} ${old.serial_number} → ${typed}`)
+  }),
+
+  /** The piece stays where it lies, without a serial number. */
+  DeleteSerialNumber: needs('stock_product_list.edit', ({ SerialNumberId }, { book }) => {
+    const found = info(book, SerialNumberId)
+    if (found.status === 2) refuse('已使用的序列号不能删除')
+    const moves = movesOf(book, found)
+    if (moves.length > 1) refuse('该序列号已有出入库记录,不能删除')
+    for (const step of moves) rename(book, step, found.id)
+    if (found.brings_itself) book.patch(serialNumber, found.id, { brings_itself: 0 })
+    log(book, '删除序列号', `${found.product_name} ${found.serial_number}`)
+  }),
+}

@@ -1,0 +1,256 @@
+import { type Actions, type Context, needs } from '../../actions'
+import { round, slice, yuan, type Book, type Request } from '../../books'
+import { withBelow } from '../products/categoryTree'
+import { product, type Product } from '../products/kinds'
+import { usualOrder } from '../products/products'
+import { priced } from '../products/shown'
+import { stockFlows } from '../products/stock'
+
+/** What the journal calls the ways in which goods move. */
+const flowNames: Record<keyof typeof stockFlows, string> = {
+  opening: '期初库存',
+  purchase: '采购进货',
+  purchaseReturn: '采购退货',
+  sale: '销售出货',
+  saleReturn: '销售退货',
+  assembled: '产品组装',
+  split: '产品拆分',
+  transferIn: '调拨入库',
+  transferOut: '调拨出库',
+  takeGain: '盘点盘盈',
+  takeLoss: '盘点盘亏',
+  inbound: '其它入库',
+  outbound: '其它出库',
+}
+const nameOf = new Map(
+  Object.entries(flowNames).map(([key, name]) => [stockFlows[key as keyof typeof flowNames], name]),
+)
+
+/** Goods and what is put together from them, outside the recycle bin. */
+const kept = { product_type: [1, 2, 3], is_recycle_bin: 0 }
+
+const row = ({ id, product_name, spec, unit, sale_price, purchase_price, stock_count }: Product) => ({
+  id,
+  product_name,
+  spec,
+  unit,
+  sale_price,
+  purchase_price,
+  stock_count,
+})
+
+/** Without the right to money nobody learns prices. */
+const withoutMoney = { sale_price: '', purchase_price: '' }
+
+function stockBalance(fields: Request, context: Context) {
+  const { book, settings, may } = context
+  const party = Number(fields.warehouse_id) > 0 ? Number(fields.warehouse_id) : undefined
+  const query = {
+    where: {
+      ...kept,
+      category_id: withBelow(book, fields.category_id),
+      // The company may leave out what is below 0; of a warehouse only what has been there counts.
+      stock_count: settings.minus_stock_is_stat === 2 ? { from: 0 } : undefined,
+    },
+    at: party,
+    keyword: fields.keyword,
+  }
+  const byStock = { 2: 'stock_count', 3: '-stock_count' } as const
+  const order = byStock[fields.sort_order as '2' | '3'] ?? usualOrder(context)
+  const { rows, count, stock_count } = book.list(product, {
+    ...query,
+    order,
+    page: fields,
+    sum: ['stock_count'],
+  })
+  const sees = may('stock_balance.viewfinanceinfo')
+  return {
+    ProductList: rows.map((each) => ({ ...row(each), ...(!sees && withoutMoney) })),
+    RecordCount: count,
+    total_stock_count: stock_count,
+    total_stock_balance: sees ? yuan(worth(book, book.all(product, query))) : '',
+  }
+}
+
+/** What goods are worth, at their purchase prices. */
+const worth = (_: Book, products: Product[]) =>
+  products.reduce((sum, each) => sum + each.stock_count * (Number(each.purchase_price) || 0), 0)
+
+/** Products whose stock has left the limits that were set for it, the scarcest first. */
+function forewarned({ keyword, ...page }: Request, context: Context) {
+  const { book } = context
+  const beyond = book
+    .all(product, { where: { ...kept, open_stock_forewarn: 1 }, keyword, order: 'stock_count' })
+    .filter(
+      ({ stock_count, stock_min, stock_max }) =>
+        (stock_min !== '' && stock_count < stock_min) || (stock_max !== '' && stock_count > stock_max),
+    )
+  const { size, offset } = slice(page)
+  const sees = priced(context)
+  return {
+    ProductList: beyond.slice(offset, offset + size).map((each) => ({
+      ...row(each),
+      ...(!sees.sale && { sale_price: '' }),
+      ...(!sees.purchase && { purchase_price: '' }),
+    })),
+    RecordCount: beyond.length,
+  }
+}
+
+interface Moved {
+  record: number
+  date: string
+  item: number
+  party: number
+  flow: number
+  quantity: number
+  add_time: string
+  order_id: number
+  payee_name: string
+  employee_name: string
+  warehouse_name: string
+}
+
+/** The record that a movement is known by: a step stands for its order, opening stock for its product. */
+const relation = (flow: number, { record, order_id, item }: Pick<Moved, 'record' | 'order_id' | 'item'>) => ({
+  relation_type: flow,
+  relation_type_cn: nameOf.get(flow as never) ?? '',
+  relation_id: flow === stockFlows.opening ? item : order_id || record,
+})
+
+/** One row for each record, product and warehouse, as the records now stand. */
+function journal(fields: Request, context: Context) {
+  const { book } = context
+  const { keyword = '', start_count = '', end_count = '' } = fields
+  const words = keyword.trim().toLowerCase()
+  const tests = ["e.book = @book and e.ledger = 'stock'"]
+  if (Number(fields.warehouse_id) > 0) tests.push('e.party = @warehouse')
+  if (Number(start_count) || start_count === '0') tests.push('abs(e.quantity) >= @from * 1000000')
+  if (Number(end_count) || end_count === '0') tests.push('abs(e.quantity) <= @to * 1000000')
+  if (Number(fields.payee_id) > 0)
+    tests.push(`exists (select 1 from records r left join records o on o.id = r.owner_id and r.owner_id > 0
+      where r.id = e.record and coalesce(o.payee_id, r.payee_id) = @payee)`)
+  // Who may not see a record learns nothing of what it has moved.
+  if (book.isNarrow)
+    tests.push(`exists (select 1 from records r where r.id = e.record
+      and (r.owner_id = 0 or r.owner_id in (select id from records)))`)
+  if (words)
+    tests.push(`(e.item in (select id from records where book = @book and kind = 'product' and instr(words, @words) > 0)
+      or exists (select 1 from records r left join records o on o.id = r.owner_id and r.owner_id > 0
+        where r.id = e.record and r.kind <> 'product' and instr(coalesce(o.words, r.words), @words) > 0))`)
+  const where = tests.join(' and ')
+  const values = {
+    warehouse: Number(fields.warehouse_id) || 0,
+    from: Number(start_count) || 0,
+    to: Number(end_count) || 0,
+    payee: Number(fields.payee_id) || 0,
+    words,
+  }
+  const [totals] = book.ask<{ count: number; inbound: number; outbound: number }>(
+    `select count(*) as count, total(max(e.quantity, 0)) / 1000000.0 as inbound,
+       total(max(-e.quantity, 0)) / 1000000.0 as outbound from effects e where ${where}`,
+    values,
+  )
+  const { size, offset } = slice(fields)
+  const rows = book.ask<Moved>(
+    `select e.record, e.date, e.item, e.party, e.flow, e.quantity / 1000000.0 as quantity, r.add_time,
+       r.owner_id as order_id,
+       coalesce(o.fields ->> '$.payee_name', r.fields ->> '$.payee_name', '') as payee_name,
+       coalesce(o.fields ->> '$.employee_name', r.fields ->> '$.employee_name', '') as employee_name,
+       coalesce(w.fields ->> '$.warehouse_name', '') as warehouse_name
+     from (select * from effects e where ${where} order by e.date desc, e.record desc, e.party, e.item
+       limit @size offset @offset) e
+     cross join records r on r.id = e.record
+     left join records o on o.id = r.owner_id and r.owner_id > 0
+     left join records w on w.id = e.party
+     order by e.date desc, e.record desc, e.party, e.item`,
+    { ...values, size, offset },
+  )
+  const sees = priced(context).purchase
+  return {
+    ProductList: rows.map((moved) => {
+      const { item, party, flow, quantity } = moved
+      const found = book.whole.get(product, item, true)
+      return {
+        add_time: moved.add_time,
+        ...relation(flow, moved),
+        product_name: found.product_name,
+        spec: found.spec,
+        unit: found.unit,
+        purchase_price: sees ? found.purchase_price : '',
+        inbound_count: Math.max(quantity, 0),
+        outbound_count: Math.max(-quantity, 0),
+        payee_name: flow === stockFlows.opening ? '' : moved.payee_name,
+        employee_name: moved.employee_name,
+        warehouse_name: moved.warehouse_name,
+        warehouse_stock_count: leftAfter(book, moved, party),
+        stock_count: leftAfter(book, moved),
+      }
+    }),
+    RecordCount: totals!.count,
+    total_inbound_count: round(totals!.inbound, 6),
+    total_outbound_count: round(totals!.outbound, 6),
+  }
+}
+
+/** What there was of a product after a movement, in all or in one warehouse. */
+function leftAfter(book: Book, { item, date, record }: Moved, party = 0): number {
+  const [sum] = book.whole.ask<{ quantity: number }>(
+    `select total(quantity) / 1000000.0 as quantity from effects
+     where book = @book and ledger = 'stock' and item = @item and (date, record) <= (@date, @record)
+       ${party ? 'and party = @party' : ''}`,
+    { item, date, record, party },
+  )
+  return round(sum!.quantity, 6)
+}
+
+interface SerialMoved {
+  record: number
+  flow: number
+  quantity: number
+  order_id: number
+  item: number
+  trade_time: string
+  serial_number: string
+  product_id: number
+  product_name: string
+  warehouse_name: string
+}
+
+/** Every movement of a serial number, the last one first. */
+function serialFlow({ keyword = '', ...page }: Request, { book }: Context) {
+  const words = keyword.trim().toLowerCase()
+  const from = `from effects e join records s on s.id = e.item
+    where e.book = @book and e.ledger = 'serial' ${words ? 'and instr(s.words, @words) > 0' : ''}`
+  const [total] = book.whole.ask<{ count: number }>(`select count(*) as count ${from}`, { words })
+  const { size, offset } = slice(page)
+  const rows = book.whole.ask<SerialMoved>(
+    `select e.record, e.flow, e.quantity, e.item, r.owner_id as order_id, r.add_time as trade_time, e.serial_number,
+       e.product_id, e.product_name, coalesce(w.fields ->> '$.warehouse_name', '') as warehouse_name
+     from (select e.*, s.fields ->> '$.serial_number' as serial_number, s.fields ->> '$.product_id' as product_id,
+         s.fields ->> '$.product_name' as product_name
+       ${from} order by e.date desc, e.record desc, e.item desc limit @size offset @offset) e
+     cross join records r on r.id = e.record
+     left join records w on w.id = e.party
+     order by e.date desc, e.record desc, e.item desc`,
+    { words, size, offset },
+  )
+  return {
+    ProductSNFlow: rows.map(({ quantity, flow, serial_number, product_name, warehouse_name, ...moved }) => ({
+      serial_number,
+      product_name,
+      warehouse_name,
+      trade_time: moved.trade_time,
+      op_type: quantity > 0 ? '入库' : '出库',
+      ...relation(flow, { ...moved, item: moved.product_id }),
+    })),
+    RecordCount: total!.count,
+  }
+}
+
+export const StockService: Actions = {
+  GetStockBalance: needs('stock_balance.show', stockBalance),
+  GetStockForewarn: needs('stock_forewarn.show', forewarned),
+  GetStockInventory: needs('stock_inventory.show', journal),
+  GetProductSNFlow: needs('stock_product_list.show', serialFlow),
+}

@@ -1,0 +1,272 @@
+import { beforeEach, expect, test } from 'vitest'
+import { grant } from '../../books'
+import { openCompany, type Opened, type Reply } from '../../testing'
+import { category } from '../categories/kinds'
+import { counterparty } from '../counterparties/kinds'
+import { warehouse } from '../products/kinds'
+
+let opened: Opened
+let ask: Opened['ask']
+let [main, shop, pot, fridge, payee_id] = [0, 0, 0, 0, 0]
+
+const refusal = (action: string, fields: object, by = ask) => {
+  try {
+    by(action, fields)
+    return ''
+  } catch (error) {
+    return (error as Error).message
+  }
+}
+const save = (action: string, fields: object): number => ask(`StockService.${action}`, fields).id
+const stock = (productId: number, warehouse_id = 0): number =>
+  ask('StockService.UpdateProductStockCount', { productId, warehouse_id }).stock_count
+const rows = (action: string, list: string, fields = {}): Reply[] =>
+  ask(`StockService.${action}`, fields)[list]
+const listed = (fields = {}) =>
+  rows('GetProductSNList', 'ProductSNList', fields)
+    .map((each) => each.serial_number)
+    .toSorted()
+
+beforeEach(() => {
+  opened = openCompany()
+  ;({ ask } = opened)
+  const { book } = opened
+  main = book.save(warehouse, { warehouse_name: '主仓', sort_id: 1 }).id
+  shop = book.save(warehouse, { warehouse_name: '门店', sort_id: 2 }).id
+  payee_id = book.first(counterparty)!.id
+  const { id: category_id } = book.save(category, { category_type: 'producttype', category_name: '日用' })
+  const usual = { category_id, unit: '个', sale_price: 20, purchase_price: 12.5 }
+  pot = save('SaveProduct', { ...usual, product_name: '花盆', [`warehouse_stock_${main}`]: 10 })
+  fridge = save('SaveProduct', {
+    ...usual,
+    product_name: '冰箱',
+    is_serial_number: 1,
+    [`warehouse_stock_${main}`]: 2,
+    [`product_sn_${main}`]: 'A1,A2',
+  })
+})
+
+const line = (product_id: number, quantity: number, more = {}) => ({
+  id: 0,
+  product_id,
+  unit: '个',
+  quantity,
+  ...more,
+})
+const order = (...product_data: object[]) => ({
+  warehouse_id: main,
+  payee_id,
+  date: '2026-03-10',
+  product_data,
+})
+
+test('an other order waits for its step, is held by it, and can be changed once that is taken back', () => {
+  const inboundId = save(
+    'SaveInbound',
+    order(line(pot, 3, { purchase_price: 10, tax_rate: 13 }), line(fridge, 1)),
+  )
+  const info = () => ask('StockService.GetInboundInfo', { inboundId }).inboundInfo
+  expect(info()).toMatchObject({
+    amount: '33.90',
+    quantity: 4,
+    order_status_cn: '待入库',
+    product_list: [
+      { balance: 3, stock_count: 10 },
+      { balance: 1, is_serial_number: 1 },
+    ],
+    action_list: { edit: '1', delete: '1', stock_in: '1', stock_out: '0', revoke: '0' },
+  })
+  expect(stock(pot)).toBe(10)
+  const step = { op_type: 5, data_id: inboundId }
+  ask('StockService.StockInOut', step)
+  expect([stock(pot), info().order_status_cn]).toEqual([13, '部分入库'])
+  expect(refusal('StockService.StockInOut', step)).toBe('请选择序列号')
+  const [, { id }] = info().product_list
+  ask('StockService.StockInOut', { ...step, [`stock_inout_sn_${id}_${fridge}`]: 'B1,,' })
+  expect(info()).toMatchObject({
+    order_status_cn: '已成交',
+    product_sn_flow: [{ product_name: '冰箱', serial_number: 'B1' }],
+    action_list: { edit: '0', delete: '0', stock_in: '0', revoke: '1' },
+  })
+  expect(refusal('StockService.StockInOut', step)).toBe('该订单已全部出入库')
+  expect(refusal('StockService.DeleteInbound', { inboundId })).toBe('该其它入库单已入库,请先更改状态')
+
+  ask('StockService.RevokeInbound', { inboundId })
+  expect([stock(pot), stock(fridge), listed()]).toEqual([10, 2, ['A1', 'A2']])
+  ask('StockService.DeleteInbound', { inboundId })
+  expect(rows('GetInboundList', 'InboundList')).toEqual([])
+})
+
+test('where the company asks for no step, goods move with the order', () => {
+  ask('UserService.SaveCompanyInfo', { inventory_in_out: 2, sales_minus: 2 })
+  const outboundId = save('SaveOutbound', order(line(pot, 4)))
+  expect([stock(pot, main), rows('GetOutboundList', 'OutboundList')[0]!.order_status_cn]).toEqual([
+    6,
+    '已成交',
+  ])
+  expect(refusal('StockService.SaveOutbound', order(line(pot, 7)))).toBe('[花盆]在主仓的库存不足,现有6')
+  expect(refusal('StockService.SaveOutbound', order(line(pot, -7)))).toBe('[花盆]数量不能小于0')
+  ask('StockService.RevokeOutbound', { outboundId })
+  ask('StockService.SaveOutbound', { ...order(line(pot, 5)), outboundId })
+  expect(stock(pot)).toBe(5)
+})
+
+test('who may not see prices gets none, and saves none away', () => {
+  const clerk = opened.as(grant(['stock_outbound_list'], ['show', 'view']))
+  const outboundId = save('SaveOutbound', order(line(pot, 1, { purchase_price: 9 })))
+  const seen = clerk.ask('StockService.GetOutboundInfo', { outboundId }).outboundInfo
+  expect([seen.amount, seen.product_list[0].purchase_price, seen.quantity]).toEqual(['', '', 1])
+  expect(refusal('StockService.StockInOut', { op_type: 6, data_id: outboundId }, clerk.ask)).toBe(
+    '暂无该权限',
+  )
+})
+
+test('a stock take changes the books when it is posted, and not before', () => {
+  const product_data = [line(pot, 10, { actual_quantity: 7.5 }), line(fridge, 2, { actual_quantity: 3 })]
+  const checkId = save('SaveCheck', { warehouse_id: main, date: '2026-03-10', product_data })
+  expect(ask('StockService.GetCheckInfo', { checkId }).checkInfo).toMatchObject({
+    quantity: 10.5,
+    profit_quantity: 1,
+    loss_quantity: -2.5,
+    status: '未过账',
+    action_list: { posting: '1', revoke_posting: '0', edit: '1', delete: '1' },
+  })
+  expect(stock(pot)).toBe(10)
+  ask('StockService.CheckPosting', { checkId })
+  expect([stock(pot), stock(fridge)]).toEqual([7.5, 3])
+  expect(refusal('StockService.CheckPosting', { checkId })).toBe('该盘点已过账')
+  expect(refusal('StockService.DeleteCheck', { checkId })).toBe('该盘点已过账,请先撤销过账')
+  expect(refusal('StockService.SaveCheck', { checkId, product_data })).toBe('该盘点已过账,请先撤销过账')
+  ask('StockService.RevokePosting', { checkId })
+  expect([stock(pot), stock(fridge)]).toEqual([10, 2])
+})
+
+test('a transfer takes from one warehouse what it gives to the other', () => {
+  const places = { warehouse_id: main, to_warehouse_id: shop, date: '2026-03-10' }
+  const allocationId = save('SaveAllocation', { ...places, product_data: [line(pot, 4)] })
+  expect([stock(pot, main), stock(pot, shop), stock(pot)]).toEqual([6, 4, 10])
+  const { product_list } = ask('StockService.GetAllocationInfo', { allocationId }).allocationInfo
+  // All that lay there before can still be moved.
+  expect(product_list[0]).toMatchObject({ stock_count: 10, quantity: 4 })
+  ask('StockService.SaveAllocation', {
+    allocationId,
+    product_data: [{ id: product_list[0].id, quantity: 10 }],
+  })
+  expect([stock(pot, main), stock(pot, shop)]).toEqual([0, 10])
+  expect(
+    refusal('StockService.SaveAllocation', {
+      ...places,
+      to_warehouse_id: main,
+      product_data: [line(pot, 1)],
+    }),
+  ).toBe('调出仓库和调入仓库不能相同')
+  ask('StockService.DeleteAllocation', { allocationId })
+  expect([stock(pot, main), stock(pot, shop)]).toEqual([10, 0])
+})
+
+test('serial numbers follow goods that were moved without them', () => {
+  const places = { warehouse_id: main, to_warehouse_id: shop, date: '2026-03-10' }
+  ask('StockService.SaveAllocation', { ...places, product_data: [line(fridge, 1)] })
+  // Nobody has told which of the two went to the shop: either may be sold there, but not both.
+  const inStock = (warehouse_id: number) => listed({ product_id: fridge, warehouse_id, status: 1 })
+  expect([inStock(main), inStock(shop)]).toEqual([
+    ['A1', 'A2'],
+    ['A1', 'A2'],
+  ])
+  const outboundId = save('SaveOutbound', { ...order(line(fridge, 1)), warehouse_id: shop })
+  const [{ id }] = ask('StockService.GetOutboundInfo', { outboundId }).outboundInfo.product_list
+  ask('StockService.StockInOut', {
+    op_type: 6,
+    data_id: outboundId,
+    [`stock_inout_sn_${id}_${fridge}`]: 'A2',
+  })
+  expect([inStock(main), inStock(shop), stock(fridge)]).toEqual([['A1'], [], 1])
+})
+
+test('the register names pieces that lie there, and tells what has become of each', () => {
+  const add = { product_id: fridge, warehouse_id: main, serial_number: 'C1' }
+  expect(refusal('StockService.SaveSerialNumber', add)).toContain('有0件库存未登记序列号')
+  expect(refusal('StockService.SaveSerialNumber', { ...add, serial_number: 'A1' })).toBe('序列号A1已存在')
+  const product_data = [line(fridge, 2, { actual_quantity: 3 })]
+  const checkId = save('SaveCheck', { warehouse_id: main, date: '2026-03-10', product_data })
+  ask('StockService.CheckPosting', { checkId })
+  ask('StockService.SaveSerialNumber', { ...add, serial_number: ',C1,' })
+  expect([listed(), stock(fridge)]).toEqual([['A1', 'A2', 'C1'], 3])
+
+  const outboundId = save('SaveOutbound', order(line(fridge, 1)))
+  const lineOf = () => ask('StockService.GetOutboundInfo', { outboundId }).outboundInfo
+  const key = `stock_inout_sn_${lineOf().product_list[0].id}_${fridge}`
+  ask('StockService.StockInOut', { op_type: 6, data_id: outboundId, [key]: 'A1' })
+  const entry = (keyword: string) => rows('GetProductSNList', 'ProductSNList', { keyword })[0]!
+  expect(entry('A1')).toMatchObject({ status: '已使用', warehouse_name: '主仓', product_name: '冰箱' })
+  const used = { SerialNumberId: entry('A1').id }
+  expect(ask('StockService.GetSerialNumberInfo', used).SerialNumberInfo).toMatchObject({
+    status: 2,
+    warehouse_id: main,
+  })
+  expect(refusal('StockService.DeleteSerialNumber', used)).toBe('已使用的序列号不能删除')
+
+  // It was another one that went out: the first is in stock again.
+  expect(refusal('StockService.SaveSerialNumber', { ...used, serial_number: 'A9' })).toBe(
+    '序列号A9不在该仓库的库存中',
+  )
+  ask('StockService.SaveSerialNumber', { ...used, serial_number: 'C1' })
+  expect([listed({ status: 1 }), listed({ status: 2 })]).toEqual([['A1', 'A2'], ['C1']])
+  expect(lineOf().product_sn_flow).toEqual([{ product_name: '冰箱', serial_number: 'C1' }])
+
+  ask('StockService.SaveSerialNumber', { SerialNumberId: entry('A2').id, serial_number: 'A-2' })
+  ask('StockService.DeleteSerialNumber', { SerialNumberId: entry('A-2').id })
+  expect([listed(), stock(fridge)]).toEqual([['A1', 'C1'], 2])
+  expect(rows('GetProductSNFlow', 'ProductSNFlow', { keyword: 'c1' })).toMatchObject([
+    { op_type: '出库', relation_type: 13, relation_id: outboundId, relation_type_cn: '其它出库' },
+    { op_type: '入库', relation_type: 1, relation_id: fridge },
+  ])
+})
+
+test('the journal tells each movement with what it has left, and its totals those of all', () => {
+  const outboundId = save('SaveOutbound', order(line(pot, 4)))
+  ask('StockService.StockInOut', { op_type: 6, data_id: outboundId })
+  const places = { warehouse_id: main, to_warehouse_id: shop, date: '2026-03-16' }
+  const transfer = save('SaveAllocation', { ...places, product_data: [line(pot, 5)] })
+  const water = ask('StockService.GetStockInventory', { keyword: '花盆' })
+  expect(water).toMatchObject({ RecordCount: 4, total_inbound_count: 15, total_outbound_count: 9 })
+  expect(
+    water.ProductList.map((each: Reply) => [
+      each.relation_type,
+      each.relation_id,
+      each.inbound_count - each.outbound_count,
+      each.warehouse_stock_count,
+      each.stock_count,
+    ]),
+  ).toEqual([
+    [9, transfer, -5, 1, 6],
+    [8, transfer, 5, 5, 6],
+    [13, outboundId, -4, 6, 6],
+    [1, pot, 10, 10, 10],
+  ])
+  const count = (fields: object) => ask('StockService.GetStockInventory', fields).RecordCount
+  expect([
+    count({ payee_id }),
+    count({ warehouse_id: shop }),
+    count({ start_count: 5, end_count: '' }),
+    count({ start_count: '', end_count: 4 }),
+  ]).toEqual([1, 1, 3, 2])
+})
+
+test('the balance sums what its filters select, and warnings name what has left its limits', () => {
+  const all = ask('StockService.GetStockBalance', { sort_order: 2 })
+  expect(all).toMatchObject({ total_stock_count: 12, total_stock_balance: '150.00', RecordCount: 2 })
+  expect(all.ProductList.map((each: Reply) => each.stock_count)).toEqual([2, 10])
+  expect(ask('StockService.GetStockBalance', { warehouse_id: shop })).toMatchObject({ total_stock_count: 0 })
+  const clerk = opened.as(grant(['stock_balance'], ['show'])).ask('StockService.GetStockBalance')
+  expect([clerk.total_stock_balance, clerk.ProductList[0].purchase_price]).toEqual(['', ''])
+
+  const warned = () => rows('GetStockForewarn', 'ProductList').map((each) => each.product_name)
+  const limits = { productId: pot, open_stock_forewarn: 1, stock_min: 10, stock_max: 20 }
+  ask('StockService.SaveProduct', limits)
+  expect(warned()).toEqual([])
+  ask('StockService.SaveProduct', { ...limits, stock_min: 11 })
+  expect(warned()).toEqual(['花盆'])
+  ask('StockService.SaveProduct', { ...limits, stock_max: 9 })
+  expect(warned()).toEqual(['花盆'])
+})

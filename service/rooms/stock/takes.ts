@@ -1,0 +1,102 @@
+import { type Actions, type Context, needs, saving, viewing } from '../../actions'
+import { log, refuse, round } from '../../books'
+import { product } from '../products/kinds'
+import { allocation, stockTake, type StockTake } from './kinds'
+import { stockOfLines } from './otherOrders'
+
+const postedText = ({ is_posted }: StockTake) => (is_posted ? '已过账' : '未过账')
+
+function post(id: string | undefined, { book }: Context, is_posted: 0 | 1) {
+  const take = book.get(stockTake, id)
+  if (take.is_posted === is_posted) refuse(is_posted ? '该盘点已过账' : '该盘点尚未过账')
+  book.patch(stockTake, take.id, { is_posted })
+  log(book, is_posted ? '库存盘点过账' : '库存盘点撤销过账', `${take.warehouse_name} ${take.date}`)
+}
+
+export const StockService: Actions = {
+  GetCheckList: needs('stock_check.show', (fields, { book }) => {
+    const { rows, count } = book.list(stockTake, { page: fields })
+    return {
+      CheckList: rows.map((take) => ({
+        id: take.id,
+        warehouse_name: take.warehouse_name,
+        add_time: take.add_time,
+        profit_quantity: take.profit_quantity,
+        loss_quantity: take.loss_quantity,
+        employee_name: take.employee_name,
+        status: postedText(take),
+      })),
+      RecordCount: count,
+    }
+  }),
+  GetCheckInfo: viewing(stockTake, 'checkId', (take, { book, may }) => {
+    const mayPost = may('stock_check.edit') && !take.is_recyclebin
+    return {
+      checkInfo: {
+        ...take,
+        status: postedText(take),
+        product_list: take.product_list.map((line) => ({
+          ...line,
+          sale_price: book.whole.get(product, line.product_id, true).sale_price,
+        })),
+        action_list: {
+          ...book.actions(stockTake, take, may),
+          posting: mayPost && !take.is_posted ? '1' : '0',
+          revoke_posting: mayPost && take.is_posted ? '1' : '0',
+        },
+      },
+    }
+  }),
+  SaveCheck: needs(saving('stock_check', 'checkId'), ({ product_data, ...fields }, { book }) => ({
+    id: book.save(stockTake, { ...fields, is_posted: undefined, product_list: product_data }, fields.checkId)
+      .id,
+  })),
+  CheckPosting: needs('stock_check.edit', ({ checkId }, context) => post(checkId, context, 1)),
+  RevokePosting: needs('stock_check.edit', ({ checkId }, context) => post(checkId, context, 0)),
+  DeleteCheck: needs('stock_check.delete', ({ checkId, revision }, { book }) =>
+    book.remove(stockTake, checkId, { revision }),
+  ),
+
+  GetAllocationList: needs('stock_allocation.show', (fields, { book }) => {
+    const { rows, count } = book.list(allocation, { page: fields })
+    return {
+      AllocationList: rows.map(({ id, warehouse_name, to_warehouse_name, date, quantity, remark }) => ({
+        id,
+        warehouse_name,
+        to_warehouse_name,
+        date,
+        quantity,
+        remark,
+      })),
+      RecordCount: count,
+    }
+  }),
+  GetAllocationInfo: viewing(allocation, 'allocationId', (found, { book, may }) => {
+    const stock = stockOfLines(book, found.warehouse_id)
+    // What has gone can be moved again: it counts as if it still lay there.
+    const moved = ({ product_id, ratio }: (typeof found.product_list)[number]) =>
+      found.product_list
+        .filter((line) => line.product_id === product_id)
+        .reduce((sum, line) => sum + (line.quantity * line.ratio) / ratio, 0)
+    return {
+      allocationInfo: {
+        ...found,
+        product_list: found.product_list.map((line) => ({
+          ...line,
+          sale_price: book.whole.get(product, line.product_id, true).sale_price,
+          stock_count: round(stock(line) + (found.is_recyclebin ? 0 : moved(line)), 6),
+        })),
+        action_list: book.actions(allocation, found, may),
+      },
+    }
+  }),
+  SaveAllocation: needs(
+    saving('stock_allocation', 'allocationId'),
+    ({ product_data, ...fields }, { book }) => ({
+      id: book.save(allocation, { ...fields, product_list: product_data }, fields.allocationId).id,
+    }),
+  ),
+  DeleteAllocation: needs('stock_allocation.delete', ({ allocationId, revision }, { book }) =>
+    book.remove(allocation, allocationId, { revision }),
+  ),
+}
