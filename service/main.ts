@@ -4,21 +4,30 @@ import { serve } from '@hono/node-server'
 import type { Db } from './books'
 import { NoBooks, openFile } from './books/identity'
 import { fillBooks, signIn } from './company'
-import { createServer, today } from './server'
+import { keepDay } from './due'
+import { clock, createServer } from './server'
 
 for (const file of ['.env.local', '.env']) if (existsSync(file)) process.loadEnvFile(file)
-const { PORT = '8400', DATA = 'data/books.db', DIST, SERVICE_HOST, VITE_APP_PASSWORD } = process.env
+const { PORT = '8400', DATA = 'data/books.db', DIST, TODAY, SERVICE_HOST, VITE_APP_PASSWORD } = process.env
 
 let db: Db
 try {
-  db = openFile(DATA, (empty) => fillBooks(empty, today()))
+  db = openFile(DATA, (empty) => fillBooks(empty, clock(TODAY).today))
 } catch (error) {
   if (!(error instanceof NoBooks)) throw error
   console.error(`\n  ${error.message}\n`)
   process.exit(1)
 }
 
+// What comes due is done on its day, also when nobody asks anything.
+const look = () => keepDay({ ...clock(TODAY), db, log: console.error })
+if (!SERVICE_HOST) {
+  look()
+  setInterval(look, 60_000)
+}
+
 const server = createServer(db, {
+  today: TODAY,
   appPassword: VITE_APP_PASSWORD,
   files: DATA === ':memory:' ? undefined : join(dirname(DATA), 'files'),
   host: SERVICE_HOST,

@@ -5,11 +5,12 @@ import type { HttpBindings } from '@hono/node-server'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { compress } from 'hono/compress'
 import { Hono, type Context as Http } from 'hono'
-import type { ModuleKey, Operation } from '../src/common/rights'
 import { appAccount } from '../src/common/services'
 import type { Action, Actions, Context, OpenContext } from './actions'
-import { Book, company, Refusal, refuse, sessions, transact, type Db, type Request } from './books'
+import { Refusal, refuse, sessions, transact, type Db, type Request } from './books'
 import { type Triers, withSecrets } from './books/secrets'
+import { contextOf } from './context'
+import { keepDay } from './due'
 import { drop, type Form, FormFault, readForm } from './form'
 import { rooms } from './rooms'
 import { once } from './saves'
@@ -58,6 +59,7 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
       const discarded: string[] = []
       const discard = (paths: string[]) => void discarded.push(...paths)
       const around = { ...clock(options.today), db, log, file, discard }
+      keepDay(around)
       const answered = await withSecrets(triers, askerOf(http, fields), () =>
         answer(db, service, fields, around, options.appPassword),
       )
@@ -130,31 +132,13 @@ export function answer(
 
 function within(db: Db, fields: Request, around: OpenContext): Context {
   const person = sessions.signedIn(db, fields.userId, fields.encryptKey, around.now)
-  const { user } = person
   const { id } = sessions.bookOf(person, fields.book_id)
-  const actor = { ...person.company.actor, client: fields.apptype }
-  const rights = sessions.rightsIn(user, id)
-  const may: Context['may'] = (right) => {
-    const [module, operation] = right.split('.') as [ModuleKey, Operation]
-    return rights[module]?.[operation] === 1
-  }
-  let settings: Context['settings'] | undefined
-  return {
-    ...around,
-    user,
-    company: new Book(db, person.company.id, actor),
-    book: new Book(db, id, actor, user.user_type === 1 ? undefined : user.scopes[id]),
-    get settings() {
-      return (settings ??= new Book(db, 0, actor).get(company, person.company.id))
-    },
-    may,
-    need: (right) => void (may(right) || refuse('暂无该权限')),
-  }
+  return contextOf(person, id, around, fields.apptype)
 }
 
 // Swedish writes dates and times as the books do.
-export const today = (at = new Date()) => at.toLocaleDateString('sv')
-function clock(day?: string, at = new Date()) {
+const today = (at = new Date()) => at.toLocaleDateString('sv')
+export function clock(day?: string, at = new Date()) {
   const date = day ?? today(at)
   return { today: date, now: `${date} ${at.toLocaleTimeString('sv')}` }
 }

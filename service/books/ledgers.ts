@@ -2,7 +2,7 @@ import type { Book } from './book'
 import { cents, millionths } from './booking'
 import { sql, type Db } from './database'
 import { yuan } from './fields'
-import { refuse } from './refusal'
+import { Refusal, refuse } from './refusal'
 
 // What a ledger allows its balances to be. Every booking is held to it, whichever record caused it: once, as the
 // transaction ends, for on the way there a balance may well be beside itself.
@@ -133,4 +133,27 @@ export function transact<T>(db: Db, run: () => T): T {
       }
     })
     .immediate()
+}
+
+const undone = new Error('Only tried.')
+
+/**
+ * What would refuse a change if it were made now; nothing of it is kept. For what is planned: what balances will be by
+ * then nobody knows, so their bounds don't count.
+ */
+export function wouldRefuse(db: Db, run: () => unknown): string | undefined {
+  const held = touched.get(db)
+  touched.delete(db)
+  try {
+    db.transaction(() => {
+      run()
+      throw undone
+    })()
+  } catch (error) {
+    if (error === undone) return
+    if (error instanceof Refusal) return error.message
+    throw error
+  } finally {
+    if (held) touched.set(db, held)
+  }
 }

@@ -1,6 +1,6 @@
 import { type Actions, type Context, everybody, needs, saving } from '../../actions'
 import { refuse, sessions, yuan, yuans, type Book, type Request } from '../../books'
-import { dueDate } from './dueDate'
+import { dueDateOf } from './dueDate'
 import { expenditure, income } from '../bills/kinds'
 import { category } from '../categories/kinds'
 import { counterparty, subUnit, type Counterparty } from './kinds'
@@ -75,17 +75,8 @@ export const FinanceService: Actions = {
 
   /** When a bill of this day falls due. */
   GetAccountPeriod: everybody(({ account_period_type, payee_id, date = '' }, { book }) => {
-    const party = book.get(counterparty, payee_id)
     const side = account_period_type === '2' ? 'payable' : 'receivable'
-    return {
-      account_period: dueDate(date, {
-        rule: party[`${side}_account_period_rule`],
-        days: party[`${side}_account_period_rule1`],
-        day: party[`${side}_account_period_rule2`],
-        least: party[`${side}_account_period_min`],
-        postpone: party[`${side}_postpone_non_working_days`],
-      }),
-    }
+    return { account_period: dueDateOf(book.get(counterparty, payee_id), side, date) }
   }),
 }
 

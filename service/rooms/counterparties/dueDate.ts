@@ -1,3 +1,6 @@
+import type { Stored } from '../../books'
+import type { counterparty } from './kinds'
+
 /** When bills fall due: rule 1 so many days later, rule 2 on a day of the month. */
 export interface CreditPeriod {
   rule: number
@@ -38,3 +41,17 @@ export function dueDate(billed: string, { rule, days, day, least, postpone }: Cr
   }
   return due.toISOString().slice(0, 10)
 }
+
+/** When a bill of a day falls due, as agreed with the counterparty. */
+export const dueDateOf = (
+  party: Stored<(typeof counterparty)['shape']>,
+  side: 'receivable' | 'payable',
+  billed: string,
+) =>
+  dueDate(billed, {
+    rule: party[`${side}_account_period_rule`],
+    days: party[`${side}_account_period_rule1`],
+    day: party[`${side}_account_period_rule2`],
+    least: party[`${side}_account_period_min`],
+    postpone: party[`${side}_postpone_non_working_days`],
+  })

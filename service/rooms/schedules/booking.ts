@@ -1,0 +1,54 @@
+import type { Context } from '../../actions'
+import { notify, yuan, type Shape, type Values } from '../../books'
+import type { Due } from '../../due'
+import { enterBill } from '../bills/billEntry'
+import { billSides } from '../bills/kinds'
+import { enterDebt } from '../receivables/debts'
+import { debtSides } from '../receivables/kinds'
+import { notBooked, states, template, timingDetail, type Instalment } from './kinds'
+
+// What instalments become on their day: ordinary bills and debts, entered as forms enter them.
+
+type Planned = Values<typeof template> & Pick<Instalment, 'timing_type' | 'date' | 'account_period'>
+
+const enterers: Record<number, (context: Context, fields: Planned) => { id: number }> = {
+  1: (context, { amount: money, ...fields }) => enterBill(context, billSides.income, { ...fields, money }),
+  2: (context, { amount: money, ...fields }) =>
+    enterBill(context, billSides.expenditure, { ...fields, money }),
+  3: (context, { detail: remark, ...fields }) =>
+    enterDebt(context, debtSides.receivable, { ...fields, remark }),
+  4: (context, { detail: remark, ...fields }) => enterDebt(context, debtSides.payable, { ...fields, remark }),
+}
+export const isTimed = (timing_type: unknown) => Number(timing_type) in enterers
+
+/** The fields of a record that it has in common with a shape. */
+export const pick = <S extends Shape>(shape: S, record: object) =>
+  Object.fromEntries(
+    Object.keys(shape).map((name) => [name, (record as Record<string, unknown>)[name]]),
+  ) as Values<S>
+
+/** Enters the record that was planned, as if its maker did so on a form. */
+export function enterPlanned(context: Context, planned: Planned): { id: number } {
+  const { timing_type, date, account_period } = planned
+  return enterers[timing_type]!(context, { ...pick(template, planned), timing_type, date, account_period })
+}
+
+/** Books an instalment, once: the record and the instalment's own state are written together. */
+export function bookInstalment(instalment: Instalment, context: Context): void {
+  const { id } = enterPlanned(context, instalment)
+  context.book.patch(timingDetail, instalment.id, { status: states.booked, booked_id: id, trouble: '' })
+}
+
+export const due: Due<(typeof timingDetail)['shape']> = {
+  find: (book, today) =>
+    book.all(timingDetail, { where: { status: notBooked, date: { to: today } }, order: 'date' }),
+  run: bookInstalment,
+  refused({ id, date, amount, category_name, trouble }, { book, user }, why) {
+    if (trouble === why) return // its maker knows
+    book.patch(timingDetail, id, { status: states.refused, trouble: why })
+    notify(book, user.id, {
+      title: `定时账单未能记账：${`${category_name} ${yuan(amount)}元`.trim()}`,
+      text: [`日期：${date}`, `原因：${why}`, '请在定时记账中修改该期账单,之后会自动重新记账。'],
+    })
+  },
+}

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { datesOf } from './rule'
+
+const rule = {
+  rule_mode: 1,
+  frequency: '',
+  day_of_week: '',
+  repeat_day: '',
+  start_time: '2024-01-02',
+  end_time: '2024-12-31',
+}
+const days = (changes: Partial<typeof rule> & { frequency?: string | number; repeat_day?: string }) =>
+  datesOf({ ...rule, ...changes }, '2024-01-01')
+
+test.each([
+  [
+    'every 10 days, both ends counted',
+    { frequency: '10', end_time: '2024-02-01' },
+    ['2024-01-02', '2024-01-12', '2024-01-22', '2024-02-01'],
+  ],
+  [
+    'Sundays and Wednesdays, whatever the other modes hold',
+    { rule_mode: 2, day_of_week: '0,3', frequency: '0', repeat_day: '45', end_time: '2024-01-14' },
+    ['2024-01-03', '2024-01-07', '2024-01-10', '2024-01-14'],
+  ],
+  [
+    'every month on the 31st, or the last day',
+    { rule_mode: 3, frequency: '1', repeat_day: '31', end_time: '2024-04-30' },
+    ['2024-01-31', '2024-02-29', '2024-03-31', '2024-04-30'],
+  ],
+  [
+    'every quarter on the 1st, from the first one that comes',
+    { rule_mode: 3, frequency: '3', repeat_day: '1', end_time: '2024-09-01' },
+    ['2024-02-01', '2024-05-01', '2024-08-01'],
+  ],
+  [
+    'a last day that already lies behind the first of the rule',
+    { rule_mode: 3, frequency: '12', repeat_day: '31', start_time: '2024-02-29', end_time: '2025-03-01' },
+    ['2024-02-29', '2025-02-28'],
+  ],
+])('%s', (_, changes, dates) => {
+  expect(days(changes)).toEqual(dates)
+})
+
+test.each([
+  ['频率应为大于0的整数', { frequency: '1.5' }],
+  ['频率应为大于0的整数', { frequency: '-2' }],
+  ['请填写频率', { frequency: '' }],
+  ['重复日期应为1至31之间的整数', { rule_mode: 3, frequency: '1', repeat_day: '45' }],
+  ['没有符合规则的日期', { rule_mode: 3, frequency: '1', repeat_day: '20', end_time: '2024-01-10' }],
+  ['没有符合规则的日期', { rule_mode: 2, day_of_week: '8' }],
+  ['请缩短时间段', { frequency: '1', end_time: '2099-12-31' }],
+])('refused: %s', (told, changes) => {
+  expect(() => days(changes)).toThrow(told)
+})

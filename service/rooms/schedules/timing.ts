@@ -1,0 +1,157 @@
+import { ruleModes, type TimingRule } from '../../../src/common/timingRule'
+import { needs, viewing, type Actions, type Context } from '../../actions'
+import { log, refuse, shown, wouldRefuse, yuan, type Book, type Request } from '../../books'
+import { read } from '../../books/fields'
+import { inNameOf } from '../../context'
+import { answered } from '../categories/attributes'
+import { dueDateOf } from '../counterparties/dueDate'
+import { counterparty } from '../counterparties/kinds'
+import { bookInstalment, enterPlanned, isTimed, pick } from './booking'
+import { notBooked, states, template, timing, timingDetail, type Instalment } from './kinds'
+import { datesOf } from './rule'
+
+/** The days of the rule that a request brings; its numbers count as they were typed. */
+function scheduleOf(fields: Request, today: string): string[] {
+  const { rule_mode = '', frequency = '', day_of_week = '', repeat_day = '' } = fields
+  const { start_time = '', end_time = '' } = read(timing.shape, fields)
+  const rule: TimingRule = { rule_mode, frequency, day_of_week, repeat_day, start_time, end_time }
+  return datesOf(rule, today)
+}
+
+/** Plans a record for every day of a rule, or only tells the days. */
+function saveTask(fields: Request, context: Context) {
+  const { book, db, today } = context
+  const record = { ...timing.empty, ...read(timing.shape, fields) }
+  const { timing_type, amount } = record
+  if (!isTimed(timing_type)) refuse('请选择定时任务类型')
+  if (!amount) refuse('输入金额不能为0')
+  const dates = scheduleOf(fields, today)
+  // What can't be entered on its day is better told now.
+  const first = { ...record, date: dates[0]!, account_period: '' }
+  const trouble = wouldRefuse(db, () => enterPlanned(context, first))
+  if (trouble) refuse(trouble)
+  if (fields.submit_type !== '2')
+    return { timing_data: JSON.stringify(dates.map((date) => ({ date, amount: yuan(amount) }))) }
+
+  const task = book.save(timing, fields)
+  const planned = { ...pick(template, task), timing_id: task.id, timing_type }
+  const party = timing_type > 2 ? book.find(counterparty, task.payee_id) : undefined
+  const side = timing_type === 3 ? 'receivable' : 'payable'
+  for (const date of dates)
+    book.save(timingDetail, { ...planned, date, account_period: party && dueDateOf(party, side, date) })
+  return { id: task.id }
+}
+
+/** What instalments come to: all of them, and those that are still to be booked. Counts are numbers, no money. */
+function totalsOf(book: Book, where: { timing_id: number | number[] }) {
+  const all = book.total(timingDetail, { where }, 'amount')
+  const open = book.total(timingDetail, { where: { ...where, status: notBooked } }, 'amount')
+  return {
+    total_amount: yuan(all.amount),
+    amount_balance: yuan(open.amount),
+    total_times: all.count,
+    times_balance: open.count,
+  }
+}
+
+const stateTexts = { [states.waiting]: '待执行', [states.booked]: '已记账' }
+
+const shownInstalment = (instalment: Instalment) => ({
+  ...shown(timingDetail, instalment),
+  status_cn: stateTexts[instalment.status] ?? `未记账：${instalment.trouble}`,
+})
+
+/** The state of a task: what it could not book comes first. */
+function taskState(book: Book, timing_id: number): string {
+  const count = (status: number) => book.total(timingDetail, { where: { timing_id, status } }).count
+  const refused = count(states.refused)
+  return refused ? `${refused}期未能记账` : count(states.waiting) ? '待执行' : '已完成'
+}
+
+/** An instalment that may still be changed. */
+function openInstalment(book: Book, id: string | undefined): Instalment {
+  const instalment = book.get(timingDetail, id)
+  return instalment.status === states.booked ? refuse('该期账单已记账,不能修改或删除') : instalment
+}
+
+function saveInstalment({ detail_id, ...fields }: Request, context: Context) {
+  const { book, db, today } = context
+  const old = openInstalment(book, detail_id)
+  const { timing_id, timing_type } = old
+  const own = { timing_id, timing_type, status: states.waiting, booked_id: 0, trouble: '' }
+  // The forms send a charge only while there is one.
+  const charge = { charge_id: fields.charge_id ?? 0, charge_amount: fields.charge_amount ?? 0 }
+  const saved = book.save(timingDetail, { ...fields, ...charge, ...own }, detail_id)
+  if (!saved.amount) refuse('输入金额不能为0')
+  if (!saved.date) refuse('账单日期不能为空')
+  log(book, '修改定时账单', `${saved.date} ${yuan(saved.amount)}元`)
+  // Its day may have come, or it has waited for this change.
+  if (saved.date <= today) return bookInstalment(saved, inNameOf(saved.user_id, book.whole, context))
+  const trouble = wouldRefuse(db, () => enterPlanned(context, saved))
+  if (trouble) refuse(trouble)
+}
+
+export const FinanceService: Actions = {
+  SaveTiming: needs('timing_list.add', saveTask),
+
+  GetTimingList: needs('timing_list.show', ({ timing_type, ...page }, { book }) => {
+    const { rows, count } = book.list(timing, { where: { timing_type }, page })
+    const all = book.all(timing, { where: { timing_type } }).map(({ id }) => id)
+    return {
+      RecordCount: count,
+      ...totalsOf(book, { timing_id: all }),
+      TimingList: rows.map((task) => ({
+        ...shown(timing, task),
+        rule_mode_cn: ruleModes[task.rule_mode],
+        status_cn: taskState(book, task.id),
+      })),
+    }
+  }),
+
+  GetTimingDetailList: needs(['timing_list.show', 'timing_list.view'], (fields, { book, may }) => {
+    const task = book.get(timing, fields.timing_id)
+    const where = { timing_id: task.id }
+    const { rows, count } = book.list(timingDetail, { where, order: 'date', page: fields })
+    const { rule_mode, frequency, day_of_week, repeat_day, start_time, end_time } = task
+    return {
+      RecordCount: count,
+      ...totalsOf(book, where),
+      ...{ rule_mode, frequency, day_of_week, repeat_day, start_time, end_time },
+      delete: may('timing_list.delete') ? 1 : 0,
+      DetailList: rows.map(shownInstalment),
+    }
+  }),
+
+  GetTimingDetailInfo: viewing(timingDetail, 'detail_id', (instalment, { book, may }) => {
+    const open = instalment.status !== states.booked && !instalment.is_recyclebin
+    return {
+      DetailInfo: {
+        ...shownInstalment(instalment),
+        ...answered(book)(instalment),
+        // Tasks book through one account, and settle nothing.
+        relation_type: 0,
+        is_merge_parent: 0,
+        action_list: {
+          edit: open && may('timing_list.edit') ? '1' : '0',
+          delete: open && may('timing_list.delete') ? '1' : '0',
+        },
+      },
+    }
+  }),
+
+  SaveTimingDetail: needs('timing_list.edit', saveInstalment),
+
+  DeleteTimingDetail: needs('timing_list.delete', ({ detail_id, revision }, { book }) => {
+    const { id, date, amount } = openInstalment(book, detail_id)
+    book.remove(timingDetail, id, { revision })
+    log(book, '删除定时账单', `${date} ${yuan(amount)}元`)
+  }),
+
+  /** What the task has booked stays, with the instalments that tell of it. */
+  DeleteTiming: needs('timing_list.delete', ({ timing_id, revision }, { book }) => {
+    const { id } = book.get(timing, timing_id)
+    const waiting = book.whole.all(timingDetail, { where: { timing_id: id, status: notBooked } })
+    for (const instalment of waiting) book.whole.remove(timingDetail, instalment.id)
+    book.remove(timing, id, { revision })
+  }),
+}

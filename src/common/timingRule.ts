@@ -1,0 +1,46 @@
+type Code = number | string
+
+/** When a timed task books. Of the other modes its fields may hold something, too. */
+export interface TimingRule {
+  /** 1 every so many days, 2 on weekdays, 3 every so many months on one day. */
+  rule_mode: Code
+  /** The days, or months, from one booking to the next. */
+  frequency: Code
+  /** From 0 for Sunday to 6, such as '1,3,5'. */
+  day_of_week: string
+  /** The day of the month. */
+  repeat_day: Code
+  /** The first and the last day on which it may book. */
+  start_time: string
+  end_time: string
+}
+
+export const ruleModes: Record<number, string> = { 1: '按日', 2: '按周', 3: '按月' }
+const weekdays = ['周日', '周一', '周二', '周三', '周四', '周五', '周六']
+
+/** What a rule lacks; undefined when it is complete. */
+export function ruleTrouble(rule: TimingRule, today: string): string | undefined {
+  const mode = Number(rule.rule_mode)
+  if (!rule.start_time || !rule.end_time) return '时间不能为空'
+  if (rule.end_time <= rule.start_time) return '结束时间要大于开始时间'
+  if (rule.start_time <= today) return '开始时间必须大于今天'
+  if (mode === 2) return rule.day_of_week === '' ? '请选择重复的日期' : undefined
+  if (!Number(rule.frequency)) return '请填写频率'
+  if (mode === 3 && !Number(rule.repeat_day)) return '请填写重复日期'
+}
+
+/** A rule in words. Forms and the detail of a task write its weekdays differently. */
+export function ruleText(rule: TimingRule, { sunday = weekdays[0], before = '' } = {}): string {
+  const { frequency, repeat_day, day_of_week, start_time, end_time } = rule
+  const period = `${start_time} 至 ${end_time}`
+  const days = () =>
+    String(day_of_week)
+      .split(',')
+      .map((day) => (day === '0' ? sunday : (weekdays[Number(day)] ?? '')))
+  const texts: Record<number, () => string> = {
+    1: () => `按日 | 每${frequency}天重复 | ${period}`,
+    2: () => `按周 | ${days().join()}${before}重复 | ${period}`,
+    3: () => `按月每隔${frequency}月重复 | 每逢${repeat_day}日重复 | ${period}`,
+  }
+  return texts[Number(rule.rule_mode)]?.() ?? ''
+}
