@@ -150,7 +150,8 @@ function addColumns(db: Db, table: string, wanted: readonly string[]): boolean {
 export function openBooks(source: string | Buffer = ':memory:'): Db {
   const inFile = typeof source === 'string' && source !== ':memory:'
   if (inFile) mkdirSync(dirname(source), { recursive: true })
-  const db = new Database(source)
+  // Another process that writes the same file is waited for, also on a busy machine.
+  const db = new Database(source, { timeout: 20_000 })
   db.pragma('cache_size = -65536')
   if (inFile) {
     // An answered save survives a lost process and a lost machine.

@@ -5,6 +5,7 @@ import { answered } from '../categories/attributes'
 import { linksOf } from '../settlement/pairs'
 import { settlings } from '../settlement/settling'
 import { pettyCashUse } from '../staff/loanKinds'
+import { documentsOf } from '../trade/links'
 import { shownBill } from './bills'
 import { billSides, expenditure, income, type Bill, type Side } from './kinds'
 import { share } from './shareKind'
@@ -24,6 +25,7 @@ function detail(side: Side, bill: Bill, context: Context) {
     petty_cash_list: usedPettyCash(book, bill),
     ...settlement(book, settlings[kind.name as keyof typeof settlings].ledger, bill),
     ...linksOf(book, bill),
+    ...documentsOf(book, bill),
     ...balanceAfter(context, bill),
     ...trail(book.approval(kind, bill.id)),
     action_list: book.actions(kind, bill, may),

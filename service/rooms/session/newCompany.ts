@@ -5,7 +5,7 @@ import { startTrade } from '../products/start'
 
 /** What every new book starts with, by type; the fixed ones (*) can be neither renamed nor deleted. */
 const categories: Record<string, string[]> = {
-  incometype: ['销售收入*', '服务收入', '利息收入', '收回应收款*', '股东投资*', '其他收入'],
+  incometype: ['销售收入*', '服务收入', '利息收入', '收回应收款*', '股东投资*', '销售出货*', '其他收入'],
   expendituretype: [
     '采购支出*',
     '工资',
@@ -15,6 +15,7 @@ const categories: Record<string, string[]> = {
     '业务招待费',
     '偿还应付款*',
     '股东分红*',
+    '采购进货*',
     '其他支出',
   ],
   sponsor: ['公司'],

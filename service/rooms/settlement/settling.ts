@@ -59,6 +59,8 @@ interface Bill {
   money: number
   paytype_id: number
   payee_id: number
+  /** Whose petty cash pays, where no claim tells. */
+  employee_id: number
   relation_id: number
   relation_type: number
   is_receivablepayable_offset: number
@@ -115,7 +117,7 @@ function usedPettyCash(bill: Bill, book: Book): Bill['petty_cash_list'] {
     'select employee_id from records where id = @id and book = @book and employee_id > 0',
     { id: bill.relation_type === 2 ? bill.relation_id : 0 },
   )
-  const party = claim?.employee_id ?? 0
+  const party = claim?.employee_id ?? bill.employee_id
   const left = balance(book, 'petty_cash', { party, without: bill.id }).amount
   if (wholly && left < bill.money) refuse(`金额不能大于备用金余额${left.toFixed(2)}`)
   const money = Math.min(left, bill.money)

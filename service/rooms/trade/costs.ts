@@ -1,0 +1,49 @@
+import type { DocumentSide } from '../../../src/common/documentSums'
+import type { Book } from '../../books'
+import { product } from '../products/kinds'
+import { tradeFlows } from './kinds'
+
+/**
+ * What one of a product's smallest unit costs the company, as it wants that reckoned: by its latest purchase (1), by
+ * what its purchases and its opening stock have cost on average (2), or not at all (3).
+ */
+export function costOf(book: Book, product_id: number, cost_type: number): number {
+  if (cost_type === 3) return 0
+  const { cost_price, purchase_price, opening } = book.whole.get(product, product_id, true)
+  const flow = tradeFlows.purchase[1].closed
+  if (cost_type === 2) {
+    const back = tradeFlows.purchase[2].closed
+    const [bought] = book.whole.ask<{ amount: number; quantity: number }>(
+      `select total(iif(flow = ${back}, -amount, amount)) / 100.0 as amount,
+         total(iif(flow = ${back}, -quantity, quantity)) / 1000000.0 as quantity
+       from effects where book = @book and ledger = 'trade' and item = @product_id and flow in (${flow}, ${back})`,
+      { product_id },
+    ) as [{ amount: number; quantity: number }]
+    const held = opening.reduce((sum, { count }) => sum + count, 0)
+    const quantity = bought.quantity + held
+    if (quantity > 0) return Math.max(0, (bought.amount + held * (Number(cost_price) || 0)) / quantity)
+  }
+  const [last] = book.whole.ask<{ price: number }>(
+    `select (amount / 100.0) / (quantity / 1000000.0) as price from effects
+     where book = @book and ledger = 'trade' and item = @product_id and flow = ${flow} and quantity > 0
+     order by date desc, record desc limit 1`,
+    { product_id },
+  )
+  return last?.price ?? (Number(purchase_price) || Number(cost_price) || 0)
+}
+
+/** What a counterparty has last paid, or got, for one of a product's unit: before tax. */
+export function lastPrice(
+  book: Book,
+  side: DocumentSide,
+  asked: { payee_id: number; product_id: number; unit: string },
+): number | undefined {
+  const price = side === 'sales' ? 'sale_price' : 'purchase_price'
+  const [last] = book.whole.ask<{ price: number }>(
+    `select value ->> '${price}' as price from records, json_each(fields, '$.product_list')
+     where book = @book and kind = '${side}' and deleted = 0 and payee_id = @payee_id and type = 1 and status > 0
+       and value ->> 'product_id' = @product_id and value ->> 'unit' = @unit order by date desc, id desc limit 1`,
+    asked,
+  )
+  return last?.price
+}

@@ -1,0 +1,165 @@
+import { viewing, type Actions, type Context } from '../../actions'
+import { accountBook, balances, refuse, round, trail, yuan, type Book, type Request } from '../../books'
+import { answered } from '../categories/attributes'
+import { unitsOf } from '../products/goodsLines'
+import { product, type Product } from '../products/kinds'
+import { hasStock } from '../products/stock'
+import { unitPrices } from '../products/shown'
+import { decimals } from '../products/units'
+import { shownDebt } from '../receivables/debts'
+import { serialsMoved, waiting } from '../stock/steps'
+import { isWaiting, shownDocument } from './documents'
+import { dealt, piecesOf, priceOf, type Document, type DocumentLine } from './kinds'
+import { opTypeOf, tradeSides, type TradeSide } from './sides'
+
+// One sale or purchase: what its detail and everything made from it show.
+
+/** What every line tells besides itself, by its product. */
+function linesOf({ book }: Context, { name }: TradeSide, document: Document) {
+  const { id, warehouse_id, product_list } = document
+  const lying = balances(book.whole, 'stock', 'item', { party: warehouse_id })
+  const kept = balances(book.whole, `${name}.kept`, 'item', { without: id })
+  const left = waiting(book, document)
+  const allows = decimals(book)
+  return product_list.map((line) => {
+    const found = book.whole.get(product, line.product_id, true)
+    const price = priceOf(name, line)
+    const back = -(kept.get(line.id)?.quantity ?? 0)
+    return {
+      ...withoutOther(name, line),
+      tax: yuan(line.tax),
+      price_include_tax: round(price * (1 + line.tax_rate / 100), 8),
+      amount_include_tax: yuan(line.amount),
+      refund_quantity: back > 0 ? round(back / (line.ratio || 1), 6) : 0,
+      stock_count: hasStock(line.product_type)
+        ? round((lying.get(line.product_id)?.quantity ?? 0) / (line.ratio || 1), 6)
+        : 0,
+      allow_decimal: allows(line.unit, found.unit),
+      is_serial_number: found.is_serial_number,
+      balance: left.get(line.id) ?? 0,
+    }
+  })
+}
+
+/** A line with the price of its own side alone; what it has cost is for the profit sheet. */
+function withoutOther(name: TradeSide['name'], line: DocumentLine) {
+  const { sale_price, purchase_price, cost: _, measured: __, ...rest } = line
+  return name === 'sales' ? { ...rest, sale_price } : { ...rest, purchase_price }
+}
+
+/** A document's lines as the other side would buy or sell them. */
+function convertedLines({ book }: Context, to: TradeSide, lines: ReturnType<typeof linesOf>) {
+  return lines.map(({ product_id, unit, ratio, ...line }) => {
+    const found: Product = book.whole.get(product, product_id, true)
+    const place = unitsOf(found).find((each) => each.unit === unit)?.place ?? 0
+    const { id, product_name, spec, quantity, stock_count, allow_decimal, product_type, remark } = line
+    return {
+      id,
+      product_id,
+      product_name,
+      spec,
+      unit,
+      [to.price]: Number(unitPrices(found, place, ratio)[to.price]) || 0,
+      tax_rate: Number(found[to.tax_rate]) || 0,
+      quantity,
+      stock_count,
+      allow_decimal,
+      product_type,
+      remark,
+    }
+  })
+}
+
+/** The money that a document has moved: the bills made with it and those that settled its debt later, and advances. */
+function moneyOf(book: Book, side: TradeSide, document: Document) {
+  const { bills, debts, advances, lists } = side
+  const later = document.debt_id
+    ? book.whole.ask<{ id: number; amount: number }>(
+        `select record as id, -effects.amount / 100.0 as amount from effects join records on records.id = record
+         where effects.book = @book and ledger = @ledger and item = @debt and kind = @kind and owner_id <> @id`,
+        { ledger: debts.ledger, debt: document.debt_id, kind: bills.kind.name, id: document.id },
+      )
+    : []
+  const row = (
+    record: { id: number; date: string; detail?: string; category_name?: string },
+    amount: number,
+  ) => ({
+    id: record.id,
+    category_name: record.category_name ?? '',
+    date: record.date,
+    detail: record.detail ?? '',
+    amount: yuan(amount),
+  })
+  return {
+    [lists.bills]: [
+      ...book.owned(document, bills.kind).map((bill) => row(bill, bill.money)),
+      ...later.map(({ id, amount }) => row(book.whole.get(bills.kind, id), amount)),
+    ],
+    [lists.advances]: book.owned(document, advances.kind).map((use) => row(use, -use.amount)),
+    [lists.debts]: book
+      .owned(document, debts.kind)
+      .filter(({ is_recyclebin }) => !is_recyclebin)
+      .map((debt) => shownDebt(debts, debt, book)),
+  }
+}
+
+function detail(side: TradeSide, document: Document, context: Context) {
+  const { book, may, user, company } = context
+  const { kind, modules } = side
+  const op_type = opTypeOf(document)
+  const quoted = document.order_status === dealt.quoted
+  if (quoted && user.user_type !== 1 && document.user_id !== user.id)
+    if (company.get(accountBook, book.id).is_show_quotation_self === 1) refuse('该报价单仅录入员可见')
+  const can = book.actions(kind, document, may)
+  const flag = (open: boolean) => (open && !document.is_recyclebin ? '1' : '0')
+  const closed = document.order_status === dealt.closed
+  const approved = document.audit_status === 3
+  const returns = book.all(kind, { where: { relation_id: document.id } })
+  const source = document.relation_id ? book.find(kind, document.relation_id) : undefined
+  const module = modules[op_type]
+  const other = side === tradeSides.sales ? tradeSides.purchase : tradeSides.sales
+  const waits = isWaiting(book, document)
+  return {
+    ...shownDocument(side, document),
+    ...answered(book)(document),
+    product_list: linesOf(context, side, document),
+    quoted_price_list: document.quoted_price_list,
+    ...moneyOf(book, side, document),
+    contract_list: [],
+    product_sn_flow: serialsMoved(book, document),
+    refund_list: returns.map((each) => shownDocument(side, each)),
+    source_list: source ? [shownDocument(side, source)] : [],
+    ...trail(book.approval(kind, document.id)),
+    action_list: {
+      ...can,
+      payment: flag(approved && !closed && may(`${module}.payment`)),
+      revoke: flag(closed && !returns.length && may(`${module}.payment`)),
+      stock_out: flag(waits && may(`${module}.edit`)),
+      stock_in: flag(waits && may(`${module}.edit`)),
+      // The profit of an order has no page yet.
+      commission: '0',
+      copy: flag(!quoted && may(`${module}.add`)),
+      refund: flag(closed && op_type === 1 && may(`${modules[2]}.add`)),
+      convert: flag(op_type === 1 && may(`${other.modules[1]}.add`)),
+      remark: flag(may(`${module}.edit`)),
+      quote: flag(side === tradeSides.purchase && op_type === 1 && !closed && may(`${module}.edit`)),
+    },
+  }
+}
+
+const { sales, purchase } = tradeSides
+const info = (side: TradeSide, document: Document, context: Context, converted: string, asked?: string) => {
+  const shown = detail(side, document, context)
+  const to = side === sales ? purchase : sales
+  const wanted = asked === '1' && context.may(`${to.modules[1]}.add`)
+  return wanted ? { ...shown, [converted]: convertedLines(context, to, shown.product_list) } : shown
+}
+
+export const StockService: Actions = {
+  GetSalesInfo: viewing(sales.kind, 'salesId', (document, context, fields: Request) => ({
+    salesInfo: info(sales, document, context, 'purchase_product_list', fields.purchase),
+  })),
+  GetPurchaseInfo: viewing(purchase.kind, 'purchaseId', (document, context, fields: Request) => ({
+    purchaseInfo: info(purchase, document, context, 'sale_product_list', fields.sale),
+  })),
+}

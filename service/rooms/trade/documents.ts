@@ -1,0 +1,315 @@
+import { decisions, everybody, needs, type Actions, type Context } from '../../actions'
+import {
+  accountBook,
+  attachments,
+  balance,
+  listOf,
+  log,
+  moduleOf,
+  refuse,
+  round,
+  shown,
+  yuan,
+  type Book,
+  type Request,
+  type Right,
+} from '../../books'
+import type { Selection } from '../../books/query'
+import { answered, checkAnswers } from '../categories/attributes'
+import { waiting } from '../stock/steps'
+import { dealt, priceOf, stockModes, type Document, type DocumentLine } from './kinds'
+import { opTypeOf, tradeSides, type TradeSide } from './sides'
+
+// What writes and lists sales and purchases, up to their deal.
+
+type Fields = Record<string, unknown>
+
+/** Numbered by day: XS20260315-0001. */
+function nextNumber(book: Book, { numbers }: TradeSide, op_type: 1 | 2): string {
+  const start = `${numbers[op_type]}${book.actor.now.slice(0, 10).replaceAll('-', '')}-`
+  const [last] = book.whole.ask<{ order_no: string | null }>(
+    `select max(fields ->> '$.order_no') as order_no from records
+     where book = @book and kind in ('sales', 'purchase') and add_time >= @day and fields ->> '$.order_no' like @like`,
+    { day: book.actor.now.slice(0, 10), like: `${start}%` },
+  )
+  return start + `${Number(last?.order_no?.slice(start.length) ?? 0) + 1}`.padStart(4, '0')
+}
+
+/**
+ * Enters a document, or changes the one with an `id`, with its `product_list`. Whatever makes sales and purchases ends
+ * here; their deal is made by the finance step.
+ */
+export function enterDocument({ book }: Context, side: TradeSide, fields: Fields): Document {
+  const { kind, name } = side
+  const old = Number(fields.id) > 0 ? book.get(kind, Number(fields.id)) : undefined
+  const op_type = opTypeOf(old ?? fields)
+  const source =
+    !old && op_type === 2 && Number(fields.relation_id) > 0
+      ? book.whole.get(kind, Number(fields.relation_id))
+      : undefined
+  if (source && (source.op_type !== 1 || source.order_status !== dealt.closed))
+    refuse('该订单尚未成交,不能退货')
+
+  const given = listOf(fields.product_list ?? '', 'product_list') as Partial<
+    Record<keyof DocumentLine, unknown>
+  >[]
+  const product_list = given.map(({ cost: _, bill_id, refund_product_id, ...line }) => {
+    const from = source?.product_list.find(({ id }) => id === Number(refund_product_id))
+    if (Number(refund_product_id) && !old && !from) refuse('退货产品不在原订单中')
+    return {
+      ...line,
+      // A stored line keeps what it was made from, whatever the form says of that.
+      ...(Number(bill_id) > 0 && { bill_id }),
+      ...(from && { refund_product_id: from.id, ratio: from.ratio, measured: from.measured }),
+    }
+  })
+  const saved = book.save(
+    kind,
+    {
+      ...fields,
+      op_type,
+      order_no: old?.order_no ?? nextNumber(book, side, op_type),
+      order_status:
+        name === 'sales' && op_type === 1 && `${fields.order_status}` === '0' ? dealt.quoted : dealt.intended,
+      relation_id: old?.relation_id ?? source?.id ?? 0,
+      product_list: product_list as never,
+      ...(old && { quoted_price_list: priceChanges(book, side, old, product_list) }),
+      // What the deal decides is never a form's to say.
+      stock_mode: undefined,
+      debt_id: undefined,
+      quote_status: undefined,
+    },
+    old?.id,
+  )
+  checkAnswers(book, kind, saved)
+  return saved
+}
+
+/** The price changes of a stored document, with those that are being saved. */
+function priceChanges(book: Book, { name, price }: TradeSide, old: Document, lines: Fields[]) {
+  const changed = old.product_list.flatMap((line) => {
+    const now = lines.find(({ id }) => Number(id) === line.id)
+    const new_price = Number(now?.[price] ?? priceOf(name, line))
+    const old_price = priceOf(name, line)
+    const { product_name, remark } = line
+    return new_price === old_price
+      ? []
+      : [{ product_name, old_price, new_price, add_time: book.actor.now, remark }]
+  })
+  return [...changed, ...old.quoted_price_list]
+}
+
+function save(context: Context, side: TradeSide, fields: Request) {
+  const { product_data, ...head } = fields
+  return { id: enterDocument(context, side, { ...head, id: fields[side.id], product_list: product_data }).id }
+}
+
+/** The right to save a document, of the sort that it is or becomes. */
+const savingOf =
+  (side: TradeSide) =>
+  (fields: Request, { book }: Context): Right => {
+    const old = Number(fields[side.id]) > 0 ? book.find(side.kind, fields[side.id]) : undefined
+    const sort = {
+      op_type: old?.op_type ?? fields.op_type,
+      order_status: fields.order_status ?? dealt.intended,
+    }
+    return `${moduleOf(side.kind, sort)}.${old ? 'edit' : 'add'}`
+  }
+
+/** One document for each supplier of the lines. What the whole batch costs besides is shared by their amounts. */
+function saveBatch(context: Context, { product_data, discount_amount, carriage, ...head }: Request) {
+  const side = tradeSides.purchase
+  const lines = listOf(product_data ?? '', 'product_data') as (Fields & { payee_id?: unknown })[]
+  if (!lines.length) refuse('请添加产品')
+  if (lines.some(({ payee_id }) => !(Number(payee_id) > 0))) refuse('默认供应商不能为空')
+  const bySupplier = new Map<number, Fields[]>()
+  for (const { payee_id, ...line } of lines)
+    bySupplier.set(Number(payee_id), [...(bySupplier.get(Number(payee_id)) ?? []), line])
+  const amountOf = (lines: Fields[]) => lines.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0)
+  const all = amountOf(lines)
+  const left = { discount_amount: Number(discount_amount) || 0, carriage: Number(carriage) || 0 }
+  let open = all
+  const ids = [...bySupplier].map(([payee_id, own], place) => {
+    const amount = amountOf(own)
+    const isLast = place === bySupplier.size - 1
+    const share = (name: keyof typeof left) => {
+      const part = isLast || open <= 0 ? left[name] : round((left[name] * amount) / open)
+      left[name] = round(left[name] - part)
+      return part
+    }
+    const shared = { discount_amount: share('discount_amount'), carriage: share('carriage') }
+    open -= amount
+    const { payee_project_id: _, payee_project_name: __, ...common } = head
+    const document = { ...common, ...shared, id: 0, op_type: 1, payee_id, payee_name: '', product_list: own }
+    return enterDocument(context, side, document).id
+  })
+  return { id: ids[0] }
+}
+
+const statusTexts: Record<number, string> = {
+  [dealt.quoted]: '报价单',
+  [dealt.intended]: '意向订单',
+  [dealt.closed]: '已成交',
+}
+
+/** Whether goods of a document wait for a stock step. */
+export const isWaiting = (book: Book, document: Document) =>
+  document.order_status === dealt.closed &&
+  document.audit_status === 3 &&
+  document.stock_mode !== stockModes.none &&
+  [...waiting(book, document).values()].some((rest) => rest > 0)
+
+/** What has been paid of a document, and what is still open: all of it before the deal. */
+export function paidOf({ total_amount, open_amount, order_status }: Document) {
+  const open = order_status === dealt.closed ? Math.abs(open_amount) : total_amount
+  return { amount: round(total_amount - open), amount_balance: open }
+}
+
+/** A document without its lines, as lists and other pages show it. */
+export function shownDocument({ kind }: TradeSide, document: Document) {
+  const { product_list: _, goods_names: __, quoted_price_list: ___, answers: ____, ...head } = document
+  const { amount, amount_balance } = paidOf(document)
+  return {
+    ...shown(kind, head),
+    amount: yuan(amount),
+    amount_balance: yuan(amount_balance),
+    order_status_cn: statusTexts[document.order_status] ?? '',
+  }
+}
+
+const orders: Record<string, '-id' | '-date'> = { 1: '-id', 2: '-date' }
+
+function list(side: TradeSide, fields: Request, context: Context) {
+  const { book, user, company } = context
+  const { kind } = side
+  const quoted = fields.order_status === '0'
+  const ownOnly =
+    quoted && user.user_type !== 1 && company.get(accountBook, book.id).is_show_quotation_self === 1
+  const query: Selection<typeof kind.shape> = {
+    where: {
+      op_type: opTypeOf(fields),
+      order_status: fields.order_status || [dealt.intended, dealt.closed],
+      date: { from: fields.start_time, to: fields.end_time },
+      add_time: { from: fields.start_time1, to: fields.end_time1 },
+      payee_id: above0(fields.payee_id),
+      payee_project_id: above0(fields.payee_project_id),
+      project_id: above0(fields.project_id),
+      channel_source_id: above0(fields.channel_source_id),
+      employee_id: above0(fields.employee_id),
+      is_member_order: above0(fields.is_member_order),
+      contract_id: fields.from === 'contract' ? { from: 1 } : '',
+      user_id: ownOnly ? user.id : '',
+    },
+    keyword: fields.keyword,
+  }
+  const { rows, count } = book.list(kind, {
+    ...query,
+    order: orders[fields.sort_order ?? ''] ?? '-id',
+    page: fields,
+  })
+  const closed = { ...query, where: { ...query.where, order_status: dealt.closed } }
+  const all = book.total(kind, query, 'total_amount').total_amount
+  const asksClosed = !fields.order_status || fields.order_status === `${dealt.closed}`
+  const deals = asksClosed ? book.total(kind, closed, 'total_amount', 'open_amount') : undefined
+  const amount = deals ? deals.total_amount - Math.abs(deals.open_amount) : 0
+  const answersOf = answered(book)
+  const administrators = new Set(
+    company
+      .ask<{ id: number }>(
+        "select id from records where book = @book and kind = 'user' and fields ->> '$.user_type' = 1",
+      )
+      .map(({ id }) => id),
+  )
+  return {
+    rows: rows.map((document) => {
+      const moved = isWaiting(book, document) ? 0 : 1
+      return {
+        ...shownDocument(side, document),
+        attribute: answersOf(document).attribute,
+        is_employee_add: administrators.has(document.user_id) ? 0 : 1,
+        is_stock_out: moved,
+        is_stock_in: moved,
+        quote_status_cn: document.quote_status ? '已发送报价单' : '',
+      }
+    }),
+    RecordCount: count,
+    total_amount: yuan(all),
+    amount: yuan(amount),
+    amount_balance: yuan(all - amount),
+  }
+}
+const above0 = (id: string | undefined) => (Number(id) > 0 ? id : '')
+
+const showing =
+  (side: TradeSide) =>
+  (fields: Request): Right =>
+    `${moduleOf(side.kind, { op_type: fields.op_type, order_status: fields.order_status || dealt.intended })}.show`
+
+/** Date, employee, remarks and more files, at whatever time. */
+function remark(context: Context, fields: Request) {
+  const { book, need } = context
+  const side = fields.data_type === '2' ? tradeSides.purchase : tradeSides.sales
+  const document = book.get(side.kind, fields.data_id)
+  need(`${moduleOf(side.kind, document)}.edit`)
+  const { date, employee_id, employee_name, remark, remark_print } = fields
+  if (date === '') refuse('请选择时间')
+  const added = attachments.gather!(fields) as Document['attach_list'] | undefined
+  book.patch(side.kind, document.id, {
+    date,
+    employee_id,
+    employee_name,
+    remark,
+    remark_print,
+    ...(added && { attach_list: [...document.attach_list, ...added] }),
+  })
+  log(book, `修改${side.kind.titles![opTypeOf(document)]}备注`, document.order_no)
+}
+
+/** Whom a counterparty's last document was made by. */
+function lastEmployee(book: Book, payee_id: string | undefined, order_type: string | undefined) {
+  const kinds = { 1: ['sales'], 2: ['purchase'] }[order_type ?? ''] ?? ['sales', 'purchase', 'purchaseBill']
+  const [last] = book.whole.ask<{ employee_id: number; employee_name: string }>(
+    `select employee_id, fields ->> '$.employee_name' as employee_name from records
+     where book = @book and deleted = 0 and kind in (select value from json_each(@kinds)) and payee_id = @payee
+       and employee_id > 0 order by id desc limit 1`,
+    { kinds: JSON.stringify(kinds), payee: Number(payee_id) || 0 },
+  )
+  return last
+}
+
+const { sales, purchase } = tradeSides
+
+export const StockService: Actions = {
+  SaveSales: needs(savingOf(sales), (fields, context) => save(context, sales, fields)),
+  SavePurchase: needs(savingOf(purchase), (fields, context) => save(context, purchase, fields)),
+  BatchPurchase: needs('stock_purchase_list.add', (fields, context) => saveBatch(context, fields)),
+
+  GetSalesList: needs(showing(sales), (fields, context) => {
+    const { rows, ...totals } = list(sales, fields, context)
+    return { SalesList: rows, ...totals }
+  }),
+  GetPurchaseList: needs(showing(purchase), (fields, context) => {
+    const { rows, ...totals } = list(purchase, fields, context)
+    return { PurchaseList: rows, ...totals }
+  }),
+
+  SaveRemark: everybody((fields, context) => remark(context, fields)),
+
+  SendPurchaseQuote: needs('stock_purchase_list.edit', ({ purchaseId }, { book }) => {
+    const { id, order_no } = book.get(purchase.kind, purchaseId)
+    book.patch(purchase.kind, id, { quote_status: 1 })
+    log(book, '发送报价单', order_no)
+  }),
+
+  GetLastPayeeEmployee: everybody(({ payee_id, order_type }, { book, settings }) =>
+    settings.is_sync_last_payee_employee === 2 ? {} : (lastEmployee(book, payee_id, order_type) ?? {}),
+  ),
+
+  /** How many pieces the company has in all, for whoever may see its stock. */
+  GetTotalStockCount: everybody((_, { book, may }) => ({
+    total_stock_count: may('stock_balance.show') ? balance(book, 'stock').quantity : 0,
+  })),
+
+  ...decisions(sales.kind, 'salesId', { audit: 'AuditSales', remove: 'DeleteSales' }),
+  ...decisions(purchase.kind, 'purchaseId', { audit: 'AuditPurchase', remove: 'DeletePurchase' }),
+}

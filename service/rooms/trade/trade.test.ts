@@ -1,0 +1,318 @@
+import { expect, test } from 'vitest'
+import { accountBook, auditSetting, balance, balances, Book, company as companies, grant } from '../../books'
+import { openCompany, type Reply } from '../../testing'
+import { account } from '../accounts/kinds'
+import { category } from '../categories/kinds'
+import { counterparty } from '../counterparties/kinds'
+import { product, warehouse } from '../products/kinds'
+import { employee } from '../staff/kinds'
+import { pettyCash } from '../staff/loanKinds'
+
+// A shop that sells and buys flower pots (40 lie there, one costs 6), and what its books say at any moment.
+function open(settings: object = {}) {
+  const opened = openCompany()
+  const { book, db, company } = opened
+  new Book(db, 0, book.actor).patch(companies, company.id, {
+    inventory_in_out: 2,
+    sales_minus: 2,
+    sales_order_cost_type: 1,
+    ...settings,
+  })
+  const stock = (action: string, fields: object = {}): Reply => opened.ask(`StockService.${action}`, fields)
+  const typed = (category_type: string, category_name = '盆栽') =>
+    (book.first(category, { category_type }) ?? book.save(category, { category_type, category_name })).id
+  const warehouse_id = book.save(warehouse, { warehouse_name: '主仓' }).id
+  const pot = book.save(product, {
+    product_name: '花盆',
+    category_id: typed('producttype'),
+    unit: '个',
+    sale_price: 10,
+    purchase_price: 6,
+    opening: [{ warehouse_id, count: 40 }],
+  }).id
+  const payee_id = book.save(counterparty, { customer_name: '拾光' }).id
+  const paytype_id = book.first(account)!.id
+  const head = { warehouse_id, payee_id, date: '2026-03-10' }
+  const line = (quantity: number, more: object = {}) => ({
+    id: 0,
+    product_id: pot,
+    unit: '个',
+    quantity,
+    sale_price: 10,
+    purchase_price: 7,
+    ...more,
+  })
+  const sell = (quantity: number, more: object = {}): number =>
+    stock('SaveSales', { op_type: 1, ...head, product_data: [line(quantity)], ...more }).id
+  const buy = (quantity: number, more: object = {}): number =>
+    stock('SavePurchase', { op_type: 1, ...head, product_data: [line(quantity)], ...more }).id
+  const sale = (salesId: number) => stock('GetSalesInfo', { salesId }).salesInfo as Reply
+  const bought = (purchaseId: number) => stock('GetPurchaseInfo', { purchaseId }).purchaseInfo as Reply
+  const paid = (amount: number | string, more: object = {}) => ({
+    amount,
+    paytype_id,
+    category_id: typed('incometype'),
+    date: '2026-03-10',
+    account_period: '2026-04-10',
+    ...more,
+  })
+  const receive = (salesId: number, amount: number | string, more: object = {}) =>
+    stock('SalesPayment', { salesId, ...paid(amount, more) })
+  const pay = (purchaseId: number, amount: number | string, more: object = {}) =>
+    stock('PurchasePayment', {
+      purchaseId,
+      ...paid(amount, { category_id: typed('expendituretype'), ...more }),
+    })
+  const start = balance(book, 'account').amount
+  const state = () => ({
+    stock: balance(book, 'stock', { item: pot }).quantity,
+    money: Math.round((balance(book, 'account').amount - start) * 100) / 100,
+    owed: balance(book, 'receivable', { party: payee_id }).amount,
+    owing: balance(book, 'payable', { party: payee_id }).amount,
+  })
+  return {
+    ...opened,
+    stock,
+    typed,
+    warehouse_id,
+    pot,
+    payee_id,
+    paytype_id,
+    head,
+    line,
+    sell,
+    buy,
+    sale,
+    bought,
+    paid,
+    receive,
+    pay,
+    state,
+  }
+}
+
+test('an order moves nothing until its deal, which books money, debt, goods and cost, and can be taken back', () => {
+  const { sell, sale, receive, state, stock, pot, book } = open()
+  const before = state()
+  const id = sell(4, {
+    carriage: 5,
+    discount_amount: 1,
+    product_data: [{ product_id: pot, unit: '个', quantity: 4, sale_price: 10, tax_rate: 13 }],
+  })
+  expect(sale(id)).toMatchObject({
+    order_no: 'XS20260315-0001',
+    order_status_cn: '意向订单',
+    total_amount: '49.20',
+    amount: '0.00',
+    amount_balance: '49.20',
+    product_list: [{ tax: '5.20', amount_include_tax: '45.20', price_include_tax: 11.3, stock_count: 40 }],
+    action_list: { payment: '1', revoke: '0', edit: '1', delete: '1', stock_out: '0' },
+  })
+  expect(state()).toEqual(before)
+  receive(id, 20)
+  expect(state()).toEqual({ stock: 36, money: 20, owed: 29.2, owing: 0 })
+  expect(sale(id)).toMatchObject({
+    order_status_cn: '已成交',
+    amount: '20.00',
+    amount_balance: '29.20',
+    income_list: [{ amount: '20.00' }],
+    receivable_list: [{ amount: '29.20', amount_balance: '29.20', account_period: '2026-04-10' }],
+    action_list: { payment: '0', revoke: '1', edit: '0', delete: '0' },
+  })
+  expect(balances(book, 'trade', 'item').get(pot)).toMatchObject({ charge: 24 })
+  expect(() => receive(id, 1)).toThrow('该订单已成交,不能重复处理')
+  expect(() => stock('DeleteSales', { salesId: id })).toThrow('该订单已成交')
+  expect(stock('GetSalesList', { op_type: 1 })).toMatchObject({
+    RecordCount: 1,
+    total_amount: '49.20',
+    amount: '20.00',
+    amount_balance: '29.20',
+  })
+  stock('RevokeSales', { salesId: id })
+  expect(state()).toEqual(before)
+  stock('DeleteSales', { salesId: id })
+  expect(stock('GetSalesList', { op_type: 1 }).RecordCount).toBe(0)
+})
+
+test('a deal takes what is true and nothing else', () => {
+  const { sell, receive, stock, sale, paytype_id, book, state } = open()
+  const id = sell(10)
+  for (const [amount, more, told] of [
+    [101, {}, '输入金额不能大于订单总额100.00'],
+    [-1, {}, '输入金额不能小于0'],
+    ['abc', {}, '不是有效的数字'],
+    [10, { category_id: 0 }, '请选择收入类别'],
+    [10, { paytype_id: 0 }, '请选择支付账户'],
+    [10, { charge_amount: 11 }, '输入金额不能小于手续费'],
+    [0, { is_pre_amount_offset: 1 }, '该来往单位没有可抵扣的预收货款'],
+    [10, { paytype_list: [{ paytype_id, money: 9 }] }, '订单金额与各账户金额之和不一致'],
+  ] as const)
+    expect(() => receive(id, amount, more)).toThrow(told)
+  const other = book.save(account, { paytype_name: '微信' }).id
+  receive(id, 90, {
+    charge_amount: 50,
+    paytype_list: [
+      { paytype_id, money: 60, charge_amount: 1.5 },
+      { paytype_id: other, money: 30, charge_amount: 0 },
+    ],
+  })
+  expect(sale(id).income_list).toMatchObject([{ amount: '60.00' }, { amount: '30.00' }])
+  expect(state()).toMatchObject({ money: 88.5, owed: 10 })
+  expect(() => sell(31)).not.toThrow()
+  const tooMany = sell(31)
+  expect(() => receive(tooMany, 0)).toThrow('[花盆]在主仓的库存不足,现有30')
+  expect(stock('GetSalesInfo', { salesId: tooMany }).salesInfo.order_status).toBe(1)
+})
+
+test('an advance covers what is not paid, and petty cash a purchase', () => {
+  const { ask, sell, receive, buy, pay, sale, bought, payee_id, paytype_id, book, state } = open()
+  ask('FinanceService.SavePreReceivable', {
+    add_type: 'pre_receive',
+    payee_id,
+    paytype_id,
+    amount: 50,
+    prereceivable_date: '2026-03-01',
+    date: '2026-03-01',
+  })
+  const id = sell(10)
+  receive(id, 30, { is_pre_amount_offset: 1 })
+  expect(sale(id)).toMatchObject({
+    amount: '80.00',
+    prereceivable_list: [{ amount: '50.00' }],
+    receivable_list: [{ amount: '20.00' }],
+  })
+  expect(balance(book, 'prereceivable', { party: payee_id }).amount).toBe(0)
+
+  const employee_id = book.save(employee, { real_name: '周禾' }).id
+  book.save(pettyCash, { category_id: 3, employee_id, money: 40, date: '2026-03-02', paytype_id })
+  const purchase = buy(10, { employee_id })
+  pay(purchase, 0, { is_petty_cash_offset: 1 })
+  expect(balance(book, 'petty_cash', { party: employee_id }).amount).toBe(0)
+  expect(bought(purchase)).toMatchObject({ amount: '40.00', payable_list: [{ amount: '30.00' }] })
+  expect(state()).toMatchObject({ owing: 30, stock: 40 })
+  ask('StockService.RevokePurchase', { purchaseId: purchase })
+  expect(balance(book, 'petty_cash', { party: employee_id }).amount).toBe(40)
+})
+
+test('what comes back is no more than was sold, and is set off against what its sale left open', () => {
+  const { sell, receive, stock, sale, state, line } = open()
+  const older = sell(1)
+  receive(older, 0)
+  const id = sell(5)
+  receive(id, 20)
+  const [sold] = sale(id).product_list
+  const back = (quantity: number, more: object = {}): number =>
+    sell(quantity, {
+      op_type: 2,
+      relation_id: id,
+      product_data: [line(quantity, { refund_product_id: sold.id })],
+      ...more,
+    })
+  expect(() => back(6)).toThrow('退货数量不能大于销售数量')
+  const returned = back(4)
+  expect(sale(id)).toMatchObject({ product_list: [{ refund_quantity: 4 }], refund_list: [{ id: returned }] })
+  expect(() => back(2)).toThrow('退货数量不能大于销售数量')
+  expect(() => stock('RevokeSales', { salesId: id })).toThrow('该订单已有退货单')
+  receive(returned, 5)
+  // 30 were open of the sale and 10 of the older one; 35 of 40 are set off, the sale's first.
+  expect(state()).toEqual({ stock: 38, money: 15, owed: 5, owing: 0 })
+  expect(sale(id)).toMatchObject({ amount_balance: '0.00' })
+  expect(sale(older)).toMatchObject({ amount_balance: '5.00' })
+  expect(sale(returned)).toMatchObject({ amount: '40.00', source_list: [{ id }] })
+  stock('RevokeSales', { salesId: returned })
+  expect(state()).toMatchObject({ stock: 34, money: 20, owed: 40 })
+})
+
+test('a debt settled since keeps its deal', () => {
+  const { ask, sell, receive, sale, typed, payee_id, paytype_id, stock } = open()
+  const id = sell(5)
+  receive(id, 0)
+  const [debt] = sale(id).receivable_list
+  const bill = {
+    income_date: '2026-03-12',
+    money: 20,
+    amount: 20,
+    payee_id,
+    paytype_id,
+    category_id: typed('incometype'),
+    relation_id: debt.id,
+    relation_type: 1,
+  }
+  const { id: incomeId } = ask('FinanceService.SaveIncome', bill)
+  expect(sale(id)).toMatchObject({ amount: '20.00', income_list: [{ id: incomeId, amount: '20.00' }] })
+  expect(() => stock('RevokeSales', { salesId: id })).toThrow('已核销20.00')
+  ask('FinanceService.DeleteIncome', { incomeId })
+  stock('RevokeSales', { salesId: id })
+  expect(sale(id)).toMatchObject({ order_status: 1, receivable_list: [] })
+})
+
+test('purchases teach what goods cost, also on average; their batch makes one for each supplier', () => {
+  const { buy, pay, book, pot, stock, line, head, payee_id, bought, sell, receive, db, company } = open()
+  pay(buy(10), 70)
+  expect(book.get(product, pot).purchase_price).toBe(7)
+  new Book(db, 0, book.actor).patch(companies, company.id, { sales_order_cost_type: 2 })
+  book.patch(product, pot, { cost_price: 5.5 })
+  const sold = sell(2)
+  receive(sold, 0)
+  // 40 at 5.50 and 10 at 7.
+  expect(balance(book, 'trade', { item: pot }).charge).toBe(11.6)
+
+  const other = book.save(counterparty, { customer_name: '恒信' }).id
+  const { id } = stock('BatchPurchase', {
+    ...head,
+    payee_id: 0,
+    carriage: 10,
+    product_data: [
+      line(1, { payee_id, amount: 7 }),
+      line(2, { payee_id: other, amount: 14 }),
+      line(3, { payee_id, amount: 21 }),
+    ],
+  })
+  expect(bought(id)).toMatchObject({ payee_name: '拾光', carriage: '6.67', total_amount: '34.67' })
+  expect(bought(id).product_list).toHaveLength(2)
+  expect(stock('GetPurchaseList', { op_type: 1, payee_id: other }).PurchaseList).toMatchObject([
+    { total_amount: '17.33' },
+  ])
+})
+
+test('a stored document keeps its lines, tells changed prices, and waits for its approvers', () => {
+  const { buy, stock, bought, line, head, book, as, pay } = open()
+  const id = buy(3)
+  const [stored] = bought(id).product_list
+  stock('SavePurchase', {
+    purchaseId: id,
+    ...head,
+    product_data: [line(3, { id: stored.id, purchase_price: 8 }), line(1)],
+  })
+  expect(bought(id)).toMatchObject({
+    product_list: [{ id: stored.id }, {}],
+    quoted_price_list: [{ product_name: '花盆', old_price: 7, new_price: 8 }],
+  })
+  const chief = as(grant(['stock_purchase_list'], ['show', 'view']))
+  const user_list = [{ user_id: chief.id, user_name: '', audit_user_group_id: 0 }]
+  book.save(auditSetting, { workflow_type: 12, audit_mode: 1, audit_user_list: user_list })
+  const waits = buy(1)
+  expect(bought(waits).action_list).toMatchObject({ payment: '0' })
+  expect(() => pay(waits, 0)).toThrow('该订单尚未审核通过')
+  chief.ask('StockService.AuditPurchase', { purchaseId: waits, auditType: 1 })
+  pay(waits, 0)
+  expect(bought(waits).order_status).toBe(2)
+})
+
+test('each sort of document has rights of its own; quotations may be their maker’s alone', () => {
+  const { as, head, line, book, company, sell, stock } = open()
+  const quoting = as(grant(['stock_quotation_list'], ['show', 'view', 'add']))
+  const quote = { ...head, op_type: 1, order_status: 0, product_data: [line(1)] }
+  const { id } = quoting.ask('StockService.SaveSales', quote)
+  expect(() => quoting.ask('StockService.SaveSales', { ...quote, order_status: undefined })).toThrow(
+    '暂无该权限',
+  )
+  expect(() => quoting.ask('StockService.GetSalesInfo', { salesId: sell(1) })).toThrow('暂无该权限')
+  expect(stock('GetSalesList', { op_type: 1 }).RecordCount).toBe(1)
+  const other = as(grant(['stock_quotation_list'], ['show', 'view']))
+  const seen = () => other.ask('StockService.GetSalesList', { op_type: 1, order_status: 0 }).RecordCount
+  expect(seen()).toBe(1)
+  company.patch(accountBook, book.id, { is_show_quotation_self: 1 })
+  expect(seen()).toBe(0)
+  expect(() => other.ask('StockService.GetSalesInfo', { salesId: id })).toThrow('该报价单仅录入员可见')
+})
