@@ -1,7 +1,7 @@
 import { type Actions, needs, type Context } from '../../actions'
 import { kinds, log, refuse, type Request, type Right } from '../../books'
 import type { ModuleKey } from '../../../src/common/rights'
-import { stepsOf, takeStep, waiting, type Move, type Order } from './steps'
+import { takeStep, waiting, type Move, type Order } from './steps'
 
 interface Stepped {
   /** What the log calls it. */
@@ -11,11 +11,9 @@ interface Stepped {
   op_type?: number
   module: ModuleKey
   move: Move
-  /** The company's setting that may keep such orders from moving any stock. */
-  mode?: 'sales_inventory_mode' | 'purchase_inventory_mode'
 }
-const sale = { kind: 'sales', mode: 'sales_inventory_mode' } as const
-const purchase = { kind: 'purchase', mode: 'purchase_inventory_mode' } as const
+const sale = { kind: 'sales' }
+const purchase = { kind: 'purchase' }
 
 /** What a stock step moves, by the code that the app asks for it with. */
 const stepped: Record<string, Stepped> = {
@@ -34,16 +32,24 @@ const stepped: Record<string, Stepped> = {
 }
 const of = ({ op_type = '' }: Request) => stepped[op_type] ?? refuse('没有这种出入库')
 
-type Found = Order & { op_type?: number; order_status?: number; order_no: string }
+interface Found extends Order {
+  order_no: string
+  /** Sales and purchases alone have these. */
+  op_type?: number
+  order_status?: number
+  stock_mode?: number
+}
+/** A deal that is closed, and one that moves no stock. */
+const [closed, movesNone] = [2, 3]
 
 /** The order whose goods are to move: a sale or a purchase has to be closed, and to be one that moves stock. */
-function orderOf(fields: Request, { book, settings }: Context): Found {
-  const { kind, op_type, mode } = of(fields)
+function orderOf(fields: Request, { book }: Context): Found {
+  const { kind, op_type } = of(fields)
   const order = book.get(kinds.get(kind) ?? refuse('没有这种出入库'), fields.data_id) as unknown as Found
   if (op_type && order.op_type !== op_type) refuse('数据不存在或已被删除')
   if (order.audit_status !== 3) refuse('该订单尚未审核通过')
-  if (mode && order.order_status !== 2) refuse('该订单尚未成交')
-  if (mode && settings[mode] === 2 && !stepsOf(book, order).length) refuse('该订单不增减库存')
+  if (op_type && order.order_status !== closed) refuse('该订单尚未成交')
+  if (order.stock_mode === movesNone) refuse('该订单不增减库存')
   return order
 }
 

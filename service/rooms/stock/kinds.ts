@@ -1,3 +1,4 @@
+import { documentSums, lineSums } from '../../../src/common/documentSums'
 import {
   answers,
   attachments,
@@ -35,9 +36,11 @@ const notBelow0 = (rows: { product_name: string; quantity: number }[]) => {
   if (wrong) refuse(`[${wrong.product_name}]数量不能小于0`)
 }
 
-/** What a line costs with its tax, as the form shows it. */
-const lineTax = (line: { purchase_price: number; tax_rate: number; quantity: number }) =>
-  round((line.tax_rate * line.purchase_price * line.quantity) / 100)
+const priced = (line: { purchase_price: number; tax_rate: number; quantity: number }) => ({
+  price: line.purchase_price,
+  rate: line.tax_rate,
+  quantity: line.quantity,
+})
 
 const orderShape = {
   /** Given once, and kept. */
@@ -84,14 +87,14 @@ const declareOrder = (name: 'inbound' | 'outbound', title: string, prefix: strin
         : undefined,
     derive({ id, order_no, date, product_list }, book) {
       notBelow0(product_list)
-      const rows = measured(book, product_list).map((line) => {
-        const tax = lineTax(line)
-        return { ...line, tax, amount: round(line.purchase_price * line.quantity + tax) }
-      })
+      const rows = measured(book, product_list).map((line) => ({
+        ...line,
+        ...lineSums('sales', priced(line)),
+      }))
       return {
         order_no: order_no || `${prefix}${date.slice(0, 10).replaceAll('-', '')}${id}`,
         product_list: rows,
-        amount: round(sum(rows.map(({ amount }) => amount))),
+        amount: documentSums(rows.map(priced)).total,
         quantity: sum(rows.map(({ quantity }) => quantity)),
       }
     },

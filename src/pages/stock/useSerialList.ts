@@ -1,0 +1,18 @@
+import { reactive } from 'vue'
+import { StockServiceUrl } from '@/common/services'
+import type { Flag } from '@/common/flagNames'
+import { usePagedList } from '@/components/pagedList/usePagedList'
+import type { SerialRow } from './serials'
+
+/** Serial numbers with a search: of one product, or of all. */
+export function useSerialList(product_id?: string, flags?: Flag) {
+  const search = reactive({ keyword: '' })
+  const list = usePagedList<SerialRow>({
+    service: StockServiceUrl,
+    action: 'GetProductSNList',
+    rows: 'ProductSNList',
+    fields: () => ({ product_id, keyword: search.keyword || undefined }),
+    flags,
+  })
+  return { search, list, reload: () => list.load({ overlay: true }) }
+}
