@@ -49,28 +49,29 @@ test('ticks and quantities survive a search, and never exceed what lies in the w
   await page.getByRole('button', { name: '加入购物车' }).click()
   await expect(page.getByText('总数合计: 3')).toBeVisible()
 
-  const done = page.getByRole('button', { name: '选好了' })
-  await done.click()
+  await page.getByRole('button', { name: '选好了' }).click()
   await expect(app.toast).toHaveText('[花盆]出货数不能大于库存')
   expect(await quantities(app, 'sales_order_select_goods')).toEqual([['花盆', '个', 1]])
+})
 
-  await page.getByRole('button', { name: '已选2件' }).click()
+test('a typed quantity is held against the stock, and cut where goods come whole', async ({ app, page }) => {
+  const { warehouse } = await addGoods(app, { 花盆: { stock: 2 } })
+  await pickFor(app, 5, 'sales_order_select_goods', '', { warehouse_id: warehouse })
+  await page.getByRole('checkbox', { name: '花盆' }).click()
+  await page.getByRole('button', { name: '已选1件' }).click()
   const panel = page.getByRole('dialog', { name: '已选商品' })
-  await panel.getByRole('button', { name: '出货数 2' }).click()
+  await panel.getByRole('button', { name: '出货数 1' }).click()
   const typed = page.getByRole('textbox', { name: '请输入数量' })
   await typed.fill('3')
   await page.getByRole('button', { name: '确定' }).click()
   await expect(app.toast).toHaveText('数量不能大于库存')
   await typed.fill('1.7')
   await page.getByRole('button', { name: '确定' }).click()
-  await expect(panel.getByRole('button', { name: '出货数 1' })).toHaveCount(2)
+  await expect(panel.getByRole('button', { name: '出货数 1' })).toBeVisible()
   await expect(page.locator('.van-dialog')).toBeHidden()
   await page.goBack()
-  await done.click()
-  expect(await quantities(app, 'sales_order_select_goods')).toEqual([
-    ['花盆', '个', 2],
-    ['营养土', '箱', 1],
-  ])
+  await page.getByRole('button', { name: '选好了' }).click()
+  expect(await quantities(app, 'sales_order_select_goods')).toEqual([['花盆', '个', 1]])
 })
 
 test('a stock take begins with what the books hold, and counts nothing as well', async ({ app, page }) => {

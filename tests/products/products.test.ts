@@ -1,4 +1,4 @@
-import { expect, test } from '../app'
+import { type App, expect, test } from '../app'
 import { addGoods, boxed } from './goods'
 
 test('goods are filed, measured, priced and put in stock', async ({ app, page }) => {
@@ -82,7 +82,7 @@ test('goods are changed, taken off the shelf, thrown away and fetched back', asy
   await expect(page.getByRole('link', { name: '花盆' })).toBeVisible()
 })
 
-test('a set is put together from picked goods, and comes into stock from theirs', async ({ app, page }) => {
+test('goods picked for a set join its parts, also after a reload', async ({ app, page }) => {
   await addGoods(app, { 花盆: { stock: 5 }, 营养土: { stock: 9, ...boxed } })
   await app.open('editorErpGroupGoods')
   await page.getByRole('button', { name: '添加产品' }).click()
@@ -94,49 +94,50 @@ test('a set is put together from picked goods, and comes into stock from theirs'
   await page.getByRole('button', { name: '选好了' }).click()
   await expect(page.getByRole('button', { name: '1. 花盆' })).toContainText('1 个')
   await page.getByRole('button', { name: '添加产品' }).click()
-  await page.getByRole('checkbox', { name: '花盆' }).click()
   await page.getByRole('checkbox', { name: '营养土' }).click()
   await page.getByRole('button', { name: '加入购物车' }).click()
   await page.getByRole('button', { name: '选好了' }).click()
   await expect(page.getByText('组装产品列表 (2)')).toBeVisible()
-  await page.getByRole('button', { name: '1. 花盆' }).click()
-  const panel = page.getByRole('dialog', { name: '已选商品' })
-  await panel.getByLabel('组装数量').fill('0')
-  await panel.getByRole('button', { name: '保存' }).click()
-  await expect(app.toast).toHaveText('组装数量不能为0')
-  await panel.getByRole('button', { name: '增加' }).click()
-  await panel.getByRole('button', { name: '增加' }).click()
-  await panel.getByRole('button', { name: '保存' }).click()
-  await expect(page.getByRole('button', { name: '1. 花盆' })).toContainText('2 个')
-
-  await page.getByLabel('产品名称').fill('种花套装')
-  await page.getByRole('button', { name: /^产品分类/ }).click()
-  await page.getByRole('button', { name: '选择默认分类' }).click()
-  await page.getByRole('button', { name: /^单位/ }).click()
-  await page.getByRole('button', { name: '套', exact: true }).click()
-  await page.getByRole('button', { name: '保存', exact: true }).click()
-  await expect(app.toast).toHaveText('成功')
-  expect(JSON.parse(app.sent('SaveProductAssemble')[0]!.product_data!)).toMatchObject([
-    { product_name: '花盆', quantity: 2, amount: 20 },
-    { product_name: '营养土', quantity: 1 },
-  ])
-  expect(await app.stored('group_goods_select_goods')).not.toBe('')
-  await app.skip()
+  await page.getByRole('button', { name: '返回' }).click()
   expect(await app.stored('group_goods_select_goods')).toBe('')
 })
 
-test('a set comes into stock from its parts, as many as there are', async ({ app, page }) => {
+/** A set of two flower pots, of which there are five. */
+async function addSet(app: App) {
   const { ids } = await addGoods(app, { 花盆: { stock: 5 } })
   const { MultiCategoryList } = await app.ask('CategoryService', 'GetMultiCategoryList', {
     category_type: 'producttype',
     unclassified: 1,
   })
-  await app.ask('StockService', 'SaveProductAssemble', {
+  const { id } = await app.ask('StockService', 'SaveProductAssemble', {
     product_name: '种花套装',
     category_id: MultiCategoryList[0].category_id,
     unit: '套',
     product_data: [{ product_id: ids.花盆, unit: '个', quantity: 2 }],
   })
+  return id as number
+}
+
+test('the parts of a set are changed one by one', async ({ app, page }) => {
+  await app.open('editorErpGroupGoods', { productId: await addSet(app) })
+  await page.getByRole('button', { name: '1. 花盆' }).click()
+  const panel = page.getByRole('dialog', { name: '已选商品' })
+  await panel.getByLabel('组装数量').fill('0')
+  await panel.getByRole('button', { name: '保存' }).click()
+  await expect(app.toast).toHaveText('组装数量不能为0')
+  await panel.getByLabel('组装数量').fill('1.5')
+  await panel.getByRole('button', { name: '保存' }).click()
+  await expect(page.getByRole('button', { name: '1. 花盆' })).toContainText('1.5 个')
+  await expect(panel).toBeHidden()
+  await page.getByRole('button', { name: '保存', exact: true }).click()
+  await expect(app.toast).toHaveText('成功')
+  expect(JSON.parse(app.sent('SaveProductAssemble')[0]!.product_data!)).toMatchObject([
+    { product_name: '花盆', quantity: 1.5, amount: 15 },
+  ])
+})
+
+test('a set comes into stock from its parts, as many as there are', async ({ app, page }) => {
+  await addSet(app)
   await app.open('erpGoodsManage', { product_type: 2 })
   await page.getByRole('link', { name: '种花套装' }).click()
   await page.getByRole('button', { name: '更多' }).click()

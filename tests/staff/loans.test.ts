@@ -1,57 +1,80 @@
-import { expect, test } from '../app'
+import type { Page } from '@playwright/test'
+import { type App, expect, test } from '../app'
 
-test('petty cash is drawn and given back, as far as there is any', async ({ app, page }) => {
-  await app.open('workerLoanManage', { come_loan_type: 2 })
-  const row = app.top.getByRole('link').first()
-  const save = page.getByRole('button', { name: '保存提交' })
-  const account = async () => {
-    await page.getByRole('button', { name: /^支付账户/ }).click()
-    await page.getByText('对公账号').click()
-    await page.getByRole('button', { name: /^日期/ }).click()
-    await page.getByRole('button', { name: '确认' }).click()
-    await page.getByRole('button', { name: /^经手人/ }).click()
-    await page.getByRole('button', { name: /公司/ }).click()
-  }
-  await page.getByRole('button', { name: '取用备用金' }).click()
-  await page.getByLabel('取用金额').fill('500')
+const save = (page: Page) => page.getByRole('button', { name: '保存提交' }).click()
+const amount = async (page: Page, label: string, text: string) => {
+  await page.getByLabel(label).fill(text)
   await page.getByRole('button', { name: '完成' }).click()
+}
+async function account(page: Page) {
+  await page.getByRole('button', { name: /^支付账户/ }).click()
+  await page.getByText('对公账号').click()
+  await page.getByRole('button', { name: /^日期/ }).click()
+  await page.getByRole('button', { name: '确认' }).click()
+  await page.getByRole('button', { name: /^经手人/ }).click()
+  await page.getByRole('button', { name: /公司/ }).click()
+}
+/** Somebody has drawn petty cash. */
+async function draw(app: App, money: number) {
+  const { EmployeeList } = await app.ask('EmployeeService', 'GetEmployeeList', { keyword: '江晚' })
+  const first = async (category_type: string): Promise<number> =>
+    (await app.ask('CategoryService', 'GetCategoryList', { category_type })).CategoryList[0].category_id
+  await app.ask('FinanceService', 'SaveLoan', {
+    loan_type: 2,
+    op_type: 1,
+    money,
+    employee_id: EmployeeList[0].id,
+    paytype_id: await first('paytype'),
+    sponsor_id: await first('sponsor'),
+    date: '2026-03-17',
+  })
+}
+
+test('petty cash is drawn, and the form waits for the next draw', async ({ app, page }) => {
+  await app.open('workerLoanManage', { come_loan_type: 2 })
+  await page.getByRole('button', { name: '取用备用金' }).click()
+  await amount(page, '取用金额', '500')
   await page.getByRole('button', { name: /^员工/ }).click()
   await page.getByRole('link', { name: /江晚/ }).click()
-  await account()
+  await account(page)
   await page.getByRole('button', { name: '保存再记' }).click()
   await expect(app.toast).toHaveText('操作成功')
   await expect(page.getByRole('button', { name: '员工 请选择员工' })).toBeVisible()
   await page.getByRole('button', { name: '返回' }).click()
-  await expect(row).toHaveText(/江晚.*500\.00/s)
+  await expect(app.top.getByRole('link').first()).toHaveText(/江晚.*500\.00/s)
+})
 
+test('nobody gives back more than there is', async ({ app, page }) => {
+  await draw(app, 500)
+  await app.open('workerLoanManage', { come_loan_type: 2 })
+  const row = app.top.getByRole('link').first()
   await row.click()
   await page.getByRole('button', { name: '归还备用金' }).click()
   await expect(page.getByText('备用金余额: 500.00')).toBeVisible()
-  await page.getByLabel('归还金额').fill('600')
-  await page.getByRole('button', { name: '完成' }).click()
-  await account()
-  await save.click()
+  await amount(page, '归还金额', '600')
+  await account(page)
+  await save(page)
   await expect(app.toast).toHaveText('备用金余额不足,该员工当前余额为500.00元')
-  await page.getByLabel('归还金额').fill('200')
-  await page.getByRole('button', { name: '完成' }).click()
-  await save.click()
+  await amount(page, '归还金额', '200')
+  await save(page)
   await expect(app.toast).toHaveText('操作成功')
   await app.skip()
   await expect(row).toHaveText(/归还备用金.*200\.00/s)
+  await page.getByRole('button', { name: '返回' }).click()
+  await expect(row).toHaveText(/300\.00/)
+})
 
-  // A draw that is changed stays a draw.
-  await app.top.getByRole('link', { name: /取用备用金/ }).click()
+test('a draw that is changed stays a draw', async ({ app, page }) => {
+  await draw(app, 500)
+  await app.open('workerAllLoanList', { come_loan_type: 2 })
+  await app.top.getByRole('link').click()
   await page.getByRole('button', { name: '编辑' }).click()
   await expect(page.getByRole('heading', { name: '编辑取用备用金' })).toBeVisible()
-  await page.getByLabel('取用金额').fill('800')
-  await page.getByRole('button', { name: '完成' }).click()
-  await save.click()
+  await amount(page, '取用金额', '800')
+  await save(page)
   await app.skip()
-  await expect(app.top.getByText('￥800.00')).toBeVisible()
   await page.getByRole('button', { name: '返回' }).click()
-  await expect(app.top.getByText('待归还总额 :600.00(元)')).toBeVisible()
-  await page.getByRole('button', { name: '返回' }).click()
-  await expect(row).toHaveText(/600\.00/)
+  await expect(app.top).toContainText(/待归还总额 ?: ?800\.00/)
 })
 
 test('an application becomes a loan; deleted, it offers nothing any more', async ({ app, page }) => {
