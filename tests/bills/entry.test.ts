@@ -523,6 +523,33 @@ test('an expense spread over periods goes on to its instalments', async ({ app, 
   })
 })
 
+test('a new bill takes up to three tags, and one that is missing is added on the way', async ({
+  app,
+  page,
+}) => {
+  await enter(app, 'addIncomeBill')
+  await page.getByLabel('收入金额').fill('30')
+  await category(page, '销售收入')
+  await button(page, /^更多/).click()
+  await button(page, /^账单标签/).click()
+  const tag = (name: string) => page.getByRole('checkbox', { name })
+  await tag('活动季').click()
+  await button(page, '添加标签').click()
+  await button(page, '新增').click()
+  await page.getByLabel('名 称').fill('加急')
+  await save(page)
+  await app.skip()
+  await button(page, '返回').click()
+
+  await button(page, /^账单标签/).click()
+  for (const name of ['加急', '重点客户', '待补票据']) await tag(name).click()
+  await expect(app.toast).toHaveText('最多只能选择3个信息')
+  await tag('待补票据').click()
+  await button(page, '确定').click()
+  await save(page)
+  expect(await saved(app, 'SaveIncome')).toMatchObject({ tags: '重点客户,活动季,加急' })
+})
+
 test('the small editor changes a bill and leaves the rest of it alone', async ({ app, page }) => {
   const { IncomeList } = await app.ask('FinanceService', 'GetIncomeList', { status: 3, pageSize: 100 })
   const { id, charge_amount, payee_id } = IncomeList.find((bill: any) => bill.charge_amount > 0)

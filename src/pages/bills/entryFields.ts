@@ -72,7 +72,7 @@ export const dividedBase = ({ side, form, attached, custom, ...entry }: Entry) =
   money: form.money,
   [side.date]: form.date,
   ...pick(form, [...names, ...categoryNames, ...accountNames]),
-  ...(side.what === '支出' && { tags: form.tags }),
+  tags: form.tags,
   ...joinAttachments(attached),
   attributeFormData: custom.list(),
 })

@@ -21,6 +21,5 @@ export function pickersOf(entry: Entry) {
     parts() {
       editParts(form.payTypeMoneyList, side.splitEditor)
     },
-    tags: () => openPage('tagClassify'),
   }
 }

@@ -44,6 +44,7 @@ const spread = {
     'sponsor_name',
     'category_id2',
     'category_name2',
+    'tags',
   ],
 } as const
 const settled = {
