@@ -81,7 +81,10 @@ function covered(book: Book, side: TradeSide, document: Document, fields: Reques
   return { advance, pettyCash }
 }
 
-function close(context: Context, side: TradeSide, fields: Request): void {
+type Closing = Pick<Context, 'book' | 'settings'>
+
+/** Makes the deal of a document, as the finance step sends it; gives the document as it stands then. */
+export function closeDeal(context: Closing, side: TradeSide, fields: Request): Document {
   const { book, settings } = context
   const { kind, bills, debts, advances } = side
   const document = book.get(kind, fields[side.id])
@@ -166,6 +169,7 @@ function close(context: Context, side: TradeSide, fields: Request): void {
   if (side.name === 'purchase' && op_type === 1 && settings.purchased_sync_price === 1)
     keepPrices(book, closed)
   log(book, `${kind.titles![op_type]}成交`, order_no)
+  return book.whole.get(kind, id)
 }
 
 /** Goods on credit stand under what the book calls them, or else under its first category. */
@@ -175,7 +179,7 @@ function debtCategory(book: Book, { debtType: category_type }: TradeSide) {
 }
 
 /** A sale's lines with what they have cost; what comes back costs what it had cost. */
-function costed({ book, settings }: Context, side: TradeSide, document: Document): DocumentLine[] {
+function costed({ book, settings }: Closing, side: TradeSide, document: Document): DocumentLine[] {
   if (side.name === 'purchase') return document.product_list
   const source = document.relation_id
     ? (book.whole.find(side.kind, document.relation_id)?.product_list ?? [])
@@ -220,11 +224,13 @@ const paying =
     `${side.modules[opTypeOf(book.find(side.kind, fields[side.id]) ?? fields)]}.payment` as const
 
 export const StockService: Actions = {
-  SalesPayment: needs(paying(tradeSides.sales), (fields, context) =>
-    close(context, tradeSides.sales, fields),
+  SalesPayment: needs(
+    paying(tradeSides.sales),
+    (fields, context) => void closeDeal(context, tradeSides.sales, fields),
   ),
-  PurchasePayment: needs(paying(tradeSides.purchase), (fields, context) =>
-    close(context, tradeSides.purchase, fields),
+  PurchasePayment: needs(
+    paying(tradeSides.purchase),
+    (fields, context) => void closeDeal(context, tradeSides.purchase, fields),
   ),
   RevokeSales: needs(paying(tradeSides.sales), (fields, context) =>
     revoke(context, tradeSides.sales, fields),

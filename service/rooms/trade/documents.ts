@@ -39,7 +39,7 @@ function nextNumber(book: Book, { numbers }: TradeSide, op_type: 1 | 2): string 
  * Enters a document, or changes the one with an `id`, with its `product_list`. Whatever makes sales and purchases ends
  * here; their deal is made by the finance step.
  */
-export function enterDocument({ book }: Context, side: TradeSide, fields: Fields): Document {
+export function enterDocument({ book }: Pick<Context, 'book'>, side: TradeSide, fields: Fields): Document {
   const { kind, name } = side
   const old = Number(fields.id) > 0 ? book.get(kind, Number(fields.id)) : undefined
   const op_type = opTypeOf(old ?? fields)
