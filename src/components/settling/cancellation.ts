@@ -7,7 +7,7 @@ export interface CancellationRow {
   select_amount?: number | string
 }
 
-const settledOf = ({ select_amount }: CancellationRow) => Number(select_amount) || 0
+export const settledOf = ({ select_amount }: CancellationRow) => Number(select_amount) || 0
 
 export const sumSettled = (rows: CancellationRow[]) =>
   numFilter(rows.reduce((sum, row) => sum + settledOf(row), 0))
