@@ -1,5 +1,6 @@
 import { documentSums } from '@/common/documentSums'
 import { numFilter, numFilterEight } from '@/common/numbers'
+import { tidyNumber } from '../rows/typed'
 import type { GoodsLine } from '../lines/mergeLines'
 
 // The prices of a sales line while it is edited. They hang together: the unit price before tax and discount
@@ -7,7 +8,8 @@ import type { GoodsLine } from '../lines/mergeLines'
 // (`sale_tax_rate`), and what one unit costs in the end (`sale_tax_rate_all_price`).
 
 const number = (value: unknown) => Number(value) || 0
-const orEmpty = (value: unknown) => number(value) || ''
+/** What a box holds: nothing for 0. A box answers a number with its text, as if that had been typed. */
+const boxed = (value: unknown) => (number(value) ? tidyNumber(number(value), { digits: 8 }) : '')
 
 export type PriceField =
   'actual_sale_price' | 'tax_rate_price' | 'tax_rate' | 'sale_tax_rate' | 'sale_tax_rate_all_price'
@@ -25,38 +27,38 @@ export const salesTotal = (line: GoodsLine) =>
 export function openPrices<Line extends GoodsLine>(line: Line, older = false): Line {
   const opened = {
     ...line,
-    actual_sale_price: numFilterEight(number(line.sale_price) + number(line.tax_rate_price)),
-    tax_rate_price: orEmpty(line.tax_rate_price),
-    tax_rate: orEmpty(line.tax_rate),
-    sale_tax_rate: orEmpty(line.sale_tax_rate),
+    actual_sale_price: boxed(numFilterEight(number(line.sale_price) + number(line.tax_rate_price))),
+    tax_rate_price: boxed(line.tax_rate_price),
+    tax_rate: boxed(line.tax_rate),
+    sale_tax_rate: boxed(line.sale_tax_rate),
   }
-  return { ...opened, sale_tax_rate_all_price: (older ? numFilter : numFilterEight)(withTax(opened)) }
+  return { ...opened, sale_tax_rate_all_price: boxed((older ? numFilter : numFilterEight)(withTax(opened))) }
 }
 
 /** What follows from a field that was typed; that one itself stays as typed. */
 export function followPrice(line: GoodsLine, typed: PriceField, older = false) {
   const rateOf = (discount: number) => {
     const price = number(line.actual_sale_price)
-    return price ? numFilter((discount / price) * 100) : 0
+    return boxed(price && numFilter((discount / price) * 100))
   }
   if (typed === 'sale_tax_rate_all_price') {
     const before = number(line.sale_tax_rate_all_price) / (1 + number(line.sale_tax_rate) / 100)
-    line.actual_sale_price = numFilter(before + number(line.tax_rate_price))
+    line.actual_sale_price = boxed(numFilter(before + number(line.tax_rate_price)))
     line.tax_rate = rateOf(number(line.tax_rate_price))
     return
   }
   if (typed === 'tax_rate_price') line.tax_rate = rateOf(discountOf(line))
   else if (typed !== 'sale_tax_rate')
-    line.tax_rate_price = orEmpty(numFilter((number(line.actual_sale_price) * number(line.tax_rate)) / 100))
+    line.tax_rate_price = boxed(numFilter((number(line.actual_sale_price) * number(line.tax_rate)) / 100))
   const round = older && (typed === 'tax_rate' || typed === 'sale_tax_rate') ? numFilter : numFilterEight
   const discount = typed === 'tax_rate_price' ? discountOf(line) : line.tax_rate_price
-  line.sale_tax_rate_all_price = round(withTax({ ...line, tax_rate_price: discount }))
+  line.sale_tax_rate_all_price = boxed(round(withTax({ ...line, tax_rate_price: discount })))
 }
 
 /** Brings a typed discount back to the price once its box is left. */
 export function capDiscount(line: GoodsLine) {
   if (number(line.tax_rate_price) > number(line.actual_sale_price))
-    line.tax_rate_price = number(line.actual_sale_price)
+    line.tax_rate_price = boxed(line.actual_sale_price)
 }
 
 /** The line as its document holds it again: its price is what is left after the discount. */

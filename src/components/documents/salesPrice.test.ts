@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest'
+import type { GoodsLine } from '../lines/mergeLines'
+import { capDiscount, followPrice, keepPrices, openPrices, type PriceField, salesTotal } from './salesPrice'
+
+const picked = (more: object = {}): GoodsLine => ({
+  id: 1,
+  product_name: '画笔',
+  unit: '支',
+  value_num: 2,
+  sale_price: 100,
+  sale_tax_rate: 13,
+  ...more,
+})
+/** Types into the boxes one after another, and leaves each. */
+function typed(line: GoodsLine, ...entries: [PriceField, string][]) {
+  const open = openPrices(line)
+  for (const [field, text] of entries) {
+    open[field] = text
+    followPrice(open, field)
+    if (field === 'tax_rate_price') capDiscount(open)
+  }
+  return open
+}
+const prices = (line: GoodsLine) => [
+  line.actual_sale_price,
+  line.tax_rate_price,
+  line.tax_rate,
+  line.sale_tax_rate_all_price,
+]
+
+test('price, discount and tax of a line follow each other, whichever is typed', () => {
+  const cases: [[PriceField, string][], unknown[]][] = [
+    [[], ['100', '', '', '113']],
+    [[['tax_rate', '10']], ['100', '10', '10', '101.7']],
+    [
+      [
+        ['tax_rate', '10'],
+        ['sale_tax_rate_all_price', '90.4'],
+      ],
+      ['90', '10', '11.11', '90.4'],
+    ],
+    [[['tax_rate_price', '25']], ['100', '25', '25', '84.75']],
+    [[['tax_rate_price', '130']], ['100', '100', '100', '']],
+    [
+      [
+        ['tax_rate', '10'],
+        ['actual_sale_price', '50'],
+      ],
+      ['50', '5', '10', '50.85'],
+    ],
+    [
+      [
+        ['actual_sale_price', '0'],
+        ['tax_rate_price', '5'],
+      ],
+      ['0', '', '', ''],
+    ],
+    [[['sale_tax_rate', '']], ['100', '', '', '100']],
+  ]
+  for (const [entries, expected] of cases) expect(prices(typed(picked(), ...entries))).toEqual(expected)
+})
+
+test('a line keeps what is left after its discount, and opens again as it was', () => {
+  const open = typed(picked(), ['tax_rate', '10'])
+  expect(salesTotal(open)).toBe(203.4)
+  const kept = keepPrices(open)
+  expect(kept).toEqual(picked({ sale_price: 90, tax_rate_price: 10, tax_rate: 10 }))
+  expect(prices(openPrices(kept))).toEqual(prices(open))
+  // Neither a tiny price nor a difference of two gets lost or grows digits.
+  expect(keepPrices(openPrices(picked({ sale_price: 0.0000001 }))).sale_price).toBe(0.0000001)
+  expect(keepPrices(typed(picked({ sale_price: 0.3 }), ['tax_rate_price', '0.1'])).sale_price).toBe(0.2)
+})
