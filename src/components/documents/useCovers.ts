@@ -22,10 +22,11 @@ export function useCovers(side: PaymentSide, total: () => unknown, amount: () =>
     chosen: '' as Field | '',
     current: computed((): Cover | undefined => covers.list.find(({ field }) => field === covers.chosen)),
     /** What the amount and the cover leave open. */
-    left: computed(() => payOff(total(), amount(), covers.current?.balance)),
+    left: computed((): ReturnType<typeof payOff> => payOff(total(), amount(), covers.current?.balance)),
     /** An advance that holds as much as the document costs. */
     isEnough: computed(
-      () => covers.chosen === 'is_pre_amount_offset' && Number(covers.current?.balance) >= Number(total()),
+      (): boolean =>
+        covers.chosen === 'is_pre_amount_offset' && Number(covers.current?.balance) >= Number(total()),
     ),
     /** What is paid how, in words. */
     told: computed((): string => {
@@ -45,7 +46,7 @@ export function useCovers(side: PaymentSide, total: () => unknown, amount: () =>
   })
 
   /** Asks what the counterparty and the employee of the document hold. */
-  async function find({ payee_id, employee_id, employee_name }: Record<string, any>) {
+  async function find({ payee_id, employee_id, employee_name }: Record<string, any>): Promise<void> {
     const { name, op_type } = side.advance
     const quiet = { refused: 'silent' } as const
     const asked = [

@@ -1,0 +1,132 @@
+import { numFilter } from '@/common/numbers'
+import type { Fact } from '@/components/record/facts.vue'
+import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
+import { openPage } from '@/shell/pages'
+import type { DetailSide } from './detailSides'
+import type { OpType } from './documentSides'
+
+/** A sale or purchase, or anything in it, as the stock service tells of it. */
+export type Row = Record<string, any>
+type Section = { title: string; records: LinkedRecord[] }
+
+const above0 = (value: unknown) => Number(value) > 0
+
+/** What a document says of itself, first what people look for; its money only to who may see that. */
+export function factsOf(info: Row, { document, texts }: DetailSide, op_type: OpType, money: boolean) {
+  const { paid, open } = texts[op_type]
+  const first: Fact[] = [
+    [paid, info.amount, money],
+    [open, info.amount_balance, money],
+    ['订单状态', info.order_status_cn],
+    ['交易日期', info.date],
+  ]
+  const more: Fact[] = [
+    ['订单编号', info.order_no],
+    ['仓库', info.warehouse_name],
+    [document.employee, info.employee_name],
+    ['子单位', info.payee_project_name],
+    ['关联项目', info.project_name],
+    ['关联部门', info.department_name],
+    ['渠道', info.channel_source_name],
+    ['运费', info.carriage, money && above0(info.carriage)],
+    ['优惠金额', info.discount_amount, money && above0(info.discount_amount)],
+    ...(info.attribute_list ?? []).map((answer: Row): Fact => [answer.field_title, answer.field_value]),
+    ['备注', `${info.remark_print ?? ''};${info.remark ?? ''}`],
+    ['添加时间', info.add_time],
+  ]
+  return { first, more }
+}
+
+/** A line of goods, as rows of texts that stand side by side. */
+export function goodsOf(line: Row, { document, unit }: DetailSide, money: boolean): LinkedRecord {
+  const taxed = Number(line.tax_rate) !== 0
+  const about = line.spec || taxed ? [`规格: ${line.spec || '无'}`] : []
+  const tax = money && taxed ? [`税率:${line.tax_rate}%`, `单价(不含税):${line[document.price]}`] : []
+  const count = `${line.quantity} ${line.unit}`
+  return {
+    lines: [
+      [line.product_name],
+      [...about, ...tax],
+      money
+        ? [`${line.price_include_tax} * ${count}`, `含税合计: ${numFilter(line.amount_include_tax)}${unit}`]
+        : [`数量: ${count}`],
+      above0(line.refund_quantity) ? [`退货:${Number(line.refund_quantity)}`] : [],
+      line.remark ? [`备注: ${line.remark}`] : [],
+    ].filter((texts) => texts.length),
+  }
+}
+
+/** The records that a document has led to or comes from, each kind a section of its own. */
+export function linkedTo(info: Row, side: DetailSide, op_type: OpType, money: boolean): Section[] {
+  const { debt, bills, advances, document, contract_type } = side
+  const section = (title: string, rows: Row[] | undefined, show: (row: Row) => LinkedRecord): Section => ({
+    title,
+    records: (rows ?? []).map(show),
+  })
+
+  const owed = (row: Row): LinkedRecord => ({
+    lines: [
+      [`往来单位: ${row.payee_name}`],
+      [`类别: ${row.category_name}`, `日期: ${row.date}`],
+      [`${debt.word}金额: ${row.amount}元`, `${debt.word}余额: ${row.amount_balance}元`],
+      [`详细事项: ${row.remark}`],
+    ],
+    open: () => openPage('rapBillDetail', { id: row.id, billType: debt.billType }),
+  })
+  const order = (other: OpType) => (row: Row) => ({
+    lines: [
+      [`订单编号: ${row.order_no}`],
+      money ? [`订单金额: ${row.total_amount}`, `${debt.word}余额: ${row.amount_balance}`] : [],
+      [`往来单位: ${row.payee_name}`, `日期: ${row.date}`],
+      [`数量: ${row.quantity}`],
+      row.remark ? [`详细事项: ${row.remark}`] : [],
+    ].filter((texts) => texts.length),
+    open: () => openPage(document.pages.detail, { id: row.id, op_type: other }),
+  })
+  const paid = (open: (row: Row) => unknown) => (row: Row) => ({
+    lines: [
+      [`类别: ${row.category_name}`],
+      [`金额: ${row.amount}元`, `日期: ${row.date}`],
+      row.detail ? [`详细事项: ${row.detail}`] : [],
+    ].filter((texts) => texts.length),
+    open: () => open(row),
+  })
+  const contract = (row: Row) => ({
+    lines: [
+      [`合同编号: ${row.contract_no}`],
+      [`合同金额: ${row.amount}元`, `日期: ${row.date}`],
+      row.remark ? [`详细事项: ${row.remark}`] : [],
+    ].filter((texts) => texts.length),
+    open: () => openPage('agreementDetail', { contractId: row.id, contract_type }),
+  })
+  const serial = (row: Row) => ({ lines: [[row.product_name], [`序列号: ${row.serial_number}`]] })
+
+  return [
+    section(`${debt.word}款`, info[debt.list], owed),
+    section(
+      bills.title,
+      info[bills.list],
+      paid(({ id }) => openPage('billDetail', { id, bill_type: bills.bill_type })),
+    ),
+    section(
+      advances.title,
+      info[advances.list],
+      paid(({ id }) => openPage(advances.page, { [advances.id]: id })),
+    ),
+    section('退货记录', info.refund_list, order(2)),
+    section('退货来源', info.source_list, order(1)),
+    section('关联合同', info.contract_list, contract),
+    section(side.texts[op_type].serials, info.product_sn_flow, serial),
+  ]
+}
+
+/** The link to a document for somebody outside the app, as its menu needs it. */
+export const shareOf = (info: Row, { document, texts, shareText }: DetailSide, op_type: OpType) => ({
+  share_type: document.share_type,
+  data_id: info.id,
+  label: '分享订单',
+  page: document.pages.detail,
+  query: { op_type },
+  title: texts[op_type].share,
+  text: `${info.date} ${info.payee_name}${shareText}`,
+})

@@ -1,0 +1,74 @@
+import type { OpType } from './documentSides'
+import { type FormSide, formSides } from './formSides'
+
+/** What the details of sales and purchases differ in. */
+export interface DetailSide {
+  document: FormSide
+  /** The side for which a document can be made from it. */
+  other: FormSide
+  actions: { audit: string; revoke: string; remove: string }
+  /** What a decision is called that an approver is asked for. */
+  decisions: [pass: string, reject: string]
+  /** What is open with the counterparty: its word, the list of such debts, and their code. */
+  debt: { word: '应收' | '应付'; list: 'receivable_list' | 'payable_list'; billType: 0 | 1 }
+  /** The lists of bills, and of advances that have paid the document. */
+  bills: { list: 'income_list' | 'expenditure_list'; title: string; bill_type: 0 | 1 }
+  advances: {
+    list: 'prereceivable_list' | 'prepayable_list'
+    title: string
+    page: 'advanceDetail' | 'prepayDetail'
+    id: 'prereceivableId' | 'prepayableId'
+  }
+  contract_type: 1 | 2
+  /** The stock step of a document and of a return. */
+  moves: Record<OpType, { label: '出库' | '入库'; flag: 'stock_out' | 'stock_in' }>
+  convert: '转采购单' | '转销售单'
+  texts: Record<OpType, { paid: string; open: string; serials: string; share: string }>
+  /** Follows a total that a line shows. */
+  unit: '' | ' 元'
+  shareText: string
+}
+
+export const detailSides: Record<'sales' | 'purchase', DetailSide> = {
+  sales: {
+    document: formSides.sales,
+    other: formSides.purchase,
+    actions: { audit: 'AuditSales', revoke: 'RevokeSales', remove: 'DeleteSales' },
+    decisions: ['销售单审核操作', '销售单驳回操作'],
+    debt: { word: '应收', list: 'receivable_list', billType: 0 },
+    bills: { list: 'income_list', title: '收入账单', bill_type: 0 },
+    advances: {
+      list: 'prereceivable_list',
+      title: '预收款抵扣',
+      page: 'advanceDetail',
+      id: 'prereceivableId',
+    },
+    contract_type: 1,
+    moves: { 1: { label: '出库', flag: 'stock_out' }, 2: { label: '入库', flag: 'stock_in' } },
+    convert: '转采购单',
+    texts: {
+      1: { paid: '已收金额', open: '应收余额', serials: '销售出库记录', share: '销售出货单分享' },
+      2: { paid: '已付金额', open: '应付余额', serials: '销售退货入库记录', share: '销售退货单分享' },
+    },
+    unit: '',
+    shareText: '销售单详情,点击查看',
+  },
+  purchase: {
+    document: formSides.purchase,
+    other: formSides.sales,
+    actions: { audit: 'AuditPurchase', revoke: 'RevokePurchase', remove: 'DeletePurchase' },
+    decisions: ['采购单审核操作', '采购单驳回操作'],
+    debt: { word: '应付', list: 'payable_list', billType: 1 },
+    bills: { list: 'expenditure_list', title: '支出账单', bill_type: 1 },
+    advances: { list: 'prepayable_list', title: '预付款抵扣', page: 'prepayDetail', id: 'prepayableId' },
+    contract_type: 2,
+    moves: { 1: { label: '入库', flag: 'stock_in' }, 2: { label: '出库', flag: 'stock_out' } },
+    convert: '转销售单',
+    texts: {
+      1: { paid: '已付金额', open: '应付余额', serials: '采购入库记录', share: '采购进货单分享' },
+      2: { paid: '已收金额', open: '应收余额', serials: '采购退货出库库记录', share: '采购退货单分享' },
+    },
+    unit: ' 元',
+    shareText: '采购单详情,点击查看',
+  },
+}

@@ -1,0 +1,42 @@
+import { type DocumentTwin, type OpType, documentSides } from './documentSides'
+
+/** What the lists of sales and purchases differ in. */
+export interface ListSide {
+  document: DocumentTwin
+  action: 'GetSalesList' | 'GetPurchaseList'
+  rows: 'SalesList' | 'PurchaseList'
+  /** Its title where it shows what contracts have delivered. */
+  delivered: string
+  /** What the search form calls each kind. */
+  searchType: Record<OpType, 1 | 2 | 3 | 4>
+  texts: Record<OpType, { total: string; paid: string; open: string }>
+  /** Goods that have not moved yet. */
+  waits: { field: 'is_stock_out' | 'is_stock_in'; text: '待出库' | '待入库' }
+}
+
+export const listSides: Record<'sales' | 'purchase', ListSide> = {
+  sales: {
+    document: documentSides.sales,
+    action: 'GetSalesList',
+    rows: 'SalesList',
+    delivered: '销售合同出货订单',
+    searchType: { 1: 1, 2: 2 },
+    texts: {
+      1: { total: '销售总额', paid: '已收金额', open: '应收余额' },
+      2: { total: '销售退货总额', paid: '已付金额', open: '应付余额' },
+    },
+    waits: { field: 'is_stock_out', text: '待出库' },
+  },
+  purchase: {
+    document: documentSides.purchase,
+    action: 'GetPurchaseList',
+    rows: 'PurchaseList',
+    delivered: '采购进货',
+    searchType: { 1: 3, 2: 4 },
+    texts: {
+      1: { total: '金额', paid: '已付金额', open: '应付余额' },
+      2: { total: '金额', paid: '已收金额', open: '应收余额' },
+    },
+    waits: { field: 'is_stock_in', text: '待入库' },
+  },
+}

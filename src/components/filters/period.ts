@@ -1,0 +1,23 @@
+import { type Period, getStartData } from '@/common/dates'
+import { menu } from './menu'
+
+const periods: Record<number, Period> = { 1: 'jt', 2: 'zt', 3: 'bz', 4: 'by', 5: 'jn' }
+
+/** Asks for the records of a period that ends today, or of yesterday alone. */
+export const periodMenu = menu(
+  '时间',
+  'time_type',
+  [-1, '全部'],
+  [1, '今天'],
+  [2, '昨天'],
+  [3, '本周'],
+  [4, '本月'],
+  [5, '本年'],
+)
+
+/** Its first and last day, as a request's fields. */
+export function periodFields(time_type: unknown) {
+  const period = periods[Number(time_type)]
+  if (!period) return {}
+  return { start_time: getStartData(period), end_time: getStartData(period === 'zt' ? 'zt' : 'jt') }
+}
