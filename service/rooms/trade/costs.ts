@@ -41,8 +41,9 @@ export function lastPrice(
   const price = side === 'sales' ? 'sale_price' : 'purchase_price'
   const [last] = book.whole.ask<{ price: number }>(
     `select value ->> '${price}' as price from records, json_each(fields, '$.product_list')
-     where book = @book and kind = '${side}' and deleted = 0 and payee_id = @payee_id and type = 1 and status > 0
-       and value ->> 'product_id' = @product_id and value ->> 'unit' = @unit order by date desc, id desc limit 1`,
+     where book = @book and kind = '${side}' and deleted = 0 and audit_status = 3 and payee_id = @payee_id
+       and records.type = 1 and status > 0 and value ->> 'product_id' = @product_id and value ->> 'unit' = @unit
+     order by date desc, records.id desc limit 1`,
     asked,
   )
   return last?.price
