@@ -1,10 +1,12 @@
 import { comeTypes } from '../../../src/common/comeTypes'
 import { type Actions, type Context, everybody } from '../../actions'
 import { balance, type Request } from '../../books'
+import { counterparty } from '../counterparties/kinds'
 import { withBelow } from '../products/categoryTree'
 import { product } from '../products/kinds'
 import { sorts, stockState, usualOrder } from '../products/products'
 import { productRows } from '../products/shown'
+import { lastPrice } from '../trade/costs'
 
 /** Titles of the documents that take goods out of stock, by which the picker tells what it collects for. */
 const takesOut = Object.values(comeTypes)
@@ -21,7 +23,27 @@ function choose(fields: Request, context: Context, where: object, order = usualO
     order: order as 'id',
     page: fields,
   })
-  return { ProductList: productRows(context, rows), RecordCount: count }
+  return { ProductList: asLastSold(fields, context, productRows(context, rows)), RecordCount: count }
+}
+
+/**
+ * Each unit at the price that the counterparty has last paid for it, where the company wants that. Members have a
+ * discount on the usual price instead.
+ */
+function asLastSold(
+  { payee_id }: Request,
+  { book, settings }: Context,
+  rows: ReturnType<typeof productRows>,
+) {
+  const payee = settings.sale_get_last_price === 1 && book.whole.find(counterparty, payee_id)
+  if (!payee) return rows
+  return rows.map((row) => {
+    const sold = <Priced extends { sale_price: string }>(priced: Priced, unit: string): Priced => {
+      const last = lastPrice(book, 'sales', { payee_id: payee.id, product_id: row.id, unit })
+      return { ...priced, sale_price: priced.sale_price && String(last ?? priced.sale_price) }
+    }
+    return { ...sold(row, row.unit), unit_list: row.unit_list.map((each) => sold(each, each.vice_unit)) }
+  })
 }
 
 export const StockService: Actions = {

@@ -53,6 +53,17 @@ const open = (field: typeof price) => ({
   read: (value: unknown, name: string) => (value === '' || value === null ? '' : field.read(value, name)),
 })
 
+/** Forms send 0 for the prices of a unit that isn't in use: it has none, and whoever adds one there begins anew. */
+const unpriced = (product: Record<`vice_unit${1 | 2 | 3}`, string>) =>
+  Object.fromEntries(
+    ([1, 2, 3] as const)
+      .filter((place) => !product[`vice_unit${place}`])
+      .flatMap((place) => [
+        [`vice_unit_sale_price${place}`, ''],
+        [`vice_unit_purchase_price${place}`, ''],
+      ]),
+  )
+
 /** Goods, services, and what is put together from others. */
 export const product = kind(
   'product',
@@ -130,9 +141,10 @@ export const product = kind(
     search: ['product_name', 'bar_code', 'product_code', 'spec'],
     type: 'product_type',
     payee_id: false,
-    derive: ({ product_name, assemble_list }, book) => ({
-      name_key: pinyinKey(product_name),
-      assemble_list: measured(book, assemble_list),
+    derive: (product, book) => ({
+      name_key: pinyinKey(product.product_name),
+      assemble_list: measured(book, product.assemble_list),
+      ...unpriced(product),
     }),
     effects: ({ id, product_type, opening }) =>
       hasStock(product_type)

@@ -85,7 +85,7 @@ export const StockService: Actions = {
       order: inBin ? '-last_modify_time' : usualOrder(context),
       page: fields,
     })
-    return { ProductList: productRows(context, rows), RecordCount: count }
+    return { ProductList: productRows(context, rows, { smallest: true }), RecordCount: count }
   }),
 
   GetProductInfo: viewing(product, 'productId', (found, context) => {

@@ -90,8 +90,8 @@ export function unitPrices(product: Product, place: 0 | 1 | 2 | 3, ratio: number
 
 export const statusText = (status: number) => (status === 2 ? '已下架' : '已上架')
 
-/** Products as lists and pickers show them: in their usual unit, with its price and what there is of it. */
-export function productRows(context: Context, products: Product[]) {
+/** Products as pickers show them: in their usual unit, with its price and what there is of it. Lists keep to the smallest. */
+export function productRows(context: Context, products: Product[], { smallest = false } = {}) {
   const { book } = context
   const [path, allows] = [pathsOf(book), decimals(book)]
   return products.map((each) => {
@@ -105,7 +105,7 @@ export function productRows(context: Context, products: Product[]) {
       ...unitPrices(product, place, ratio),
       is_default: place ? product[`vice_unit_is_default${place}`] : 0,
     }))
-    const usual = unit_list.find(({ is_default }) => is_default === 1) ?? unit_list[0]!
+    const usual = (!smallest && unit_list.find(({ is_default }) => is_default === 1)) || unit_list[0]!
     const { vice_unit, allow_decimal, sale_price, purchase_price } = usual
     return {
       ...asTexts({

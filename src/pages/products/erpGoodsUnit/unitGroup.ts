@@ -26,10 +26,11 @@ export function openUnits(until_object = '{}'): UnitGroup {
   const is_multi_unit = product.is_multi_unit || 0
   const vice = places.map((place) => ({
     name: product[`vice_unit${place}`] ?? '',
-    ratio: product[`vice_unit_ratio${place}`] ?? '',
+    ratio: product[`vice_unit_ratio${place}`] || '',
     is_default: product[`vice_unit_is_default${place}`] ?? 0,
-    sale_price: product[`vice_unit_sale_price${place}`] ?? '',
-    purchase_price: product[`vice_unit_purchase_price${place}`] ?? '',
+    // A number 0 is what an unused unit was handed back with.
+    sale_price: product[`vice_unit_sale_price${place}`] || '',
+    purchase_price: product[`vice_unit_purchase_price${place}`] || '',
     shown: place === 1 || (is_multi_unit === 1 && !!product[`vice_unit${place}`]),
   }))
   return { unit: product.unit ?? '', is_multi_unit, vice: vice as UnitGroup['vice'] }

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { openCompany, type Reply } from '../../testing'
+import { counterparty } from '../counterparties/kinds'
+import { defaultCategory } from '../products/categoryTree'
+import { product, warehouse } from '../products/kinds'
+
+test('a customer is offered the price that was last paid, unit by unit', () => {
+  const { ask, book } = openCompany()
+  const { id: warehouse_id } = book.first(warehouse)!
+  const { id: pot } = book.save(product, {
+    product_name: '花盆',
+    category_id: defaultCategory(book, 'producttype').id,
+    unit: '个',
+    sale_price: 10,
+    bar_code: '690',
+    is_multi_unit: 1,
+    vice_unit1: '箱',
+    vice_unit_ratio1: 12,
+    vice_unit_sale_price1: 110,
+    opening: [{ warehouse_id, count: 40 }],
+  })
+  const [regular, other] = ['拾光', '云杉'].map(
+    (customer_name) => book.save(counterparty, { customer_name }).id,
+  )
+  const line = { id: 0, product_id: pot, unit: '个', quantity: 2, sale_price: 8.5 }
+  const sale = { op_type: 1, warehouse_id, payee_id: regular, date: '2026-03-10', product_data: [line] }
+  ask('StockService.SaveSales', sale)
+
+  const prices = (action: string, fields: object) => {
+    const [row] = ask(`StockService.${action}`, fields).ProductList as Reply[]
+    return [row!.sale_price, ...row!.unit_list.map((unit: Reply) => unit.sale_price)]
+  }
+  expect(prices('SelectProduct', { payee_id: regular })).toEqual(['8.5', '8.5', '110'])
+  expect(prices('SelectProductByBarcode', { payee_id: regular, bar_code: '690' })[0]).toBe('8.5')
+  expect(prices('SelectProduct', { payee_id: other })).toEqual(['10', '10', '110'])
+  ask('UserService.SaveCompanyInfo', { sale_get_last_price: 2 })
+  expect(prices('SelectProduct', { payee_id: regular })[0]).toBe('10')
+})
