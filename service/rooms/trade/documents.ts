@@ -9,6 +9,7 @@ import {
   refuse,
   round,
   shown,
+  statusText,
   yuan,
   type Book,
   type Request,
@@ -173,6 +174,8 @@ export function shownDocument({ kind }: TradeSide, document: Document) {
     ...shown(kind, head),
     amount: yuan(amount),
     amount_balance: yuan(amount_balance),
+    status: document.audit_status,
+    status_cn: statusText(document),
     order_status_cn: statusTexts[document.order_status] ?? '',
   }
 }
