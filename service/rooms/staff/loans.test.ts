@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { balance } from '../../books'
+import { balance, grant } from '../../books'
 import { openCompany, type Reply } from '../../testing'
 import { account } from '../accounts/kinds'
 import { employee } from './kinds'
 import { fundApply } from './loanKinds'
 
 function open(loan_type: 1 | 2) {
-  const { ask, book } = openCompany()
+  const { ask, as, book } = openCompany()
   const { id: paytype_id } = book.first(account)!
   const { id: employee_id } = book.first(employee, { real_name: '周禾' })!
   const before = balance(book, 'account').amount
@@ -21,7 +21,7 @@ function open(loan_type: 1 | 2) {
     const moved = balance(book, 'account').amount - before
     return [total_loan_amount, total_repayment_amount, total_torepaid_amount, moved]
   }
-  return { ask, book, save, remove, list, state, employee_id }
+  return { ask, as, book, save, remove, list, state, employee_id }
 }
 
 test.each([
@@ -58,6 +58,16 @@ test.each([
   })
   expect(staff({ un_show_zero: 0 }).RecordCount).toBe(12)
   expect(staff({ un_show_zero: 0, status: 2, keyword: '若' }).EmployeeList).toHaveLength(1)
+})
+
+test('whoever pays bills learns what an employee holds of petty cash, and nothing else', () => {
+  const { as, save, employee_id } = open(2)
+  save(1, 300)
+  const payer = as(grant(['expenditure_list'], ['add']))
+  const list = (fields: object) => payer.ask('FinanceService.GetLoanList', fields)
+  expect(list({ loan_type: 2, employee_id })).toMatchObject({ LoanList: [], total_torepaid_amount: '300.00' })
+  expect(() => list({ loan_type: 2 })).toThrow('暂无该权限')
+  expect(() => list({ loan_type: 1, employee_id })).toThrow('暂无该权限')
 })
 
 test('an application becomes one record; without that it is open again', () => {

@@ -11,6 +11,7 @@ import {
   type Book,
   type Kind,
   type Request,
+  type Right,
 } from '../../books'
 import { expenditure } from '../bills/kinds'
 import { answered, checkAnswers } from '../categories/attributes'
@@ -189,10 +190,17 @@ function save({ kind, out, back, loan_type }: Family, { loanId, ...fields }: Req
   return { id: saved.id }
 }
 
+/** Whoever pays for an employee learns how much petty cash there is to pay from, and nothing else. */
+const payers: Right[] = ['expenditure_list.add', 'stock_purchase_list.payment', 'contract_list2.payment']
+
 export const FinanceService: Actions = ofBoth((family) => {
   const { kind, kinds, module, loan_type } = family
   return {
-    GetLoanList: needs([`${module}.show`, `${module}.add`], (fields, { book }) => {
+    GetLoanList: needs([`${module}.show`, `${module}.add`, ...payers], (fields, { book, may, need }) => {
+      if (!may(`${module}.show`) && !may(`${module}.add`)) {
+        if (loan_type === 1 || !(Number(fields.employee_id) > 0)) need(`${module}.show`)
+        return { LoanList: [], RecordCount: 0, ...totals(family, book, { employee_id: fields.employee_id }) }
+      }
       const { rows, count } = book.mixed(kinds, {
         where: criteria(fields),
         keyword: fields.keyword,

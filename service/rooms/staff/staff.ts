@@ -21,7 +21,7 @@ export const EmployeeService: Actions = {
         id: person.id,
         real_name: person.real_name,
         sex: person.sex,
-        mobile: may('employee_list.show') ? person.mobile : '',
+        mobile: may('employee_list.show') ? person.mobile : undefined,
         status: person.status,
         department_id: person.department_id,
         department_name: names.get(person.department_id) ?? '',
