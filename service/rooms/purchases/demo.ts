@@ -1,0 +1,58 @@
+import type { Part } from '../../company'
+import { product, warehouse } from '../products/kinds'
+import { employee } from '../staff/kinds'
+import { enterDocument } from '../trade/documents'
+import { tradeSides } from '../trade/sides'
+import { purchaseBill } from './kinds'
+
+export const after = ['trade']
+
+/** What the shop still has to buy, and what it has ordered off its list. */
+export const demo: Part = ({ day, on }) => {
+  const want = (ago: number, product_name: string, quantity: number, wisher: string, remark = '') => {
+    const book = on(day(ago))
+    const {
+      id: product_id,
+      purchase_price,
+      purchase_tax_rate,
+      unit,
+      payee_id,
+    } = book.first(product, {
+      product_name,
+    })!
+    const { id: employee_id, department_id } = book.first(employee, { real_name: wisher })!
+    return book.save(purchaseBill, {
+      product_id,
+      product_name,
+      unit,
+      quantity,
+      purchase_price: Number(purchase_price) || 0,
+      tax_rate: Number(purchase_tax_rate) || 0,
+      payee_id,
+      employee_id,
+      department_id,
+      remark,
+    })
+  }
+  const ordered = [want(9, '礼品袋', 300, '江晚', '节前包装'), want(9, '瓦楞纸箱', 200, '韩冬')]
+  want(4, '素描铅笔', 60, '江晚', '库存快用完了')
+  want(3, '国画颜料', 24, '江晚')
+  want(1, '拉菲草', 50, '韩冬', '海棠花艺要货')
+
+  const book = on(day(7))
+  enterDocument({ book }, tradeSides.purchase, {
+    op_type: 1,
+    date: day(7),
+    warehouse_id: book.first(warehouse)!.id,
+    payee_id: ordered[0]!.payee_id,
+    employee_id: book.first(employee, { real_name: '韩冬' })!.id,
+    product_list: ordered.map(({ id, product_id, unit, quantity, purchase_price, tax_rate }) => ({
+      product_id,
+      unit,
+      quantity,
+      purchase_price,
+      tax_rate,
+      bill_id: id,
+    })),
+  })
+}
