@@ -1,4 +1,4 @@
-import { numFilter } from '@/common/numbers'
+import { formatMoney, numFilter } from '@/common/numbers'
 import type { Fact } from '@/components/record/facts.vue'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
 import { openPage } from '@/shell/pages'
@@ -15,8 +15,8 @@ const above0 = (value: unknown) => Number(value) > 0
 export function factsOf(info: Row, { document, texts }: DetailSide, op_type: OpType, money: boolean) {
   const { paid, open } = texts[op_type]
   const first: Fact[] = [
-    [paid, info.amount, money],
-    [open, info.amount_balance, money],
+    [paid, formatMoney(info.amount), money],
+    [open, formatMoney(info.amount_balance), money],
     ['订单状态', info.order_status_cn],
     ['交易日期', info.date],
   ]
