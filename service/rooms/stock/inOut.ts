@@ -1,6 +1,7 @@
 import { type Actions, needs, type Context } from '../../actions'
 import { kinds, log, refuse, type Request, type Right } from '../../books'
 import type { ModuleKey } from '../../../src/common/rights'
+import { dealt, stockModes } from '../trade/kinds'
 import { takeStep, waiting, type Move, type Order } from './steps'
 
 interface Stepped {
@@ -39,8 +40,6 @@ interface Found extends Order {
   order_status?: number
   stock_mode?: number
 }
-/** A deal that is closed, and one that moves no stock. */
-const [closed, movesNone] = [2, 3]
 
 /** The order whose goods are to move: a sale or a purchase has to be closed, and to be one that moves stock. */
 function orderOf(fields: Request, { book }: Context): Found {
@@ -48,8 +47,8 @@ function orderOf(fields: Request, { book }: Context): Found {
   const order = book.get(kinds.get(kind) ?? refuse('没有这种出入库'), fields.data_id) as unknown as Found
   if (op_type && order.op_type !== op_type) refuse('数据不存在或已被删除')
   if (order.audit_status !== 3) refuse('该订单尚未审核通过')
-  if (op_type && order.order_status !== closed) refuse('该订单尚未成交')
-  if (order.stock_mode === movesNone) refuse('该订单不增减库存')
+  if (op_type && order.order_status !== dealt.closed) refuse('该订单尚未成交')
+  if (order.stock_mode === stockModes.none) refuse('该订单不增减库存')
   return order
 }
 

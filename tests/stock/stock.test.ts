@@ -1,0 +1,142 @@
+import type { Page } from '@playwright/test'
+import { type App, expect, test } from '../app'
+import { addGoods } from '../products/goods'
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const today = async (page: Page, label: string) => {
+  await button(page, new RegExp(`^${label}`)).click()
+  await button(page, '确认').click()
+}
+/** A button at the foot of the page; a panel that is about to close may have one of the same name. */
+const foot = ({ page }: App, name: string) =>
+  page.locator('[id^=foot-]:visible').getByRole('button', { name, exact: true })
+const save = async (app: App, name = '保存') => {
+  await foot(app, name).click()
+  await app.skip()
+}
+const stock = async (app: App, productId: number | undefined) =>
+  (await app.ask('StockService', 'UpdateProductStockCount', { productId, warehouse_id: 0 })).stock_count
+
+test('goods with serial numbers come in, go out, and are traced', async ({ app, page }) => {
+  const { ids } = await addGoods(app, { 冰箱: { is_serial_number: 1 }, 插座: { stock: 5 } })
+  await app.open('erpOtherOrder', { op_type: 1 })
+  await button(page, '新增其它入库').first().click()
+  await button(page, '保存订单').click()
+  await expect(app.toast).toHaveText('请选择来往单位')
+  await button(page, /^来往单位/).click()
+  await page.getByText('恒信纸业').first().click()
+  await today(page, '时间')
+  await button(page, /添加其它入库产品/).click()
+  for (const name of ['冰箱', '插座']) {
+    const goods = page.locator('.goods', { hasText: name }).first()
+    await page.getByRole('checkbox', { name }).click()
+    await goods.getByRole('button', { name: '增加' }).click()
+    await goods.getByRole('button', { name: '增加' }).click()
+  }
+  await button(page, '选好了').click()
+  await expect(page.getByText('其它入库产品列表 (2)')).toBeVisible()
+  await save(app, '保存订单')
+  await page.getByRole('link', { name: '恒信纸业' }).click()
+
+  // The socket moves by itself; of the refrigerators those whose numbers are there.
+  await button(page, '入库').click()
+  await expect(page.getByText('本次入库: 0')).toBeVisible()
+  await button(page, /选择序列号/).click()
+  await button(page, /批量添加/).click()
+  await page.getByRole('textbox', { name: '序列号' }).fill('R1,,R2')
+  await button(page, '确认').click()
+  await button(page, '保存').click()
+  await expect(page.getByText('本次入库: 2')).toHaveCount(2)
+  await save(app)
+  await expect(page.getByText('已成交')).toBeVisible()
+  await expect(page.getByText('序列号: R2')).toBeVisible()
+  expect([await stock(app, ids.冰箱), await stock(app, ids.插座)]).toEqual([2, 7])
+
+  // One goes out again: nobody picks more than the order waits for.
+  const { WarehouseList } = await app.ask('StockService', 'GetWarehouseList')
+  const { CustomerList } = await app.ask('FinanceService', 'GetCustomerList', { pageSize: 1, pageIndex: 1 })
+  const { id: boundId } = await app.ask('StockService', 'SaveOutbound', {
+    warehouse_id: WarehouseList[0].id,
+    payee_id: CustomerList[0].id,
+    date: '2026-03-18',
+    product_data: [{ product_id: ids.冰箱, unit: '个', quantity: 1 }],
+  })
+  await app.open('erpOtherOrderStockInOut', { boundId, op_type: 2 })
+  await button(page, /选择序列号/).click()
+  await page.getByRole('checkbox', { name: 'R1' }).click()
+  await page.getByRole('checkbox', { name: 'R2' }).click()
+  await expect(app.toast).toHaveText('最多可以选择1个序列号')
+  await button(page, '选好了').click()
+  await save(app)
+  expect(await stock(app, ids.冰箱)).toBe(1)
+
+  // It was the other one.
+  await app.open('erpGoodsProductSNList', { productId: ids.冰箱! })
+  const row = (serial: string) => page.locator('.list-item', { hasText: serial })
+  await expect(row('R1').getByRole('button', { name: '删除' })).toBeHidden()
+  await row('R1').getByRole('button', { name: '编辑' }).click()
+  await button(page, '序列号 R1').click()
+  await page.getByRole('checkbox', { name: 'R2' }).click()
+  await button(page, '选好了').click()
+  await save(app)
+  await expect(row('R2')).toContainText('已使用')
+  await expect(row('R1')).toContainText('未使用')
+  await app.open('erpGoodsSNFlow')
+  await expect(page.locator('.list-item').first()).toContainText('R2')
+})
+
+test('what is counted changes the stock once it is posted', async ({ app, page }) => {
+  const { ids } = await addGoods(app, { 花盆: { stock: 8 } })
+  await app.open('erpGoodsStockTake')
+  await button(page, '新增盘点').first().click()
+  await today(page, '日期')
+  await button(page, /添加盘点产品/).click()
+  await page.getByRole('checkbox', { name: '花盆' }).click()
+  await button(page, '选好了').click()
+  await page.getByRole('button', { name: /^1\. 花盆/ }).click()
+  await page.getByLabel('实盘数').fill('6.5')
+  await page.getByRole('dialog').getByRole('button', { name: '保存' }).click()
+  await expect(page.getByText('盈亏: -1.5')).toBeVisible()
+  await save(app)
+  await page.getByRole('link', { name: '默认仓库' }).click()
+  await expect(app.top.getByText('未过账')).toBeVisible()
+  await button(page, '过账').click()
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
+  await expect(app.top.getByText('已过账')).toBeVisible()
+  expect(await stock(app, ids.花盆)).toBe(6.5)
+  await expect(button(page, '编辑')).toBeHidden()
+})
+
+test('no more is moved to another warehouse than there is, and its journal tells of it', async ({
+  app,
+  page,
+}) => {
+  await addGoods(app, { 花盆: { stock: 8 } })
+  await app.ask('StockService', 'SaveWarehouse', { warehouse_name: '门店', sort_id: 9 })
+  await app.open('editorGoodsStockTransfer', { id: 0 })
+  await today(page, '日期')
+  await button(page, /添加调拨产品/).click()
+  await page.getByRole('checkbox', { name: '花盆' }).click()
+  await button(page, '选好了').click()
+  await page.getByRole('button', { name: /^1\. 花盆/ }).click()
+  await page.getByLabel('调拨数').fill('9')
+  await page.getByRole('dialog').getByRole('button', { name: '保存' }).click()
+  await expect(app.toast).toHaveText('调拨数量不能大于库存')
+  await page.getByLabel('调拨数').fill('3')
+  await page.getByRole('dialog').getByRole('button', { name: '保存' }).click()
+  await foot(app, '保存').click()
+  await expect(app.toast).toHaveText('请选择调入仓库')
+  await button(page, /^调入仓库/).click()
+  await button(page, '门店').click()
+  await save(app)
+
+  await app.open('erpGoodsStockWater')
+  await expect(page.getByText('入库: 3 个')).toBeVisible()
+  await button(page, /^筛选/).click()
+  await page.getByLabel('起始数量').fill('8')
+  await button(page, '开始统计').click()
+  await expect(page.locator('.list-item')).toHaveCount(1)
+  expect(app.sent('GetStockInventory').at(-1)).toMatchObject({ start_count: '8', end_count: '' })
+  await page.getByRole('link', { name: /花盆/ }).click()
+  await expect(app.top).toHaveAttribute('aria-label', '产品详情')
+})
