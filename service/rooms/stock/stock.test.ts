@@ -270,3 +270,40 @@ test('the balance sums what its filters select, and warnings name what has left 
   ask('StockService.SaveProduct', { ...limits, stock_max: 9 })
   expect(warned()).toEqual(['花盆'])
 })
+
+test('a piece can be followed from its purchase to the customer and back', () => {
+  const deal = (side: 'Purchase' | 'Sales', op_type: 1 | 2, more = {}) => {
+    const key = side === 'Sales' ? 'salesId' : 'purchaseId'
+    const id = save(`Save${side}`, {
+      ...order(line(fridge, 1, { sale_price: 20, purchase_price: 12, ...more })),
+      op_type,
+    })
+    const info = (): Reply => ask(`StockService.Get${side}Info`, { [key]: id })[`${side.toLowerCase()}Info`]
+    const code = (side === 'Sales' ? 0 : 2) + op_type
+    const move = (serial: string) => {
+      const [{ id: of }] = info().product_list
+      const step = { op_type: code, data_id: id, [`stock_inout_sn_${of}_${fridge}`]: serial }
+      return refusal('StockService.StockInOut', step)
+    }
+    expect(move('A1')).toBe('该订单尚未成交')
+    ask(`StockService.${side}Payment`, { [key]: id, amount: 0 })
+    return { info, move, revoke: () => ask(`StockService.Revoke${side}`, { [key]: id }) }
+  }
+  const bought = deal('Purchase', 1)
+  expect(bought.info()).toMatchObject({ action_list: { stock_in: '1' }, product_list: [{ balance: 1 }] })
+  expect(bought.move('N1')).toBe('')
+  const sold = deal('Sales', 1)
+  expect(sold.move('N1')).toBe('')
+  expect(sold.info()).toMatchObject({
+    action_list: { stock_out: '0' },
+    product_sn_flow: [{ serial_number: 'N1' }],
+  })
+  expect(() => bought.revoke()).toThrow('序列号N1已出库')
+  const back = deal('Sales', 2)
+  expect(back.move('A1')).toBe('[冰箱]的序列号A1已在库存中')
+  expect(back.move('N1')).toBe('')
+  expect(
+    rows('GetProductSNFlow', 'ProductSNFlow', { keyword: 'N1' }).map((each) => each.relation_type),
+  ).toEqual([5, 4, 2])
+  expect(stock(fridge)).toBe(3)
+})
