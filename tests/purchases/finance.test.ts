@@ -1,0 +1,50 @@
+import { expect, test } from '../app'
+import { button, enter, typeAmount } from '../receivables/debts'
+import { enterDocuments } from '../sales/documents'
+
+test('a purchase is covered by an advance or by petty cash, never by both', async ({ app, page }) => {
+  const { EmployeeList } = await app.ask('EmployeeService', 'GetEmployeeList', { pageSize: 1, pageIndex: 1 })
+  const [{ id: employee_id, real_name }] = EmployeeList
+  const { ids } = await enterDocuments(app, 'purchase', { employee_id })
+  app.answer('GetPreReceivePayBalance', { Balance: '50.00' })
+  app.answer('GetLoanList', { total_torepaid_amount: '40.00' })
+  app.answer('PurchasePayment', {})
+  await enter(app, 'editorPurchaseOrderFinance', { purchaseId: ids[0]!, op_type: 1 })
+  await expect(page.getByText(`${real_name}备用金余额 : 40.00`)).toBeVisible()
+
+  const advance = page.getByRole('switch', { name: '抵扣预付货款' })
+  const pettyCash = page.getByRole('switch', { name: '抵扣备用金' })
+  await pettyCash.click()
+  await expect(app.top).toContainText('应付余额 :60.00')
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('请输入金额') // a 0 has to be typed
+  await typeAmount(page, '本次实付', '30')
+  await expect(page.getByText('本次实付 30元,抵扣备用金 40元，应付款 30元')).toBeVisible()
+  await advance.click()
+  await expect(pettyCash).not.toBeChecked()
+  await expect(app.top).toContainText('应付余额 :20.00')
+  await advance.click()
+  await expect(page.getByText('输入实付金额，剩余未支付款项将自动记入应付款账户')).toBeVisible()
+  await expect(app.top).toContainText('应付余额 :70.00')
+  await pettyCash.click()
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('操作成功')
+  expect(app.sent('PurchasePayment')).toMatchObject([
+    { amount: '30', is_pre_amount_offset: '0', is_petty_cash_offset: '1', category_name: '采购进货' },
+  ])
+})
+
+test('what is refunded for a return has no cover and no charge', async ({ app, page }) => {
+  const { ids } = await enterDocuments(app, 'purchase', { op_type: 2 })
+  app.answer('GetPreReceivePayBalance', { Balance: '50.00' })
+  await enter(app, 'editorPurchaseOrderFinance', { purchaseId: ids[0]!, op_type: 2 })
+  await typeAmount(page, '本次实退', '100')
+  await expect(app.top).toContainText('应退余额 :0.00')
+  await expect(page.getByRole('switch', { name: /抵扣|手续费/ })).toHaveCount(0)
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('操作成功')
+  const [sent] = app.sent('PurchasePayment')
+  expect(sent).toMatchObject({ op_type: '2', amount: '100', is_petty_cash_offset: '0' })
+  expect(sent).not.toHaveProperty('is_pre_amount_offset')
+  expect(app.sent('GetAccountPeriod')).toMatchObject([{ account_period_type: '1' }])
+})
