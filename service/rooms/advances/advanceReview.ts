@@ -215,6 +215,7 @@ function detail(side: AdvanceSide, id: string | undefined, context: Context) {
     ...(bill && { category_name: record.category_name }),
     ...answered(book)(record),
     ...trail(book.approval(kind, record.id)),
+    voucher_no: `${side.number}${record.add_time.slice(0, 10).replaceAll('-', '')}${record.id}`,
     ...linked(book, side, record),
     user_name: makerOf(company, record),
     action_list: {

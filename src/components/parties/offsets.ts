@@ -12,8 +12,10 @@ const offsets = {
 } satisfies Record<string, ModuleKey[]>
 export type Offset = keyof typeof offsets
 
-export function goDebtAccount(actionName: Offset) {
-  if (offsets[actionName].every((module) => getPms(module as ModuleKey, 'add')))
-    openPage('debtAccount', { actionName })
+/** Opens the form of an offset, if the user may enter both records; tells whether it did. */
+export function goDebtAccount(actionName: Offset): boolean {
+  const allowed = offsets[actionName].every((module) => getPms(module as ModuleKey, 'add'))
+  if (allowed) openPage('debtAccount', { actionName })
   else toast('暂无该权限')
+  return allowed
 }

@@ -1,0 +1,71 @@
+import type { Fact } from '@/components/record/facts.vue'
+import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
+import { openPage } from '@/shell/pages'
+import type { Side } from './advanceSides'
+
+/** A record of money in advance as its service tells of it. */
+export type Advance = Record<string, any>
+
+const above0 = (amount: unknown) => (Number(amount) > 0 ? amount : undefined)
+
+export function rowsOf(info: Advance, { name, entry }: Side): Fact[] {
+  const sponsor: Fact = ['经手人', info.sponsor_name]
+  const concerns: Fact[] = [
+    ['关联项目', info.project_name],
+    ['关联部门', info.department_name],
+  ]
+  return [
+    ['凭证编号', info.voucher_no],
+    ['来往单位', info.payee_name],
+    ['子单位', info.payee_project_name],
+    ['款项类别', info.category_name],
+    ['利息', above0(info.interest)],
+    ['手续费', above0(info.charge_amount)],
+    ['日期', info[entry.date]],
+    ['支付账户', info.paytype_name],
+    ...(name === 'prereceivable' ? [sponsor, ...concerns] : [...concerns, sponsor]),
+    ['录入员', info.user_name],
+    ...(info.attribute_list ?? []).map((answer: Advance): Fact => [answer.field_title, answer.field_value]),
+    ['录入时间', info.add_time],
+  ]
+}
+
+const linked = (title: string, amount: unknown, each: Advance, open?: () => unknown): LinkedRecord => ({
+  lines: [[title], [`金额: ${amount}元`, `日期: ${each.date}`], [`详细事项: ${each.remark}`]],
+  open,
+})
+const advance = (each: Advance) => linked(`类别: ${each.category_name}`, each.amount, each)
+
+/** What the record belongs to, or was used for, each list a section of its own. */
+export function linkedTo(info: Advance, { name, bill: { bill_type } }: Side) {
+  const bill = (each: Advance) =>
+    linked(`类别: ${each.category_name}`, each.amount, each, () =>
+      openPage('billDetail', { id: each.id, bill_type }),
+    )
+  const contract = (each: Advance) =>
+    linked(`合同编号: ${each.contract_no}`, each.total_amount, each, () =>
+      openPage('agreementDetail', { contractId: each.id, contract_type: bill_type + 1 }),
+    )
+  const order = (each: Advance) =>
+    linked(each.payee_name, each.amount, each, () =>
+      openPage(name === 'prereceivable' ? 'erpSalesOrderDetail' : 'erpPurchaseOrderDetail', {
+        id: each.id,
+        op_type: each.op_type,
+      }),
+    )
+  const lists: [title: string, list: Advance[] | undefined, show: (each: Advance) => LinkedRecord][] =
+    name === 'prereceivable'
+      ? [
+          ['关联预付款', info.prepayable_list, advance],
+          ['关联收入', info.income_list, bill],
+          ['关联合同', info.contract_list, contract],
+          ['关联销售单', info.sale_list, order],
+        ]
+      : [
+          ['关联预收款', info.prereceivable_list, advance],
+          ['关联支出', info.expenditure_list, bill],
+          ['关联合同', info.contract_list, contract],
+          ['关联采购单', info.purchase_list, order],
+        ]
+  return lists.map(([title, list, show]) => ({ title, records: (list ?? []).map(show) }))
+}
