@@ -2,7 +2,7 @@ import { productTypes } from '../../../src/common/comeTypes'
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
 import { balances, log, refuse, type Request } from '../../books'
 import { answered, checkAnswers } from '../categories/attributes'
-import { enterOpeningSerials } from '../stock/serials'
+import { dropSerials, enterOpeningSerials } from '../stock/serials'
 import { pathsOf, withBelow } from './categoryTree'
 import { unitsOf } from './goodsLines'
 import { product, warehouse, type Product } from './kinds'
@@ -159,6 +159,7 @@ export const StockService: Actions = {
   DeleteProductEntirely: needs('stock_product_list.delete', ({ productId }, { book }) => {
     const { id, is_recycle_bin } = book.get(product, productId)
     if (!is_recycle_bin) refuse('请先将产品移到回收站')
+    dropSerials(book, id)
     book.remove(product, id)
   }),
 }

@@ -1,4 +1,5 @@
 import { documentSums, lineSums } from '../../../src/common/documentSums'
+import { takeSums } from '../../../src/common/stockTake'
 import {
   answers,
   attachments,
@@ -143,16 +144,22 @@ export const stockTake = kind(
     search: ['warehouse_name', 'employee_name', 'remark'],
     held: ({ is_posted }) => (is_posted ? '该盘点已过账,请先撤销过账' : undefined),
     derive({ product_list }, book) {
-      const rows = measured(book, product_list).map((line) => ({
-        ...line,
-        profit_loss_quantity: round(line.actual_quantity - line.quantity, 6),
-      }))
-      const differences = rows.map((line) => line.profit_loss_quantity)
+      const lines = measured(book, product_list)
+      const sums = takeSums(
+        lines.map((line) => ({
+          product: line.product_id,
+          book: line.quantity,
+          actual: line.actual_quantity,
+        })),
+      )
       return {
-        product_list: rows,
-        quantity: sum(rows.map((line) => line.actual_quantity)),
-        profit_quantity: sum(differences.filter((each) => each > 0)),
-        loss_quantity: sum(differences.filter((each) => each < 0)),
+        product_list: lines.map((line, index) => {
+          const { book, difference } = sums.rows[index]!
+          return { ...line, quantity: book, profit_loss_quantity: difference }
+        }),
+        quantity: sum(lines.map((line) => line.actual_quantity)),
+        profit_quantity: sums.gain,
+        loss_quantity: sums.loss,
       }
     },
     effects: ({ is_posted, warehouse_id, product_list }) =>

@@ -143,6 +143,13 @@ export function enterOpeningSerials(book: Book, saved: Product, fields: Request)
   }
 }
 
+/** Forgets the serial numbers that a product has from the start; those that moved keep it in the books anyway. */
+export function dropSerials(book: Book, product_id: number): void {
+  for (const { id, brings_itself } of book.whole.all(serialNumber, { where: { product_id } }))
+    if (brings_itself || !balances(book.whole, 'serial', 'party', { item: id }).size)
+      book.remove(serialNumber, id)
+}
+
 /** A product whose pieces carry serial numbers. */
 export function serialled(book: Book, id: number | string | undefined): Product {
   const found = book.get(product, id)

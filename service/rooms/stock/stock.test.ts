@@ -141,6 +141,22 @@ test('a stock take changes the books when it is posted, and not before', () => {
   expect([stock(pot), stock(fridge)]).toEqual([10, 2])
 })
 
+test('a product that was counted in two places is held against the books once', () => {
+  const product_data = [line(pot, 10, { actual_quantity: 4 }), line(pot, 10, { actual_quantity: 6 })]
+  const checkId = save('SaveCheck', { warehouse_id: main, date: '2026-03-10', product_data })
+  const info = () => ask('StockService.GetCheckInfo', { checkId }).checkInfo
+  expect(info()).toMatchObject({
+    profit_quantity: 6,
+    loss_quantity: -6,
+    product_list: [
+      { quantity: 10, stock_count: 10 },
+      { quantity: 0, stock_count: 10 },
+    ],
+  })
+  ask('StockService.CheckPosting', { checkId })
+  expect(stock(pot)).toBe(10)
+})
+
 test('a transfer takes from one warehouse what it gives to the other', () => {
   const places = { warehouse_id: main, to_warehouse_id: shop, date: '2026-03-10' }
   const allocationId = save('SaveAllocation', { ...places, product_data: [line(pot, 4)] })
@@ -160,8 +176,17 @@ test('a transfer takes from one warehouse what it gives to the other', () => {
       product_data: [line(pot, 1)],
     }),
   ).toBe('调出仓库和调入仓库不能相同')
+  expect(refusal('StockService.SaveAllocation', { ...places, product_data: [line(pot, 1)] })).toBe(
+    '[花盆]调拨数量不能大于库存',
+  )
   ask('StockService.DeleteAllocation', { allocationId })
   expect([stock(pot, main), stock(pot, shop)]).toEqual([10, 0])
+})
+
+test('a product goes with its serial numbers, until one of them has moved', () => {
+  ask('StockService.DeleteProduct', { productId: fridge })
+  ask('StockService.DeleteProductEntirely', { productId: fridge })
+  expect(listed()).toEqual([])
 })
 
 test('serial numbers follow goods that were moved without them', () => {

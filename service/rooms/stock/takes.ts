@@ -1,10 +1,16 @@
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
-import { log, refuse, round } from '../../books'
+import { balances, log, refuse, round } from '../../books'
 import { product } from '../products/kinds'
 import { allocation, stockTake, type StockTake } from './kinds'
 import { stockOfLines } from './otherOrders'
 
 const postedText = ({ is_posted }: StockTake) => (is_posted ? '已过账' : '未过账')
+
+/** What the books said of a line's product, in its unit: only the first of several lines keeps it. */
+function booked({ product_list }: StockTake, { product_id, ratio }: StockTake['product_list'][number]) {
+  const first = product_list.find((line) => line.product_id === product_id)!
+  return round((first.quantity * first.ratio) / ratio, 6)
+}
 
 function post(id: string | undefined, { book }: Context, is_posted: 0 | 1) {
   const take = book.get(stockTake, id)
@@ -38,6 +44,7 @@ export const StockService: Actions = {
         product_list: take.product_list.map((line) => ({
           ...line,
           sale_price: book.whole.get(product, line.product_id, true).sale_price,
+          stock_count: booked(take, line),
         })),
         action_list: {
           ...book.actions(stockTake, take, may),
@@ -92,9 +99,20 @@ export const StockService: Actions = {
   }),
   SaveAllocation: needs(
     saving('stock_allocation', 'allocationId'),
-    ({ product_data, ...fields }, { book }) => ({
-      id: book.save(allocation, { ...fields, product_list: product_data }, fields.allocationId).id,
-    }),
+    ({ product_data, ...fields }, { book }) => {
+      const held = (warehouse_id: number) => balances(book.whole, 'stock', 'item', { party: warehouse_id })
+      const from = Number(fields.warehouse_id ?? book.find(allocation, fields.allocationId)?.warehouse_id)
+      const before = held(from)
+      const saved = book.save(allocation, { ...fields, product_list: product_data }, fields.allocationId)
+      // What isn't there may be sold, if the company allows it, but nobody can carry it elsewhere.
+      const left = held(saved.warehouse_id)
+      const missing = saved.product_list.find(({ product_id }) => {
+        const now = left.get(product_id)?.quantity ?? 0
+        return now < 0 && now < (before.get(product_id)?.quantity ?? 0)
+      })
+      if (missing) refuse(`[${missing.product_name}]调拨数量不能大于库存`)
+      return { id: saved.id }
+    },
   ),
   DeleteAllocation: needs('stock_allocation.delete', ({ allocationId, revision }, { book }) =>
     book.remove(allocation, allocationId, { revision }),

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { takeSums } from './stockTake'
+
+test('a stock take holds each product against the books once', () => {
+  const line = (product: unknown, book: unknown, actual: unknown) => ({ product, book, actual })
+  const sums = takeSums([
+    line(1, '2.5', 2.5),
+    line(2, 4, '0'),
+    line(3, 0.1, 0.3),
+    line('3', 0.1, 1),
+    line(4, -3, 5),
+  ])
+  expect(sums.rows.map(({ difference }) => difference)).toEqual([0, -4, 0.2, 1, 8])
+  expect(sums).toMatchObject({ gain: 9.2, loss: -4, total: 5.2 })
+  expect(takeSums([])).toMatchObject({ gain: 0, loss: 0, total: 0 })
+})

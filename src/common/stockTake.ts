@@ -1,0 +1,32 @@
+import { numFilterSix } from './numbers'
+
+/** A line of a stock take: how much of a product the books name, and how much was found. */
+export interface Counted {
+  product: unknown
+  book: unknown
+  actual: unknown
+}
+
+const number = (value: unknown) => Number(value) || 0
+const sum = (of: number[]) => numFilterSix(of.reduce((total, each) => total + each, 0))
+
+/**
+ * What each line differs from the books by, and all of them together. A product that stands in several lines is held
+ * against the books once, in the first of them: what the others hold was found besides.
+ */
+export function takeSums(lines: Counted[]) {
+  const seen = new Set<string>()
+  const rows = lines.map(({ product, book, actual }) => {
+    const again = seen.has(String(product))
+    seen.add(String(product))
+    const counts = again ? 0 : number(book)
+    return { book: counts, difference: numFilterSix(number(actual) - counts) }
+  })
+  const differences = rows.map(({ difference }) => difference)
+  return {
+    rows,
+    gain: sum(differences.filter((each) => each > 0)),
+    loss: sum(differences.filter((each) => each < 0)),
+    total: sum(differences),
+  }
+}
