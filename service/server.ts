@@ -139,7 +139,7 @@ function within(db: Db, fields: Request, around: OpenContext): Context {
 // Swedish writes dates and times as the books do.
 export const today = (at = new Date()) => at.toLocaleDateString('sv')
 export function clock(day?: string, at = new Date()) {
-  const date = day ?? today(at)
+  const date = day || today(at)
   return { today: date, now: `${date} ${at.toLocaleTimeString('sv')}` }
 }
 

@@ -1,18 +1,12 @@
 import { unfinishedUpload } from '@/common/attachments'
 import { same } from '@/common/numbers'
+import { leaveToShareholders } from '@/components/moneyForm/equity'
 import { instalmentChecks } from '@/components/moneyForm/instalments'
 import { bookChecks, lacks } from '@/components/moneyForm/moneyForm'
 import { partsOf } from '@/components/payment/parts'
 import type { Check } from '@/components/save/useSave'
-import { confirm } from '@/shell/messages'
-import { openPage } from '@/shell/pages'
 import { type Entry, type Mode, offsets } from './entryForm'
 import type { Side } from './entrySides'
-
-async function leaveToShareholders({ equity: { category, selectType } }: Side) {
-  const text = `${category}请到更多功能->${category}模块添加数据`
-  if (await confirm(text, { yes: '去添加' })) openPage('investmentBill', { selectType })
-}
 
 /** What can stop a bill, by name. */
 function checks(entry: Entry) {
@@ -34,7 +28,7 @@ function checks(entry: Entry) {
         [form, ...(entry.mode === 2 ? parts : [])].some(
           ({ category_name }) => category_name === equity.category,
         ),
-        () => leaveToShareholders(side),
+        () => leaveToShareholders(equity),
       ],
     ],
     category: [[!merged && lacks(form, 'category'), `${what}分类不能为空`]],
