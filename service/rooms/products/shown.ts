@@ -13,7 +13,7 @@ const plain = (value: number | '') =>
 /** Forms take the number 0 for a field left open, so the figures of a product leave as texts. */
 export const asTexts = <T extends object>(
   record: T,
-): { [K in keyof T]: T[K] extends number ? string : T[K] } =>
+): { [K in keyof T]: T[K] extends number | string ? string : T[K] } =>
   Object.fromEntries(
     Object.entries(record).map(([name, value]) => [name, typeof value === 'number' ? plain(value) : value]),
   ) as never

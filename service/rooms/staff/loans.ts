@@ -56,8 +56,8 @@ function ofBoth(make: (family: Family) => Actions): Actions {
   return Object.fromEntries(Object.keys(loans).map((name) => [name, pick(name)]))
 }
 
-const orders: Record<string, '-id' | '-date' | '-last_modify_time'> = {
-  1: '-id',
+const orders: Record<string, '-add_time' | '-date' | '-last_modify_time'> = {
+  1: '-add_time',
   2: '-date',
   3: '-last_modify_time',
 }
@@ -204,7 +204,7 @@ export const FinanceService: Actions = ofBoth((family) => {
       const { rows, count } = book.mixed(kinds, {
         where: criteria(fields),
         keyword: fields.keyword,
-        order: orders[fields.sort_order ?? ''] ?? '-id',
+        order: orders[fields.sort_order ?? ''] ?? '-add_time',
         page: fields,
       })
       const answersOf = answered(book)
