@@ -1,0 +1,99 @@
+import { expect, test } from '../app'
+import { button, enter } from '../receivables/debts'
+import { enterDocuments, partyOf } from './documents'
+
+test('sales are narrowed by period and state, and told without sums to who may not see them', async ({
+  app,
+  page,
+}) => {
+  await enterDocuments(app, 'sales', { date: '2026-03-18' }, { date: '2026-03-17' }, { order_status: 0 })
+  await enter(app, 'erpSalesOrder', { op_type: 1, order_from: "''" })
+  await expect(app.top).toContainText('销售总额 :200.00(元)')
+  await page.getByRole('button', { name: '时间' }).click()
+  await page.getByRole('option', { name: '今天' }).click()
+  await expect(page.getByRole('link')).toHaveCount(1)
+  await page.getByRole('button', { name: '订单状态' }).click()
+  await page.getByRole('option', { name: '已成交' }).click()
+  await expect(app.top).toContainText('暂无数据')
+  const [first, , last] = app.sent('GetSalesList')
+  for (const name of ['order_status', 'start_time', 'sort_order', 'from'])
+    expect(first).not.toHaveProperty(name)
+  expect(last).toMatchObject({ order_status: '2', start_time: '2026-03-18', end_time: '2026-03-18' })
+
+  const user = await app.stored('UserInfo')
+  user.RoleValueList[0].stock_sale_list = { show: 1 }
+  await app.store('UserInfo', user)
+  await enter(app, 'erpSalesOrder', { op_type: 1, order_from: '' })
+  await expect(app.top).toContainText('销售总额 :****(元)')
+  await expect(page.getByRole('link').first()).toContainText('晨光文具店')
+  await expect(app.top).not.toContainText('100.00')
+  await expect(button(page, '新增销售出货')).toHaveCount(0)
+})
+
+test('quotations are a list of their own, which needs no right to see sums', async ({ app, page }) => {
+  await enterDocuments(app, 'sales', {}, { order_status: 0 })
+  await enter(app, 'erpSalesOfferOrder', { op_type: 1, order_from: '' })
+  await expect(app.top).toContainText('订单数量 :1')
+  expect(app.sent('GetSalesList')).toMatchObject([{ order_status: '0' }])
+  await page.getByRole('link').click()
+  await expect(app.top).toHaveAttribute('aria-label', '报价单详情')
+  await page.goBack()
+  await button(page, '新增报价单').click()
+  expect(new URL(page.url()).search).toBe('?salesId=0&op_type=1&offer=1')
+})
+
+test('a search carries its conditions over whole, and nothing that asks for nothing', async ({
+  app,
+  page,
+}) => {
+  const payee = await partyOf(app, '晨光文具店')
+  await enter(app, 'erpOrderSearchDetail', { searchType: 4 })
+  await expect(app.top).toHaveAttribute('aria-label', '采购退货搜索')
+  await button(page, '搜索订单').click()
+  await expect(app.top).toHaveAttribute('data-page', 'erpPurchaseOrderSearch')
+  await expect(app.top).toContainText('暂无数据')
+
+  await page.goBack()
+  await page.getByPlaceholder('请输入收入账单关键词').fill('A&B=1%')
+  await button(page, /^来往单位/).click()
+  await page.getByText('晨光文具店').click()
+  await button(page, /^订单状态/).click()
+  await button(page, '已成交').click()
+  await button(page, '搜索订单').click()
+  await expect.poll(() => app.sent('GetPurchaseList').length).toBe(2)
+  const [all, some] = app.sent('GetPurchaseList')
+  const asked = ['keyword', 'order_status', 'payee_id', 'start_time', 'project_id', 'channel_source_id']
+  expect(asked.filter((name) => name in all!)).toEqual([])
+  expect(some).toMatchObject({
+    op_type: '2',
+    keyword: 'A&B=1%',
+    order_status: '2',
+    payee_id: `${payee}`,
+  })
+})
+
+test('the trade hub shows everything, opens what its user may see, and takes new settings over', async ({
+  app,
+  page,
+}) => {
+  await enter(app, 'erpManage')
+  const user = await app.stored('UserInfo')
+  user.UserType = 2
+  user.RoleValueList[0].stock_sale_list = { show: 1 }
+  user.RoleValueList[0].stock_check = {}
+  await app.store('UserInfo', user)
+  await app.open('erpManage')
+  for (const name of ['新增销售出货', '库存盘点', '功能设置']) {
+    await button(page, name).click()
+    await expect(app.toast).toHaveText('本账号暂无权限')
+    await app.skip()
+  }
+  await button(page, '销售出货').click()
+  await expect(app.top).toHaveAttribute('data-page', 'erpSalesOrder')
+
+  expect(app.sent('GetCompanyVipInfo')).toEqual([])
+  await app.store('erp_set_sync', 1)
+  await page.goBack()
+  await expect.poll(() => app.sent('GetCompanyVipInfo').length).toBe(1)
+  expect(await app.stored('erp_set_sync')).toBe(0)
+})
