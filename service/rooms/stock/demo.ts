@@ -74,12 +74,12 @@ export function demo({ day, on }: Demo): void {
   order(outbound, 15, '向日葵幼儿园', '借出展示机一台', [[machine, 1, ['EP2603002']]])
   order(outbound, 2, '云杉咖啡', '店内装饰用纸,待出库', [[goods('彩色卡纸'), 10]], true)
 
-  function move(ago: number, remark: string, rows: [typeof machine, number][]) {
+  function move(ago: number, remark: string, rows: [typeof machine, number][], from = main, to = shop) {
     const book = on(day(ago))
     book.save(allocation, {
       date: day(ago),
-      warehouse_id: main,
-      to_warehouse_id: shop,
+      warehouse_id: from,
+      to_warehouse_id: to,
       employee_id: clerk,
       remark,
       product_list: rows.map(([goods, quantity]) => line(book, goods, quantity)) as never,
@@ -90,6 +90,7 @@ export function demo({ day, on }: Demo): void {
     [goods('美工刀'), 15],
     [goods('中性笔'), 60],
   ])
+  move(20, '调回仓库发货', [[goods('开学美术礼盒'), 1]], shop, main)
   move(9, '周末活动备货', [
     [goods('超轻黏土'), 2.5],
     [goods('礼品袋'), 40],

@@ -49,8 +49,11 @@ function stockBalance(fields: Request, context: Context) {
     where: {
       ...kept,
       category_id: withBelow(book, fields.category_id),
-      // The company may leave out what is below 0; of a warehouse only what has been there counts.
-      stock_count: settings.minus_stock_is_stat === 2 ? { from: 0 } : undefined,
+      // The company may leave out what is below 0. Of one warehouse only what lies there is of interest.
+      stock_count: {
+        from: settings.minus_stock_is_stat === 2 ? 0 : undefined,
+        not: party ? 0 : undefined,
+      },
     },
     at: party,
     keyword: fields.keyword,
@@ -68,12 +71,12 @@ function stockBalance(fields: Request, context: Context) {
     ProductList: rows.map((each) => ({ ...row(each), ...(!sees && withoutMoney) })),
     RecordCount: count,
     total_stock_count: stock_count,
-    total_stock_balance: sees ? yuan(worth(book, book.all(product, query))) : '',
+    total_stock_balance: sees ? yuan(worth(book.all(product, query))) : '',
   }
 }
 
 /** What goods are worth, at their purchase prices. */
-const worth = (_: Book, products: Product[]) =>
+const worth = (products: Product[]) =>
   products.reduce((sum, each) => sum + each.stock_count * (Number(each.purchase_price) || 0), 0)
 
 /** Products whose stock has left the limits that were set for it, the scarcest first. */
