@@ -1,0 +1,117 @@
+import { expect, test, today } from '../app'
+import { button, enter, expectChecks, pickDay, typeAmount } from '../receivables/debts'
+
+test('money paid in advance is entered, then used up, and stands in both lists', async ({ app, page }) => {
+  await enter(app, 'moreChargeAccount', { comeType: 3 })
+  await button(page, '预收货款').click()
+  await expect(app.top).toHaveAttribute('data-page', 'preReceivableAccount')
+  await expect(button(page, /^支付账户 现金/)).toBeVisible()
+  await expectChecks(app, page, '保存提交', [
+    [
+      '来往单位不能为空',
+      async () => {
+        await button(page, /^来往单位/).click()
+        await app.top.getByText('云杉咖啡').click()
+      },
+    ],
+    ['输入金额不能为0', () => typeAmount(page, '金额', '900')],
+    ['提交账单时间不能为空', () => pickDay(page, '账单时间')],
+    [
+      '经手人不能为空',
+      async () => {
+        await button(page, /^经手人/).click()
+        await app.top.getByText('公司').click()
+      },
+    ],
+  ])
+  await button(page, '保存再记').click()
+  await expect(app.toast).toHaveText('添加成功')
+  expect(app.sent('SavePreReceivable')).toMatchObject([
+    { add_type: 'pre_receive', amount: '900', date: today, payee_name: '云杉咖啡', paytype_name: '现金' },
+  ])
+  expect(app.sent('SavePreReceivable')[0]).not.toHaveProperty('charge_amount')
+  await expect(button(page, /^支付账户 请选择/)).toBeVisible()
+  await button(page, '返回').click()
+
+  await button(page, '预收货款消费').click()
+  await button(page, /^来往单位/).click()
+  await app.top.getByText('南山小学').click()
+  await expect(app.toast).toHaveText('剩余金额为0')
+  await app.top.getByText('云杉咖啡').click()
+  await expect(app.top.getByText('剩余可预收货款消费金额: ￥900.00')).toBeVisible()
+  await expect(button(page, /^支付账户/)).toHaveCount(0)
+  await typeAmount(page, '金额', '950')
+  await pickDay(page, '账单时间')
+  await button(page, /^经手人/).click()
+  await app.top.getByText('公司').click()
+  await button(page, '保存提交').click()
+  await expect(app.toast).toHaveText('收入分类不能为空')
+  await page.getByRole('radio', { name: '销售收入' }).click()
+  await button(page, '保存提交').click()
+  await expect(app.toast).toHaveText('金额不能大于预收货款余额900.00')
+  await typeAmount(page, '金额', '250')
+  await button(page, '保存提交').click()
+  await expect(app.toast).toHaveText('添加成功')
+  for (const flag of ['advance_manage', 'advance_sync', 'sync_income_bill', 'sync_statistic_summary'])
+    expect(await app.stored(flag)).toBe(1)
+
+  const { IncomeList } = await app.ask('FinanceService', 'GetIncomeList', { sort_order: 1 })
+  expect(IncomeList[0]).toMatchObject({ money: '250.00', payee_name: '云杉咖啡' })
+  await app.open('advanceManage')
+  await expect(app.top.getByRole('link')).toHaveText([/云杉咖啡\s*650\.00/])
+})
+
+test('a loan is given with interest and a typed charge, and changed later', async ({ app, page }) => {
+  await enter(app, 'prePayableAccount', { add_type: 'lend' })
+  await typeAmount(page, '金额', '1000')
+  await page.getByLabel('利息').fill('30')
+  await button(page, /^来往单位/).click()
+  await app.top.getByText('恒信纸业').click()
+  await button(page, /^支付账户/).click()
+  await app.top.getByText('现金').click()
+  await pickDay(page, '账单时间')
+  await button(page, /^经手人/).click()
+  await app.top.getByText('公司').click()
+  await page.getByRole('switch', { name: '手续费' }).click()
+  await page.getByLabel('手续费金额').fill('3')
+  await button(page, '保存提交').click()
+  await expect(app.toast).toHaveText('添加成功')
+  expect(app.sent('SavePrePayable')).toMatchObject([{ interest: '30', charge_amount: '3' }])
+
+  const { PrePayableList } = await app.ask('FinanceService', 'GetPrePayableList')
+  await app.open('prepayDetail', { prepayableId: PrePayableList[0].id })
+  await expect(app.top.getByText('手续费')).toBeVisible()
+  await button(page, '编辑').click()
+  await expect(page.getByLabel('金额', { exact: true })).toHaveValue('1000.00')
+  await expect(page.getByLabel('利息')).toHaveValue('30.00')
+  await expect(button(page, '保存再记')).toHaveCount(0)
+  await typeAmount(page, '金额', '800')
+  await page.getByRole('switch', { name: '手续费' }).click()
+  await button(page, '保存提交').click()
+  await expect(app.toast).toHaveText('更新成功')
+  const { PrePayableInfo } = await app.ask('FinanceService', 'GetPrePayableInfo', {
+    prepayableId: PrePayableList[0].id,
+  })
+  expect(PrePayableInfo).toMatchObject({ amount: '800.00', charge_amount: '0.00', interest: '30.00' })
+})
+
+test('the menu opens the sections asked for, and nothing that the user may not enter', async ({
+  app,
+  page,
+}) => {
+  await app.open('moreChargeAccount', { comeType: 2 }, 'clerk')
+  const section = (name: string) => page.getByRole('button', { name })
+  await expect(section('预付账户记账')).toHaveAttribute('aria-expanded', 'true')
+  await expect(section('预收账户记账')).toHaveAttribute('aria-expanded', 'false')
+  await section('预收账户记账').click()
+  await section('债务处理').click()
+  for (const [name, told] of [
+    ['借入', '暂无添加预收账单权限'],
+    ['借出', '暂无添加预付账单权限'],
+    ['应收款对冲应付款', '暂无该权限'],
+  ] as const) {
+    await button(page, name).click()
+    await expect(app.toast).toHaveText(told)
+  }
+  await expect(app.top).toHaveAttribute('data-page', 'moreChargeAccount')
+})
