@@ -50,7 +50,8 @@ export function bills({ administrator, day, on }: Demo): void {
     [name, low, high, detail]: readonly [string, number, number, string],
   ) => {
     const type = kind === income ? 'incometype' : 'expendituretype'
-    const { id } = book.first(category, { category_type: type, category_name: name })!
+    const { id, branch_id } = book.first(category, { category_type: type, category_name: name })!
+    const levels = book.all(category, { where: { category_type: type, parent_id: branch_id } })
     const [any, bank] = [one(accounts), accounts[1]!]
     // Large sums go through the bank.
     const through = high > (kind === income ? 10000 : 1000) ? bank : any
@@ -59,7 +60,13 @@ export function bills({ administrator, day, on }: Demo): void {
     const money = Math.round((low + chance() * (high - low)) * 10) / 10
     const charge = kind === income ? charged(book, through, money) : {}
     const amount = { money, date, detail, ...charge }
-    const place = { category_id: id, category_name: name }
+    const level = levels[Math.trunc(money) % levels.length]
+    const place = {
+      category_id: id,
+      category_name: name,
+      category_id2: level?.id ?? 0,
+      category_name2: level?.category_name ?? '',
+    }
     const account = { paytype_id: through.id, paytype_name: through.paytype_name }
     return {
       ...amount,

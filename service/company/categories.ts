@@ -15,8 +15,8 @@ const fields = [
   { field_title: '签约人', control_type: 'single-text', show_in_contract: 1 },
 ]
 
-/** Second levels, tags and fields of the company's own, and a few bills that use them. */
-export function categories({ day, on }: Demo): void {
+/** The second levels of the categories that have some: every bill under one of these names its own. */
+export function categoryLevels({ day, on }: Demo): void {
   const start = on(day(150))
   for (const [category_name, names] of Object.entries(secondLevels)) {
     const { category_type, branch_id } = start.first(category, { category_name })!
@@ -31,6 +31,11 @@ export function categories({ day, on }: Demo): void {
       }),
     )
   }
+}
+
+/** Tags and fields of the company's own, and a few bills that use them. */
+export function categories({ day, on }: Demo): void {
+  const start = on(day(150))
   tags.forEach((title, index) => start.save(tag, { title, sort_id: index + 1 }))
   const [receipt] = fields.map((field, index) => start.save(attribute, { ...field, sort_id: index + 1 }))
 

@@ -2,7 +2,7 @@ import { Book, grant, openBooks, sessions, transact, user, type Db } from '../bo
 import { rooms } from '../rooms'
 import { createCompany } from '../rooms/session/newCompany'
 import { bills } from './bills'
-import { categories } from './categories'
+import { categories, categoryLevels } from './categories'
 import { counterparties } from './counterparties'
 import { notices } from './notices'
 import { projects } from './projects'
@@ -29,7 +29,7 @@ export interface Demo {
 /** What a room adds to the demonstration: `demo.ts` exports it as `demo`, and as `after` the rooms it builds on. */
 export type Part = (demo: Demo) => void
 
-const small: Part[] = [staff, counterparties, bills, projects, notices, categories]
+const small: Part[] = [staff, counterparties, categoryLevels, bills, projects, notices, categories]
 
 /** The parts of the demonstration, each after those that it builds on. */
 function demonstration(): Part[] {

@@ -3,10 +3,10 @@
 
 const masks = '.van-overlay, .van-popover, [data-mask]'
 
-/** The topmost layer, by what a tap beside it falls on. */
+/** The topmost layer, by what a tap beside it falls on. One that is fading away already is none. */
 export const topLayer = () =>
   [...document.querySelectorAll<HTMLElement>(masks)].findLast(
-    (mask) => mask.offsetParent || mask.getClientRects().length,
+    (mask) => mask.getClientRects().length && !mask.matches('[class*=-leave-active]'),
   )
 
 /** Closes the topmost layer the way a tap beside it would; false when there is none. */

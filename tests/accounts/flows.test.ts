@@ -81,13 +81,23 @@ test('who may only look changes no balance and opens no transfer', async ({ app,
   await expect(app.toast).toHaveText('暂无编辑支付账户权限')
 })
 
-test('the initial balances of all accounts are listed by account', async ({ app, page }) => {
+test('from the initial balances of all accounts, that of a chosen one is changed', async ({ app, page }) => {
   await app.open('payTypeInitial')
   await page.getByRole('button', { name: '全部账户的初始余额' }).click()
   await expect(page.getByRole('heading', { name: '初始余额', exact: true })).toBeVisible()
-  await expect(page.getByText('支付账户: 微信')).toBeVisible()
-  await expect(page.getByRole('button', { name: '增加初始余额' })).toBeHidden()
+  await expect(page.getByText('操作类型: 初始余额').first()).toBeVisible()
   expect(app.sent('GetPayTypeBalanceChange')[0]).not.toHaveProperty('paytype_id')
+  await page.getByRole('button', { name: '减少初始余额' }).click()
+  await page.getByRole('button', { name: '保存' }).click()
+  await expect(app.toast).toHaveText('请选择支付账户')
+  await page.getByRole('button', { name: /^支付账户/ }).click()
+  await page.getByRole('button', { name: /微信/ }).click()
+  await page.getByLabel('减少余额:').fill('200')
+  await expect(page.getByText('初始余额:').locator('../..')).toContainText('5200.00')
+  await page.getByRole('button', { name: '保存' }).click()
+  await expect(app.toast).toHaveText('保存成功')
+  const { paytype_id } = await accountNamed(app, '微信')
+  expect(app.sent('SavePayTypeBalance')).toMatchObject([{ paytype_id: `${paytype_id}`, op_type: '2' }])
 })
 
 test('a balance change leads to its record when that was added with it', async ({ app, page }) => {

@@ -70,7 +70,7 @@ test('a hidden handler stays in the manager and leaves the picker; staff follow 
 
 test('a category is merged into the second level of another', async ({ app, page }) => {
   await app.open('commonClassify', { classifyType: 1 })
-  await page.getByRole('button', { name: '6 其他收入' }).click()
+  await page.getByRole('button', { name: /^\d+ 其他收入/ }).click()
   await page.getByRole('button', { name: '合并' }).click()
   const choose = async (name: string) => {
     await page.getByRole('button', { name: /^目标分类/ }).click()

@@ -5,7 +5,7 @@ test('a claim is entered, with the department of whoever claims', async ({ app, 
   await app.open('declare')
   await expect(app.top.getByText('报销数据只能通过微信小程序员工版添加数据')).toBeVisible()
   await page.getByRole('button', { name: '新增报销' }).click()
-  const save = page.getByRole('button', { name: '保存', exact: true })
+  const save = page.getByRole('button', { name: '保 存' })
 
   await page.getByRole('button', { name: '完成' }).click()
   await save.click()

@@ -11,7 +11,7 @@ async function account(page: Page) {
   await page.getByText('对公账号').click()
   await page.getByRole('button', { name: /^日期/ }).click()
   await page.getByRole('button', { name: '确认' }).click()
-  await page.getByRole('button', { name: /^经手人/ }).click()
+  await page.getByRole('button', { name: /^经 手 人/ }).click()
   await page.getByRole('button', { name: /公司/ }).click()
 }
 /** Somebody has drawn petty cash. */

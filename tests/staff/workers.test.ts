@@ -38,7 +38,10 @@ test('whoever is still employed is offered first; a choice brings the department
     ['2', true, ''],
   ])
 
-  app.answer('GetEmployeeList', { RecordCount: 1, EmployeeList: [{ id: 9, real_name: '新人', status: 1 }] })
+  app.answer('GetEmployeeList', {
+    RecordCount: 1,
+    EmployeeList: [{ id: 9, real_name: '新人', status: 1, mobile: '' }],
+  })
   await openAbove(app, 'workerSelect')
   await expect(people).toHaveText(/未知部门\s*暂无联系电话/)
   await people.click()

@@ -1,5 +1,5 @@
 import { type Actions, everybody, needs } from '../../actions'
-import { shown, yuan, yuans, type Book, type Request } from '../../books'
+import { balance, shown, yuan, yuans, type Book, type Request } from '../../books'
 import { account, chargeRule } from './kinds'
 import { chargeRules } from './payTypes'
 
@@ -31,7 +31,8 @@ export const FinanceService: Actions = {
 
   GetPayTypeInfo: needs('payment_account.show', ({ paytype_id }, { book }) => {
     const info = book.get(account, paytype_id)
-    return { PayTypeInfo: { ...shown(account, info), balance: yuan(info.initial_balance) } }
+    const amount_balance = yuan(balance(book, 'account', { item: info.id }).amount)
+    return { PayTypeInfo: { ...shown(account, info), balance: yuan(info.initial_balance), amount_balance } }
   }),
 
   SavePayType: needs('payment_account.add', (fields, { book }) => {

@@ -184,7 +184,15 @@ function linked(book: Book, side: AdvanceSide, record: Row) {
     const amount = yuan(Math.abs(each.total_amount ?? each.money ?? each.amount ?? 0))
     const remark = each.detail ?? each.remark ?? ''
     ;(lists[list] ??= []).push({
-      ...{ id, op_type, order_no, contract_no, payee_name, date, remark, amount, total_amount: amount },
+      id,
+      op_type,
+      order_no,
+      contract_no,
+      payee_name,
+      date,
+      remark,
+      amount,
+      total_amount: amount,
       category_name: category_name ?? '预收款对冲预付款',
     })
   }

@@ -192,7 +192,10 @@ test('two advances of a counterparty are set off against each other, and come ba
   const paid = () => balance(book, 'prepayable', { party }).amount
   save('pre_receive', 300)
   ask('FinanceService.SavePrePayable', {
-    ...{ add_type: 'pre_pay', amount: 200, date: '2026-03-10', payee_id: party },
+    add_type: 'pre_pay',
+    amount: 200,
+    date: '2026-03-10',
+    payee_id: party,
     paytype_id: book.first(account)!.id,
   })
   const less = (amount: number) =>

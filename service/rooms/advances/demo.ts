@@ -65,12 +65,18 @@ export const demo: Part = ({ administrator, day, on }) => {
       if (group === 'consume')
         return book.save(side.bills.kind, {
           ...common,
-          ...{ money: amount, paytype_id: side.account, advance_type: type, category_id: filed },
+          money: amount,
+          paytype_id: side.account,
+          advance_type: type,
+          category_id: filed,
           paytype_name: name === 'prereceivable' ? '预收账户' : '预付账户',
         })
       return book.save(side.kind, {
         ...common,
-        ...{ add_type, advance_type: type, amount: group === 'refund' ? -amount : amount, paytype_id: bank },
+        add_type,
+        advance_type: type,
+        amount: group === 'refund' ? -amount : amount,
+        paytype_id: bank,
       })
     }
     for (const row of rows) enter(row, row[0] % 4 ? {} : { project_id: shop })

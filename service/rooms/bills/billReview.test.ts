@@ -37,6 +37,8 @@ test('a bill tells which debts it settled, and how much more it can settle', () 
   const info = (id: number) => ask('GetIncomeInfo', { incomeId: id }).IncomeInfo
   const { id } = bill({ money: 100, payee_id: one, is_receivablepayable_offset: 1 })
   expect(info(id)).toMatchObject({
+    receive_debt: 1,
+    prereceivable_id: 0,
     cancellation_amount: '0.00',
     cancellation_list: [
       {
@@ -54,7 +56,9 @@ test('a bill tells which debts it settled, and how much more it can settle', () 
   expect(info(id).cancellation_amount).toBe('25.00')
   owes(475)
   expect(info(id).cancellation_amount).toBe('40.00')
-  expect(info(bill({ money: 100 }).id).cancellation_amount).toBe('0.00')
+  expect(info(bill({ money: 100 }).id)).toMatchObject({ cancellation_amount: '0.00', receive_debt: 0 })
+  const fromAdvance = bill({ money: 0, paytype_id: -1, payee_id: one })
+  expect(info(fromAdvance.id).prereceivable_id).toBe(fromAdvance.id)
 })
 
 test('what a bill left in its account is for those who may see accounts', () => {

@@ -23,6 +23,9 @@ function detail(side: Side, bill: Bill, context: Context) {
     user_name: maker?.real_name || maker?.user_name || '',
     merge_income_list: record.paytype_list,
     petty_cash_list: usedPettyCash(book, bill),
+    // What an advance has paid is one of its records, too.
+    prereceivable_id: bill.paytype_id === settlings.income.advance.account ? bill.id : 0,
+    prepayable_id: bill.paytype_id === settlings.expenditure.advance.account ? bill.id : 0,
     ...settlement(book, settlings[kind.name as keyof typeof settlings].ledger, bill),
     ...linksOf(book, bill),
     ...documentsOf(book, bill),

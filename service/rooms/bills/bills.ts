@@ -51,7 +51,7 @@ function earned({ kind }: Side, fields: Request, book: Book): number {
 export const shownBill = ({ kind, date, settled }: Side, bill: Bill) => ({
   ...shown(kind, bill),
   [date]: bill.date,
-  [settled]: bill.relation_type === 1 ? 1 : 0,
+  [settled]: bill.relation_type === 1 || bill.settled_list.length ? 1 : 0,
   status: bill.audit_status,
   status_cn: statusText(bill),
   is_merge_parent: bill.paytype_list.length ? 1 : 0,

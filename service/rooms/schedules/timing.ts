@@ -116,7 +116,12 @@ export const FinanceService: Actions = {
     return {
       RecordCount: count,
       ...totalsOf(book, where),
-      ...{ rule_mode, frequency, day_of_week, repeat_day, start_time, end_time },
+      rule_mode,
+      frequency,
+      day_of_week,
+      repeat_day,
+      start_time,
+      end_time,
       delete: may('timing_list.delete') ? 1 : 0,
       DetailList: rows.map(shownInstalment),
     }

@@ -30,7 +30,7 @@ const masks = { amount: '', purchase_price: '', tax: '' }
 
 function detail(side: Side, order: OtherOrder, context: Context) {
   const { book, may } = context
-  const { kind, move, step } = side
+  const { kind, step } = side
   const sees = priced(context).purchase
   const [rest, stock] = [waiting(book, order), stockOfLines(book, order.warehouse_id)]
   const mayEdit = may(`${kind.module!}.edit`) && !order.is_recyclebin

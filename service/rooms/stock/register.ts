@@ -149,7 +149,11 @@ export const StockService: Actions = {
       )
       return {
         ProductSNList: rows.map(({ id, serial_number, product_id, product_name, add_time, place, left }) => ({
-          ...{ id, serial_number, product_id, product_name, add_time },
+          id,
+          serial_number,
+          product_id,
+          product_name,
+          add_time,
           warehouse_name: names.get(place || left) ?? '',
           status: place ? '未使用' : '已使用',
         })),

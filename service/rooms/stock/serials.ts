@@ -37,6 +37,9 @@ export const serialNumber = kind(
   {
     called: 'serial_number',
     search: ['serial_number', 'product_name'],
+    // Found by index, for there may be thousands.
+    relation_id: 'product_id',
+    type: 'serial_number',
     effects: ({ id, warehouse_id, brings_itself }) =>
       brings_itself
         ? [{ ledger: 'serial', item: id, party: warehouse_id, quantity: 1, flow: stockFlows.opening }]

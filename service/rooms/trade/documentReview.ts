@@ -9,7 +9,7 @@ import { decimals } from '../products/units'
 import { shownDebt } from '../receivables/debts'
 import { serialsMoved, waiting } from '../stock/steps'
 import { isWaiting, shownDocument } from './documents'
-import { dealt, piecesOf, priceOf, type Document, type DocumentLine } from './kinds'
+import { dealt, priceOf, type Document, type DocumentLine } from './kinds'
 import { opTypeOf, tradeSides, type TradeSide } from './sides'
 
 // One sale or purchase: what its detail and everything made from it show.

@@ -35,13 +35,17 @@ export const stepSides = {
   sales: {
     id: 'salesId',
     1: {
-      ...{ title: '销售出货出库', goods: '销售出货产品', op_type: 1 },
+      title: '销售出货出库',
+      goods: '销售出货产品',
+      op_type: 1,
       ...goesOut,
       load: sales,
       serials: picked(1),
     },
     2: {
-      ...{ title: '销售退货入库', goods: '销售退货产品', op_type: 2 },
+      title: '销售退货入库',
+      goods: '销售退货产品',
+      op_type: 2,
       ...comesIn,
       load: sales,
       serials: picked(2),
@@ -50,13 +54,17 @@ export const stepSides = {
   purchase: {
     id: 'purchaseId',
     1: {
-      ...{ title: '采购进货详情', goods: '采购进货产品', op_type: 3 },
+      title: '采购进货详情',
+      goods: '采购进货产品',
+      op_type: 3,
       ...comesIn,
       load: purchase,
       serials: typed,
     },
     2: {
-      ...{ title: '采购退货详情', goods: '采购退货产品', op_type: 4 },
+      title: '采购退货详情',
+      goods: '采购退货产品',
+      op_type: 4,
       ...goesOut,
       load: purchase,
       serials: picked(1),
@@ -65,13 +73,17 @@ export const stepSides = {
   other: {
     id: 'boundId',
     1: {
-      ...{ title: '其它入库详情', goods: '其它入库产品', op_type: 5 },
+      title: '其它入库详情',
+      goods: '其它入库产品',
+      op_type: 5,
       ...comesIn,
       load: inbound,
       serials: typed,
     },
     2: {
-      ...{ title: '其它出库详情', goods: '其它出库产品', op_type: 6 },
+      title: '其它出库详情',
+      goods: '其它出库产品',
+      op_type: 6,
       ...goesOut,
       load: outbound,
       serials: picked(1),

@@ -63,15 +63,30 @@ export function useGoodsForm(options: GoodsForm) {
       const { warehouse_id, warehouse_name, date, employee_id, employee_name, remark } = form
       return {
         ...(id && { [options.id]: id }),
-        ...{ warehouse_id, warehouse_name },
+        warehouse_id,
+        warehouse_name,
         ...options.more?.(form),
-        ...{ date, employee_id, employee_name, remark },
+        date,
+        employee_id,
+        employee_name,
+        remark,
         ...joinAttachments(attached.value),
         product_data: JSON.stringify(
           lines.rows.map((line) => {
             const { gid, id: product_id, product_name, spec, unit, allow_decimal } = line
-            const named = { id: gid || 0, product_id, product_name, spec, unit, allow_decimal }
-            return { ...named, ...options.sent(line), remark: '' }
+            const named = {
+              id: gid || 0,
+              product_id,
+              product_name,
+              spec,
+              unit,
+              allow_decimal,
+            }
+            return {
+              ...named,
+              ...options.sent(line),
+              remark: '',
+            }
           }),
         ),
       }

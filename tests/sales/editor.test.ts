@@ -1,0 +1,149 @@
+import { type App, expect, test } from '../app'
+import { addGoods } from '../products/goods'
+import { button, enter, expectChecks, pickDay } from '../receivables/debts'
+
+const lines = (app: App, action: 'SaveSales' | 'SavePurchase' = 'SaveSales') =>
+  JSON.parse(app.sent(action).at(-1)!.product_data!) as Record<string, unknown>[]
+
+/** A sale of two products that the service knows. */
+async function sold(app: App, more: object = {}) {
+  const { ids, warehouse } = await addGoods(app, { 花盆: { stock: 40 }, 营养土: { stock: 30 } })
+  const { CustomerList } = await app.ask('CustomerService', 'GetCustomerList')
+  const line = { id: 0, unit: '个', sale_price: 10, tax_rate: 13 }
+  const { id } = await app.ask('StockService', 'SaveSales', {
+    op_type: 1,
+    warehouse_id: warehouse,
+    payee_id: CustomerList[0].id,
+    date: '2026-03-10',
+    carriage: 5,
+    product_data: [
+      { ...line, product_id: ids.花盆, quantity: 3, remark: '陶的' },
+      { ...line, product_id: ids.营养土, quantity: 2 },
+    ],
+    ...more,
+  })
+  const { salesInfo } = await app.ask('StockService', 'GetSalesInfo', { salesId: id })
+  return { id: id as number, sale: salesInfo, ids, warehouse }
+}
+
+test('a sale is priced line by line, and its money follows at once', async ({ app, page }) => {
+  await addGoods(app, { 花盆: { stock: 40, sale_price: 100, sale_tax_rate: 13 } })
+  await enter(app, 'editorSalesOrder', { salesId: 0, op_type: 1 })
+  await expectChecks(app, page, '保存订单', [
+    [
+      '请选择来往单位',
+      async () => {
+        await button(page, /^来往单位/).click()
+        await page.getByText('晨光文具店').click()
+      },
+    ],
+    ['请选择时间', () => pickDay(page, '时间')],
+    [
+      '请添加产品',
+      async () => {
+        await button(page, '添加销售出货产品').click()
+        await page.getByRole('checkbox', { name: '花盆' }).click()
+        await button(page, '选好了').click()
+      },
+    ],
+  ])
+  await button(page, /^1\. 花盆/).click()
+  const panel = page.getByRole('dialog', { name: '已选商品' })
+  await panel.getByLabel('折扣', { exact: true }).fill('10')
+  await expect(panel.getByLabel('含税金额')).toHaveValue('101.7')
+  await panel.getByLabel('数量', { exact: true }).fill('2.7')
+  await panel.getByRole('button', { name: '保存' }).click()
+  await page.getByLabel('运费').fill('6.6')
+  await page.getByLabel('折扣金额').first().fill('1000')
+  await expect(page.getByText('合计金额: 0')).toBeVisible()
+  await page.getByLabel('折扣金额').first().fill('10')
+  await expect(page.getByText('合计金额: 200')).toBeVisible()
+
+  await button(page, '下一步(财务处理)').click()
+  await expect(app.toast).toHaveText('保存成功')
+  await app.skip(1000)
+  await expect(app.top).toHaveAttribute('data-page', 'editorSalesOrderFinance')
+  expect(lines(app)).toMatchObject([
+    { id: 0, sale_price: 90, quantity: 2, tax_rate: 13, tax: 23.4, amount: 203.4 },
+  ])
+  const { SalesList } = await app.ask('StockService', 'GetSalesList', { op_type: 1 })
+  expect(SalesList[0]).toMatchObject({ total_amount: '200.00', payee_name: '晨光文具店', order_status: 1 })
+})
+
+test('a stored sale keeps the ids of its lines, a copy and a quotation say what they are', async ({
+  app,
+  page,
+}) => {
+  const { id, sale } = await sold(app)
+  const [pots, soil] = sale.product_list
+  await enter(app, 'editorSalesOrder', { salesId: id, op_type: 1 })
+  await button(page, /^2\. 营养土/).click()
+  await button(page, '删除').click()
+  await button(page, '保存订单').click()
+  await expect(app.toast).toHaveText('保存成功')
+  expect(app.sent('SaveSales')[0]).toMatchObject({ salesId: `${id}`, carriage: '5', date: '2026-03-10' })
+  expect(lines(app)).toMatchObject([{ id: pots.id, quantity: 3, remark: '陶的' }])
+  expect(soil.id).toBeGreaterThan(0)
+
+  await app.open('editorSalesOrder', { salesId: id, op_type: 1, copy_tag: 1 })
+  await button(page, '保存订单').click()
+  await expect(app.toast).toHaveText('保存成功')
+  expect(app.sent('SaveSales')[1]).not.toHaveProperty('salesId')
+  expect(lines(app)).toMatchObject([{ id: 0, quantity: 3, remark: '陶的' }])
+
+  const offer = await sold(app, { order_status: 0 })
+  await app.open('editorSalesOrder', { salesId: offer.id, op_type: 1, offer: 1 })
+  await expect(page.getByText('报价单产品列表 (2)')).toBeVisible()
+  await button(page, '保存订单').click()
+  await expect(app.toast).toHaveText('保存成功')
+  expect(app.sent('SaveSales')[2]).toMatchObject({ salesId: `${offer.id}`, order_status: '0' })
+})
+
+test('of a sale comes back no more than its form holds, and nothing else', async ({ app, page }) => {
+  const { id, sale } = await sold(app)
+  const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', {
+    category_type: 'incometype',
+  })
+  const money = {
+    amount: 0,
+    category_id: CategoryList[0].category_id,
+    date: '2026-03-10',
+    account_period: '2026-04-10',
+  }
+  await app.ask('StockService', 'SalesPayment', { salesId: id, ...money })
+
+  await enter(app, 'editorSalesOrder', { refundSalesId: id, op_type: 2, refundSalesTag: 1 })
+  await expect(button(page, '添加销售退货产品')).toBeHidden()
+  await button(page, /^2\. 营养土/).click()
+  await button(page, '删除').click()
+  await button(page, /^1\. 花盆/).click()
+  const panel = page.getByRole('dialog', { name: '已选商品' })
+  await panel.getByRole('button', { name: '增加' }).click()
+  await expect(app.toast).toHaveText('退货数量不能大于销售数量')
+  await panel.getByRole('button', { name: '减少' }).click()
+  await panel.getByRole('button', { name: '保存' }).click()
+  await button(page, '保存订单').click()
+  await expect(app.toast).toHaveText('保存成功')
+  expect(app.sent('SaveSales')[0]).toMatchObject({ relation_id: `${id}`, op_type: '2' })
+  const [pots] = sale.product_list
+  expect(lines(app)).toMatchObject([{ id: 0, quantity: 2, refund_product_id: pots.id, refund_quantity: 0 }])
+})
+
+test('without the right to see money a form shows none, and keeps the prices', async ({ app, page }) => {
+  const { id } = await sold(app)
+  const user = await app.signIn()
+  const [rights] = user.RoleValueList
+  rights.stock_sale_list = { ...rights.stock_sale_list, viewfinanceinfo: 0, payment: 0 }
+  await app.store('UserInfo', user)
+  await enter(app, 'editorSalesOrder', { salesId: id, op_type: 1 })
+  await expect(page.getByText('3 个')).toBeVisible()
+  await expect(page.getByText('合计金额')).toBeHidden()
+  await expect(button(page, '下一步(财务处理)')).toBeHidden()
+  await button(page, /^1\. 花盆/).click()
+  const panel = page.getByRole('dialog', { name: '已选商品' })
+  await expect(panel.getByLabel('价格')).toBeHidden()
+  await panel.getByRole('button', { name: '保存' }).click()
+  await button(page, '保存订单').click()
+  await expect(app.toast).toHaveText('保存成功')
+  expect(lines(app)).toMatchObject([{ sale_price: 10 }, { sale_price: 10 }])
+})
