@@ -1,4 +1,6 @@
+import type { Context } from '../actions'
 import { Book, grant, openBooks, sessions, transact, user, type Db } from '../books'
+import { inNameOf } from '../context'
 import { rooms } from '../rooms'
 import { createCompany } from '../rooms/session/newCompany'
 import { bills } from './bills'
@@ -24,6 +26,8 @@ export interface Demo {
   day: (ago?: number) => string
   /** The book as somebody used it on a day. */
   on: (day: string) => Book
+  /** What an action found at hand that the administrator asked for on a day. */
+  at: (day: string) => Context
 }
 
 /** What a room adds to the demonstration: `demo.ts` exports it as `demo`, and as `after` the rooms it builds on. */
@@ -78,7 +82,9 @@ export function fillBooks(db: Db, today: string, parts: Part[] = demonstration()
     sessions.setPassword(db, clerk.id, sessions.digest(signIn.clerk.password))
 
     const on = (day: string) => new Book(db, person.book_id, { ...company.actor, now: `${day} 10:30:00` })
-    for (const part of [...small, ...parts]) part({ administrator, day, on })
+    const at = (today: string) =>
+      inNameOf(administrator.user.id, on(today), { db, today, now: on(today).actor.now, log: console.error })
+    for (const part of [...small, ...parts]) part({ administrator, day, on, at })
   })
 }
 

@@ -1,6 +1,5 @@
 import { Refusal, refuse } from '../../books'
 import type { Part } from '../../company'
-import { inNameOf } from '../../context'
 import { account } from '../accounts/kinds'
 import { category } from '../categories/kinds'
 import { counterparty } from '../counterparties/kinds'
@@ -11,14 +10,7 @@ import { FinanceService as tasks } from './timing'
 export const after = ['receivables']
 
 /** Tasks at work: some have booked for months, one has ended, one lacks its account; and two amounts in instalments. */
-export const demo: Part = ({ administrator, day, on }) => {
-  const at = (date: string) =>
-    inNameOf(administrator.user.id, on(date), {
-      db: on(date).db,
-      today: date,
-      now: `${date} 09:00:00`,
-      log: console.error,
-    })
+export const demo: Part = ({ administrator, day, on, at }) => {
   const start = on(day(150))
   const accountOf = (name: string) => start.first(account, { paytype_name: name })!.id
   const party = (name: string) => start.first(counterparty, { customer_name: name })!.id

@@ -20,7 +20,7 @@ export function openDebts(book: Book, ledger: string, party: number, without = 0
   const settings = new Book(book.db, 0, book.actor).find(company, book.company)
   const direction = settings?.receivable_payable_cancellation_sort_type === 2 ? 'desc' : 'asc'
   const byDate = settings?.receivable_payable_cancellation_sort_field === 2
-  const by = `${byDate ? `date ${direction}, ` : ''}item ${direction}`
+  const by = `${byDate ? 'date' : 'add_time'} ${direction}, item ${direction}`
   return book.ask<OpenDebt>(
     `select item as id, open / 100.0 as open from
        (select item, sum(amount) as open from effects
