@@ -61,5 +61,17 @@ export default defineConfig({
     chunkSizeWarningLimit: 700,
     outDir: process.env.DIST ?? 'dist',
     emptyOutDir: true,
+    // What many pages share travels in a few files: over a slow network each request costs more than its bytes.
+    rolldownOptions: {
+      output: {
+        codeSplitting: {
+          groups: [
+            { name: 'start', tags: ['$initial'], priority: 2 },
+            { name: 'blocks', minShareCount: 40, priority: 1 },
+            { name: 'shared', minShareCount: 10 },
+          ],
+        },
+      },
+    },
   },
 })

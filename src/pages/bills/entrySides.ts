@@ -24,8 +24,10 @@ export interface Source {
 export interface Side {
   bill_type: 0 | 1
   what: '收入' | '支出'
-  /** Its actions are `SaveIncome` and `GetIncomeInfo`; the reply's record is `IncomeInfo`. */
-  record: 'Income' | 'Expenditure'
+  save: 'SaveIncome' | 'SaveExpenditure'
+  get: 'GetIncomeInfo' | 'GetExpenditureInfo'
+  /** The reply's field with the bill. */
+  info: 'IncomeInfo' | 'ExpenditureInfo'
   id: 'incomeId' | 'expenditureId'
   date: 'income_date' | 'expenditure_date'
   /** Its categories, in requests and for their picker. */
@@ -57,7 +59,9 @@ export const sides: Record<'income' | 'spend', Side> = {
   income: {
     bill_type: 0,
     what: '收入',
-    record: 'Income',
+    save: 'SaveIncome',
+    get: 'GetIncomeInfo',
+    info: 'IncomeInfo',
     id: 'incomeId',
     date: 'income_date',
     categories: 'incometype',
@@ -91,7 +95,9 @@ export const sides: Record<'income' | 'spend', Side> = {
   spend: {
     bill_type: 1,
     what: '支出',
-    record: 'Expenditure',
+    save: 'SaveExpenditure',
+    get: 'GetExpenditureInfo',
+    info: 'ExpenditureInfo',
     id: 'expenditureId',
     date: 'expenditure_date',
     categories: 'expendituretype',

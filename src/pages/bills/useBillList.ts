@@ -6,6 +6,9 @@ import { type Side, sides } from './entrySides'
 
 /** What the lists of income and expense bills differ in, besides what their entry does. */
 export interface ListSide extends Side {
+  list: 'GetIncomeList' | 'GetExpenditureList'
+  /** The reply's field with the bills. */
+  rows: 'IncomeList' | 'ExpenditureList'
   /** Raised when such a bill was changed; the other when all that the filters offer was. */
   flag: Flag
   filterFlag: Flag
@@ -21,6 +24,8 @@ export interface ListSide extends Side {
 export const listSides: Record<keyof typeof sides, ListSide> = {
   income: {
     ...sides.income,
+    list: 'GetIncomeList',
+    rows: 'IncomeList',
     flag: sync_income_bill,
     filterFlag: 'sync_income_select_tag',
     cache: 'incomeList',
@@ -30,6 +35,8 @@ export const listSides: Record<keyof typeof sides, ListSide> = {
   },
   spend: {
     ...sides.spend,
+    list: 'GetExpenditureList',
+    rows: 'ExpenditureList',
     flag: sync_spend_bill,
     filterFlag: 'sync_spend_select_tag',
     cache: 'spendList',
@@ -39,11 +46,11 @@ export const listSides: Record<keyof typeof sides, ListSide> = {
   },
 }
 
-export const useBillList = ({ record, flag }: ListSide, options: Partial<ListOptions<ListRecord>>) =>
+export const useBillList = ({ list, rows, flag }: ListSide, options: Partial<ListOptions<ListRecord>>) =>
   usePagedList<ListRecord>({
     service: FinanceServiceUrl,
-    action: `Get${record}List`,
-    rows: `${record}List`,
+    action: list,
+    rows,
     flags: flag,
     pullDown: true,
     ...options,

@@ -19,7 +19,7 @@ export function useBillSave(entry: Entry, startOver: () => void) {
   const save = useSave({
     checks: () => checksOf(entry),
     service: FinanceServiceUrl,
-    action: `Save${side.record}`,
+    action: side.save,
     fields: () => savedFields(entry, 1),
     flags: () => {
       const linked = entry.declare_id > 0 ? side.flags.linked(entry.relation_type, entry.mode !== 1) : []

@@ -5,6 +5,8 @@ import { type Side, sides } from '../entrySides'
 
 /** What the details of income and expense bills differ in, besides what their entry does. */
 export interface DetailSide extends Side {
+  /** The actions of those who decide on it. */
+  decide: Record<'audit' | 'ask' | 'revoke' | 'remove' | 'reopen', string>
   /** Which of two it is to contracts, to the settlement of debts and to shared links. */
   code: 1 | 2
   module: ModuleKey
@@ -24,6 +26,13 @@ export interface DetailSide extends Side {
 export const detailSides: Record<0 | 1, DetailSide> = {
   0: {
     ...sides.income,
+    decide: {
+      audit: 'AuditIncome',
+      ask: 'ApplyRevokeIncome',
+      revoke: 'AuditRevokeIncome',
+      remove: 'DeleteIncome',
+      reopen: 'IncomeChangeStatus',
+    },
     code: 1,
     module: 'income_list',
     entry: 'addIncomeBill',
@@ -37,6 +46,13 @@ export const detailSides: Record<0 | 1, DetailSide> = {
   },
   1: {
     ...sides.spend,
+    decide: {
+      audit: 'AuditExpenditure',
+      ask: 'ApplyRevokeExpenditure',
+      revoke: 'AuditRevokeExpenditure',
+      remove: 'DeleteExpenditure',
+      reopen: 'ExpenditureChangeStatus',
+    },
     code: 2,
     module: 'expenditure_list',
     entry: 'addSpendBill',
