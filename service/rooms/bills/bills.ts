@@ -1,7 +1,7 @@
 import { type Actions, type Context, needs } from '../../actions'
 import { answerTotals, answered } from '../categories/attributes'
 import { shown, statusText, yuan, type Book, type Range, type Request } from '../../books'
-import { figuresOf } from '../projects/terms'
+import { billsOf, figuresOf } from '../projects/terms'
 import { billSides, type Bill, type Side } from './kinds'
 
 export const FinanceService: Actions = {
@@ -17,7 +17,9 @@ export const FinanceService: Actions = {
 
 function list(side: Side, fields: Request, { book, today }: Context) {
   const { kind } = side
-  const where = criteria(fields)
+  const byPayment = fields.project_detail_show_type === '2'
+  const of = byPayment && { project_id: undefined, id: billsOf(book, fields.project_id) }
+  const where = { ...criteria(fields), ...of }
   const query = { where, keyword: fields.keyword }
   const { rows, count, awaiting, money, charge_amount } = book.list(kind, {
     ...query,

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { openCompany, type Reply } from '../../testing'
 import { account } from '../accounts/kinds'
+import { counterparty } from '../counterparties/kinds'
+import { receivable } from '../receivables/kinds'
 import { reimbursement } from '../staff/claimKind'
 import { employee } from '../staff/kinds'
 import { payroll, piecework } from '../staff/wageKinds'
@@ -81,6 +83,36 @@ test('a project earns what its records say, and its budget is used by what it co
   expect(FinanceFlow.map((row: Reply) => [row.flow_type, row.amount])).toEqual([
     ['支出', '50.00'],
     ['收入', '1000.00'],
+  ])
+})
+
+test('what settles a debt of a project counts for it once, whatever the receipt itself names', () => {
+  const { ask, book, id, bill, show } = open()
+  const payee_id = book.first(counterparty)!.id
+  const debt = book.save(receivable, { amount: 500, date: '2026-03-02', payee_id, project_id: id })
+  bill('SaveIncome', 300, {
+    income_date: '2026-03-12',
+    payee_id,
+    project_id: 0,
+    relation_id: debt.id,
+    relation_type: 1,
+  })
+  const figures = (project_detail_show_type: 1 | 2, fields: object = {}) => {
+    const info = show({ project_detail_show_type, ...fields })
+    return [info.total_income, info.total_receivable, info.profit_sum]
+  }
+  expect(figures(1)).toEqual(['0.00', '500.00', '500.00'])
+  expect(figures(2)).toEqual(['300.00', '200.00', '500.00'])
+  // By the day of payment.
+  expect(figures(2, { start_time: '2026-03-10' })).toEqual(['300.00', '0.00', '300.00'])
+  const incomes = (project_detail_show_type: 1 | 2) => {
+    const fields = { project_id: id, project_detail_show_type }
+    const { RecordCount, TotalMoney } = ask('FinanceService.GetIncomeList', fields)
+    return [RecordCount, TotalMoney]
+  }
+  expect([incomes(1), incomes(2)]).toEqual([
+    [0, '0.00'],
+    [1, '300.00'],
   ])
 })
 

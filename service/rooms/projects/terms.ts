@@ -42,33 +42,15 @@ type Ledger = 'receivable' | 'payable'
 /** What a bill settles of debts that count for a project themselves. */
 const settled = (ledger: Ledger) =>
   `(select total(-e.amount) / 100 from effects e join records debt on debt.id = e.item and debt.project_id > 0
-    where e.record = r.id and e.ledger = '${ledger}' and e.flow <> ${debtFlows.writtenOff})`
+    where e.record = r.id and e.ledger = '${ledger}' and e.flow = ${debtFlows.paid})`
 const ofDebt = (ledger: Ledger, sum: string, more = '') =>
   `(select total(${sum}) / 100 from effects e where e.book = r.book and e.ledger = '${ledger}' and e.item = r.id${more})`
 const rest = (ledger: Ledger) => ofDebt(ledger, 'e.amount')
 const writtenOff = (ledger: Ledger) => ofDebt(ledger, '-e.amount', ` and e.flow = ${debtFlows.writtenOff}`)
-/** What something else than a bill has settled, such as an advance. */
-const offset = (ledger: Ledger) =>
-  ofDebt(
-    ledger,
-    '-e.amount',
-    ` and e.record <> r.id and e.flow <> ${debtFlows.writtenOff}
-      and not exists (select 1 from records bill where bill.id = e.record and bill.kind in ('income', 'expenditure'))`,
-  )
 
 const terms: Term[] = [
-  {
-    figure: 'total_income',
-    kind: 'income',
-    amount: { 1: `r.amount - ${settled('receivable')}`, 2: 'r.amount' },
-  },
-  { figure: 'total_income', kind: 'receivable', amount: { 2: offset('receivable') } },
-  {
-    figure: 'total_expense',
-    kind: 'expenditure',
-    amount: { 1: `r.amount - ${settled('payable')}`, 2: 'r.amount' },
-  },
-  { figure: 'total_expense', kind: 'payable', amount: { 2: offset('payable') } },
+  { figure: 'total_income', kind: 'income', amount: `r.amount - ${settled('receivable')}` },
+  { figure: 'total_expense', kind: 'expenditure', amount: `r.amount - ${settled('payable')}` },
   { figure: 'total_charge_amount', kind: 'income', amount: 'r.charge_amount' },
   { figure: 'total_charge_amount', kind: 'expenditure', amount: 'r.charge_amount' },
   { figure: 'total_receivable', kind: 'receivable', amount: { 1: 'r.amount', 2: rest('receivable') } },
@@ -90,6 +72,11 @@ const terms: Term[] = [
   { figure: 'total_payroll_timework', kind: 'timework', amount: 'r.amount', when: 'r.status = 2' },
   { figure: 'total_commission', kind: 'commission', amount: 'r.amount', when: 'r.status = 1' },
 ]
+/** What settles a project's debts: by the day of payment it counts for the project, whatever the bill itself names. */
+const payments: { figure: Figure; ledger: Ledger }[] = [
+  { figure: 'total_income', ledger: 'receivable' },
+  { figure: 'total_expense', ledger: 'payable' },
+]
 
 export interface Asked {
   /** The days of the records, or (with a 1) those of their entry. */
@@ -106,19 +93,31 @@ export interface Asked {
 
 /** The records that count, one row for each figure that a record is part of. */
 function counted({ view, inOut, figures }: Asked): string {
+  const isAsked = ({ figure }: { figure: Figure }) => !figures || figures.includes(figure)
+  /** Of the project, the words and the days that were asked for. */
+  const found = (project: string, day: string) => `${project} > 0 and (@project = 0 or ${project} = @project)
+    and instr(r.words, @keyword) > 0 and ${day} >= @from and ${day} <= @to || '~'
+    and r.add_time >= @from1 and r.add_time <= @to1 || '~'`
   const rows = terms
-    .filter((term) => (inOut || !term.inOut) && (!figures || figures.includes(term.figure)))
+    .filter((term) => (inOut || !term.inOut) && isAsked(term))
     .flatMap(({ figure, kind, amount, when }) => {
       const counts = typeof amount === 'string' ? amount : amount[view]
       return counts
         ? `select r.id, r.kind, r.project_id, r.date, '${figure}' as figure, ${counts} as amount from records r
-           where r.book = @book and r.kind = '${kind}' and r.deleted = 0 and r.audit_status = 3 and r.project_id > 0
-             and (@project = 0 or r.project_id = @project) and instr(r.words, @keyword) > 0
-             and r.date >= @from and r.date <= @to || '~' and r.add_time >= @from1 and r.add_time <= @to1 || '~'
-             ${when ? `and ${when}` : ''}`
+           where r.book = @book and r.kind = '${kind}' and r.deleted = 0 and r.audit_status = 3
+             and ${found('r.project_id', 'r.date')} ${when ? `and ${when}` : ''}`
         : []
     })
-  return rows.join(' union all ')
+  const paid = payments
+    .filter((each) => view === 2 && isAsked(each))
+    .map(
+      ({ figure, ledger }) =>
+        `select r.id, r.kind, debt.project_id, e.date, '${figure}' as figure, -e.amount / 100.0 as amount
+       from effects e join records debt on debt.id = e.item join records r on r.id = e.record
+       where e.book = @book and e.ledger = '${ledger}' and e.flow = ${debtFlows.paid}
+         and ${found('debt.project_id', 'e.date')}`,
+    )
+  return [...rows, ...paid].join(' union all ')
 }
 
 const valuesOf = (project: number, asked: Asked) => ({
@@ -153,9 +152,22 @@ export function recordsOf(book: Book, asked: Asked, project: number, size: numbe
   return book.ask<{ id: number; kind: string; date: string; amount: number; name: string; count: number }>(
     `select counted.id, counted.kind, counted.date, counted.amount, count(*) over () as count,
        coalesce(nullif(fields ->> 'payee_name', ''), fields ->> 'employee_name', '') as name
-     from (${counted(asked)}) counted join records on records.id = counted.id
+     from (select id, kind, date, total(amount) as amount from (${counted(asked)}) group by id) counted
+       join records on records.id = counted.id
      where abs(counted.amount) >= 0.005
      order by counted.date desc, counted.id desc limit @size offset @offset`,
     { ...valuesOf(project, asked), size, offset },
   )
 }
+
+/** The bills that a project's ledger lists by the day of payment: its own, and whatever settles its debts. */
+export const billsOf = (book: Book, project: string | undefined): number[] =>
+  book
+    .ask<{ id: number }>(
+      `select id from records where book = @book and kind in ('income', 'expenditure') and project_id = @project
+       union select e.record from effects e join records debt on debt.id = e.item
+       where e.book = @book and e.ledger in ('receivable', 'payable') and e.flow = ${debtFlows.paid}
+         and debt.project_id = @project`,
+      { project: Number(project) || 0 },
+    )
+    .map(({ id }) => id)
