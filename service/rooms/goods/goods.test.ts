@@ -36,3 +36,30 @@ test('a customer is offered the price that was last paid, unit by unit', () => {
   ask('UserService.SaveCompanyInfo', { sale_get_last_price: 2 })
   expect(prices('SelectProduct', { payee_id: regular })[0]).toBe('10')
 })
+
+test('what leaves the stock unsold is offered at what it has cost', () => {
+  const { ask, book } = openCompany()
+  const { id: warehouse_id } = book.first(warehouse)!
+  book.save(product, {
+    product_name: '花盆',
+    category_id: defaultCategory(book, 'producttype').id,
+    unit: '个',
+    purchase_price: 4,
+    cost_price: 3,
+    bar_code: '690',
+    is_multi_unit: 1,
+    vice_unit1: '箱',
+    vice_unit_ratio1: 12,
+    vice_unit_purchase_price1: 40,
+    opening: [{ warehouse_id, count: 40 }],
+  })
+  const offered = (cost_type: number, action = 'SelectProduct', op_type = 6) => {
+    ask('UserService.SaveCompanyInfo', { outbound_order_cost_type: cost_type })
+    const [row] = ask(`StockService.${action}`, { op_type, bar_code: '690' }).ProductList as Reply[]
+    return [row!.purchase_price, row!.unit_list[1].purchase_price]
+  }
+  expect(offered(1)).toEqual(['4', '48'])
+  expect(offered(2, 'SelectProductByBarcode')).toEqual(['3', '36'])
+  expect(offered(3)).toEqual(['0', '0'])
+  expect(offered(3, 'SelectProduct', 0)).toEqual(['4', '40'])
+})

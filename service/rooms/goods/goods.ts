@@ -1,12 +1,12 @@
 import { comeTypes } from '../../../src/common/comeTypes'
 import { type Actions, type Context, everybody } from '../../actions'
-import { balance, type Request } from '../../books'
+import { balance, round, type Request } from '../../books'
 import { counterparty } from '../counterparties/kinds'
 import { withBelow } from '../products/categoryTree'
 import { product } from '../products/kinds'
 import { sorts, stockState, usualOrder } from '../products/products'
-import { productRows } from '../products/shown'
-import { lastPrice } from '../trade/costs'
+import { asTexts, priced, productRows } from '../products/shown'
+import { costOf, lastPrice } from '../trade/costs'
 
 /** Titles of the documents that take goods out of stock, by which the picker tells what it collects for. */
 const takesOut = Object.values(comeTypes)
@@ -23,18 +23,33 @@ function choose(fields: Request, context: Context, where: object, order = usualO
     order: order as 'id',
     page: fields,
   })
-  return { ProductList: asLastSold(fields, context, productRows(context, rows)), RecordCount: count }
+  const offered = fields.op_type === '6' ? atCost : asLastSold
+  return { ProductList: offered(fields, context, productRows(context, rows)), RecordCount: count }
+}
+
+type Rows = ReturnType<typeof productRows>
+
+/** What leaves the stock without being sold stands in its order at what it has cost, as the company reckons that. */
+function atCost(_: Request, context: Context, rows: Rows): Rows {
+  if (!priced(context).purchase) return rows
+  const { book, settings } = context
+  return rows.map((row) => {
+    const cost = costOf(book, row.id, settings.outbound_order_cost_type)
+    const costing = <Unit extends { ratio: string }>(unit: Unit) => ({
+      ...unit,
+      ...asTexts({ purchase_price: round(cost * Number(unit.ratio), 8) }),
+    })
+    const unit_list = row.unit_list.map(costing)
+    const { purchase_price } = unit_list.find(({ vice_unit }) => vice_unit === row.unit)!
+    return { ...row, purchase_price, unit_list }
+  })
 }
 
 /**
  * Each unit at the price that the counterparty has last paid for it, where the company wants that. Members have a
  * discount on the usual price instead.
  */
-function asLastSold(
-  { payee_id }: Request,
-  { book, settings }: Context,
-  rows: ReturnType<typeof productRows>,
-) {
+function asLastSold({ payee_id }: Request, { book, settings }: Context, rows: Rows): Rows {
   const payee = settings.sale_get_last_price === 1 && book.whole.find(counterparty, payee_id)
   if (!payee) return rows
   return rows.map((row) => {
