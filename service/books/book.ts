@@ -595,7 +595,7 @@ const isEmpty = (value: unknown) =>
   typeof value === 'string' ? !value.trim() : Array.isArray(value) ? !value.length : !value
 
 /** Nobody overwrites what he hasn't seen. A request that doesn't tell is taken as it is. */
-function upToDate(record: Standing, { revision = '' }: Change): void {
+export function upToDate(record: Standing, { revision = '' }: Change): void {
   if (revision !== '' && Number(revision) !== record.revision)
     refuse('该数据已被修改,请返回刷新后再操作', { revision: record.revision })
 }

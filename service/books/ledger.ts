@@ -43,8 +43,10 @@ export function balances(
   by: 'item' | 'party',
   purse: Purse = {},
 ): Map<number, Balance> {
+  // Of one item its own rows are read (+), not those of all parties in their order.
+  const group = by === 'party' && purse.item ? '+party' : by
   const rows = book.ask<Balance & { of: number }>(
-    `select ${by} as of, ${sums} from effects where book = @book and ledger = @ledger${narrowed(purse)} group by ${by}`,
+    `select ${by} as of, ${sums} from effects where book = @book and ledger = @ledger${narrowed(purse)} group by ${group}`,
     { ledger, ...purse },
   )
   return new Map(rows.map(({ of, ...sum }) => [of, sum]))

@@ -1,5 +1,5 @@
 import { type Actions, needs, type Context } from '../../actions'
-import { kinds, log, refuse, type Request, type Right } from '../../books'
+import { kinds, log, refuse, upToDate, type Request, type Right } from '../../books'
 import type { ModuleKey } from '../../../src/common/rights'
 import { dealt, stockModes } from '../trade/kinds'
 import { takeStep, waiting, type Move, type Order } from './steps'
@@ -46,6 +46,7 @@ function orderOf(fields: Request, { book }: Context): Found {
   const { kind, op_type } = of(fields)
   const order = book.get(kinds.get(kind) ?? refuse('没有这种出入库'), fields.data_id) as unknown as Found
   if (op_type && order.op_type !== op_type) refuse('数据不存在或已被删除')
+  upToDate(order, fields)
   if (order.audit_status !== 3) refuse('该订单尚未审核通过')
   if (op_type && order.order_status !== dealt.closed) refuse('该订单尚未成交')
   if (order.stock_mode === stockModes.none) refuse('该订单不增减库存')

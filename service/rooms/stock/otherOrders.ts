@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
-import { balances, log, refuse, round, shown, yuan, type Book, type Request } from '../../books'
+import { balances, log, refuse, round, shown, upToDate, yuan, type Book, type Request } from '../../books'
 import { answered, checkAnswers } from '../categories/attributes'
 import { product, type Product } from '../products/kinds'
 import { priced } from '../products/shown'
@@ -93,30 +93,8 @@ function list({ kind, ...side }: Side, fields: Request, context: Context) {
   }
 }
 
-/** Who may not see prices sends none: a line then keeps its own, and a new one has that of its product. */
-function withPrices(side: Side, fields: Request, context: Context): Request {
-  if (priced(context).purchase || !fields.product_data) return fields
+function save({ kind, id, move }: Side, { product_data, ...fields }: Request, context: Context) {
   const { book } = context
-  const id = Number(fields[side.id]) || 0
-  const old = new Map(id ? book.get(side.kind, id).product_list.map((line) => [line.id, line]) : [])
-  const rows = JSON.parse(fields.product_data) as { id: number; product_id: number }[]
-  return {
-    ...fields,
-    product_data: JSON.stringify(
-      rows.map((row) => ({
-        ...row,
-        purchase_price:
-          old.get(Number(row.id))?.purchase_price ??
-          (Number(book.whole.get(product, row.product_id).purchase_price) || 0),
-      })),
-    ),
-  }
-}
-
-function save(side: Side, asked: Request, context: Context) {
-  const { book } = context
-  const { kind, id, move } = side
-  const { product_data, ...fields } = withPrices(side, asked, context)
   const saved = book.save(kind, { ...fields, product_list: product_data }, fields[id])
   checkAnswers(book, kind, saved)
   if (!asksForStep(context)) takeStep(book, move, saved)
@@ -126,6 +104,7 @@ function save(side: Side, asked: Request, context: Context) {
 /** The order can be changed again, and its goods are where they were. */
 function revoke({ kind, id }: Side, fields: Request, { book }: Context) {
   const order = book.get(kind, fields[id])
+  upToDate(order, fields)
   if (!stepsOf(book, order).length) refuse('该订单没有出入库记录')
   undoSteps(book, order)
   log(book, `撤回${kind.title}`, order.order_no)

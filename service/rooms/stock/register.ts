@@ -5,6 +5,7 @@ import { warehouse } from '../products/kinds'
 import {
   enterSerial,
   findSerial,
+  liesIn,
   namedPieces,
   placesFor,
   serialled,
@@ -30,7 +31,7 @@ const placed = `with serials as (
   select r.id, r.words, r.add_time, r.fields ->> '$.serial_number' as serial_number,
     r.fields ->> '$.product_id' as product_id, r.fields ->> '$.product_name' as product_name,
     coalesce((select e.party from effects e where e.book = r.book and e.ledger = 'serial' and e.item = r.id
-      group by e.party having sum(e.quantity) > 0), 0) as place,
+      group by +e.party having sum(e.quantity) > 0), 0) as place,
     coalesce((select e.party from effects e where e.book = r.book and e.ledger = 'serial' and e.item = r.id
       and e.quantity < 0 order by e.date desc, e.record desc limit 1), 0) as left
   from records r where r.book = @book and r.kind = 'serialNumber' and r.deleted = 0
@@ -118,7 +119,7 @@ const rename = (book: Book, step: StockStep, id: number, other?: Named) =>
 function swap(book: Book, used: SerialNumber, serial_name: string) {
   const [last] = movesOf(book, used)
   const other = findSerial(book, used.product_id, serial_name)
-  if (!last || !other || !placesFor(book, used.product_id, last.warehouse_id).includes(other.place))
+  if (!last || !other || !liesIn(book, other, last.warehouse_id))
     refuse(`序列号${serial_name}不在该仓库的库存中`)
   rename(book, last, used.id, { serial_id: other.id, serial_name, warehouse_id: other.place })
 }

@@ -118,6 +118,13 @@ export function placesFor(book: Book, product_id: number, warehouse_id: number):
   return [warehouse_id, ...left.map(({ id }) => id)]
 }
 
+/** Whether a serial number that lies in one place may be taken out of another. */
+export const liesIn = (
+  book: Book,
+  { product_id, place }: { product_id: number; place: number },
+  warehouse_id: number,
+) => place === warehouse_id || placesFor(book, product_id, warehouse_id).includes(place)
+
 /**
  * The opening stock of a product by serial number, as its form sends it: `product_sn_` and the warehouse's id. A
  * warehouse whose count came without serial numbers keeps its own.

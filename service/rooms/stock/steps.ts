@@ -14,7 +14,7 @@ import {
 import { inStock } from '../products/goodsLines'
 import { product } from '../products/kinds'
 import { hasStock, stockFlows } from '../products/stock'
-import { enterSerial, findSerial, placesFor, serialsIn } from './serials'
+import { enterSerial, findSerial, liesIn, serialsIn } from './serials'
 
 /** The ways in which a stock step moves the goods of an order, by their names in the journal of the stock. */
 const directions = {
@@ -157,7 +157,7 @@ export function takeStep(
     seen.add(key)
     const known = findSerial(book, product_id, serial_number)
     if (sign < 0) {
-      if (!known || !placesFor(book, product_id, warehouse_id).includes(known.place))
+      if (!known || !liesIn(book, known, warehouse_id))
         refuse(`[${product_name}]的序列号${serial_number}不在该仓库的库存中`)
       return { serial_id: known.id, serial_name: serial_number, warehouse_id: known.place }
     }

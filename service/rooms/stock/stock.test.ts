@@ -111,7 +111,22 @@ test('where the company asks for no step, goods move with the order', () => {
   expect(stock(pot)).toBe(5)
 })
 
-test('who may not see prices gets none, and saves none away', () => {
+test('nobody moves or posts what has changed since he saw it', () => {
+  const changed = '该数据已被修改,请返回刷新后再操作'
+  const inboundId = save('SaveInbound', order(line(pot, 3)))
+  const { revision } = ask('StockService.GetInboundInfo', { inboundId }).inboundInfo
+  ask('StockService.SaveInbound', { ...order(line(pot, 30)), inboundId })
+  expect(refusal('StockService.StockInOut', { op_type: 5, data_id: inboundId, revision })).toBe(changed)
+  const product_data = [line(pot, 10, { actual_quantity: 9 })]
+  const take = { warehouse_id: main, date: '2026-03-10', product_data }
+  const checkId = save('SaveCheck', take)
+  const seen = ask('StockService.GetCheckInfo', { checkId }).checkInfo.revision
+  ask('StockService.SaveCheck', { ...take, checkId, remark: '复核' })
+  expect(refusal('StockService.CheckPosting', { checkId, revision: seen })).toBe(changed)
+  expect(stock(pot)).toBe(10)
+})
+
+test('who may not see prices gets none', () => {
   const clerk = opened.as(grant(['stock_outbound_list'], ['show', 'view']))
   const outboundId = save('SaveOutbound', order(line(pot, 1, { purchase_price: 9 })))
   const seen = clerk.ask('StockService.GetOutboundInfo', { outboundId }).outboundInfo

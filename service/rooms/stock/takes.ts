@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
-import { balances, log, refuse, round } from '../../books'
+import { balances, log, refuse, round, upToDate, type Request } from '../../books'
 import { product } from '../products/kinds'
 import { allocation, stockTake, type StockTake } from './kinds'
 import { stockOfLines } from './otherOrders'
@@ -12,8 +12,9 @@ function booked({ product_list }: StockTake, { product_id, ratio }: StockTake['p
   return round((first.quantity * first.ratio) / ratio, 6)
 }
 
-function post(id: string | undefined, { book }: Context, is_posted: 0 | 1) {
-  const take = book.get(stockTake, id)
+function post(fields: Request, { book }: Context, is_posted: 0 | 1) {
+  const take = book.get(stockTake, fields.checkId)
+  upToDate(take, fields)
   if (take.is_posted === is_posted) refuse(is_posted ? '该盘点已过账' : '该盘点尚未过账')
   book.patch(stockTake, take.id, { is_posted })
   log(book, is_posted ? '库存盘点过账' : '库存盘点撤销过账', `${take.warehouse_name} ${take.date}`)
@@ -58,8 +59,8 @@ export const StockService: Actions = {
     id: book.save(stockTake, { ...fields, is_posted: undefined, product_list: product_data }, fields.checkId)
       .id,
   })),
-  CheckPosting: needs('stock_check.edit', ({ checkId }, context) => post(checkId, context, 1)),
-  RevokePosting: needs('stock_check.edit', ({ checkId }, context) => post(checkId, context, 0)),
+  CheckPosting: needs('stock_check.edit', (fields, context) => post(fields, context, 1)),
+  RevokePosting: needs('stock_check.edit', (fields, context) => post(fields, context, 0)),
   DeleteCheck: needs('stock_check.delete', ({ checkId, revision }, { book }) =>
     book.remove(stockTake, checkId, { revision }),
   ),

@@ -74,19 +74,8 @@ export function useGoodsForm(options: GoodsForm) {
         product_data: JSON.stringify(
           lines.rows.map((line) => {
             const { gid, id: product_id, product_name, spec, unit, allow_decimal } = line
-            const named = {
-              id: gid || 0,
-              product_id,
-              product_name,
-              spec,
-              unit,
-              allow_decimal,
-            }
-            return {
-              ...named,
-              ...options.sent(line),
-              remark: '',
-            }
+            const named = { id: gid || 0, product_id, product_name, spec, unit, allow_decimal }
+            return { ...named, ...options.sent(line), remark: '' }
           }),
         ),
       }

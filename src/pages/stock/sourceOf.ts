@@ -6,8 +6,8 @@ interface Moved {
   relation_id: number
 }
 
-/** Opens the record that has moved goods. Some kinds of movement have none to show. */
-export function openSource({ relation_type, relation_id: id }: Moved): void {
+/** What opens the record that has moved goods. Some kinds of movement have none to show. */
+export function sourceOf({ relation_type, relation_id: id }: Moved): (() => void) | undefined {
   const opens: Record<number, () => void> = {
     1: () => openPage('erpGoodsDetail', { productId: id }),
     2: () => openPage('erpPurchaseOrderDetail', { id, op_type: 1 }),
@@ -19,5 +19,5 @@ export function openSource({ relation_type, relation_id: id }: Moved): void {
     10: () => openPage('erpGoodsTakeDetail', { id }),
     11: () => openPage('erpGoodsTakeDetail', { id }),
   }
-  opens[relation_type]?.()
+  return opens[relation_type]
 }
