@@ -99,7 +99,7 @@ test('what the service can’t plan shows in place of its days, and the form is 
   await button(page, '下一步').click()
   await expect(app.top.getByText('输入金额不能为0')).toBeVisible()
   await expect(button(page, '提交保存')).toHaveCount(0)
-  await button(page, '返回').click()
+  await button(page, '返回修改').click()
   expect(await app.stored('divideBaseData')).toBe('')
 
   await typeAmount(page, '应收款金额', '500')
@@ -166,6 +166,31 @@ test('an income keeps its account where another record pays it, and shareholders
       attach_filename: '图.png,合同.pdf',
     },
   ])
+})
+
+test('an expense over several accounts keeps them, and what it was charged', async ({ app, page }) => {
+  const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', {
+    category_type: 'expendituretype',
+  })
+  const { category_id, category_name } = CategoryList.find((each: any) => Number(each.have_child) !== 1)
+  const accounts = { paytype_id: 9, paytype_name: '现金,微信', is_merge_parent: 1, charge_amount: '2.50' }
+  const bill = {
+    amount: '500.00',
+    date: today,
+    category_id,
+    category_name,
+    sponsor_id: 1,
+    sponsor_name: '林青',
+  }
+  app.answer('GetTimingDetailInfo', { DetailInfo: { id: 7, detail: '', ...bill, ...accounts } })
+  app.answer('SaveTimingDetail', {})
+  await enter(app, 'addSpendTimeInfo', { id: 7 })
+  await button(page, /^支付账户/).click()
+  await expect(app.toast).toHaveText('多账户不可编辑支付账户')
+  await expect(page.getByText('手续费')).toHaveCount(0)
+  await button(page, '保存提交').click()
+  await expect(app.toast).toHaveText('更新账单成功')
+  expect(app.sent('SaveTimingDetail')).toMatchObject([{ paytype_id: '9', charge_amount: '2.50' }])
 })
 
 test('a payable gives the template of a task', async ({ app, page }) => {

@@ -98,6 +98,7 @@ function checks({ side, form, charge, custom, attached }: Entry) {
     equity: [form.category_name === bill?.equity.category, () => leaveToShareholders(bill!.equity)],
     account: [lacks(form, 'paytype'), '支付账户不能为空'],
     date: [!form.date, bill ? '提交账单时间不能为空' : '账单日期不能为空'],
+    wholeDate: [!/^\d{4}-\d\d-\d\d/.test(form.date), '时间格式有误,请重新选择时间'],
     handler: what === '支出' ? [lacks(form, 'sponsor'), '经手人不能为空'] : asked.handler,
     secondLevel: [Number(form.have_child) === 1 && lacks(form, 'category', '2'), '请选择二级分类'],
     party: [!(Number(form.payee_id) > 0), '请选择来往单位'],
@@ -115,7 +116,7 @@ const orders = {
   bill: {
     task: 'amount category account handler project department rule custom uploads',
     instalment:
-      'amount category equity account date handler secondLevel project department charge custom uploads',
+      'amount category equity account date wholeDate handler secondLevel project department charge custom uploads',
   },
   debt: {
     task: 'category party rule custom uploads',
