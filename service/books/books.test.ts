@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { expect, test, vi } from 'vitest'
+import { dice, expectAgreement } from './agreement.testing'
 import { auditSetting } from './approvals'
 import {
   Book,
@@ -93,20 +94,10 @@ const approvers = (workflow_type: number, ids: number[], more: object = {}) => (
   ...more,
 })
 
-/** Numbers that look random and are the same on every run. */
-function dice(seed: number) {
-  let state = seed
-  const next = () => (state = (state * 48271) % 2147483647) / 2147483647
-  return {
-    upTo: (limit: number) => Math.floor(next() * limit),
-    one: <T>(list: T[]) => list[Math.floor(next() * list.length)]!,
-  }
-}
-
 test.each([1, 2, 3, 4])(
   'every balance is that of the records alone, whatever happened to them (%i)',
   (seed) => {
-    const { upTo, one } = dice(seed * 7919)
+    const { upTo, one } = dice(seed)
     const book = openBook()
     book.save(auditSetting, approvers(902, [1]))
     const ids: [typeof debt | typeof receipt | typeof delivery, number][] = []
@@ -144,37 +135,7 @@ test.each([1, 2, 3, 4])(
           expect(error).toHaveProperty('payload') // Refused, such as a second decision: changes nothing.
         }
 
-    const expected = new Map<string, { amount: number; quantity: number }>()
-    for (const [kind, id] of ids) {
-      const record = book.get(kind as typeof debt, id, true)
-      if (record.audit_status !== 3 || record.is_recyclebin) continue
-      for (const { ledger, item = 0, party = 0, amount = 0, charge = 0, quantity = 0 } of kind.effects(
-        record as never,
-      )) {
-        const sum = expected.get(`${ledger} ${item} ${party}`) ?? { amount: 0, quantity: 0 }
-        expected.set(`${ledger} ${item} ${party}`, {
-          amount: sum.amount + amount - charge,
-          quantity: sum.quantity + quantity,
-        })
-      }
-    }
-    const moved = book.ask<{ ledger: string; item: number; party: number; amount: number; quantity: number }>(
-      `select ledger, item, party, sum(amount - charge) / 100.0 as amount, sum(quantity) / 1e6 as quantity
-     from movements where book = @book group by ledger, item, party`,
-    )
-    expect(moved.length).toBeGreaterThan(10)
-    for (const { ledger, item, party, amount, quantity } of moved) {
-      const sum = expected.get(`${ledger} ${item} ${party}`) ?? { amount: 0, quantity: 0 }
-      const stands = balance(book, ledger, { item, party })
-      expect([amount, stands.amount], `${ledger} ${item} ${party}`).toEqual([
-        expect.closeTo(sum.amount),
-        expect.closeTo(sum.amount),
-      ])
-      expect([quantity, stands.quantity]).toEqual([
-        expect.closeTo(sum.quantity),
-        expect.closeTo(sum.quantity),
-      ])
-    }
+    expectAgreement(book)
   },
 )
 

@@ -1,98 +1,14 @@
 import { expect, test } from 'vitest'
 import { accountBook, auditSetting, balance, balances, Book, company as companies, grant } from '../../books'
-import { openCompany, type Reply } from '../../testing'
 import { account } from '../accounts/kinds'
-import { category } from '../categories/kinds'
 import { counterparty } from '../counterparties/kinds'
-import { product, warehouse } from '../products/kinds'
+import { product } from '../products/kinds'
 import { employee } from '../staff/kinds'
 import { pettyCash } from '../staff/loanKinds'
-
-// A shop that sells and buys flower pots (40 lie there, one costs 6), and what its books say at any moment.
-function open(settings: object = {}) {
-  const opened = openCompany()
-  const { book, db, company } = opened
-  new Book(db, 0, book.actor).patch(companies, company.id, {
-    inventory_in_out: 2,
-    sales_minus: 2,
-    sales_order_cost_type: 1,
-    ...settings,
-  })
-  const stock = (action: string, fields: object = {}): Reply => opened.ask(`StockService.${action}`, fields)
-  const typed = (category_type: string, category_name = '盆栽') =>
-    (book.first(category, { category_type }) ?? book.save(category, { category_type, category_name })).id
-  const warehouse_id = book.save(warehouse, { warehouse_name: '主仓' }).id
-  const pot = book.save(product, {
-    product_name: '花盆',
-    category_id: typed('producttype'),
-    unit: '个',
-    sale_price: 10,
-    purchase_price: 6,
-    opening: [{ warehouse_id, count: 40 }],
-  }).id
-  const payee_id = book.save(counterparty, { customer_name: '拾光' }).id
-  const paytype_id = book.first(account)!.id
-  const head = { warehouse_id, payee_id, date: '2026-03-10' }
-  const line = (quantity: number, more: object = {}) => ({
-    id: 0,
-    product_id: pot,
-    unit: '个',
-    quantity,
-    sale_price: 10,
-    purchase_price: 7,
-    ...more,
-  })
-  const sell = (quantity: number, more: object = {}): number =>
-    stock('SaveSales', { op_type: 1, ...head, product_data: [line(quantity)], ...more }).id
-  const buy = (quantity: number, more: object = {}): number =>
-    stock('SavePurchase', { op_type: 1, ...head, product_data: [line(quantity)], ...more }).id
-  const sale = (salesId: number) => stock('GetSalesInfo', { salesId }).salesInfo as Reply
-  const bought = (purchaseId: number) => stock('GetPurchaseInfo', { purchaseId }).purchaseInfo as Reply
-  const paid = (amount: number | string, more: object = {}) => ({
-    amount,
-    paytype_id,
-    category_id: typed('incometype'),
-    date: '2026-03-10',
-    account_period: '2026-04-10',
-    ...more,
-  })
-  const receive = (salesId: number, amount: number | string, more: object = {}) =>
-    stock('SalesPayment', { salesId, ...paid(amount, more) })
-  const pay = (purchaseId: number, amount: number | string, more: object = {}) =>
-    stock('PurchasePayment', {
-      purchaseId,
-      ...paid(amount, { category_id: typed('expendituretype'), ...more }),
-    })
-  const start = balance(book, 'account').amount
-  const state = () => ({
-    stock: balance(book, 'stock', { item: pot }).quantity,
-    money: Math.round((balance(book, 'account').amount - start) * 100) / 100,
-    owed: balance(book, 'receivable', { party: payee_id }).amount,
-    owing: balance(book, 'payable', { party: payee_id }).amount,
-  })
-  return {
-    ...opened,
-    stock,
-    typed,
-    warehouse_id,
-    pot,
-    payee_id,
-    paytype_id,
-    head,
-    line,
-    sell,
-    buy,
-    sale,
-    bought,
-    paid,
-    receive,
-    pay,
-    state,
-  }
-}
+import { openShop } from './shop.testing'
 
 test('an order moves nothing until its deal, which books money, debt, goods and cost, and can be taken back', () => {
-  const { sell, sale, receive, state, stock, pot, book } = open()
+  const { sell, sale, receive, state, stock, pot, book } = openShop()
   const before = state()
   const id = sell(4, {
     carriage: 5,
@@ -135,7 +51,7 @@ test('an order moves nothing until its deal, which books money, debt, goods and 
 })
 
 test('a deal takes what is true and nothing else', () => {
-  const { sell, receive, stock, sale, paytype_id, book, state } = open()
+  const { sell, receive, stock, sale, paytype_id, book, state } = openShop()
   const id = sell(10)
   for (const [amount, more, told] of [
     [101, {}, '输入金额不能大于订单总额100.00'],
@@ -165,7 +81,7 @@ test('a deal takes what is true and nothing else', () => {
 })
 
 test('an advance covers what is not paid, and petty cash a purchase', () => {
-  const { ask, sell, receive, buy, pay, sale, bought, payee_id, paytype_id, book, state } = open()
+  const { ask, sell, receive, buy, pay, sale, bought, payee_id, paytype_id, book, state } = openShop()
   ask('FinanceService.SavePreReceivable', {
     add_type: 'pre_receive',
     payee_id,
@@ -195,7 +111,7 @@ test('an advance covers what is not paid, and petty cash a purchase', () => {
 })
 
 test('what comes back is no more than was sold, and is set off against what its sale left open', () => {
-  const { sell, receive, stock, sale, state, line } = open()
+  const { sell, receive, stock, sale, state, line } = openShop()
   const older = sell(1)
   receive(older, 0)
   const id = sell(5)
@@ -224,7 +140,7 @@ test('what comes back is no more than was sold, and is set off against what its 
 })
 
 test('a debt settled since keeps its deal', () => {
-  const { ask, sell, receive, sale, typed, payee_id, paytype_id, stock } = open()
+  const { ask, sell, receive, sale, typed, payee_id, paytype_id, stock } = openShop()
   const id = sell(5)
   receive(id, 0)
   const [debt] = sale(id).receivable_list
@@ -247,7 +163,7 @@ test('a debt settled since keeps its deal', () => {
 })
 
 test('purchases teach what goods cost, also on average; their batch makes one for each supplier', () => {
-  const { buy, pay, book, pot, stock, line, head, payee_id, bought, sell, receive, db, company } = open()
+  const { buy, pay, book, pot, stock, line, head, payee_id, bought, sell, receive, db, company } = openShop()
   pay(buy(10), 70)
   expect(book.get(product, pot).purchase_price).toBe(7)
   new Book(db, 0, book.actor).patch(companies, company.id, { sales_order_cost_type: 2 })
@@ -276,7 +192,7 @@ test('purchases teach what goods cost, also on average; their batch makes one fo
 })
 
 test('a stored document keeps its lines, tells changed prices, and waits for its approvers', () => {
-  const { buy, stock, bought, line, head, book, as, pay } = open()
+  const { buy, stock, bought, line, head, book, as, pay } = openShop()
   const id = buy(3)
   const [stored] = bought(id).product_list
   stock('SavePurchase', {
@@ -300,7 +216,7 @@ test('a stored document keeps its lines, tells changed prices, and waits for its
 })
 
 test('each sort of document has rights of its own; quotations may be their maker’s alone', () => {
-  const { as, head, line, book, company, sell, stock } = open()
+  const { as, head, line, book, company, sell, stock } = openShop()
   const quoting = as(grant(['stock_quotation_list'], ['show', 'view', 'add']))
   const quote = { ...head, op_type: 1, order_status: 0, product_data: [line(1)] }
   const { id } = quoting.ask('StockService.SaveSales', quote)
