@@ -63,8 +63,12 @@ export const shownDebt = ({ kind }: DebtSide, debt: Debt, book: Book) => ({
   audit_status_cn: debt.audit_status !== 3 || book.approval(kind, debt.id) ? statusText(debt) : '',
 })
 
-const orders: Record<string, '-id' | '-date' | 'id' | 'date'> = { 1: '-id', 2: '-date', 3: 'id', 4: 'date' }
-export const orderOf = ({ sort_order = '' }: Request) => orders[sort_order] ?? '-id'
+const orders: Record<string, '-add_time' | '-date' | 'add_time' | 'date'> = {
+  2: '-date',
+  3: 'add_time',
+  4: 'date',
+}
+export const orderOf = ({ sort_order = '' }: Request) => orders[sort_order] ?? '-add_time'
 
 function list(side: DebtSide, fields: Request, book: Book) {
   const { kind } = side
