@@ -1,4 +1,4 @@
-import { advanceOperation, consuming } from '../../../src/common/advanceOperations'
+import { advanceOperation } from '../../../src/common/advanceOperations'
 import { decisions, everybody, needs, type Action, type Actions, type Context } from '../../actions'
 import {
   kinds,
@@ -12,22 +12,28 @@ import {
   type Book,
   type Request,
 } from '../../books'
-import type { Bill } from '../bills/kinds'
 import { answered } from '../categories/attributes'
 import { orderOf } from '../receivables/debts'
 import { makerOf } from '../users/people'
-import { advanceLeft, advanceSides, offsetType, type AdvanceSide } from './advances'
-import { advance, prepayable, type Advance } from './kinds'
+import {
+  addTypeOf,
+  advanceLeft,
+  advanceSides,
+  findOperation,
+  isBill,
+  offsetType,
+  type AdvanceSide,
+  type Operation,
+} from './advances'
+import { advance, prepayable } from './kinds'
 
 // What shows advances: balances by counterparty, lists, details. What a bill has used up stands among the records of
 // its side, though it is a bill.
 
-type Row = (Advance | Bill) & { kind?: string }
-const isBill = (record: Row): record is Bill => 'money' in record
-
 /** An advance, or a bill that one has paid, as lists and its detail show it. */
-function shownAdvance({ kind, ledger, bills }: AdvanceSide, record: Row, book: Book) {
-  const add_type = isBill(record) ? consuming(ledger, record.advance_type) : record.add_type
+function shownAdvance(side: AdvanceSide, record: Operation, book: Book) {
+  const { kind, ledger, bills } = side
+  const add_type = addTypeOf(side, record)
   const { date, detail, charge_amount, audit_status, id } = record
   const approval = book.approval(isBill(record) ? bills.kind : kind, id)
   return {
@@ -111,7 +117,7 @@ function list(side: AdvanceSide, fields: Request, book: Book) {
   })
   const answersOf = answered(book)
   return {
-    rows: (rows as unknown as Row[]).map((row) => ({
+    rows: (rows as unknown as Operation[]).map((row) => ({
       ...shownAdvance(side, row, book),
       attribute: answersOf(row).attribute,
     })),
@@ -158,12 +164,6 @@ function parties({ kind, bills, ledger }: AdvanceSide, fields: Request, book: Bo
   )
 }
 
-/** An advance, or a bill that one has paid, by its id; undefined when there is none. */
-function find({ kind, bills }: AdvanceSide, id: string | undefined, book: Book): Row | undefined {
-  const bill = book.find(bills.kind, id, true)
-  return bill?.advance_type ? bill : book.find(kind, id, true)
-}
-
 /** Under which list a detail tells of the documents that it belongs to, by the document's kind. */
 const documents: Record<string, string> = {
   income: 'income_list',
@@ -175,7 +175,7 @@ const documents: Record<string, string> = {
   contract: 'contract_list',
 }
 
-function linked(book: Book, side: AdvanceSide, record: Row) {
+function linked(book: Book, side: AdvanceSide, record: Operation) {
   const lists: Record<string, object[]> = {}
   const add = (kind: string, each: Record<string, any>) => {
     const list = documents[kind]
@@ -210,7 +210,7 @@ function linked(book: Book, side: AdvanceSide, record: Row) {
 
 function detail(side: AdvanceSide, id: string | undefined, context: Context) {
   const { book, company, may, need, user } = context
-  const record = find(side, id, book)
+  const record = findOperation(side, id, book)
   if (!record || !book.concerns(record, user.id)) need(`${side.module}.view`)
   if (!record) refuse('数据不存在或已被删除')
 
@@ -241,7 +241,7 @@ function review(side: AdvanceSide, names: Parameters<typeof decisions>[2]): Acti
   const pick = (name: string): Action =>
     Object.assign(
       (fields: Request, context: Context) => {
-        const record = find(side, fields[side.id], context.book)
+        const record = findOperation(side, fields[side.id], context.book)
         return (record && isBill(record) ? bills : own)[name]!(fields, context)
       },
       { for: own[name]!.for },

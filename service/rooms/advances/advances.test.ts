@@ -3,6 +3,7 @@ import type { Context } from '../../actions'
 import { auditSetting, balance, grant, transact } from '../../books'
 import { openCompany } from '../../testing'
 import { account } from '../accounts/kinds'
+import { billSides } from '../bills/kinds'
 import { category } from '../categories/kinds'
 import { counterparty } from '../counterparties/kinds'
 import { offsetAdvances } from './advances'
@@ -73,6 +74,7 @@ function open(name: keyof typeof sides) {
     ...opened,
     side,
     party,
+    paytype_id,
     category_id,
     save,
     held: (item = 5) => balance(book, name, { item, party }).amount,
@@ -83,7 +85,7 @@ function open(name: keyof typeof sides) {
 const both = Object.keys(sides) as (keyof typeof sides)[]
 
 test.each(both)('%s: money is held, given back and used up, and never more than there is', (name) => {
-  const { side, save, held, cash, category_id } = open(name)
+  const { side, save, held, cash, category_id, paytype_id, book } = open(name)
   const [add, refund, consume, borrow, consumeLoan] = side.types
   const { id } = save(add, 500, { charge_amount: 3 })
   expect([held(), cash()]).toEqual([500, side.into * 500 - 3])
@@ -97,6 +99,11 @@ test.each(both)('%s: money is held, given back and used up, and never more than 
   expect([held(), cash()]).toEqual([300, side.into * 380 - 3])
   expect(() => save(consume, 300.01, { category_id })).toThrow('余额300.00')
   expect(() => save(consume, 10)).toThrow('分类不能为空')
+  // The right to advances changes no bill that an account has paid.
+  const { kind } = name === 'prereceivable' ? billSides.income : billSides.expenditure
+  const bill = book.save(kind, { money: 9, date: '2026-03-10', paytype_id, category_id })
+  expect(() => save(consume, 9, { category_id, [side.id]: bill.id })).toThrow('不存在')
+  book.remove(kind, bill.id)
 
   // Each type is a purse of its own.
   save(borrow, 50, { interest: 2 })

@@ -46,6 +46,21 @@ export const advanceLeft = (
   type: AdvanceType = advance.goods,
 ) => balance(book, ledger, { item: type, party }).amount
 
+/** A record of one side: an operation that has moved money, or the bill that one has paid. */
+export type Operation = Advance | Bill
+export const isBill = (record: Operation): record is Bill => 'money' in record
+
+export const findOperation = (
+  { kind, bills }: AdvanceSide,
+  id: string | number | undefined,
+  book: Book,
+): Operation | undefined => {
+  const bill = book.find(bills.kind, id, true)
+  return bill?.advance_type ? bill : book.find(kind, id, true)
+}
+export const addTypeOf = ({ ledger }: AdvanceSide, record: Operation): string =>
+  isBill(record) ? consuming(ledger, record.advance_type) : record.add_type
+
 /**
  * Enters an operation by its `add_type`, or changes the one with an `id`: more money in advance, some of it given back,
  * or some of it used up as income or expense. That is a bill which the advance pays for, in place of an account.
@@ -54,17 +69,20 @@ export function enterAdvance(
   context: Context,
   side: AdvanceSide,
   fields: Record<string, unknown>,
-): Advance | Bill {
+): Operation {
   const { book } = context
   const operation = advanceOperation(String(fields.add_type), side.ledger) ?? refuse('请选择记账类型')
   if (!(Number(fields.amount) > 0)) refuse('输入金额不能为0')
+  const id = Number(fields.id) || 0
+  if (id) {
+    const old = findOperation(side, id, book) ?? refuse('数据不存在或已被删除')
+    if (addTypeOf(side, old) !== fields.add_type) refuse('记账类型不能修改')
+  }
   if (operation.group === 'consume') return consume(context, side, operation, fields)
 
-  const old = Number(fields.id) > 0 ? book.get(side.kind, Number(fields.id), true) : undefined
-  if (old && old.add_type !== fields.add_type) refuse('记账类型不能修改')
   const sign = operation.group === 'refund' ? -1 : 1
   const entered = { ...fields, advance_type: operation.type, amount: sign * Number(fields.amount) }
-  const saved = book.save(side.kind, entered, old?.id)
+  const saved = book.save(side.kind, entered, id)
   if (!saved.paytype_id) refuse('支付账户不能为空')
   if (saved.charge_amount < 0) refuse('手续费不能小于0')
   checkAnswers(book, side.kind, saved)
