@@ -40,8 +40,6 @@ export interface Side {
     categoryName: '收入分类' | '支出分类'
     /** Charges follow the account's rule, or are only typed. */
     rules: boolean
-    /** Which loan may cost interest. */
-    interest: AddType
   }
   detail: {
     page: PageName
@@ -93,7 +91,6 @@ export const advanceSides: Record<AdvanceSide, Side> = {
       categories: 'incometype',
       categoryName: '收入分类',
       rules: true,
-      interest: 'borrow',
     },
     detail: {
       page: 'advanceDetail',
@@ -145,7 +142,6 @@ export const advanceSides: Record<AdvanceSide, Side> = {
       categories: 'expendituretype',
       categoryName: '支出分类',
       rules: false,
-      interest: 'lend',
     },
     detail: {
       page: 'prepayDetail',
