@@ -1,3 +1,4 @@
+import { round } from '../../books'
 import type { Part } from '../../company'
 import { product, warehouse } from '../products/kinds'
 import { employee } from '../staff/kinds'
@@ -40,10 +41,10 @@ export const demo: Part = ({ day, on }) => {
   want(1, '拉菲草', 50, '韩冬', '海棠花艺要货')
 
   const book = on(day(7))
-  enterDocument({ book }, tradeSides.purchase, {
+  const purchase = enterDocument({ book }, tradeSides.purchase, {
     op_type: 1,
     date: day(7),
-    warehouse_id: book.first(warehouse)!.id,
+    warehouse_id: book.first(warehouse, { warehouse_name: '城东仓库' })!.id,
     payee_id: ordered[0]!.payee_id,
     employee_id: book.first(employee, { real_name: '韩冬' })!.id,
     product_list: ordered.map(({ id, product_id, unit, quantity, purchase_price, tax_rate }) => ({
@@ -53,6 +54,14 @@ export const demo: Part = ({ day, on }) => {
       purchase_price,
       tax_rate,
       bill_id: id,
+    })),
+  })
+  // The supplier has asked for more since, and for a little less on the boxes.
+  enterDocument({ book: on(day(5)) }, tradeSides.purchase, {
+    id: purchase.id,
+    product_list: purchase.product_list.map(({ id, purchase_price }, place) => ({
+      id,
+      purchase_price: round(purchase_price + (place ? -0.05 : 0.1)),
     })),
   })
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { grant } from '../../books'
 import { openCompany, type Reply } from '../../testing'
 import { category } from '../categories/kinds'
-import { counterparty } from '../counterparties/kinds'
+import { counterparty, subUnit } from '../counterparties/kinds'
 import { product, warehouse } from '../products/kinds'
 
 function open() {
@@ -90,4 +90,20 @@ test('what is wanted waits in the list until a purchase takes it, and again once
   expect(listed()).toEqual([[late.id, '待采购', 0, 0]])
   const reader = as(grant(['stock_purchase_bill'], ['show']))
   expect(() => reader.ask('StockService.BatchSavePurchaseBill', { product_data: [want(1)] })).toThrow('权限')
+})
+
+test('a batch becomes a purchase from each supplier, or from each of its sub-units', () => {
+  const { book, stock, want, payee_id, warehouse_id } = open()
+  const payee_project_id = book.save(subUnit, { payee_id, project_name: '城北店' }).id
+  const line = { ...want(1), payee_id }
+  stock('BatchPurchase', {
+    warehouse_id,
+    date: '2026-03-15',
+    product_data: [line, { ...line, payee_project_id }, line],
+  })
+  const { PurchaseList } = stock('GetPurchaseList', { op_type: 1 })
+  expect(PurchaseList.map((each: Reply) => [each.payee_project_name, each.quantity])).toEqual([
+    ['城北店', 1],
+    ['', 2],
+  ])
 })

@@ -7,6 +7,7 @@ import {
   log,
   moduleOf,
   refuse,
+  respectSeals,
   round,
   shown,
   statusText,
@@ -36,6 +37,14 @@ function nextNumber(book: Book, { numbers }: TradeSide, op_type: 1 | 2): string 
   return start + `${Number(last?.order_no?.slice(start.length) ?? 0) + 1}`.padStart(4, '0')
 }
 
+/** What goods are and how they were measured as they were sold, for the line with which they come back. */
+const asTraded = ({ product_type, spec, ratio, measured }: DocumentLine) => ({
+  product_type,
+  spec,
+  ratio,
+  measured,
+})
+
 /**
  * Enters a document, or changes the one with an `id`, with its `product_list`. Whatever makes sales and purchases ends
  * here; their deal is made by the finance step.
@@ -55,13 +64,15 @@ export function enterDocument({ book }: Pick<Context, 'book'>, side: TradeSide, 
     Record<keyof DocumentLine, unknown>
   >[]
   const product_list = given.map(({ cost: _, bill_id, refund_product_id, ...line }) => {
-    const from = source?.product_list.find(({ id }) => id === Number(refund_product_id))
+    const from = source?.product_list.find(
+      ({ id, product_id }) => id === Number(refund_product_id) && product_id === Number(line.product_id),
+    )
     if (Number(refund_product_id) && !old && !from) refuse('退货产品不在原订单中')
     return {
       ...line,
       // A stored line keeps what it was made from, whatever the form says of that.
       ...(Number(bill_id) > 0 && { bill_id }),
-      ...(from && { refund_product_id: from.id, ratio: from.ratio, measured: from.measured }),
+      ...(from && { ...asTraded(from), refund_product_id: from.id }),
     }
   })
   const saved = book.save(
@@ -117,20 +128,22 @@ const savingOf =
     return `${moduleOf(side.kind, sort)}.${old ? 'edit' : 'add'}`
   }
 
-/** One document for each supplier of the lines. What the whole batch costs besides is shared by their amounts. */
+/** One document for each supplier of the lines, or each of its sub-units. What the whole batch costs besides is shared by their amounts. */
 function saveBatch(context: Context, { product_data, discount_amount, carriage, ...head }: Request) {
   const side = tradeSides.purchase
-  const lines = listOf(product_data ?? '', 'product_data') as (Fields & { payee_id?: unknown })[]
+  const lines = listOf(product_data ?? '', 'product_data') as Fields[]
   if (!lines.length) refuse('请添加产品')
   if (lines.some(({ payee_id }) => !(Number(payee_id) > 0))) refuse('默认供应商不能为空')
-  const bySupplier = new Map<number, Fields[]>()
-  for (const { payee_id, ...line } of lines)
-    bySupplier.set(Number(payee_id), [...(bySupplier.get(Number(payee_id)) ?? []), line])
+  const bySupplier = new Map<string, Fields[]>()
+  for (const line of lines) {
+    const supplier = `${line.payee_id} ${line.payee_project_id || 0}`
+    bySupplier.set(supplier, [...(bySupplier.get(supplier) ?? []), line])
+  }
   const amountOf = (lines: Fields[]) => lines.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0)
   const all = amountOf(lines)
   const left = { discount_amount: Number(discount_amount) || 0, carriage: Number(carriage) || 0 }
   let open = all
-  const ids = [...bySupplier].map(([payee_id, own], place) => {
+  const ids = [...bySupplier.values()].map((own, place) => {
     const amount = amountOf(own)
     const isLast = place === bySupplier.size - 1
     const share = (name: keyof typeof left) => {
@@ -140,8 +153,9 @@ function saveBatch(context: Context, { product_data, discount_amount, carriage, 
     }
     const shared = { discount_amount: share('discount_amount'), carriage: share('carriage') }
     open -= amount
-    const { payee_project_id: _, payee_project_name: __, ...common } = head
-    const document = { ...common, ...shared, id: 0, op_type: 1, payee_id, payee_name: '', product_list: own }
+    const { payee_id, payee_project_id = 0 } = own[0]!
+    const supplier = { payee_id, payee_name: '', payee_project_id, payee_project_name: '' }
+    const document = { ...head, ...shared, ...supplier, id: 0, op_type: 1, product_list: own }
     return enterDocument(context, side, document).id
   })
   return { id: ids[0] }
@@ -256,6 +270,9 @@ function remark(context: Context, fields: Request) {
   need(`${moduleOf(side.kind, document)}.edit`)
   const { date, employee_id, employee_name, remark, remark_print } = fields
   if (date === '') refuse('请选择时间')
+  // An order may leave a sealed month before its deal, which could not be made there; what was sold there stays.
+  if (document.order_status === dealt.closed && date && date !== document.date)
+    respectSeals(book.whole, side.kind, document)
   const added = attachments.gather!(fields) as Document['attach_list'] | undefined
   book.patch(side.kind, document.id, {
     date,

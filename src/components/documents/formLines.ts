@@ -1,6 +1,7 @@
 import { documentSums, lineSums } from '@/common/documentSums'
 import { numFilter } from '@/common/numbers'
 import type { GoodsLine } from '../lines/mergeLines'
+import { noPayee } from '../moneyForm/moneyForm'
 import type { Beginning, FormSide } from './formSides'
 
 type Named = Pick<FormSide, 'side' | 'price' | 'rate'>
@@ -43,6 +44,12 @@ export const sumsOf = (
   head: { carriage?: unknown; discount?: unknown } = {},
 ) => documentSums(lines.map(priced(side)), head)
 
+/** From whom a line of a batch is bought; while it is changed, that stands in the form. */
+export const supplierOf = (from: Record<string, any>) => {
+  const names = Object.keys(noPayee) as (keyof typeof noPayee)[]
+  return Object.fromEntries(names.map((name) => [name, from[name] || noPayee[name]])) as typeof noPayee
+}
+
 /** A line of a form as services take it. */
 export function sentLine(side: Named, line: GoodsLine) {
   const { id, product_name, unit, spec, allow_decimal, remark } = line
@@ -73,7 +80,11 @@ export const documentLines = (
     ...(side.side === 'purchase' && { bill_id: line.bill_id || 0 }),
     ...sentLine(side, line),
     carriage: 0,
-    ...(side.batch && { payee_id: line.payee_id, payee_name: line.payee_name }),
+    ...(side.batch && {
+      payee_id: line.payee_id,
+      payee_name: line.payee_name,
+      payee_project_id: line.payee_project_id || undefined,
+    }),
     ...(way === 'refund' && { refund_product_id: line.gid, refund_quantity: line.refund_quantity }),
   }))
 

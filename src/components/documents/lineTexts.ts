@@ -24,9 +24,10 @@ interface Priced {
 export function pricedTexts(line: GoodsLine, { price, rate, sees }: Priced): LineTexts {
   const [each, tax] = [number(line[price]), number(line[rate])]
   const how = `${line.value_num} ${line.unit}`
+  const plain = price === 'sale_price' && !line.spec && !tax
   return {
     about: [
-      line.spec ? `规格: ${line.spec}` : '规格: 无',
+      plain ? '' : `规格: ${line.spec || '无'}`,
       tax ? `税率:${tax}%` : '',
       tax && sees ? `含税单价:${numFilter(each + (each * tax) / 100)}` : '',
     ],

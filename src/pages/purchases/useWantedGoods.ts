@@ -52,7 +52,7 @@ export function useWantedGoods(status: () => number, options: Partial<ListOption
       ...chosenIn(menus.value, answers),
       status: status(),
     }),
-    flags: 'sync_goods',
+    flags: ['sync_goods', 'update_purchase_list'], // a purchase that changes takes lines, or frees them
     ...options,
   })
 
