@@ -140,5 +140,9 @@ test('the settings of trade are saved whole, also from where only some show', as
     profit_include_tax: '2',
     project_include_inoutbound: '0',
   })
-  await app.open('erpSetManage', {}, 'clerk')
+
+  await app.store('UserInfo', await app.signIn('clerk'))
+  await app.open('erpSetManage')
+  await expect(page.getByText('只有管理员可以修改这些设置。')).toBeVisible()
+  await expect(page.getByRole('radio', { name: '简易模式' })).toBeDisabled()
 })

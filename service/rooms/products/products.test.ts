@@ -196,8 +196,11 @@ test('a renamed unit and a merged warehouse take along what names them', () => {
   const piece = UnitList.find((each: Reply) => each.unit_name === '个')
   expect(() => stock('SaveUnit', { unitId: piece.id, unit_name: '箱' })).toThrow('已存在')
   expect(() => stock('DeleteUnit', { unitId: piece.id })).toThrow('已被使用')
+  const set = { product_name: '套装', category_id: category, unit: '套' }
+  const product_data = [{ product_id: id, unit: '个', quantity: 2 }]
+  const productId = stock('SaveProductAssemble', { ...set, product_data }).id
   stock('SaveUnit', { unitId: piece.id, unit_name: '只' })
-  expect(info(id).unit).toBe('只')
+  expect([info(id).unit, info(productId).assemble_list[0].unit]).toEqual(['只', '只'])
 
   expect(() => stock('DeleteWarehouse', { warehouseId: shop })).toThrow('已被使用')
   stock('WarehouseMerge', { warehouse_id: shop, to_warehouse_id: main })

@@ -4,11 +4,12 @@ import { product, unit } from './kinds'
 
 const named = ['unit', 'vice_unit1', 'vice_unit2', 'vice_unit3'] as const
 
-/** The products that are measured in a unit, in whichever place. */
+/** The products that are measured in a unit, in whichever place, or have a part that is. */
 const measuredIn = (book: Book, name: string) =>
   book.ask<{ id: number }>(
     `select id from records where book = @book and kind = 'product' and deleted = 0
-       and @name in (${named.map((field) => `fields ->> '${field}'`).join(', ')})`,
+       and (@name in (${named.map((field) => `fields ->> '${field}'`).join(', ')})
+         or exists (select 1 from json_each(fields, '$.assemble_list') where value ->> 'unit' = @name))`,
     { name },
   )
 
@@ -32,7 +33,15 @@ export const StockService: Actions = {
     for (const { id } of measuredIn(book.whole, old.unit_name)) {
       const kept = book.whole.get(product, id)
       const renamed = named.filter((field) => kept[field] === old.unit_name)
-      book.patch(product, id, Object.fromEntries(renamed.map((field) => [field, unit_name])))
+      const assemble_list = kept.assemble_list.map((part) =>
+        part.unit === old.unit_name
+          ? { ...part, unit: unit_name, measured: `${part.product_id} ${unit_name}` }
+          : part,
+      )
+      book.patch(product, id, {
+        ...Object.fromEntries(renamed.map((field) => [field, unit_name])),
+        assemble_list,
+      })
     }
   }),
 
