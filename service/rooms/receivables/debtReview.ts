@@ -3,6 +3,7 @@ import { slice, trail, yuan, type Book, type Request } from '../../books'
 import { shownBill } from '../bills/bills'
 import { billSides } from '../bills/kinds'
 import { answered } from '../categories/attributes'
+import { documentsOf } from '../trade/links'
 import { debtTotals, orderOf, openOf, shownDebt } from './debts'
 import { debtFlows, debtSides, payable, receivable, type Debt, type DebtSide } from './kinds'
 
@@ -98,6 +99,7 @@ function detail(side: DebtSide, debt: Debt, context: Context) {
     ...shownDebt(side, debt, book),
     ...answered(book)(debt),
     ...lists,
+    ...documentsOf(book, debt),
     ...trail(approval),
     [side.bill === 'income' ? 'income_id' : 'expenditure_id']: made[0]?.id ?? 0,
     action_list: {

@@ -48,6 +48,7 @@ export const demo: Part = ({ administrator, day, on }) => {
     start.first(category, { category_type: type })!.id
   const bank = start.first(account, { paytype_name: '对公账号' })!.id
   const shop = start.first(project)!.id
+  const sponsor_id = start.first(category, { category_type: 'sponsor' })!.id
   const branch = start.first(subUnit, { project_name: '城东店' })!
   const marketing = start.first(department, { department_name: '市场部' })!
 
@@ -92,6 +93,7 @@ export const demo: Part = ({ administrator, day, on }) => {
           date: day(later),
           category_id: from,
           paytype_id: bank,
+          sponsor_id,
           payee_id,
           detail: remark,
           relation_id: id,

@@ -5,6 +5,7 @@ import { account } from '../accounts/kinds'
 import { category } from '../categories/kinds'
 import { counterparty } from '../counterparties/kinds'
 import { project } from '../projects/kinds'
+import { openShop } from '../trade/shop.testing'
 
 // Both sides answer alike; what they call things is told here once more, as the app knows it.
 const sides = {
@@ -220,6 +221,15 @@ test('a form links its debt to an outsourcing task alone, and needs a category',
   expect(() => owe(10, { category_id: 0 })).toThrow('请选择应付款类型')
   expect(info(owe(10, { relation_id: 7, relation_type: 4, project_id }))).toMatchObject({ relation_type: 4 })
   expect(info(owe(10, { relation_id: 7, relation_type: 1 }))).toMatchObject({ relation_type: 0 })
+})
+
+test('what is owed for goods leads to their sale', () => {
+  const { sell, sale, receive, ask } = openShop()
+  const id = sell(4)
+  receive(id, 10)
+  const [{ id: receivableId }] = sale(id).receivable_list
+  const { ReceivableInfo } = ask('FinanceService.GetReceivableInfo', { receivableId })
+  expect(ReceivableInfo).toMatchObject({ sales_list: [{ id, op_type: 1 }], purchase_list: [] })
 })
 
 test('who may see the receivables alone sees no payables', () => {
