@@ -1,3 +1,4 @@
+import { advanceOperation } from '../../../src/common/advanceOperations'
 import { viewing, type Actions, type Context } from '../../actions'
 import { accountBook, balances, refuse, round, trail, yuan, type Book, type Request } from '../../books'
 import { answered } from '../categories/attributes'
@@ -95,7 +96,10 @@ function moneyOf(book: Book, side: TradeSide, document: Document) {
       ...book.owned(document, bills.kind).map((bill) => row(bill, bill.money)),
       ...later.map(({ id, amount }) => row(book.whole.get(bills.kind, id), amount)),
     ],
-    [lists.advances]: book.owned(document, advances.kind).map((use) => row(use, -use.amount)),
+    [lists.advances]: book.owned(document, advances.kind).map((use) => ({
+      ...row(use, -use.amount),
+      category_name: advanceOperation(use.add_type, advances.ledger)!.title,
+    })),
     [lists.debts]: book
       .owned(document, debts.kind)
       .filter(({ is_recyclebin }) => !is_recyclebin)
@@ -138,7 +142,8 @@ function detail(side: TradeSide, document: Document, context: Context) {
       stock_in: flag(waits && may(`${module}.edit`)),
       // The profit of an order has no page yet.
       commission: '0',
-      copy: flag(!quoted && may(`${module}.add`)),
+      // Of a quotation, too: that is how it becomes an order.
+      copy: flag(may(`${module}.add`)),
       refund: flag(closed && op_type === 1 && may(`${modules[2]}.add`)),
       convert: flag(op_type === 1 && may(`${other.modules[1]}.add`)),
       remark: flag(may(`${module}.edit`)),

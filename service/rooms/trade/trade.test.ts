@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest'
-import { accountBook, auditSetting, balance, balances, Book, company as companies, grant } from '../../books'
+import {
+  accountBook,
+  auditSetting,
+  balance,
+  balances,
+  Book,
+  company as companies,
+  grant,
+  seal,
+} from '../../books'
 import { account } from '../accounts/kinds'
 import { counterparty } from '../counterparties/kinds'
 import { product } from '../products/kinds'
@@ -213,6 +222,18 @@ test('a stored document keeps its lines, tells changed prices, and waits for its
   chief.ask('StockService.AuditPurchase', { purchaseId: waits, auditType: 1 })
   pay(waits, 0)
   expect(bought(waits).order_status).toBe(2)
+})
+
+test('a deal is made in an open month, and what a sealed one has sold stays there', () => {
+  const { sell, receive, stock, book } = openShop()
+  const [sold, open] = [sell(1), sell(1)]
+  receive(sold, 10)
+  book.save(seal, { type: 1, date: '2026-03-12' })
+  const move = (data_id: number) => stock('SaveRemark', { data_type: 1, data_id, date: '2026-03-13' })
+  expect(() => move(sold)).toThrow('已封账')
+  expect(() => receive(open, 10, { date: '2026-03-13' })).toThrow('已封账')
+  move(open)
+  receive(open, 10, { date: '2026-03-13' })
 })
 
 test('each sort of document has rights of its own; quotations may be their maker’s alone', () => {
