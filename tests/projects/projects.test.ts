@@ -34,6 +34,24 @@ test("a bill entered from a project's ledger belongs to the project", async ({ a
   await expect(app.top.getByText('收入总额: 880.00')).toBeVisible()
   await page.getByRole('button', { name: '利润明细' }).click()
   await expect(app.top.getByText('880.00收入')).toBeVisible()
+  await page.getByRole('button', { name: '返回' }).click()
+
+  // Each tab shows its own records, also while they are on their way.
+  const arrive = app.hold('GetExpenditureList')
+  await page.getByRole('tab', { name: '支出' }).click()
+  await expect(app.top.getByText('正在加载')).toBeVisible()
+  await expect(app.top.getByRole('link')).toHaveCount(0)
+  arrive()
+  await page.getByRole('tab', { name: '收入' }).click()
+
+  // What becomes of one later shows on every page below.
+  await app.top.getByRole('link', { name: /销售收入/ }).click()
+  await page.getByRole('button', { name: '删除' }).click()
+  await page.getByRole('button', { name: '确定' }).click()
+  await app.skip()
+  await expect(app.top.getByText('收入总额: 0.00')).toBeVisible()
+  await page.getByRole('button', { name: '返回' }).click()
+  await expect(app.top.getByRole('link').first()).toHaveText(/春季展销.*项目利润 :\s*0\.00/s)
 })
 
 test('a budget counts once it was confirmed', async ({ app, page }) => {

@@ -70,7 +70,7 @@ test('somebody joins, may do more, and leaves', async ({ app, page }) => {
   await expect(app.toast).toHaveText('请选择部门')
 
   await page.getByLabel('员工名称').fill('苏木')
-  await page.getByRole('button', { name: /^关联部门/ }).click()
+  await page.getByRole('button', { name: /^所属部门/ }).click()
   await page.getByRole('button', { name: '市场部' }).click()
   await page.getByRole('button', { name: /^性别/ }).click()
   await page.getByRole('button', { name: '女' }).click()

@@ -71,6 +71,7 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
     /** The reply to page 1, with the totals. */
     first: undefined as Reply | undefined,
     load,
+    reload,
     more,
     retry,
   })
@@ -157,7 +158,9 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
   }
 
   /** Asks anew for what is there, so that whoever comes back finds the list where it was; within reason. */
-  const reload = () => load({ pages: Math.min(answered?.page ?? 1, 10), empties: options.empties })
+  function reload() {
+    return load({ pages: Math.min(answered?.page ?? 1, 10), empties: options.empties })
+  }
 
   /** Asks for the next page, when there is one and no question is open. */
   async function more() {

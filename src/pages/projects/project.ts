@@ -1,4 +1,5 @@
 import type { AttachRecord } from '@/common/attachments'
+import type { Flag } from '@/common/flagNames'
 import { menu } from '@/components/filters/menu'
 
 type Code = number | string
@@ -34,4 +35,18 @@ export const periodOf = ({ begin_date, end_date }: Pick<Project, 'begin_date' | 
 export const projectMenus = [
   menu('完成状态', 'status', [-1, '全部'], [1, '进行中'], [2, '完成']),
   menu('启用状态', 'is_enabled', [99, '全部'], [1, '启用'], [0, '暂停']),
+]
+
+/** Raised by whatever changes what projects have earned and used. */
+export const figureFlags: Flag[] = [
+  'sync_income_bill_project',
+  'sync_spend_bill_project',
+  'sync_pay_project',
+  'sync_receivable_project',
+  'sync_income_bill',
+  'sync_spend_bill',
+  'sync_pay',
+  'sync_receivable',
+  'sync_declare',
+  'update_purchase_list',
 ]
