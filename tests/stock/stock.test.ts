@@ -42,9 +42,12 @@ test('goods with serial numbers come in, go out, and are traced', async ({ app, 
   await button(page, '入库').click()
   await expect(page.getByText('本次入库: 0')).toBeVisible()
   await button(page, /选择序列号/).click()
-  await button(page, /批量添加/).click()
-  await page.getByRole('textbox', { name: '序列号' }).fill('R1,,R2')
+  await button(page, '批量添加').click()
+  await page.getByRole('textbox', { name: '序列号' }).fill('R1,,')
   await button(page, '确认').click()
+  await button(page, '添加一行').click()
+  await page.keyboard.type('R2\n')
+  await expect(page.getByRole('textbox', { name: '5', exact: true })).toBeFocused()
   await button(page, '保存').click()
   await expect(page.getByText('本次入库: 2')).toHaveCount(2)
   await save(app)
@@ -83,6 +86,39 @@ test('goods with serial numbers come in, go out, and are traced', async ({ app, 
   await expect(row('R1')).toContainText('未使用')
   await app.open('erpGoodsSNFlow')
   await expect(page.locator('.list-item').first()).toContainText('R2')
+})
+
+test('a scanned serial number is found, wherever it stands in a long list', async ({ app, page }) => {
+  const { ids, warehouse } = await addGoods(app, { 冰箱: { is_serial_number: 1 } })
+  const { CustomerList } = await app.ask('FinanceService', 'GetCustomerList', { pageSize: 1, pageIndex: 1 })
+  const order = (quantity: number) => ({
+    warehouse_id: warehouse,
+    payee_id: CustomerList[0].id,
+    date: '2026-03-18',
+    product_data: [{ product_id: ids.冰箱, unit: '个', quantity }],
+  })
+  const serials = Array.from({ length: 60 }, (_, index) => `S-${index + 100}`)
+  const { id: inboundId } = await app.ask('StockService', 'SaveInbound', order(60))
+  const { inboundInfo } = await app.ask('StockService', 'GetInboundInfo', { inboundId })
+  const key = `stock_inout_sn_${inboundInfo.product_list[0].id}_${ids.冰箱}`
+  await app.ask('StockService', 'StockInOut', { op_type: 5, data_id: inboundId, [key]: serials.join() })
+
+  const { id: boundId } = await app.ask('StockService', 'SaveOutbound', order(2))
+  await app.open('erpOtherOrderStockInOut', { boundId, op_type: 2 })
+  await button(page, /选择序列号/).click()
+  const scan = async (code: string) => {
+    await button(page, '扫码添加').click()
+    await page.getByLabel('编码').fill(code)
+    await button(page, '确定').click()
+  }
+  await scan('S-159')
+  await expect(app.toast).toHaveText('添加序列号成功')
+  await scan('S-100')
+  await page.getByRole('checkbox', { name: 'S-100' }).click()
+  await scan('S-999')
+  await expect(app.toast).toHaveText('暂未找到该序列号')
+  await button(page, '选好了').click()
+  await expect(page.getByText('本次出库: 2')).toBeVisible()
 })
 
 test('what is counted changes the stock once it is posted', async ({ app, page }) => {
