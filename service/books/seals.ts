@@ -14,12 +14,13 @@ export const seal = kind('seal', {
 })
 
 /** Refuses a change of a bill that is sealed. */
-export function respectSeals(book: Book, kind: Kind, record: Record<string, unknown>): void {
+export function respectSeals(book: Book, kind: Kind, record: object): void {
   if (!isBill(kind)) return
   const [dated] = Object.entries(kind.column).find(([, column]) => column === 'date')!
-  const day = String(record[dated] || '9999').slice(0, 10)
+  const { [dated]: of, project_id: project } = record as Record<string, unknown>
+  const day = String(of || '9999').slice(0, 10)
   for (const { type, date, project_id } of book.all(seal)) {
     if (type === 1 && day < date) refuse(`${date}之前的账单已封账,不能添加、修改或删除`)
-    if (type === 2 && project_id === record.project_id) refuse('该项目已封账,不能添加、修改或删除关联账单')
+    if (type === 2 && project_id === project) refuse('该项目已封账,不能添加、修改或删除关联账单')
   }
 }
