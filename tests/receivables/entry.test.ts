@@ -1,3 +1,4 @@
+import type { Page } from '@playwright/test'
 import { expect, test, today } from '../app'
 import { button, enter, expectChecks, owe, pickDay, typeAmount } from './debts'
 
@@ -97,6 +98,12 @@ test('an amount is divided into instalments without being saved', async ({ app, 
   expect(app.sent('SaveReceivable')).toEqual([])
 })
 
+/** Takes an option of the panel that a row opens. */
+async function choose(page: Page, row: string, option: string) {
+  await button(page, new RegExp(`^${row}`)).click()
+  await button(page, option).last().click()
+}
+
 test('four tabs share one form', async ({ app, page }) => {
   await enter(app, 'addBill', { bill_type: 2 })
   await expectChecks(app, page, '保存收应收款', [
@@ -104,12 +111,8 @@ test('four tabs share one form', async ({ app, page }) => {
   ])
   await page.getByLabel('应付款:').fill('45')
   await page.getByLabel('详细事项').fill('补记运费')
-  const choose = async (row: string, choice: string) => {
-    await button(page, new RegExp(`^${row}`)).click()
-    await page.getByRole('button', { name: choice, exact: true }).last().click()
-  }
   await expectChecks(app, page, '保存应付款', [
-    ['请选择应付款类型', () => choose('应付款类别', '费用')],
+    ['请选择应付款类型', () => choose(page, '应付款类别', '费用')],
     [
       '请选择来往单位',
       async () => {
@@ -131,4 +134,24 @@ test('four tabs share one form', async ({ app, page }) => {
   expect(app.sent('SavePayable')).toMatchObject([
     { amount: '45', category_name: '费用', date: today, remark: '补记运费' },
   ])
+})
+
+test('the short form collects what was chosen of the open debts', async ({ app, page }) => {
+  const { id } = await owe(app, 'Receivable', 500)
+  await enter(app, 'addBill', { bill_type: 2 })
+  await button(page, /^来往单位/).click()
+  await app.top.getByRole('link', { name: /晨光文具店/ }).click()
+  await page.getByLabel('本次核销', { exact: true }).fill('120')
+  await button(page, '保存').click()
+  await expect(button(page, '来往单位 晨光文具店(核销金额:120元)')).toBeVisible()
+  await expectChecks(app, page, '保存收应收款', [
+    ['日期不能为空', () => pickDay(page, '日期')],
+    ['收入项目不能为空', () => choose(page, '收入', '收回应收款')],
+    ['支付账户不能为空', () => choose(page, '支付账户', '现金')],
+    ['经手人不能为空', () => choose(page, '经 手 人', '公司')],
+  ])
+  await button(page, '保存收应收款').click()
+  await expect(app.toast).toHaveText('添加成功')
+  const { ReceivableInfo } = await app.ask('FinanceService', 'GetReceivableInfo', { receivableId: id })
+  expect(ReceivableInfo.amount_balance).toBe('380.00')
 })
