@@ -9,6 +9,7 @@ import {
   refuse,
   round,
   rows,
+  upToDate,
   yuan,
   type Book,
   type Request,
@@ -90,6 +91,7 @@ export function closeDeal(context: Closing, side: TradeSide, fields: Request): D
   const document = book.get(kind, fields[side.id])
   const { id, order_no, total_amount, payee_id } = document
   const op_type = opTypeOf(document)
+  upToDate(document, fields)
   if (document.order_status === dealt.closed) refuse('该订单已成交,不能重复处理')
   if (document.audit_status !== 3) refuse('该订单尚未审核通过')
 
@@ -206,6 +208,7 @@ function keepPrices(book: Book, { product_list }: Document): void {
 function revoke({ book }: Context, side: TradeSide, fields: Request): void {
   const { kind, bills, debts, advances } = side
   const document = book.get(kind, fields[side.id])
+  upToDate(document, fields)
   if (document.order_status !== dealt.closed) refuse('该订单尚未成交')
   if (book.whole.total(kind, { where: { relation_id: document.id } }).count)
     refuse('该订单已有退货单,不能变更订单状态')

@@ -11,6 +11,7 @@ import {
   round,
   shown,
   statusText,
+  upToDate,
   yuan,
   type Book,
   type Request,
@@ -268,6 +269,7 @@ function remark(context: Context, fields: Request) {
   const side = fields.data_type === '2' ? tradeSides.purchase : tradeSides.sales
   const document = book.get(side.kind, fields.data_id)
   need(`${moduleOf(side.kind, document)}.edit`)
+  upToDate(document, fields)
   const { date, employee_id, employee_name, remark, remark_print } = fields
   if (date === '') refuse('请选择时间')
   // An order may leave a sealed month before its deal, which could not be made there; what was sold there stays.
