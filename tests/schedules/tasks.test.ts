@@ -121,6 +121,20 @@ test('what the service can’t plan shows in place of its days, and the form is 
   })
 })
 
+test('a category that was added on the way can be tapped', async ({ app, page }) => {
+  for (const form of ['addTimeReceivableBill', 'addTimeIncomeBill'] as const) {
+    await enter(app, form)
+    await button(page, '全部分类').click()
+    await button(page, /^新增/).click()
+    await page.getByLabel('名 称').fill('年费')
+    await page.getByLabel('排 序').fill('1')
+    await button(page, '保存').click()
+    await app.skip()
+    await button(page, '返回').click()
+    await expect(page.getByRole('radio', { name: '年费' })).toBeVisible()
+  }
+})
+
 test('an income keeps its account where another record pays it, and shareholders have a room of their own', async ({
   app,
   page,

@@ -9,6 +9,7 @@ import {
   toItem,
 } from '@/common/companyRecords'
 import { getTodayStartDate } from '@/common/dates'
+import { onFlag } from '@/common/flags'
 import type { Check } from '@/components/save/useSave'
 import { reactive } from 'vue'
 import { unchosen } from '../rows/records'
@@ -110,13 +111,16 @@ export function useUsualChoices({ form, type, fresh, usual, account }: Lists) {
   const defaultOf = (rows: Record<string, any>[], held: Code, is = isDefault) =>
     fresh && !Number(held) ? rows.findLast(is) : undefined
 
-  void listOf(type).then((rows) => {
+  async function listCategories() {
+    const rows = await listOf(type)
     if (rows.length) choices.categories = rows.map(toItem)
     const meant = usual ? ({ category_name }: Record<string, any>) => category_name === usual : undefined
     const found = defaultOf(rows, form.category_id, meant)
     if (found) Object.assign(form, chosenCategory(toItem(found)))
     complete()
-  })
+  }
+  void listCategories()
+  onFlag(`sync_${type}`, listCategories)
   void listOf('paytype').then((rows) => {
     const found = defaultOf(rows, form.paytype_id)
     if (!found) return

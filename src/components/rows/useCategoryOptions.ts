@@ -1,5 +1,7 @@
 import { ref } from 'vue'
 import { categoryRows } from '@/common/companyRecords'
+import { categoryTypes } from '@/common/categoryTypes'
+import { onFlag } from '@/common/flags'
 import type { Fields } from '@/common/serviceClient'
 
 export interface Option {
@@ -13,11 +15,18 @@ export async function categoryOptions(category_type: string, more?: Fields): Pro
   return rows?.map(({ category_id, category_name }) => ({ label: category_name, value: category_id }))
 }
 
-/** The same for a row; empty until they have arrived. `before` stands first: in a search form, what asks for all. */
+/**
+ * The same for a row; empty until they have arrived, and asked for again when the user comes back from changing them.
+ * `before` stands first: in a search form, what asks for all.
+ */
 export function useCategoryOptions(category_type: string, more?: Fields, before: Option[] = []) {
   const options = ref<Option[]>([])
-  void categoryOptions(category_type, more).then((found) => {
+  async function list() {
+    const found = await categoryOptions(category_type, more)
     if (found) options.value = [...before, ...found]
-  })
+  }
+  void list()
+  const changed = Object.values(categoryTypes).find(({ type }) => type === category_type)
+  if (changed) onFlag(changed.flags, list)
   return options
 }
