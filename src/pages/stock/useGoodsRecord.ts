@@ -1,0 +1,33 @@
+import { computed } from 'vue'
+import type { Flag } from '@/common/flagNames'
+import { StockServiceUrl } from '@/common/services'
+import { useRecord } from '@/components/record/useRecord'
+import { useReview } from '@/components/record/useReview'
+
+interface GoodsRecord {
+  get: string
+  /** The reply's field that holds it. */
+  info: string
+  /** Names it in requests. */
+  fields: () => Record<string, string>
+  /** Raised by whatever changes it. */
+  flag: Flag
+}
+
+/** A document about goods on its detail page: loaded whenever that is shown, with what may be done to it. */
+export function useGoodsRecord({ get: action, info, fields, flag }: GoodsRecord) {
+  const service = StockServiceUrl
+  const record = useRecord<Record<string, any>>({
+    service,
+    action,
+    info,
+    fields,
+    everyShow: true,
+    overlay: 'first',
+  })
+  return {
+    record,
+    info: computed((): Record<string, any> => record.info ?? {}),
+    review: useReview(record, { service, fields, flags: [flag] }),
+  }
+}
