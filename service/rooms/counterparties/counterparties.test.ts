@@ -43,6 +43,7 @@ test('a counterparty has the balance of the kind that is asked for, and what awa
   move('payable', 40)
   move('prereceivable', 20, 5)
   move('prereceivable', 9, 1)
+  move('prepayable', 3, 5, other)
   const audit_user_list = [{ user_id: 2, user_name: '周禾', audit_user_group_id: 0 }]
   book.save(auditSetting, { workflow_type: 99, is_one_approve: 1, audit_mode: 1, audit_user_list })
   move('receivable', 8, 13)
@@ -56,6 +57,9 @@ test('a counterparty has the balance of the kind that is asked for, and what awa
   expect(balances('prereceivable_hg_receivable')).toEqual([20, 0])
   expect(balances('receivable_hg_payable')).toEqual([40, 0])
   expect(balances('')).toEqual([0, 0])
+  // Where something is to be taken from a balance, whoever has one comes first.
+  expect(balances('pre_pay')).toEqual([0, 3])
+  expect(balances('refund_pre_pay')).toEqual([3, 0])
   expect(finance('GetCustomerList', { add_type: 'receive_debt' }).CustomerList[0].balance_toaudit).toBe(
     '5.00',
   )

@@ -1,31 +1,37 @@
 import { type Actions, type Context, everybody, needs, saving } from '../../actions'
-import { refuse, sessions, yuan, yuans, type Book, type Request } from '../../books'
+import { refuse, sessions, slice, yuan, yuans, type Book, type Request } from '../../books'
 import { dueDateOf } from './dueDate'
 import { expenditure, income } from '../bills/kinds'
 import { category } from '../categories/kinds'
 import { counterparty, subUnit, type Counterparty } from './kinds'
-import { awaitedBalance, maySee, openBalance } from './openBalances'
+import { awaitedBalance, holders, maySee, openBalance } from './openBalances'
 import { qrCode } from './qrCode'
 
 /** Where a counterparty signs in by itself. */
 const portal = 'https://portal.orvenla.example/login'
 
-/** One page of counterparties; the stopped ones only for a request that asks for them. */
-function list(fields: Request, { book }: Context) {
+/** One page of counterparties, some of them first; the stopped ones only for a request that asks for them. */
+function list(fields: Request, { book }: Context, first?: (party: number) => boolean) {
   // A picker that has not heard of the book's tags yet names the one that it wants.
   const { customer_type, default_customer_type: category_name } = fields
   const tag = category_name && book.first(category, { category_type: 'customertype', category_name })
-  const { rows, count } = book.list(counterparty, {
+  const query = {
     where: {
       customer_type: customer_type || (tag ? tag.id : undefined),
       category_id: fields.category_id,
       status: fields.status === '2' ? 2 : { to: 1 },
     },
     keyword: fields.keyword,
-    order: 'sort_id',
-    page: fields,
-  })
-  return { rows: rows.map(withTags(book)), count }
+    order: 'sort_id' as const,
+  }
+  if (!first) {
+    const { rows, count } = book.list(counterparty, { ...query, page: fields })
+    return { rows: rows.map(withTags(book)), count }
+  }
+  const all = book.all(counterparty, query)
+  const { size, offset } = slice(fields)
+  const rows = [true, false].flatMap((wanted) => all.filter(({ id }) => first(id) === wanted))
+  return { rows: rows.slice(offset, offset + size).map(withTags(book)), count: all.length }
 }
 
 /** Names a counterparty's tag and group as they are called now. */
@@ -57,9 +63,9 @@ export const FinanceService: Actions = {
   /** The counterparties, each with its balance of the kind that `add_type` names. */
   GetCustomerList: everybody((fields, context) => {
     const { book } = context
-    const { rows, count } = list(fields, context)
-    const ids = rows.map(({ id }) => id)
     const sees = maySee(context, fields.add_type)
+    const { rows, count } = list(fields, context, sees ? holders(book, fields.add_type) : undefined)
+    const ids = rows.map(({ id }) => id)
     const awaited = sees ? awaitedBalance(book, fields.add_type, ids) : new Map<number, number>()
     const inParts = divided(book, ids)
     return {

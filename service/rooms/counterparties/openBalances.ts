@@ -1,6 +1,7 @@
+import { advanceOperations } from '../../../src/common/advanceOperations'
 import type { ModuleKey } from '../../../src/common/rights'
 import type { Context } from '../../actions'
-import { balance, kinds, round, type Book, type Effect } from '../../books'
+import { balance, balances, kinds, round, type Book, type Effect } from '../../books'
 import { advance } from '../advances/kinds'
 
 // What stands open between the company and a counterparty. Records move these ledgers with the counterparty as
@@ -70,6 +71,15 @@ export function openBalance(book: Book, kind: string | undefined, party: number)
   return purses.length
     ? Math.min(...purses.map(({ ledger, ...of }) => balance(book, ledger, { ...of, party }).amount))
     : 0
+}
+
+/** Tells who has such a balance, where something is to be taken from it: pickers offer them first. */
+export function holders(book: Book, kind = ''): ((party: number) => boolean) | undefined {
+  const adds = Object.entries(advanceOperations).some(([code, { group }]) => code === kind && group === 'add')
+  const purses = pursesOf(kind)
+  if (adds || !purses.length) return
+  const held = purses.map(({ ledger, ...of }) => balances(book, ledger, 'party', of))
+  return (party) => held.every((sums) => (sums.get(party)?.amount ?? 0) > 0)
 }
 
 /**
