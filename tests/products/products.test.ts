@@ -54,6 +54,33 @@ test('goods are filed, measured, priced and put in stock', async ({ app, page })
   await expect(page.getByRole('link', { name: '花盆' })).toContainText('规格: 无')
 })
 
+test('goods are found by category, stock and word, each asked for once', async ({ app, page }) => {
+  await addGoods(app, { 花架: {} })
+  const category_list = [{ category_name: '花卉', child_data: [{ category_name: '盆栽' }] }]
+  await app.ask('CategoryService', 'SaveMultiCategory', { category_type: 'producttype', category_list })
+  const tree = await app.ask('CategoryService', 'GetMultiCategoryList', { category_type: 'producttype' })
+  const [flowers] = tree.MultiCategoryList
+  await addGoods(app, { 绿萝: { stock: 3, category_id: flowers.child_data[0].category_id } })
+  await app.open('erpGoodsManage', { product_type: 1 })
+  await page.getByRole('button', { name: '产品分类' }).click()
+  await page.getByRole('option', { name: '花卉' }).click()
+  await page.getByRole('option', { name: '全部', exact: true }).click()
+  await expect(app.top).toHaveAttribute('aria-label', '产品列表 (1)')
+  for (let time = 0; time < 2; time++) {
+    await page.getByRole('button', { name: /库存.*商品/ }).click()
+    await page.getByRole('option', { name: '库存为零商品' }).click()
+    await expect(app.top).toHaveAttribute('aria-label', '产品列表 (0)')
+  }
+  await page.getByPlaceholder('请输入搜索关键词').fill('架')
+  await page.getByPlaceholder('请输入搜索关键词').press('Enter')
+  await expect.poll(() => app.sent('GetProductList')).toHaveLength(4)
+  expect(app.sent('GetProductList').at(-1)).toMatchObject({
+    category_id: String(flowers.category_id),
+    stock_state: '3',
+    keyword: '架',
+  })
+})
+
 test('goods are changed, taken off the shelf, thrown away and fetched back', async ({ app, page }) => {
   await addGoods(app, { 花盆: { stock: 8 } })
   await app.open('erpGoodsManage', { product_type: 1 })

@@ -19,7 +19,7 @@ export function wayTo(value: unknown, options: FilterOption[] = []): FilterOptio
 /** The columns that show: the first level, and one for each opened option that has more below it. */
 export const levels = (options: FilterOption[], opened: FilterOption[] = []) => [
   options,
-  ...opened.flatMap(({ value, label, children }) =>
-    children?.length ? [[{ value, label: `全部${label}` }, ...children]] : [],
+  ...opened.flatMap(({ value, children }) =>
+    children?.length ? [[{ value, label: '全部' }, ...children]] : [],
   ),
 ]

@@ -1,4 +1,4 @@
-import { onUnmounted, ref } from 'vue'
+import { onUnmounted, ref, watch } from 'vue'
 import { ask } from '@/common/serviceClient'
 import { StockServiceUrl } from '@/common/services'
 import { onShow, openPage } from '@/shell/pages'
@@ -46,6 +46,7 @@ export function useOpeningStock(productId: number, serial: () => unknown) {
     if (numbered()) for (const row of rows.value) if (row.is_edit) row.num = serials(row).length
   }
   onShow(count)
+  watch(serial, count)
   onUnmounted(() => rows.value.forEach((row) => storage.remove(serialKey(row))))
 
   return {
@@ -54,7 +55,6 @@ export function useOpeningStock(productId: number, serial: () => unknown) {
     switched(asLoaded: boolean) {
       reset()
       if (!asLoaded) for (const row of rows.value) Object.assign(row, { num: 0, is_edit: 1 })
-      count()
     },
     typeSerials: ({ id }: Opening) => openPage('erpAddWarehouseSerialNumber', { warehouse_id: id }),
     /** As the save sends it. */
