@@ -127,6 +127,8 @@ test('of a sale comes back no more than its form holds, and nothing else', async
   expect(app.sent('SaveSales')[0]).toMatchObject({ relation_id: `${id}`, op_type: '2' })
   const [pots] = sale.product_list
   expect(lines(app)).toMatchObject([{ id: 0, quantity: 2, refund_product_id: pots.id, refund_quantity: 0 }])
+  await app.open('editorSalesOrder', { refundSalesId: id, op_type: 2, refundSalesTag: 1 })
+  await expect(page.getByText('已退货: 2 个')).toBeVisible()
 })
 
 test('without the right to see money a form shows none, and keeps the prices', async ({ app, page }) => {

@@ -1,5 +1,5 @@
 import { reactive, ref } from 'vue'
-import { ask, type Fields, type Reply } from '@/common/serviceClient'
+import { ask, type Reply } from '@/common/serviceClient'
 import { EmployeeServiceUrl, FinanceServiceUrl, StockServiceUrl } from '@/common/services'
 import { chosenIn, menu } from '@/components/filters/menu'
 import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
@@ -32,8 +32,6 @@ export interface WantedGoods {
   purchase_id: number
 }
 
-type Names = (reply: Reply) => [number, string][]
-
 /** What the company means to buy, narrowed by supplier, employee and department, and by words. */
 export function useWantedGoods(status: () => number, options: Partial<ListOptions<WantedGoods>> = {}) {
   const answers = reactive<Record<string, number | string>>({})
@@ -56,21 +54,21 @@ export function useWantedGoods(status: () => number, options: Partial<ListOption
     ...options,
   })
 
-  async function fill(place: number, service: string, action: string, fields: Fields, names: Names) {
-    const asked = { pageSize: 100, pageIndex: 1, ...fields }
-    const reply = await ask(service, action, asked, { refused: 'silent', failed: 'silent' })
+  async function fill(place: number, asked: Promise<Reply | null>, rows: string, name: string) {
+    const found = ((await asked)?.[rows] || []) as Reply[]
     const [group] = menus.value[place]!.groups
-    if (reply)
-      group!.options = [...group!.options, ...names(reply).map(([value, label]) => ({ value, label }))]
+    group!.options.push(...found.map((each) => ({ value: each.id, label: each[name] })))
   }
-  void fill(0, FinanceServiceUrl, 'GetCustomerList', { add_type: '' }, ({ CustomerList }) =>
-    (CustomerList || []).map((each: Reply) => [each.id, each.customer_name]),
-  )
-  void fill(1, EmployeeServiceUrl, 'GetEmployeeList', {}, ({ EmployeeList }) =>
-    (EmployeeList || []).map((each: Reply) => [each.id, each.real_name]),
-  )
-  void fill(2, EmployeeServiceUrl, 'GetDepartmentList', {}, ({ DepartmentList }) =>
-    (DepartmentList || []).map((each: Reply) => [each.id, each.department_name]),
+  const some = { pageSize: 100, pageIndex: 1 }
+  const silent = { refused: 'silent', failed: 'silent' } as const
+  const customers = ask(FinanceServiceUrl, 'GetCustomerList', { ...some, add_type: '' }, silent)
+  void fill(0, customers, 'CustomerList', 'customer_name')
+  void fill(1, ask(EmployeeServiceUrl, 'GetEmployeeList', some), 'EmployeeList', 'real_name')
+  void fill(
+    2,
+    ask(EmployeeServiceUrl, 'GetDepartmentList', some, silent),
+    'DepartmentList',
+    'department_name',
   )
   return { answers, search, menus, list, reload: () => list.load({ overlay: true }) }
 }
