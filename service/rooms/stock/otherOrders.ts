@@ -8,9 +8,6 @@ import { serialsMoved, stepsOf, takeStep, undoSteps, waiting } from './steps'
 
 type Side = (typeof orderSides)[keyof typeof orderSides]
 
-/** Whether goods move by a step of their own, rather than with the order. */
-export const asksForStep = ({ settings }: Pick<Context, 'settings'>) => settings.inventory_in_out === 1
-
 /** What there is of the products of a document's lines in its warehouse, each in the line's unit. */
 export function stockOfLines(book: Book, party: number) {
   const lying = balances(book.whole, 'stock', 'item', { party })
@@ -93,11 +90,11 @@ function list({ kind, ...side }: Side, fields: Request, context: Context) {
   }
 }
 
-function save({ kind, id, move }: Side, { product_data, ...fields }: Request, context: Context) {
-  const { book } = context
+function save({ kind, id, move }: Side, { product_data, ...fields }: Request, { book, settings }: Context) {
   const saved = book.save(kind, { ...fields, product_list: product_data }, fields[id])
   checkAnswers(book, kind, saved)
-  if (!asksForStep(context)) takeStep(book, move, saved)
+  // Unless the company wants a step of its own for that, goods move with the order.
+  if (settings.inventory_in_out !== 1) takeStep(book, move, saved)
   return { id: saved.id }
 }
 
