@@ -131,6 +131,22 @@ test('of a sale comes back no more than its form holds, and nothing else', async
   await expect(page.getByText('已退货: 2 个')).toBeVisible()
 })
 
+test('the older form keeps what it does not show: remarks of lines and files', async ({ app, page }) => {
+  const file = { attach_id: 0, attach_filename: '合同.pdf', attach_filepath: '/a.pdf', attach_filesize: 8 }
+  const { id, sale } = await sold(app, file)
+  await enter(app, 'editorSalesOfferOrder', { salesId: id, op_type: 1 })
+  await button(page, /^1\. 花盆/).click()
+  const panel = page.getByRole('dialog', { name: '已选商品' })
+  await expect(panel.getByLabel('备注')).toBeHidden()
+  await panel.getByLabel('数量', { exact: true }).fill('4')
+  await panel.getByRole('button', { name: '保存' }).click()
+  await button(page, '保存订单').click()
+  await expect(app.toast).toHaveText('保存成功')
+  const { salesInfo } = await app.ask('StockService', 'GetSalesInfo', { salesId: id })
+  expect(salesInfo.attach_list).toEqual(sale.attach_list)
+  expect(salesInfo.product_list).toMatchObject([{ quantity: 4, remark: '陶的' }, { quantity: 2 }])
+})
+
 test('without the right to see money a form shows none, and keeps the prices', async ({ app, page }) => {
   const { id } = await sold(app)
   const user = await app.signIn()
