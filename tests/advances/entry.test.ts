@@ -79,7 +79,8 @@ test('a loan is given with interest and a typed charge, and changed later', asyn
   expect(app.sent('SavePrePayable')).toMatchObject([{ interest: '30', charge_amount: '3' }])
 
   const { PrePayableList } = await app.ask('FinanceService', 'GetPrePayableList')
-  await app.open('prepayDetail', { prepayableId: PrePayableList[0].id })
+  await app.open('prepayAllDetailList')
+  await app.top.getByRole('link').click()
   await expect(app.top.getByText('手续费')).toBeVisible()
   await button(page, '编辑').click()
   await expect(page.getByLabel('金额', { exact: true })).toHaveValue('1000.00')
@@ -89,6 +90,8 @@ test('a loan is given with interest and a typed charge, and changed later', asyn
   await page.getByRole('switch', { name: '手续费' }).click()
   await button(page, '保存提交').click()
   await expect(app.toast).toHaveText('更新成功')
+  await app.skip()
+  await expect(app.top.getByRole('link')).toHaveText([/借出\s*￥800\.00/])
   const { PrePayableInfo } = await app.ask('FinanceService', 'GetPrePayableInfo', {
     prepayableId: PrePayableList[0].id,
   })

@@ -82,23 +82,18 @@ function sumsOf({ ledger }: AdvanceSide, fields: Request, book: Book): Sums {
   return sums
 }
 
-/** The same under the names of each side. */
-const named = {
-  prereceivable: ({ all, goods, loan, deposit }: Sums) =>
-    yuans({
-      total_prereceivable_balance: all,
-      total_pre_receive_balance: goods,
-      total_loan_balance: loan,
-      total_deposit_balance: deposit,
-    }),
-  prepayable: ({ all, goods, loan, deposit }: Sums) =>
-    yuans({
-      total_prepayable_balance: all,
-      total_pre_pay_balance: goods,
-      total_loan_balance: loan,
-      total_deposit_balance: deposit,
-    }),
+const names = {
+  prereceivable: { all: 'prereceivable_balance', goods: 'pre_receive_balance' },
+  prepayable: { all: 'prepayable_balance', goods: 'pre_pay_balance' },
 }
+/** Sums under the names of their side: those of one counterparty, or, as `total_…`, of several. */
+const named = ({ ledger }: AdvanceSide, { all, goods, loan, deposit }: Sums, total = '') =>
+  yuans({
+    [total + names[ledger].all]: all,
+    [total + names[ledger].goods]: goods,
+    [`${total}loan_balance`]: loan,
+    [`${total}deposit_balance`]: deposit,
+  })
 
 function list(side: AdvanceSide, fields: Request, book: Book) {
   const { category_id, payee_id, payee_project_id, project_id, keyword } = fields
@@ -122,37 +117,34 @@ function list(side: AdvanceSide, fields: Request, book: Book) {
       attribute: answersOf(row).attribute,
     })),
     RecordCount: count,
-    ...named[side.ledger](sumsOf(side, fields, book)),
+    ...named(side, sumsOf(side, fields, book), 'total_'),
   }
 }
 
-interface Party {
+interface Party extends Sums {
   payee_id: number
   payee_name: string
-  goods: number
-  loan: number
-  deposit: number
-  balance: number
   count: number
 }
-const orders: Record<string, string> = { 2: 'balance,', 3: 'balance desc,' }
+const orders: Record<string, string> = { 2: '"all",', 3: '"all" desc,' }
 
 /** Whoever has money in advance with the company, or once had: whom the last record was entered for comes first. */
-function parties({ kind, bills, ledger }: AdvanceSide, fields: Request, book: Book) {
+function parties(side: AdvanceSide, fields: Request, book: Book) {
+  const { kind, bills, ledger } = side
   const { size, offset } = slice(fields)
   const held = (type: number) => `total(amount) filter (where item = ${type}) / 100.0`
-  return book.ask<Party>(
+  const found = book.ask<Party>(
     `select holder as payee_id, party.fields ->> 'customer_name' as payee_name, count(*) over () as count,
        coalesce(goods, 0) as goods, coalesce(loan, 0) as loan, coalesce(deposit, 0) as deposit,
-       coalesce(balance, 0) as balance
-     from (select payee_id as holder, max(id) as last from records
+       coalesce(balance, 0) as "all"
+     from (select payee_id as holder, max(add_time) as last from records
            where book = @book and kind in (@kind, @bill) and type > 0 and deleted = 0 group by payee_id)
      join records party on party.id = holder
      left join (select party as of, total(amount) / 100.0 as balance, ${held(advance.goods)} as goods,
                   ${held(advance.loan)} as loan, ${held(advance.deposit)} as deposit
                 from effects where book = @book and ledger = @ledger group by party) on of = holder
      where coalesce(balance, 0) <> 0 or not @zero
-     order by ${orders[fields.sort_order ?? ''] ?? ''} last desc limit @size offset @offset`,
+     order by ${orders[fields.sort_order ?? ''] ?? ''} last desc, holder desc limit @size offset @offset`,
     {
       kind: kind.name,
       bill: bills.kind.name,
@@ -162,6 +154,15 @@ function parties({ kind, bills, ledger }: AdvanceSide, fields: Request, book: Bo
       offset,
     },
   )
+  return {
+    CustomerList: found.map(({ payee_id, payee_name, ...sums }) => ({
+      payee_id,
+      payee_name,
+      ...named(side, sums),
+    })),
+    RecordCount: found[0]?.count ?? 0,
+    ...named(side, sumsOf(side, {}, book), 'total_'),
+  }
 }
 
 /** Under which list a detail tells of the documents that it belongs to, by the document's kind. */
@@ -258,42 +259,12 @@ export const FinanceService: Actions = {
     const { rows, ...totals } = list(advanceSides.prepayable, fields, book)
     return { PrePayableList: rows, ...totals }
   }),
-  GetPreReceivableCustomerList: needs('prereceivable_list.show', (fields, { book }) => {
-    const side = advanceSides.prereceivable
-    const found = parties(side, fields, book)
-    return {
-      CustomerList: found.map(({ payee_id, payee_name, goods, loan, deposit, balance }) => ({
-        payee_id,
-        payee_name,
-        ...yuans({
-          prereceivable_balance: balance,
-          pre_receive_balance: goods,
-          loan_balance: loan,
-          deposit_balance: deposit,
-        }),
-      })),
-      RecordCount: found[0]?.count ?? 0,
-      ...named.prereceivable(sumsOf(side, {}, book)),
-    }
-  }),
-  GetPrePayableCustomerList: needs('prepayable_list.show', (fields, { book }) => {
-    const side = advanceSides.prepayable
-    const found = parties(side, fields, book)
-    return {
-      CustomerList: found.map(({ payee_id, payee_name, goods, loan, deposit, balance }) => ({
-        payee_id,
-        payee_name,
-        ...yuans({
-          prepayable_balance: balance,
-          pre_pay_balance: goods,
-          loan_balance: loan,
-          deposit_balance: deposit,
-        }),
-      })),
-      RecordCount: found[0]?.count ?? 0,
-      ...named.prepayable(sumsOf(side, {}, book)),
-    }
-  }),
+  GetPreReceivableCustomerList: needs('prereceivable_list.show', (fields, { book }) =>
+    parties(advanceSides.prereceivable, fields, book),
+  ),
+  GetPrePayableCustomerList: needs('prepayable_list.show', (fields, { book }) =>
+    parties(advanceSides.prepayable, fields, book),
+  ),
 
   // Who may see a record follows from the record.
   GetPreReceivableInfo: everybody(({ prereceivableId }, context) => ({

@@ -121,7 +121,7 @@ test.each(both)('%s: money is held, given back and used up, and never more than 
 test.each(both)(
   '%s: what is used up is one record in two lists, and comes back when it is deleted',
   (name) => {
-    const { side, save, held, party, category_id, ask } = open(name)
+    const { side, save, held, party, category_id, ask, book } = open(name)
     const [add, , consume, borrow] = side.types
     const asked = (action: string, fields = {}) => ask(`FinanceService.${action}`, fields)
     save(add, 500)
@@ -143,6 +143,15 @@ test.each(both)(
 
     expect(asked(side.parties, { un_show_zero: 1 }).CustomerList).toMatchObject([
       { payee_id: party, [side.balance]: '460.00', [side.goods]: '420.00', loan_balance: '40.00' },
+    ])
+
+    const other = book.save(counterparty, { customer_name: '小户' }).id
+    save(add, 10, { payee_id: other })
+    const sorted = (sort_order: number) =>
+      asked(side.parties, { sort_order }).CustomerList.map(({ payee_id }: any) => payee_id)
+    expect([sorted(2), sorted(3)]).toEqual([
+      [other, party],
+      [party, other],
     ])
 
     const info = asked(side.get, { [side.id]: id })[side.info]
