@@ -157,3 +157,6 @@ export type ComeTypeCode = keyof typeof comeTypes
 
 /** The document behind a code of a page's query; one that nobody knows is a sale. */
 export const comeTypeOf = (code: unknown): ComeType => comeTypes[Number(code) as ComeTypeCode] ?? comeTypes[5]
+
+/** By this the service tells what goods are chosen for: what it offers, and at which price. */
+export const purposeOf = ({ op_type, title }: ComeType) => ({ op_type, op_type_name: title })

@@ -13,11 +13,18 @@ const takesOut = Object.values(comeTypes)
   .filter(({ guarded }) => guarded)
   .map(({ title }) => title)
 
-/** What a document can choose from: listed products, with what there is of them in its warehouse. */
+/** Titles of those that are about goods that are there, or were sold, already: on the shelf or off it. */
+const ofOld = ([1, 2, 4, 6, 9] as const).map((code) => comeTypes[code].title as string)
+
+/** What a document can choose from, with what there is of it in its warehouse. */
 function choose(fields: Request, context: Context, where: object, order = usualOrder(context) as string) {
   const { book } = context
   const { rows, count } = book.list(product, {
-    where: { status: 1, is_recycle_bin: 0, ...where },
+    where: {
+      status: ofOld.includes(fields.op_type_name ?? '') ? undefined : 1,
+      is_recycle_bin: 0,
+      ...where,
+    },
     at: Number(fields.warehouse_id) || undefined,
     keyword: fields.keyword,
     order: order as 'id',

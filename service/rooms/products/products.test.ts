@@ -107,7 +107,7 @@ test('lists narrow by kind, category and stock; what is off the shelf is not off
     offered({ op_type_name: '采购进货产品选择' }),
   ]).toEqual([1, 2])
   stock('UpdateProductStatus', { productId: tea, status: 2 })
-  expect(offered()).toBe(1)
+  expect([offered(), offered({ op_type_name: '盘点产品选择' })]).toEqual([1, 2])
   expect(names()).toContain('绿茶')
 })
 

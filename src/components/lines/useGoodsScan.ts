@@ -2,7 +2,7 @@ import { ask } from '@/common/serviceClient'
 import { scanCode } from '@/shell/device/scanner'
 import { toast } from '@/shell/messages'
 import { openPage } from '@/shell/pages'
-import type { ComeTypeCode } from '@/common/comeTypes'
+import { type ComeTypeCode, comeTypeOf, purposeOf } from '@/common/comeTypes'
 import { StockServiceUrl } from '@/common/services'
 import type { GoodsLine } from './mergeLines'
 
@@ -43,7 +43,8 @@ export function useGoodsScan({ comeType, warehouse, needsWarehouse, payee_id, fo
   async function look(warehouse_id: Id) {
     const bar_code = await scanCode({ barcodes: true })
     if (!bar_code) return
-    const fields = { pageSize: 20, pageIndex: 1, warehouse_id, bar_code, ...party() }
+    const purpose = purposeOf(comeTypeOf(comeType()))
+    const fields = { pageSize: 20, pageIndex: 1, warehouse_id, bar_code, ...party(), ...purpose }
     const reply = await ask(StockServiceUrl, 'SelectProductByBarcode', fields, { overlay: true })
     if (!reply) return
     const [product] = (reply.ProductList || []) as GoodsLine[]
