@@ -159,6 +159,7 @@ test.each(both)(
     expect(info.action_list).toMatchObject({ edit: '1', delete: '1' })
     asked(side.remove, { [side.id]: id })
     expect(held()).toBe(500)
+    expect(asked(side.get, { [side.id]: id })[side.info]).toMatchObject({ is_recyclebin: 1 })
     // Out of the recycle bin it counts again.
     save(consume, 70, { category_id, [side.id]: id })
     expect(held()).toBe(430)
