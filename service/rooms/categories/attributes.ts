@@ -1,6 +1,6 @@
 import { channels, filedUnder } from '../../../src/common/customFields'
 import { type Actions, administrator, type Context, everybody } from '../../actions'
-import { kinds, refuse, type Book, type Kind } from '../../books'
+import { kinds, moduleOf, refuse, type Book, type Kind } from '../../books'
 import type { Shape } from '../../books/fields'
 import type { Selection } from '../../books/query'
 import { attribute, type Attribute } from './attributeKind'
@@ -75,14 +75,15 @@ export function checkAnswers(book: Book, kind: Kind, { id, answers }: Answered):
 
 /** The answers of a record of whatever kind, of the book or of the company, for those who may see it. */
 function answersIn({ book, company, user, may }: Context, id: string | undefined): Answers {
-  const [found] = book.ask<{ id: number; user_id: number; kind: string; answers: string | null }>(
-    `select id, user_id, kind, fields -> '$.answers' as answers from records
-     where id = @id and book in (@book, @company)`,
+  const [found] = book.ask<{ id: number; user_id: number; kind: string; fields: string }>(
+    `select id, user_id, kind, fields from records where id = @id and book in (@book, @company)`,
     { id: Number(id) || 0, company: company.id },
   )
-  const module = found && kinds.get(found.kind)?.module
+  if (!found) return {}
+  const fields = JSON.parse(found.fields)
+  const module = moduleOf(kinds.get(found.kind)!, fields)
   if (module && !may(`${module}.view`) && !may(`${module}.edit`) && !book.concerns(found, user.id)) return {}
-  return JSON.parse(found?.answers ?? '{}')
+  return fields.answers ?? {}
 }
 
 export const FinanceService: Actions = {

@@ -131,6 +131,7 @@ const declare = (
     title,
     titles: { 1: title, 2: `${title.slice(0, 2)}退货单` },
     subKind: 'op_type',
+    module: side === 'sales' ? 'stock_sale_list' : 'stock_purchase_list',
     moduleOf,
     share,
     approval,

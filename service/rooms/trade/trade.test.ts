@@ -248,14 +248,20 @@ test('a deal is made in an open month, and what a sealed one has sold stays ther
 })
 
 test('each sort of document has rights of its own; quotations may be their maker’s alone', () => {
-  const { as, head, line, book, company, sell, stock } = openShop()
+  const { ask, as, head, line, book, company, sell, stock } = openShop()
   const quoting = as(grant(['stock_quotation_list'], ['show', 'view', 'add']))
   const quote = { ...head, op_type: 1, order_status: 0, product_data: [line(1)] }
   const { id } = quoting.ask('StockService.SaveSales', quote)
   expect(() => quoting.ask('StockService.SaveSales', { ...quote, order_status: undefined })).toThrow(
     '暂无该权限',
   )
-  expect(() => quoting.ask('StockService.GetSalesInfo', { salesId: sell(1) })).toThrow('暂无该权限')
+  ask('FinanceService.SaveAttribute', { field_title: '送货', control_type: 'single-text', channel_id: 6 })
+  const answerTo = (asks: typeof ask, data_id = 0) =>
+    asks('FinanceService.GetAttributeForm', { channel_id: 6, data_id }).AttributeForm[0]
+  const sold = sell(1, { [answerTo(ask).field_name]: '自提' })
+  expect([ask, quoting.ask].map((asks) => answerTo(asks, sold).field_value)).toEqual(['自提', ''])
+  expect(() => quoting.ask('StockService.GetSalesInfo', { salesId: sold })).toThrow('暂无该权限')
+  expect(() => stock('GetSalesInfo', { salesId: sold + 1000 })).toThrow('数据不存在或已被删除')
   expect(stock('GetSalesList', { op_type: 1 }).RecordCount).toBe(1)
   const other = as(grant(['stock_quotation_list'], ['show', 'view']))
   const seen = () => other.ask('StockService.GetSalesList', { op_type: 1, order_status: 0 }).RecordCount
