@@ -38,3 +38,7 @@ export const unchosen = <Name extends string>(shown: string, ...names: Name[]) =
       [`${name}_name`, shown],
     ]),
   ) as Choices<Name>
+
+/** The names of the fields that hold choices: `choiceFields('project', 'payee')`. */
+export const choiceFields = <Name extends string>(...names: Name[]) =>
+  Object.keys(unchosen('', ...names)) as (keyof Choices<Name>)[]

@@ -1,4 +1,5 @@
 import type { Flag } from '@/common/flagNames'
+import { choiceFields } from '@/components/rows/records'
 
 // Income and expenses are spread over periods, receivables and payables settled in instalments. This is all that differs.
 
@@ -17,35 +18,17 @@ export interface SplitSide {
 
 const common = [
   'is_need_invoice',
-  'category_id',
-  'category_name',
+  ...choiceFields('category', 'payee', 'payee_project', 'project', 'department'),
   'attach_id',
   'attach_filename',
   'attach_filepath',
   'attach_filesize',
-  'payee_id',
-  'payee_name',
-  'payee_project_id',
-  'payee_project_name',
-  'project_id',
-  'project_name',
-  'department_id',
-  'department_name',
 ]
 const spread = {
   word: '分摊',
   amount: 'money',
   detail: 'detail',
-  fields: [
-    ...common,
-    'paytype_id',
-    'paytype_name',
-    'sponsor_id',
-    'sponsor_name',
-    'category_id2',
-    'category_name2',
-    'tags',
-  ],
+  fields: [...common, ...choiceFields('paytype', 'sponsor'), 'category_id2', 'category_name2', 'tags'],
 } as const
 const settled = {
   word: '分期',

@@ -5,6 +5,7 @@ import type { AttributeForm } from '@/components/attributeForm/useAttributeForm'
 import type { HandlingCharge } from '@/components/handlingCharge/useHandlingCharge'
 import { leaveToShareholders } from '@/components/moneyForm/equity'
 import { bookChecks, lacks, type MoneyForm } from '@/components/moneyForm/moneyForm'
+import { choiceFields } from '@/components/rows/records'
 import type { Check } from '@/components/save/useSave'
 import type { TimedSide } from './timedSides'
 
@@ -27,27 +28,11 @@ interface Entry {
 
 const common = [
   'is_need_invoice',
-  'category_id',
-  'category_name',
   'detail',
-  'payee_id',
-  'payee_name',
-  'payee_project_id',
-  'payee_project_name',
-  'project_id',
-  'project_name',
-  'department_id',
-  'department_name',
-] as const
+  ...choiceFields('category', 'payee', 'payee_project', 'project', 'department'),
+]
 /** What only bills have. */
-const ofBills = [
-  'paytype_id',
-  'paytype_name',
-  'sponsor_id',
-  'sponsor_name',
-  'category_id2',
-  'category_name2',
-] as const
+const ofBills = [...choiceFields('paytype', 'sponsor'), 'category_id2', 'category_name2']
 const pick = (from: object, names: readonly string[]) =>
   Object.fromEntries(names.map((name) => [name, (from as Record<string, unknown>)[name]]))
 
