@@ -52,6 +52,8 @@ test('goods are filed, measured, priced and put in stock', async ({ app, page })
   expect(app.sent('SaveProduct')[0]).not.toHaveProperty('productId')
   await app.skip()
   await expect(page.getByRole('link', { name: '花盆' })).toContainText('规格: 无')
+  await page.getByRole('button', { name: '产品分类' }).click()
+  await expect(page.getByRole('option', { name: '花卉' })).toBeVisible()
 })
 
 test('goods are found by category, stock and word, each asked for once', async ({ app, page }) => {

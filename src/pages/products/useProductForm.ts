@@ -95,29 +95,11 @@ export function useProductForm(side: ProductSide) {
       serialAtFirst = info.is_serial_number
       attached.value = splitAttachments(info.attach_list)
       parts?.set(
-        (info.assemble_list ?? []).map(
-          ({
-            id,
-            product_name,
-            spec,
-            unit,
-            sale_price,
-            purchase_price,
-            stock_count,
-            quantity,
-            allow_decimal,
-          }) => ({
-            id,
-            product_name,
-            spec,
-            unit,
-            sale_price,
-            purchase_price,
-            stock_count: Number(stock_count),
-            value_num: Number(quantity),
-            allow_decimal,
-          }),
-        ),
+        (info.assemble_list ?? []).map(({ quantity, ...part }) => ({
+          ...(part as GoodsLine),
+          stock_count: Number(part.stock_count),
+          value_num: Number(quantity),
+        })),
       )
     },
   })
@@ -149,7 +131,6 @@ export function useProductForm(side: ProductSide) {
   })
 
   return {
-    productId,
     form,
     picked,
     attached,
