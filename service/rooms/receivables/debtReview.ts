@@ -1,5 +1,5 @@
 import { decisions, needs, viewing, type Actions, type Context } from '../../actions'
-import { slice, trail, yuan, type Book, type Request } from '../../books'
+import { round, slice, trail, yuan, type Book, type Request } from '../../books'
 import { shownBill } from '../bills/bills'
 import { billSides } from '../bills/kinds'
 import { answered } from '../categories/attributes'
@@ -11,6 +11,7 @@ import { debtFlows, debtSides, payable, receivable, type Debt, type DebtSide } f
 
 interface Mover {
   id: number
+  item: number
   kind: string
   flow: number
   amount: number
@@ -21,7 +22,7 @@ interface Mover {
 /** The records besides the debt itself that have moved its balance, each with what it did to it. */
 const moversOf = (book: Book, { ledger }: DebtSide, item: number) =>
   book.ask<Mover>(
-    `select records.id, kind, flow, effects.amount / 100.0 as amount, add_time, fields
+    `select records.id, item, kind, flow, effects.amount / 100.0 as amount, add_time, fields
      from effects join records on records.id = record
      where effects.book = @book and ledger = @ledger and item = @item and record <> @item order by records.id desc`,
     { ledger, item },
@@ -34,7 +35,8 @@ function settledBy(book: Book, side: DebtSide, debt: Debt) {
   const movers = moversOf(book, side, debt.id)
   const lists: Record<string, object[]> = {}
   const add = (list: string, row: object) => (lists[list] ??= []).push(row)
-  for (const { id, kind, flow, amount, add_time, fields } of movers) {
+  for (const mover of movers) {
+    const { id, kind, flow, amount, add_time, fields } = mover
     const { category_name, date = '', detail, remark } = JSON.parse(fields)
     const row = {
       id,
@@ -46,7 +48,7 @@ function settledBy(book: Book, side: DebtSide, debt: Debt) {
     if (flow === debtFlows.writtenOff) add('bad_list', row)
     else {
       if (billLists[kind]) add(billLists[kind], row)
-      for (const [list, other] of against(book, side, id, amount)) add(list, other)
+      for (const [list, other] of against(book, side, mover)) add(list, other)
     }
   }
   return lists
@@ -54,18 +56,22 @@ function settledBy(book: Book, side: DebtSide, debt: Debt) {
 
 /**
  * The debts on the other side of an offset: those that it has moved the other way, or that the other ledger keeps. Two
- * bills may make it, one of which belongs to the other.
+ * bills may make it, one of which belongs to the other. Where several debts meet several, each meets them in their order.
  */
-function against(book: Book, side: DebtSide, offset: number, moved: number): [list: string, row: object][] {
-  const others = book.ask<{ ledger: string; item: number; amount: number }>(
-    `select ledger, item, amount / 100.0 as amount from effects
-     where book = @book and ledger in ('receivable', 'payable') and record in
-         (select id from records where @offset in (id, owner_id) or id = (select owner_id from records where id = @offset))
-       and (ledger <> @ledger or amount * @moved < 0)`,
-    { offset, moved, ledger: side.ledger },
+function against(book: Book, side: DebtSide, { id, item, amount }: Mover): [list: string, row: object][] {
+  const parts = book.ask<{ ledger: string; item: number; other: number; amount: number; until: number }>(
+    `select *, sum(amount) over (partition by other order by item) as until from
+       (select ledger, item, abs(amount) / 100.0 as amount, ledger <> @ledger or amount * @amount < 0 as other
+        from effects where book = @book and ledger in ('receivable', 'payable') and record in
+          (select id from records where @id in (id, owner_id) or id = (select owner_id from records where id = @id)))`,
+    { id, amount, ledger: side.ledger },
   )
-  return others.flatMap(({ ledger, item, amount }) => {
-    const debt = book.find(ledger === 'payable' ? payable : receivable, item)
+  const own = parts.find((part) => !part.other && part.item === item)!
+  return parts.flatMap((part) => {
+    if (!part.other) return []
+    const start = Math.max(own.until - own.amount, part.until - part.amount)
+    const shared = round(Math.min(own.until, part.until) - start)
+    const debt = shared > 0 && book.find(part.ledger === 'payable' ? payable : receivable, part.item)
     if (!debt) return []
     const { category_name, date, remark } = debt
     const row = {
@@ -73,11 +79,11 @@ function against(book: Book, side: DebtSide, offset: number, moved: number): [li
       category_name,
       date,
       detail: remark,
-      hg_amount: yuan(Math.abs(amount)),
+      hg_amount: yuan(shared),
       amount: yuan(debt.amount),
       amount_balance: yuan(openOf(debt)),
     }
-    return [[`hg_${ledger}_list`, row] as [string, object]]
+    return [[`hg_${part.ledger}_list`, row] as [string, object]]
   })
 }
 
