@@ -60,6 +60,7 @@ test('every step leads to its page with what that has to know', async ({ app, pa
   await expect(app.top).toHaveAttribute('aria-label', '报价单详情')
   for (const [label, name, query] of steps) {
     await expect(page.locator('.van-popup:visible')).toHaveCount(0) // the menu has gone
+    await expect(button(page, '更多')).toBeVisible()
     if (!(await button(page, label).isVisible())) await button(page, '更多').click()
     await button(page, label).click()
     await expect(app.top).toHaveAttribute('data-page', name)

@@ -31,7 +31,7 @@ test('sales are narrowed by period and state, and told without sums to who may n
 })
 
 test('quotations are a list of their own, which needs no right to see sums', async ({ app, page }) => {
-  await enterDocuments(app, 'sales', {}, { order_status: 0 })
+  const { ids } = await enterDocuments(app, 'sales', {}, { order_status: 0 })
   await enter(app, 'erpSalesOfferOrder', { op_type: 1, order_from: '' })
   await expect(app.top).toContainText('订单数量 :1')
   expect(app.sent('GetSalesList')).toMatchObject([{ order_status: '0' }])
@@ -40,6 +40,12 @@ test('quotations are a list of their own, which needs no right to see sums', asy
   await page.goBack()
   await button(page, '新增报价单').click()
   expect(new URL(page.url()).search).toBe('?salesId=0&op_type=1&offer=1')
+
+  // Approvers come to it without being told what it is.
+  await enter(app, 'erpSalesOrderDetail', { id: ids[1]!, op_type: 1 })
+  await expect(app.top).toHaveAttribute('aria-label', '报价单详情')
+  await button(page, '编辑').click()
+  expect(new URL(page.url()).search).toBe(`?salesId=${ids[1]}&op_type=1&offer=1`)
 })
 
 test('a search carries its conditions over whole, and nothing that asks for nothing', async ({

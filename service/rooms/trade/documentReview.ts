@@ -1,6 +1,6 @@
 import { advanceOperation } from '../../../src/common/advanceOperations'
 import { viewing, type Actions, type Context } from '../../actions'
-import { accountBook, balances, refuse, round, trail, yuan, type Book, type Request } from '../../books'
+import { accountBook, balance, refuse, round, trail, yuan, type Book, type Request } from '../../books'
 import { answered } from '../categories/attributes'
 import { unitsOf } from '../products/goodsLines'
 import { product, type Product } from '../products/kinds'
@@ -18,23 +18,20 @@ import { opTypeOf, tradeSides, type TradeSide } from './sides'
 /** What every line tells besides itself, by its product. */
 function linesOf({ book }: Context, { name }: TradeSide, document: Document) {
   const { id, warehouse_id, product_list } = document
-  const lying = balances(book.whole, 'stock', 'item', { party: warehouse_id })
-  const kept = balances(book.whole, `${name}.kept`, 'item', { without: id })
   const left = waiting(book, document)
   const allows = decimals(book)
   return product_list.map((line) => {
     const found = book.whole.get(product, line.product_id, true)
     const price = priceOf(name, line)
-    const back = -(kept.get(line.id)?.quantity ?? 0)
+    const lying = balance(book.whole, 'stock', { item: line.product_id, party: warehouse_id }).quantity
+    const back = -balance(book.whole, `${name}.kept`, { item: line.id, without: id }).quantity
     return {
       ...withoutOther(name, line),
       tax: yuan(line.tax),
       price_include_tax: round(price * (1 + line.tax_rate / 100), 8),
       amount_include_tax: yuan(line.amount),
       refund_quantity: back > 0 ? round(back / (line.ratio || 1), 6) : 0,
-      stock_count: hasStock(line.product_type)
-        ? round((lying.get(line.product_id)?.quantity ?? 0) / (line.ratio || 1), 6)
-        : 0,
+      stock_count: hasStock(line.product_type) ? round(lying / (line.ratio || 1), 6) : 0,
       allow_decimal: allows(line.unit, found.unit),
       is_serial_number: found.is_serial_number,
       balance: left.get(line.id) ?? 0,
