@@ -56,7 +56,8 @@ test("a bill entered from a project's ledger belongs to the project", async ({ a
 
 test('a budget counts once it was confirmed', async ({ app, page }) => {
   await app.open('budgetManage')
-  await page.getByRole('button', { name: '编辑' }).first().click()
+  const card = app.top.getByRole('link').first()
+  await card.click({ position: { x: 60, y: 12 } }) // the name
   await page.getByLabel('预算金额').fill('50000')
   await page.getByRole('button', { name: '取消' }).click()
   await expect(app.top.getByText('预算金额 : 0').first()).toBeVisible()
