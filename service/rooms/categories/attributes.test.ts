@@ -55,12 +55,12 @@ test('a record keeps its answers and gives them back', () => {
     { field_name: colour, field_value: '', item_option_array: [{ label: '红' }, { label: '蓝' }] },
     { field_name: batch, field_value: '<7>' },
   ])
-  const [unseen] = ask(
-    'GetAttributeForm',
-    { data_id: `${bill.id}`, channel_id: '1' },
-    { may: () => false },
-  ).AttributeForm.slice(1)
-  expect(unseen.field_value).toBe('')
+  const seenBy = (may: (right: string) => boolean) =>
+    ask('GetAttributeForm', { data_id: `${bill.id}`, channel_id: '1' }, { may }).AttributeForm[1].field_value
+  const changesAdvances = (right: string) => right === 'prereceivable_list.edit'
+  expect([seenBy(() => false), seenBy(changesAdvances)]).toEqual(['', ''])
+  book.patch(income, bill.id, { advance_type: 1 }) // paid in advance, it is changed from there as well
+  expect(seenBy(changesAdvances)).toBe('<7>')
   expect(answered(book)({ answers: { [colour]: '<b>红</b>', [batch]: '' } })).toEqual({
     attribute: '颜色:＜b>红＜/b>',
     attribute_list: [{ field_title: '颜色', field_value: '<b>红</b>' }],

@@ -82,7 +82,12 @@ function answersIn({ book, company, user, may }: Context, id: string | undefined
   if (!found) return {}
   const fields = JSON.parse(found.fields)
   const module = moduleOf(kinds.get(found.kind)!, fields)
-  if (module && !may(`${module}.view`) && !may(`${module}.edit`) && !book.concerns(found, user.id)) return {}
+  // A bill that an advance has paid is changed among the advances, too.
+  const modules = fields.advance_type
+    ? [module, 'prereceivable_list' as const, 'prepayable_list' as const]
+    : [module]
+  const sees = modules.some((each) => !each || may(`${each}.view`) || may(`${each}.edit`))
+  if (!sees && !book.concerns(found, user.id)) return {}
   return fields.answers ?? {}
 }
 
