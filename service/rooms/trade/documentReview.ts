@@ -1,6 +1,16 @@
 import { advanceOperation } from '../../../src/common/advanceOperations'
 import { viewing, type Actions, type Context } from '../../actions'
-import { accountBook, balance, refuse, round, trail, yuan, type Book, type Request } from '../../books'
+import {
+  accountBook,
+  balance,
+  moduleOf,
+  refuse,
+  round,
+  trail,
+  yuan,
+  type Book,
+  type Request,
+} from '../../books'
 import { answered } from '../categories/attributes'
 import { unitsOf } from '../products/goodsLines'
 import { product, type Product } from '../products/kinds'
@@ -109,7 +119,7 @@ function detail(side: TradeSide, document: Document, context: Context) {
   const { kind, modules } = side
   const op_type = opTypeOf(document)
   const quoted = document.order_status === dealt.quoted
-  if (quoted && user.user_type !== 1 && document.user_id !== user.id)
+  if (quoted && user.user_type !== 1 && !book.concerns(document, user.id))
     if (company.get(accountBook, book.id).is_show_quotation_self === 1) refuse('该报价单仅录入员可见')
   const can = book.actions(kind, document, may)
   const flag = (open: boolean) => (open && !document.is_recyclebin ? '1' : '0')
@@ -143,7 +153,7 @@ function detail(side: TradeSide, document: Document, context: Context) {
       copy: flag(may(`${module}.add`)),
       refund: flag(closed && op_type === 1 && may(`${modules[2]}.add`)),
       convert: flag(op_type === 1 && may(`${other.modules[1]}.add`)),
-      remark: flag(may(`${module}.edit`)),
+      remark: flag(may(`${moduleOf(kind, document)}.edit`)),
       quote: flag(side === tradeSides.purchase && op_type === 1 && !closed && may(`${module}.edit`)),
     },
   }

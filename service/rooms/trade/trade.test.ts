@@ -269,4 +269,8 @@ test('each sort of document has rights of its own; quotations may be their maker
   company.patch(accountBook, book.id, { is_show_quotation_self: 1 })
   expect(seen()).toBe(0)
   expect(() => other.ask('StockService.GetSalesInfo', { salesId: id })).toThrow('该报价单仅录入员可见')
+  const user_list = [{ user_id: other.id, user_name: '', audit_user_group_id: 0 }]
+  book.save(auditSetting, { workflow_type: 11, audit_mode: 1, audit_user_list: user_list })
+  const { id: salesId } = quoting.ask('StockService.SaveSales', quote)
+  expect(other.ask('StockService.GetSalesInfo', { salesId }).salesInfo.action_list.audit).toBe('1')
 })
