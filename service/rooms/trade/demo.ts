@@ -138,7 +138,8 @@ export const demo: Part = ({ administrator, day, on }) => {
     {},
     false,
   )
-  enter(purchase, 1, '彩虹颜料', [['素描铅笔', 80, 15.5]], { remark: '库存不足,开学前到货' })
+  const asked = enter(purchase, 1, '彩虹颜料', [['素描铅笔', 80, 15.5]], { remark: '库存不足,开学前到货' })
+  on(day(1)).patch(purchase.kind, asked.id, { quote_status: 1 })
 
   const school = deal(
     sales,

@@ -195,7 +195,7 @@ export function shownDocument({ kind }: TradeSide, document: Document) {
   }
 }
 
-const orders: Record<string, '-id' | '-date'> = { 1: '-id', 2: '-date' }
+const orders: Record<string, '-add_time' | '-date'> = { 1: '-add_time', 2: '-date' }
 
 function list(side: TradeSide, fields: Request, context: Context) {
   const { book, user, company } = context
@@ -222,7 +222,7 @@ function list(side: TradeSide, fields: Request, context: Context) {
   }
   const { rows, count } = book.list(kind, {
     ...query,
-    order: orders[fields.sort_order ?? ''] ?? '-id',
+    order: orders[fields.sort_order ?? ''] ?? '-add_time',
     page: fields,
   })
   const closed = { ...query, where: { ...query.where, order_status: dealt.closed } }
