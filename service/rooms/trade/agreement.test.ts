@@ -5,6 +5,7 @@ import type { Reply } from '../../testing'
 import { account } from '../accounts/kinds'
 import { counterparty } from '../counterparties/kinds'
 import { product, warehouse } from '../products/kinds'
+import { purchaseBill } from '../purchases/kinds'
 import { debtFlows } from '../receivables/kinds'
 import { department, employee } from '../staff/kinds'
 import { pettyCash } from '../staff/loanKinds'
@@ -37,6 +38,7 @@ function openTrade(seed: number) {
   const pump = made('水泵', { is_serial_number: 1 })
   const care = made('上门养护', { product_type: 5 })
   const goods = [pot, soil, pump, care]
+  const wanted = goods.map((product_id) => book.save(purchaseBill, { product_id, quantity: 1 }).id)
   const warehouses = [shop.warehouse_id, book.save(warehouse, { warehouse_name: '门店' }).id]
   const parties = [shop.payee_id, book.save(counterparty, { customer_name: '恒信' }).id]
   const accounts = [shop.paytype_id, book.save(account, { paytype_name: '微信' }).id]
@@ -65,10 +67,17 @@ function openTrade(seed: number) {
     if (!ids[name].includes(id)) ids[name].push(id)
   }
   const money = (most: unknown) => upTo(Math.max(0, Math.round(Number(most) * 100)) + 1) / 100
-  const line = ({ price }: TradeSide) => {
+  const line = ({ name, price }: TradeSide) => {
     const product_id = one(goods)
-    const unit = product_id === soil ? one(['个', '箱']) : '个'
-    return { id: 0, product_id, unit, quantity: 1 + upTo(5), [price]: money(30), tax_rate: one([0, 13]) }
+    return {
+      id: 0,
+      product_id,
+      unit: product_id === soil ? one(['个', '箱']) : '个',
+      quantity: 1 + upTo(5),
+      [price]: money(30),
+      tax_rate: one([0, 13]),
+      bill_id: name === 'purchase' && upTo(3) === 0 ? one(wanted) : 0,
+    }
   }
   const head = () => ({
     warehouse_id: one(warehouses),
@@ -236,6 +245,7 @@ function openTrade(seed: number) {
   /** Holds what the documents say against the ledgers. */
   function check() {
     const lying = new Map([[pot, 40], [soil, 0], [pump, 0], [care, 0]]) // prettier-ignore
+    const taken: number[] = []
     let through = 0
     for (const side of sides) {
       const { name, lists, debts, advances } = side
@@ -252,6 +262,7 @@ function openTrade(seed: number) {
             .filter(({ refund_product_id }) => refund_product_id === line.id)
           expect(line.refund_quantity, order_no).toEqual(near(total(back, ({ quantity }) => quantity)))
           expect(line.refund_quantity, order_no).toBeLessThanOrEqual(line.quantity)
+          if (line.bill_id && document.audit_status !== 2) taken.push(line.bill_id)
           const moved = line.product_id === care ? 0 : (line.quantity - line.balance) * line.ratio
           lying.set(line.product_id, lying.get(line.product_id)! - direction * way(document) * moved)
         }
@@ -289,6 +300,8 @@ function openTrade(seed: number) {
           )
       }
     }
+    const bought = wanted.filter((id) => book.get(purchaseBill, id).bought === 1)
+    expect(taken.toSorted(), 'lines of the purchase list').toEqual(bought)
     const stands = balances(book, 'stock', 'item')
     for (const [id, count] of lying)
       expect(stands.get(id)?.quantity ?? 0, `stock of ${id}`).toEqual(near(count))
