@@ -103,3 +103,20 @@ test('the trade hub shows everything, opens what its user may see, and takes new
   await expect.poll(() => app.sent('GetCompanyVipInfo').length).toBe(1)
   expect(await app.stored('erp_set_sync')).toBe(0)
 })
+
+test('what contracts have delivered is listed alone, and nothing is added there', async ({ app, page }) => {
+  await enterDocuments(app, 'purchase')
+  for (const [name, title, action] of [
+    ['erpSalesOrder', '销售合同出货订单', 'GetSalesList'],
+    ['erpPurchaseOrder', '采购进货', 'GetPurchaseList'],
+  ] as const) {
+    await enter(app, name, { op_type: 1, order_from: 'contract' })
+    await expect(app.top).toHaveAttribute('aria-label', title)
+    await expect(app.top).toContainText('暂无数据')
+    expect(app.sent(action).at(-1)).toMatchObject({ from: 'contract' })
+    await expect(button(page, /新增|批量采购/)).toHaveCount(0)
+  }
+  await enter(app, 'erpPurchaseOrder', { op_type: 1, order_from: '' })
+  await button(page, '批量采购').click()
+  await expect(app.top).toHaveAttribute('data-page', 'editorPurchaseOrderBatch')
+})
