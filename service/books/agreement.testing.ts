@@ -42,3 +42,25 @@ export function expectAgreement(book: Book): void {
     expect([sums, balance(book, ledger, { item, party })], of).toMatchObject([agreed, agreed])
   }
 }
+
+/** Takes steps, many of which are refused: what `check` holds stays true, and in the end the books agree. */
+export function tryOut({
+  book,
+  step,
+  check,
+}: {
+  book: Book
+  step: () => unknown
+  check: () => unknown
+}): void {
+  for (let n = 0; n < 300; n++) {
+    try {
+      step()
+    } catch (error) {
+      expect(error).toHaveProperty('ReturnValue') // Refused: changes nothing.
+    }
+    if (n % 20 === 0) check()
+  }
+  check()
+  expectAgreement(book)
+}

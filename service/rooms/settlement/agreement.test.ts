@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { auditSetting, balance, round } from '../../books'
-import { dice, expectAgreement } from '../../books/agreement.testing'
+import { dice, tryOut } from '../../books/agreement.testing'
 import { openCompany, type Reply } from '../../testing'
 import { account } from '../accounts/kinds'
 import { category } from '../categories/kinds'
@@ -252,16 +252,6 @@ function openDeals(seed: number) {
   return { book, step, check }
 }
 
-test.each([1, 2, 3])('debts and what settles them agree, whatever happened to them (%i)', (seed) => {
-  const { book, step, check } = openDeals(seed)
-  for (let n = 0; n < 300; n++) {
-    try {
-      step()
-    } catch (error) {
-      expect(error).toHaveProperty('ReturnValue') // Refused: changes nothing.
-    }
-    if (n % 20 === 0) check()
-  }
-  check()
-  expectAgreement(book)
-})
+test.each([1, 2, 3])('debts and what settles them agree, whatever happened to them (%i)', (seed) =>
+  tryOut(openDeals(seed)),
+)

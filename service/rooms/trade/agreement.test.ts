@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { auditSetting, balance, balances, Book, company, round, wouldRefuse } from '../../books'
-import { dice, expectAgreement } from '../../books/agreement.testing'
+import { dice, tryOut } from '../../books/agreement.testing'
 import type { Reply } from '../../testing'
 import { account } from '../accounts/kinds'
 import { counterparty } from '../counterparties/kinds'
@@ -350,17 +350,8 @@ function openTrade(seed: number) {
 test.each([1, 2, 3, 4])(
   'documents, debts, accounts, advances and stock agree, whatever happened to them (%i)',
   (seed) => {
-    const { book, step, check, tryFlags } = openTrade(seed)
-    for (let n = 0; n < 300; n++) {
-      try {
-        step()
-      } catch (error) {
-        expect(error).toHaveProperty('ReturnValue') // Refused: changes nothing.
-      }
-      if (n % 20 === 0) check()
-    }
-    check()
-    tryFlags()
-    expectAgreement(book)
+    const trade = openTrade(seed)
+    tryOut(trade)
+    trade.tryFlags()
   },
 )
