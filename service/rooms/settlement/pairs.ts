@@ -7,17 +7,11 @@ import { expenditure, income, type Bill } from '../bills/kinds'
 const common = [
   'date',
   'paytype_id',
-  'paytype_name',
   'payee_id',
-  'payee_name',
   'payee_project_id',
-  'payee_project_name',
   'project_id',
-  'project_name',
   'department_id',
-  'department_name',
   'sponsor_id',
-  'sponsor_name',
   'detail',
 ] as const
 

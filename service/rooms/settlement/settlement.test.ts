@@ -344,6 +344,8 @@ test('what is owed both ways is set off by two bills that stand and fall togethe
   const before = inOther()
   ask('SaveIncome', { incomeId, paytype_id: other, income_date: '2026-03-13' })
   expect(inOther()).toBe(before)
+  const { paytype_name } = book.get(account, other)
+  expect(ask('GetExpenditureInfo', { expenditureId }).ExpenditureInfo).toMatchObject({ paytype_name })
   expect(cash()).toBe(0)
   ask('DeleteIncome', { incomeId })
   expect([owed(), cash()]).toEqual([[50, 80, 100], 0])
