@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { balance, grant } from '../../books'
 import { openCompany, type Reply } from '../../testing'
 import { account } from '../accounts/kinds'
+import { category } from '../categories/kinds'
 import { employee } from './kinds'
 import { fundApply } from './loanKinds'
 
@@ -58,6 +59,28 @@ test.each([
   })
   expect(staff({ un_show_zero: 0 }).RecordCount).toBe(12)
   expect(staff({ un_show_zero: 0, status: 2, keyword: '若' }).EmployeeList).toHaveLength(1)
+})
+
+test('petty cash that paid a claim shows among the records, and comes back with the bill', () => {
+  const { ask, book, save, list, state, employee_id } = open(2)
+  save(1, 300)
+  const category_id = book.first(category, { category_name: '差旅费' })!.id
+  const spent = { employee_id, category_id, money: 200, date: '2026-03-10' }
+  const relation_id = ask('EmployeeService.SaveReimbursementByUserId', spent).id
+  const bill = { ...spent, expenditure_date: spent.date, paytype_id: -3, relation_type: 2, relation_id }
+  const expenditureId = ask('FinanceService.SaveExpenditure', bill).id
+  expect(state()).toEqual(['300.00', '200.00', '100.00', -300])
+
+  const { id: loanId } = list({ category_id: 4 }).LoanList[0]
+  const show = (): Reply => ask('FinanceService.GetLoanInfo', { loanId, loan_type: 2 }).LoanInfo
+  expect(show()).toMatchObject({
+    category_name: '报销备用金',
+    expenditure_list: [{ id: expenditureId }],
+    action_list: { edit: '0', delete: '0' },
+  })
+  ask('FinanceService.DeleteExpenditure', { expenditureId })
+  expect(show()).toMatchObject({ status_cn: '已删除', is_recyclebin: 0, expenditure_list: [] })
+  expect(state()).toEqual(['300.00', '0.00', '300.00', -300])
 })
 
 test('whoever pays bills learns what an employee holds of petty cash, and nothing else', () => {

@@ -162,13 +162,14 @@ function detail({ kinds, module }: Family, id: string | undefined, context: Cont
 
   const maker = company.find(users, record.user_id, true)
   const bill = record.owner_id ? book.whole.find(expenditure, record.owner_id) : undefined
+  // What belongs to a bill comes back with it, and not by itself.
+  const isGone = kind === pettyCashUse && record.is_recyclebin === 1
   return {
     ...shownLoan(record),
+    ...(isGone && { is_recyclebin: 0, status: 2, status_cn: '已删除' }),
     ...answered(book)(record),
     ...trail(book.approval(kind!, record.id)),
     user_name: maker?.real_name || maker?.user_name || '',
-    // What belongs to a bill comes back with it.
-    is_recyclebin: kind === pettyCashUse ? 0 : record.is_recyclebin,
     expenditure_list: [bill].flatMap((each) =>
       each ? [{ ...shown(expenditure, each), amount: yuan(each.money) }] : [],
     ),

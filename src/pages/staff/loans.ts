@@ -113,7 +113,7 @@ export const useLoans = (
     action: 'GetLoanList',
     rows: 'LoanList',
     fields: () => ({ loan_type, ...fields() }),
-    flags: 'loan_manage',
+    flags: ['loan_manage', 'sync_spend_bill'], // an expense may use petty cash
     refused: { state: 'nodata' },
     ...options,
   })
