@@ -24,10 +24,14 @@ export function benchService(bills = 100_000, runs = 15): Timing[] {
     fillBooks(db, today)
     const { user, company } = sessions.personByName(db, signIn.administrator.name, `${today} 09:00:00`)!
     const samples = new Book(db, user.book_id, company.actor)
-    const plain = { relation_type: 0, is_receivablepayable_offset: 0, paytype_id: { from: 1 } }
-    const [received, spent] = [income, expenditure].map((kind) =>
-      samples.all(kind, { where: plain }).filter(({ settled_list }) => !settled_list.length),
-    )
+    /** Bills that settle nothing and come from nothing: their copies stand as well. */
+    const plain = (kind: typeof income) =>
+      samples
+        .all(kind, {
+          where: { relation_type: 0, is_receivablepayable_offset: 0, paytype_id: { from: 1 } },
+        })
+        .filter(({ settled_list }) => !settled_list.length)
+    const [received, spent] = [plain(income), plain(expenditure)]
     db.transaction(() => {
       for (let n = 0; n < bills; n++) {
         const day = new Date(Date.parse(today) - (n % 1500) * 86_400_000).toISOString().slice(0, 10)
