@@ -130,10 +130,12 @@ function detail(side: TradeSide, document: Document, context: Context) {
   const module = modules[op_type]
   const other = side === tradeSides.sales ? tradeSides.purchase : tradeSides.sales
   const waits = isWaiting(book, document)
+  const product_list = linesOf(context, side, document)
+  const isKept = product_list.some(({ quantity, refund_quantity }) => refund_quantity < quantity)
   return {
     ...shownDocument(side, document),
     ...answered(book)(document),
-    product_list: linesOf(context, side, document),
+    product_list,
     quoted_price_list: document.quoted_price_list,
     ...moneyOf(book, side, document),
     contract_list: [],
@@ -151,7 +153,7 @@ function detail(side: TradeSide, document: Document, context: Context) {
       commission: '0',
       // Of a quotation, too: that is how it becomes an order.
       copy: flag(may(`${module}.add`)),
-      refund: flag(closed && op_type === 1 && may(`${modules[2]}.add`)),
+      refund: flag(closed && isKept && op_type === 1 && may(`${modules[2]}.add`)),
       convert: flag(op_type === 1 && may(`${other.modules[1]}.add`)),
       remark: flag(may(`${moduleOf(kind, document)}.edit`)),
       quote: flag(side === tradeSides.purchase && op_type === 1 && !closed && may(`${module}.edit`)),

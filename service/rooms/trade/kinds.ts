@@ -128,7 +128,7 @@ const declare = (
   moduleOf: (document: Document) => ModuleKey,
 ) =>
   kind(side, shapeOf(side), {
-    title,
+    title: `${title.slice(0, 2)}单`,
     titles: { 1: title, 2: `${title.slice(0, 2)}退货单` },
     subKind: 'op_type',
     module: side === 'sales' ? 'stock_sale_list' : 'stock_purchase_list',

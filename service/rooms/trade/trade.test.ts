@@ -137,6 +137,10 @@ test('what comes back is no more than was sold, and is set off against what its 
   const returned = back(4)
   expect(sale(id)).toMatchObject({ product_list: [{ refund_quantity: 4 }], refund_list: [{ id: returned }] })
   expect(() => back(2)).toThrow('退货数量不能大于销售数量')
+  expect(sale(id).action_list.refund).toBe('1')
+  const last = back(1)
+  expect(sale(id).action_list.refund).toBe('0')
+  stock('DeleteSales', { salesId: last })
   expect(() => stock('RevokeSales', { salesId: id })).toThrow('该订单已有退货单')
   receive(returned, 5)
   // 30 were open of the sale and 10 of the older one; 35 of 40 are set off, the sale's first.
