@@ -97,11 +97,14 @@ function chosen(book: Book, kind: Kind, record: Chooser): Chosen | undefined {
   return { approvers, one, in_order: !one && audit_in_order === 1 }
 }
 
-/** Nothing waits for somebody who has gone: where nobody is left, the administrator decides. */
+/** Nothing waits for somebody who has gone: where nobody is left, the administrator decides. They go by their own names. */
 function stillThere(book: Book, approvers: Approver[]): Approver[] {
   const people = peopleOf(book)
   if (!people) return approvers
-  const left = approvers.filter(({ user_id }) => people.some(({ id, is_lock }) => id === user_id && !is_lock))
+  const left = approvers.flatMap((approver) => {
+    const person = people.find(({ id, is_lock }) => id === approver.user_id && !is_lock)
+    return person ? [{ ...approver, user_name: person.name }] : []
+  })
   if (left.length) return left
   const administrator = administratorOf(people)
   return administrator.length ? administrator : approvers
@@ -131,12 +134,16 @@ const administratorOf = (people: Person[]): Approver[] =>
 
 /**
  * The approval that a record has to pass as it is saved, or nothing when nobody is set to approve it. What approvers
- * have passed once goes to those whom today's settings name for the record as it was then.
+ * have passed once goes to those whom today's settings name for the record as it was then. That, and a form, which is
+ * filed to be approved, goes to the administrator where nobody is set to.
  */
 export function approvalOf(book: Book, kind: Kind, record: Chooser, before?: Approval): Approval | undefined {
+  const byAdministrator = before?.passed || kind.template
   const by =
     chosen(book, kind, before?.passed ?? record) ??
-    (before?.passed && { approvers: administratorOf(peopleOf(book) ?? []), one: true, in_order: false })
+    (byAdministrator
+      ? { approvers: administratorOf(peopleOf(book) ?? []), one: true, in_order: false }
+      : undefined)
   if (!by?.approvers.length) return
   return { ...by, waiting: by.approvers, steps: before?.steps ?? [], passed: before?.passed }
 }

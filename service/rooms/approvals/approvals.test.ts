@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { auditSetting, grant } from '../../books'
 import { openCompany, type Ask, type Opened } from '../../testing'
 import { income } from '../bills/kinds'
+import { employee } from '../staff/kinds'
 
 let company: Opened
 let ask: Ask
@@ -157,4 +158,29 @@ test('a form is filed from a template, decided with pictures, and keeps its ques
   // Paused, or without approvers, it is not offered any more.
   company.book.remove(auditSetting, company.book.first(auditSetting, { module_id })!.id)
   expect(menu()).toEqual([])
+})
+
+test('a form goes to the approvers of the department that its maker works in, or else to the administrator', () => {
+  const { department_id: item_id } = company.book.first(employee, { real_name: '林青' })!
+  const audit_setting_list = {
+    audit_mode: 2,
+    audit_type: 1,
+    is_one_approve: 1,
+    dept_audit_user_list: [{ item_id, item_name: '', user_list: approvers(clerk.id) }],
+  }
+  const { id: module_id } = ask('WorkflowService.SaveWorkflowModule', {
+    module_id: 0,
+    status: 1,
+    module_name: '外出',
+    field_list: [{ field_title: '事由', control_type: 'single-text' }],
+    audit_setting_list,
+  })
+  const [field] = ask('WorkflowService.GetWorkflowFieldList', { module_id }).WorkflowFieldList
+  const answered = { module_id, instance_id: 0, field_list: [{ ...field, field_value: '送样品' }] }
+  const waits = (who: Ask) => who('UserService.GetTodoList', { audit_type: 21 }).TodoList
+  ask('WorkflowService.SaveWorkflowInstance', answered)
+  expect(waits(clerk.ask)).toMatchObject([{ audit_type_cn: '外出', remark: '送样品' }])
+  expect(waits(ask)).toEqual([])
+  company.as(grant(['workflow_instance_list'])).ask('WorkflowService.SaveWorkflowInstance', answered)
+  expect(waits(ask)).toHaveLength(1)
 })

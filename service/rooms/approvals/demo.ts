@@ -1,6 +1,7 @@
-import { auditSetting, Book, user } from '../../books'
+import { auditSetting, Book, user, type User } from '../../books'
 import type { Part } from '../../company'
 import { income } from '../bills/kinds'
+import { labelOf } from '../users/people'
 import { approverGroup, workflowInstance, workflowModule } from './kinds'
 import { library } from './library'
 
@@ -11,12 +12,12 @@ export const demo: Part = ({ administrator, on, day }) => {
   const { company, user: founder } = administrator
   const person = (real_name: string) => company.first(user, { real_name })!
   const [clerk, colleague] = [person('周禾'), person('沈砚')]
-  const approver = ({ id, user_name, real_name }: typeof clerk) => ({
-    user_id: id,
-    user_name: `${user_name}(${real_name})`,
+  const approver = (account: User) => ({
+    user_id: account.id,
+    user_name: labelOf(account),
     audit_user_group_id: 0,
   })
-  const members = [founder, clerk].map(({ id, user_name }) => ({ user_id: id, user_name }))
+  const members = [founder, clerk].map(approver)
   const { id: group } = company.save(approverGroup, { group_name: '财务组', audit_user_list: members })
 
   const early = on(day(45))

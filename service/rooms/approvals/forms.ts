@@ -6,10 +6,12 @@ import {
   refuse,
   statusText,
   trail,
-  user as users,
   type Book,
   type Request,
+  type User,
 } from '../../books'
+import { employee } from '../staff/kinds'
+import { makerOf, nameOf } from '../users/people'
 import { workflowInstance, workflowModule, type WorkflowModule } from './kinds'
 import { library } from './library'
 import { saveSetting, settingOf } from './settings'
@@ -42,6 +44,14 @@ function approvedTemplates(book: Book): Set<number> {
 /** One of the templates that come with the app, for a company to begin with. */
 const fromLibrary = ({ module_id }: Request) =>
   library.find(({ id }) => id === Number(module_id)) ?? refuse('模板不存在')
+
+/** Where a user works: accounts and staff are kept apart, and tell the same person by telephone or name. */
+function departmentOf(book: Book, { user_name, telephone, real_name }: User): number {
+  const staff = book.whole.all(employee, { where: { status: 1 } })
+  const called = staff.filter(({ mobile }) => mobile && [telephone, user_name].includes(mobile))
+  const found = called.length ? called : staff.filter((person) => person.real_name === real_name)
+  return found.length === 1 ? found[0]!.department_id : 0
+}
 
 function save({ book }: Context, { module_id, field_list = '', audit_setting_list, ...fields }: Request) {
   const given = listOf(field_list, 'field_list')
@@ -92,11 +102,10 @@ export const WorkflowService: Actions = {
       return { WorkflowModuleInfo: { ...template, field_list, audit_setting: settingOf(book, code, -1) } }
     }
     const template = book.get(workflowModule, fields.module_id)
-    const maker = company.find(users, template.user_id, true)
     return {
       WorkflowModuleInfo: {
         ...template,
-        user_name: maker?.real_name || maker?.user_name || '',
+        user_name: makerOf(company, template),
         field_list: template.field_list.map(asked(template.id)),
         audit_setting: settingOf(book, code, template.id),
         action_list: book.actions(workflowModule, template, may),
@@ -163,12 +172,15 @@ export const WorkflowService: Actions = {
             ? JSON.stringify(field.field_value ?? '')
             : `${field.field_value ?? ''}`,
       }))
-      const employee_name = user.real_name || user.user_name
+      const maker = {
+        employee_name: nameOf(user),
+        department_id: departmentOf(book, user),
+      }
       const form = {
         module_id: template.id,
         field_list: JSON.stringify(answers),
         revision,
-        employee_name: Number(instance_id) > 0 ? undefined : employee_name,
+        ...(!(Number(instance_id) > 0) && maker),
       }
       return { id: book.save(workflowInstance, form, instance_id).id }
     },

@@ -1,32 +1,38 @@
 import { administrator, type Actions } from '../../actions'
-import { user as users } from '../../books'
+import { user as users, type Book, type Stored } from '../../books'
+import { labelOf, makerOf, nameOf } from '../users/people'
 import { approverGroup } from './kinds'
 
 const action_list = { edit: '1', delete: '1' }
 
+/** The accounts of a group that are still there, under the names that they have now. */
+const members = (company: Book, { audit_user_list }: Stored<(typeof approverGroup)['shape']>) =>
+  audit_user_list.flatMap(({ user_id }) => company.find(users, user_id) ?? [])
+
 export const UserService: Actions = {
   GetAuditUserGroupList: administrator((fields, { company }) => {
     const { rows, count } = company.list(approverGroup, { order: 'id', page: fields })
-    const maker = (id: number) => {
-      const found = company.find(users, id, true)
-      return found?.real_name || found?.user_name || ''
-    }
     return {
-      GroupList: rows.map(({ id, group_name, audit_user_list, user_id, add_time }) => ({
-        id,
-        group_name,
-        user_names: audit_user_list.map(({ user_name }) => user_name).join('、'),
-        user_name: maker(user_id),
-        add_time,
+      GroupList: rows.map((group) => ({
+        id: group.id,
+        group_name: group.group_name,
+        user_names: members(company, group).map(nameOf).join('、'),
+        user_name: makerOf(company, group),
+        add_time: group.add_time,
         action_list,
       })),
       RecordCount: count,
     }
   }),
 
-  GetAuditUserGroupInfo: administrator(({ group_id }, { company }) => ({
-    GroupInfo: { ...company.get(approverGroup, group_id), action_list },
-  })),
+  GetAuditUserGroupInfo: administrator(({ group_id }, { company }) => {
+    const group = company.get(approverGroup, group_id)
+    const audit_user_list = members(company, group).map((each) => ({
+      user_id: each.id,
+      user_name: labelOf(each),
+    }))
+    return { GroupInfo: { ...group, audit_user_list, action_list } }
+  }),
 
   SaveAuditUserGroup: administrator(({ group_id, ...fields }, { company }) => {
     company.save(approverGroup, fields, group_id)

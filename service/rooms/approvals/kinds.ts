@@ -40,6 +40,9 @@ export const workflowModule = kind(
 )
 export type WorkflowModule = Stored<(typeof workflowModule)['shape']>
 
+/** The types of question whose answers are files. */
+const holdFiles = ['single-pic', 'multi-pic', 'file']
+
 /** A filed form: the template's questions as they were then, each with its answer. */
 export const workflowInstance = kind(
   'workflowInstance',
@@ -47,7 +50,11 @@ export const workflowInstance = kind(
     module_id: idOf('workflowModule'),
     module_name: text,
     employee_name: text,
+    /** Where its maker works: approvers may be set for each department. */
+    department_id: idOf('department', { weak: true }),
     field_list: rows({ field_id: code, field_name: text, module_id: code, ...formField, field_value: text }),
+    /** What was answered, in a line. */
+    detail: text,
     attach_list: attachments,
   },
   {
@@ -58,5 +65,12 @@ export const workflowInstance = kind(
     search: ['module_name', 'employee_name'],
     approval: 21,
     template: 'module_id',
+    derive: ({ field_list }) => ({
+      detail: field_list
+        .filter(({ control_type, field_value }) => field_value && !holdFiles.includes(control_type))
+        .map(({ field_value }) => field_value)
+        .join('；')
+        .slice(0, 100),
+    }),
   },
 )

@@ -1,5 +1,5 @@
 import { administrator, type Actions } from '../../actions'
-import { auditSetting, kinds, listOf, refuse, type Book, type Kind, type Stored } from '../../books'
+import { auditSetting, kinds, listOf, log, refuse, type Book, type Kind, type Stored } from '../../books'
 import { project } from '../projects/kinds'
 import { department } from '../staff/kinds'
 import { workflowInstance, workflowModule } from './kinds'
@@ -123,7 +123,9 @@ export const UserService: Actions = {
   }),
 
   SaveAuditSettingWithDeptProject: administrator(({ audit_setting_list }, { book }) => {
-    saveSetting(book, audit_setting_list, kindOf(sent(audit_setting_list).workflow_type).approval)
+    const { approval, title } = kindOf(sent(audit_setting_list).workflow_type)
+    saveSetting(book, audit_setting_list, approval)
+    log(book, '修改审核设置', title)
   }),
 }
 
@@ -145,7 +147,8 @@ export const WorkflowService: Actions = {
   })),
 
   SaveAuditSettingWithDept: administrator(({ audit_setting_list }, { book }) => {
-    const { id } = book.get(workflowModule, sent(audit_setting_list).module_id)
+    const { id, module_name } = book.get(workflowModule, sent(audit_setting_list).module_id)
     saveSetting(book, audit_setting_list, workflowInstance.approval, id)
+    log(book, '修改审核设置', module_name)
   }),
 }

@@ -124,6 +124,7 @@ export const fundApply = kind(
   },
   {
     title: '资金申请',
+    titles: { 1: '借款申请', 2: '备用金申请' },
     type: 'fund_type',
     subKind: 'fund_type',
     amount: 'money',

@@ -8,10 +8,18 @@ export const after = ['projects']
 
 const common = grant(['customer_list', 'payment_account', 'project_list'], ['show', 'view'])
 const bills = grant(['income_list', 'expenditure_list'], ['show', 'view', 'add', 'edit'])
-const trade = grant(
-  ['stock_sale_list', 'stock_purchase_list', 'stock_product_list', 'stock_balance'],
-  ['show', 'view', 'add', 'edit'],
-)
+/** Sells at prices that it sees, and counts and moves the goods without learning what they cost. */
+const trade = {
+  ...grant(
+    ['stock_sale_list', 'stock_sale_refund_list'],
+    ['show', 'view', 'add', 'edit', 'viewfinanceinfo', 'payment'],
+  ),
+  ...grant(['stock_product_list'], ['show', 'view', 'add', 'edit', 'viewsaleprice']),
+  ...grant(
+    ['stock_purchase_list', 'stock_balance', 'stock_inventory', 'stock_allocation', 'stock_check'],
+    ['show', 'view', 'add', 'edit'],
+  ),
+}
 const office = grant(['workflow_instance_list'], ['show', 'view', 'add', 'edit', 'delete'])
 
 /** People with different rights and data, one of them gone for a while; a role and templates of rights. */

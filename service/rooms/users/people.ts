@@ -1,5 +1,5 @@
 import type { Context } from '../../actions'
-import { accountBook, Book, refuse, user as users, type User } from '../../books'
+import { accountBook, Book, log, refuse, user as users, type User } from '../../books'
 
 // Who may do what to which account of a company.
 
@@ -15,6 +15,14 @@ export function accountFor({ company, user }: Context, id: string | undefined): 
 
 export const nameOf = ({ real_name, user_name }: Pick<User, 'real_name' | 'user_name'>) =>
   real_name || user_name
+
+/** The login name, with the person's own behind it: what lists of approvers show. */
+export const labelOf = ({ real_name, user_name }: Pick<User, 'real_name' | 'user_name'>) =>
+  real_name ? `${user_name}(${real_name})` : user_name
+
+/** Whose account was changed, and how; never to what. */
+export const tellLog = (company: Book, id: number, action: string) =>
+  log(company, action, company.get(users, id).user_name)
 
 /** The company's account books, as their accounts use them. */
 export const booksOf = ({ company }: Pick<Context, 'company'>) =>

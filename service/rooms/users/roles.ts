@@ -1,22 +1,17 @@
 import { administrator, type Actions, type Context } from '../../actions'
-import { accountBook, listOf, refuse, user as users, type Request } from '../../books'
+import { accountBook, listOf, refuse, type Request } from '../../books'
 import { role, type Role } from './kinds'
-import { nameOf } from './people'
+import { makerOf } from './people'
 import { rightsOf, treeOf } from './rightsTree'
 
 // Roles, and templates of rights: the same record, of which a template belongs to no book.
-
-const makerOf = ({ company }: Context, { user_id }: Role) => {
-  const maker = company.find(users, user_id, true)
-  return maker ? nameOf(maker) : ''
-}
 
 function shown(context: Context, found: Role | undefined) {
   const { company } = context
   const { rights: _, ...rest } = found ?? { ...role.empty, id: 0 }
   return {
     ...rest,
-    user_name: found ? makerOf(context, found) : '',
+    user_name: found ? makerOf(company, found) : '',
     book_list: company.all(accountBook, { order: 'id' }).map(({ id, book_name }) => ({
       book_id: id,
       book_name,
@@ -38,7 +33,7 @@ export const UserService: Actions = {
         id: each.id,
         role_name: each.role_name,
         remark: each.remark,
-        user_name: makerOf(context, each),
+        user_name: makerOf(context.company, each),
         add_time: each.add_time,
         book_count: Object.keys(each.rights).filter((book) => book !== '0').length,
       })),

@@ -1,5 +1,6 @@
 import { administrator, type Actions } from '../../actions'
 import { listOf, refuse, scopeClasses, user as users, type Scope, type ScopeClass } from '../../books'
+import { tellLog } from './people'
 
 // What of a book's data a sub-account works with. The core keeps everybody to it.
 
@@ -38,6 +39,7 @@ export const UserService: Actions = {
     }
     for (const name of ['is_restrict_project_data', 'is_restrict_department_data'] as const)
       if (fields[name] !== undefined) scope[name] = fields[name] === '1' ? 1 : 0
+    tellLog(company, id, '修改数据权限')
     company.patch(users, id, { scopes: { ...scopes, [book.id]: scope } })
   }),
 }

@@ -6,7 +6,6 @@ import {
   Book,
   kinds,
   listOf,
-  log,
   refuse,
   scopeClasses,
   sessions,
@@ -16,7 +15,7 @@ import {
 } from '../../books'
 import { qrCode } from '../counterparties/qrCode'
 import { role } from './kinds'
-import { accountFor, booksOf, founderOf, nameOf } from './people'
+import { accountFor, booksOf, founderOf, nameOf, tellLog } from './people'
 import { rightsOf, treeOf } from './rightsTree'
 
 // The accounts that people sign in with: their data, their books, and what they may do and approve there.
@@ -71,10 +70,6 @@ function shown({ company }: Context, found: User, book_id = 0) {
     data_revision: scope?.revision ?? 0,
   }
 }
-
-/** Whose account was changed, and how; never to what. */
-const tellLog = ({ company }: Context, id: number, action: string) =>
-  log(company, action, company.get(users, id).user_name)
 
 /** Somebody has gone or comes no more: what waited for them waits for others. */
 const release = (context: Context) => booksOf(context).forEach((book) => book.releaseGone())
@@ -150,7 +145,7 @@ export const UserService: Actions = {
       .map(({ book_id }) => company.get(accountBook, book_id).id)
     if (!chosen.length) refuse('最少请选择一个账本')
     const kept = Object.fromEntries(chosen.map((book) => [book, rights[book] ?? {}]))
-    tellLog(context, Number(id), '修改可用账本')
+    tellLog(company, Number(id), '修改可用账本')
     company.patch(users, Number(id), { rights: kept })
   }),
 
@@ -164,7 +159,7 @@ export const UserService: Actions = {
   SaveUser_Step3: administrator(({ id, role_values }, context) => {
     const { company, book } = context
     const { rights } = company.get(users, id)
-    tellLog(context, Number(id), '修改操作权限')
+    tellLog(company, Number(id), '修改操作权限')
     company.patch(users, Number(id), { rights: { ...rights, [book.id]: rightsOf(role_values) } })
   }),
 
@@ -179,6 +174,7 @@ export const UserService: Actions = {
 
   SaveUser_Step4: administrator(({ id, audit_list }, { company, book }) => {
     const account = company.get(users, id)
+    tellLog(company, account.id, '修改审核权限')
     for (const { workflow_type, is_checked } of listOf(audit_list ?? '', 'audit_list')) {
       const { approval } =
         approvedKinds().find((kind) => kind.approval === Number(workflow_type)) ?? refuse('没有这种审核类型')
@@ -201,7 +197,7 @@ export const UserService: Actions = {
     const { company, db } = context
     const { id } = company.get(users, resetUserId)
     needPassword(password)
-    tellLog(context, id, '重置密码')
+    tellLog(company, id, '重置密码')
     sessions.setPassword(db, id, sessions.digest(password))
     sessions.endSessions(db, id)
   }),
@@ -213,7 +209,9 @@ export const UserService: Actions = {
   }),
 
   WeiXinUnbindByManager: everybody(({ unbindUserId }, context) => {
-    context.company.patch(users, accountFor(context, unbindUserId).id, { is_bind_weixin: 0 })
+    const { id } = accountFor(context, unbindUserId)
+    tellLog(context.company, id, '解绑微信订阅')
+    context.company.patch(users, id, { is_bind_weixin: 0 })
   }),
 
   SaveWxNoticeInterval: administrator(({ wx_notice_interval = '' }, { db, company }) => {
