@@ -45,9 +45,10 @@ export const FinanceService: Actions = {
 }
 
 /** The debts that a bill has settled, and how much more of what its counterparty owes it can settle. */
-function settlement(book: Book, ledger: string, { money, payee_id: party, settled_list }: Bill) {
+function settlement(book: Book, ledger: string, { money, payee_id: party, settled_list, owner_id }: Bill) {
   const open = party ? balance(book, ledger, { party }).amount : 0
-  const left = settled_list.reduce((rest, settled) => rest - settled.money, money)
+  // What belongs to another record, such as a sale, has paid for that.
+  const left = owner_id ? 0 : settled_list.reduce((rest, settled) => rest - settled.money, money)
   return {
     cancellation_amount: yuan(Math.max(0, Math.min(open, left))),
     cancellation_list: settled_list.map(({ id, money }) => ({

@@ -171,6 +171,18 @@ function openTrade(seed: number) {
     })
     undos.push(() => ask(`FinanceService.Delete${word(kind.name)}`, { [key]: bill.id }))
   }
+  /** The money of a deal has paid for that; it can't pay the rest as well. */
+  function payTwice(side: TradeSide, id: number) {
+    const document = infoOf(side, id)
+    const [[bill], [debt]] = [document[side.lists.bills], document[side.lists.debts]]
+    if (!bill || !debt) return
+    const action = side.name === 'sales' ? 'ReceiveDebtByIncome' : 'PayDebtByExpenditure'
+    ask(`FinanceService.${action}`, {
+      [`${side.bills.kind.name}_id`]: bill.id,
+      cancellation_ids: debt.id,
+      cancellation_amount: 1,
+    })
+  }
   function writeOff(side: TradeSide, id: number) {
     const [debt] = infoOf(side, id)[side.lists.debts]
     if (!debt) return
@@ -220,6 +232,7 @@ function openTrade(seed: number) {
 
   const usual = [enter, giveBack, close, close, move, settle]
   const rare = [
+    payTwice,
     edit,
     decide,
     revoke,
