@@ -221,21 +221,21 @@ test('units and warehouses are kept, stopped and merged', async ({ app, page }) 
 
 test('a book shows and requires what it wants of its products', async ({ app, page }) => {
   await app.open('editorGoodsCustomData', { custom_type: 2 })
-  const barcode = page.locator('.van-cell-group__title', { hasText: '条码' }).locator('+ *')
-  await barcode.getByRole('switch', { name: '是否显示' }).click()
-  await barcode.getByRole('switch', { name: '是否必填' }).click()
+  const rate = page.locator('.van-cell-group__title', { hasText: '销售税率' }).locator('+ *')
+  await rate.getByRole('switch', { name: '是否显示' }).click()
+  await rate.getByRole('switch', { name: '是否必填' }).click()
   await page.getByRole('button', { name: '保 存' }).click()
   await expect(app.toast).toHaveText('保存成功')
   expect(app.sent('SaveBook')[0]).toMatchObject({
     book_name: '默认账本',
-    is_product_barcode_show: '1',
-    is_product_barcode_required: '1',
+    is_product_sale_tax_rate_show: '1',
+    is_product_sale_tax_rate_required: '1',
     is_project_show: '1',
   })
 
   const { ids } = await addGoods(app, { 花盆: {} })
   await app.open('editorErpGoods', { productId: ids.花盆! })
-  await expect(page.getByRole('textbox', { name: '条码' })).toBeVisible()
+  await expect(page.getByRole('textbox', { name: '销售税率' })).toBeVisible()
   await page.getByRole('button', { name: '保存', exact: true }).click()
-  await expect(app.toast).toHaveText('请填写产品条码')
+  await expect(app.toast).toHaveText('销售税率不能为空')
 })

@@ -129,13 +129,7 @@ const services: [string, number, number][] = [
 /** What the company trades in: goods in two warehouses, services, and a set that is put together from both. */
 export function demo({ administrator, day, on }: Demo): void {
   const book = on(day(140))
-  const shown = [
-    'barcode',
-    'sale_tax_rate',
-    'purchase_tax_rate',
-    'technical_installation_fee',
-    'stock_forewarn',
-  ]
+  const shown = ['sale_tax_rate', 'purchase_tax_rate', 'technical_installation_fee']
   administrator.company.patch(
     accountBook,
     book.id,

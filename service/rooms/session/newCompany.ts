@@ -83,9 +83,6 @@ export function createCompany(db: Db, registration: Registration, now: string): 
     telephone: user_name,
     user_type: 1,
     is_date_today: 1,
-    payee_selector_type: 1,
-    account_sort_field: 1,
-    account_sort_type: 1,
   })
   sessions.setPassword(db, administrator.id, password)
   const person = sessions.personById(db, administrator.id, now)!
@@ -103,6 +100,9 @@ export function createBook(company: Book, book_name: string, remark = ''): Book 
     is_department_show: 1,
     is_invoice_show: 1,
     is_sponsor_required: 1,
+    // Goods are sold by a scan, and run out: whoever enters them says how they are known, and when to buy more.
+    is_product_barcode_show: 1,
+    is_product_stock_forewarn_show: 1,
   })
   const book = new Book(company.db, id, company.actor)
   for (const [category_type, names] of Object.entries(categories))
