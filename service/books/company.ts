@@ -93,6 +93,20 @@ export const accountBook = kind('accountBook', {
   locks: anything<string[]>([]),
 })
 
+/** What a user's new records start with, and how lists and pickers begin. */
+export const userDefaults = {
+  income_category_id: code,
+  expenditure_category_id: code,
+  paytype_id: code,
+  sponsor_id: code,
+  project_id: code,
+  is_need_invoice: code,
+  is_date_today: code,
+  account_sort_field: { ...code, empty: 1 },
+  account_sort_type: { ...code, empty: 1 },
+  payee_selector_type: { ...code, empty: 1 },
+}
+
 export const user = kind(
   'user',
   {
@@ -119,17 +133,7 @@ export const user = kind(
     rights: anything<Record<number, Rights>>({}),
     /** What it works with in each of them. */
     scopes,
-    // What the user's new records start with.
-    income_category_id: code,
-    expenditure_category_id: code,
-    paytype_id: code,
-    sponsor_id: code,
-    project_id: code,
-    is_need_invoice: code,
-    is_date_today: code,
-    account_sort_field: code,
-    account_sort_type: code,
-    payee_selector_type: code,
+    ...userDefaults,
   },
   { title: '子账号', called: 'user_name' },
 )

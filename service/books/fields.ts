@@ -235,3 +235,9 @@ export function written<T extends object>(shape: Shape, record: T): { [K in keyo
   }
   return texts as { [K in keyof T]: any }
 }
+
+/** The fields of a record that it has in common with a shape. */
+export const pick = <S extends Shape>(shape: S, record: object) =>
+  Object.fromEntries(
+    Object.keys(shape).map((name) => [name, (record as Record<string, unknown>)[name]]),
+  ) as Values<S>

@@ -1,5 +1,5 @@
 import type { Context } from '../../actions'
-import { notify, yuan, type Shape, type Values } from '../../books'
+import { notify, pick, yuan, type Values } from '../../books'
 import type { Due } from '../../due'
 import { enterBill } from '../bills/billEntry'
 import { billSides } from '../bills/kinds'
@@ -20,12 +20,6 @@ const enterers: Record<number, (context: Context, fields: Planned) => { id: numb
   4: (context, { detail: remark, ...fields }) => enterDebt(context, debtSides.payable, { ...fields, remark }),
 }
 export const isTimed = (timing_type: unknown) => Number(timing_type) in enterers
-
-/** The fields of a record that it has in common with a shape. */
-export const pick = <S extends Shape>(shape: S, record: object) =>
-  Object.fromEntries(
-    Object.keys(shape).map((name) => [name, (record as Record<string, unknown>)[name]]),
-  ) as Values<S>
 
 /** Enters the record that was planned, as if its maker did so on a form. */
 export function enterPlanned(context: Context, planned: Planned): { id: number } {

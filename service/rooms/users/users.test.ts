@@ -35,6 +35,15 @@ function tick(tree: any[], ...rights: string[]) {
   return tree
 }
 
+test('an account tells what its new records start with', () => {
+  expect(add()).toMatchObject({
+    project_id: 0,
+    is_need_invoice: 0,
+    account_sort_type: 1,
+    payee_selector_type: 1,
+  })
+})
+
 test('a sub-account is made in four steps, works with its rights at once, and no longer than allowed', () => {
   const { id, book_list } = add()
   expect(() => add()).toThrow('该登录账号已被使用')
