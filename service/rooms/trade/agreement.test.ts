@@ -83,7 +83,7 @@ function openTrade(seed: number) {
     warehouse_id: one(warehouses),
     payee_id: one(parties),
     employee_id,
-    department_id: one([0, 0, approved]),
+    department_id: one([0, 0, 0, 0, approved]),
     date: `2026-03-0${1 + upTo(9)}`,
     carriage: one([0, 5]),
     discount_amount: one([0, 3]),
@@ -223,6 +223,13 @@ function openTrade(seed: number) {
       sales_inventory_mode: one([1, 1, 2]),
       purchase_inventory_mode: one([1, 1, 2]),
     })
+  /** A warehouse becomes part of the other one, and boxes hold more than before. */
+  function reorganize() {
+    const [to_warehouse_id, warehouse_id] = warehouses
+    stock('WarehouseMerge', { warehouse_id, to_warehouse_id })
+    warehouses[1] = book.save(warehouse, { warehouse_name: `门店${warehouse_id}` }).id
+    book.save(product, { vice_unit_ratio1: one([12, 24]) }, soil)
+  }
   const decide = ({ name, id: key }: TradeSide, id: number) =>
     stock(`Audit${word(name)}`, { [key]: id, auditType: one([1, 1, 2]) })
   const revoke = ({ name, id: key }: TradeSide, id: number) => stock(`Revoke${word(name)}`, { [key]: id })
@@ -230,8 +237,9 @@ function openTrade(seed: number) {
     stock('SaveRemark', { data_id: id, data_type: name === 'sales' ? 1 : 2, date: `2026-03-1${upTo(5)}` })
   const undo = () => undos.length && one(undos)()
 
-  const usual = [enter, giveBack, close, close, move, settle]
+  const usual = [enter, giveBack, giveBack, close, close, close, move, move, settle]
   const rare = [
+    reorganize,
     payTwice,
     edit,
     decide,
@@ -248,7 +256,7 @@ function openTrade(seed: number) {
   function step() {
     const side = one(sides)
     const id = one(ids[side.name]) ?? 0
-    ;(ids[side.name].length < 4 ? enter : one(upTo(2) ? usual : rare))(side, id)
+    ;(ids[side.name].length < 4 ? enter : one(upTo(3) ? usual : rare))(side, id)
   }
 
   /** Money in the accounts, before charges. */
