@@ -9,7 +9,7 @@ export const formatDate = (date: Date) =>
     .join('-')
 
 /** The date some days from today. */
-function fromToday(days: number) {
+export function fromToday(days: number) {
   const now = new Date()
   return formatDate(new Date(now.getFullYear(), now.getMonth(), now.getDate() + days))
 }
