@@ -20,6 +20,11 @@ export const project = kind(
     position: code,
     sort_id: place,
     is_shop: code,
+    // What only shops have.
+    project_name_short: text,
+    contact_number: text,
+    business_hours: text,
+    address: text,
     /** What it may cost; 0 for no budget. */
     budget: money,
     remark: text,

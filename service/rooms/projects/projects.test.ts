@@ -135,3 +135,16 @@ test('a new project comes first, last, or where it was put', () => {
   ask('ProjectService.SaveProject', { projectId: id, project_name: '中间', position: 3, sort_id: 40 })
   expect(places().at(-3)).toBe('40 中间')
 })
+
+test('a shop is a project with a few facts of its own', () => {
+  const { ask, make } = open()
+  const facts = {
+    project_name_short: '花房',
+    contact_number: '0871',
+    business_hours: '9-18',
+    address: '翠湖',
+  }
+  const shop = make('翠湖店', { is_shop: 1, ...facts })
+  expect(ask('ProjectService.GetProjectList', { is_shop: 1 }).ProjectList).toMatchObject([{ id: shop }])
+  expect(ask('ProjectService.GetProjectInfo', { projectId: shop }).ProjectInfo).toMatchObject(facts)
+})
