@@ -1,10 +1,21 @@
 import { toast } from '@/shell/messages'
 import { type PageName, openPage } from '@/shell/pages'
+import type { Flag } from './flagNames'
 import { same } from './numbers'
 import type { ModuleKey, Operation } from './rights'
 import { getPms } from './session'
 
 // What moves money through a payment account: each kind by its code, and the page that shows such a record.
+
+/** Raised by whatever has moved money through an account. */
+export const moneyFlags: Flag[] = [
+  'sync_pay_type',
+  'sync_income_bill',
+  'sync_spend_bill',
+  'advance_sync',
+  'prepay_sync',
+  'loan_sync',
+]
 
 type Shown = [page: PageName, idField: string, query?: Record<string, number>]
 type Kind = [label: string, ...shown: Shown | []]

@@ -1,4 +1,4 @@
-import { type App, expect, test } from '../app'
+import { type App, expect, test, today } from '../app'
 
 async function accountNamed(app: App, paytype_name: string) {
   const { PayTypeList } = await app.ask('FinanceService', 'GetPayTypeList')
@@ -170,4 +170,33 @@ test('rows stay until there are others; what is worked out anew shows none meanw
     await expect(app.toast).toHaveText('暂无该权限')
     await expect(rows).toHaveCount(2)
   }
+})
+
+test('the balances of all accounts follow a record that was deleted from the flow of one', async ({
+  app,
+  page,
+}) => {
+  const { paytype_id, paytype_name } = await accountNamed(app, '微信')
+  await app.ask('FinanceService', 'SaveLoan', {
+    loan_type: 2,
+    op_type: 1,
+    money: 12.34,
+    paytype_id,
+    employee_id: (await app.ask('EmployeeService', 'GetEmployeeList')).EmployeeList[0].id,
+    date: today,
+  })
+  await app.open('payTypeManage')
+  const account = app.top.getByRole('button', { name: paytype_name })
+  const balance = async () => Number(/[\d.]+$/.exec((await account.innerText()).trim())?.[0])
+  await expect(account).toBeVisible()
+  const before = await balance()
+  await account.click()
+  await page.getByText('12.34').click()
+  await page.getByRole('button', { name: '删除' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
+  await expect(app.toast).toHaveText('删除成功')
+  await app.skip()
+  await expect(app.top.getByText('12.34')).toHaveCount(0)
+  await page.getByRole('button', { name: '返回' }).click()
+  await expect.poll(balance).toBeCloseTo(before + 12.34)
 })

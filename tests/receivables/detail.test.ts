@@ -75,3 +75,33 @@ test('a credit note is set off against other debts by its open amount', async ({
     payee_id: `${payee_id}`,
   })
 })
+
+test('what a deleted receipt had settled is open again on every page below', async ({ app, page }) => {
+  const { id, payee_id, payee_name } = await owe(app, 'Receivable', 800)
+  const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', { category_type: 'paytype' })
+  await app.ask('FinanceService', 'SaveIncome', {
+    money: 300,
+    income_date: '2026-03-03',
+    paytype_id: CategoryList[0].category_id,
+    payee_id,
+    relation_id: id,
+    relation_type: 1,
+  })
+  await app.open('receivableBill')
+  const party = app.top.getByRole('link', { name: payee_name })
+  await expect(party).toContainText('500.00')
+  await party.click()
+  await app.top.getByRole('link').click()
+  await button(page, '查看').click()
+  await button(page, '删除').click()
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
+  await expect(app.toast).toHaveText('账单删除成功')
+  await app.skip()
+
+  await expect(app.top).toHaveAttribute('data-page', 'rapBillDetail')
+  await expect(app.top.getByText('本次核销')).toHaveCount(0)
+  await button(page, '返回').click()
+  await expect(app.top.getByRole('link')).toHaveText([/应收剩余 : 800\.00/])
+  await button(page, '返回').click()
+  await expect(party).toContainText('800.00')
+})

@@ -1,4 +1,4 @@
-import type { FlowRow } from '@/common/flowKinds'
+import { type FlowRow, moneyFlags } from '@/common/flowKinds'
 import type { Fields } from '@/common/serviceClient'
 import { FinanceServiceUrl } from '@/common/services'
 import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
@@ -25,6 +25,7 @@ export function useBalanceChanges(fields: () => Fields, options: Partial<ListOpt
     action: 'GetPayTypeBalanceChange',
     rows: 'ChangeList',
     fields: () => ({ ...(Number(paytype_id) > 0 && { paytype_id }), ...fields() }),
+    flags: moneyFlags,
     refused: { state: 'keep' },
     ...options,
   })

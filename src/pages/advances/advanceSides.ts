@@ -19,7 +19,7 @@ export interface Side {
   /** The lists of records, and the balances by counterparty. */
   flags: [records: Flag, balances: Flag]
   /** The bill that uses such money up, and the lists that it changes. */
-  bill: { bill_type: 0 | 1; flags: Flag[] }
+  bill: { bill_type: 0 | 1; flags: [bills: Flag, ofProjects: Flag] }
   /** Above 0 the rows show amounts in the accent colour, or otherwise. */
   accent: 'above0' | 'others'
   /** What the foot of a list says after a refusal. */

@@ -1,4 +1,4 @@
-import type { Flag } from '@/common/flagNames'
+import { type Flag, sync_income_bill, sync_spend_bill } from '@/common/flagNames'
 import type { ModuleKey } from '@/common/rights'
 import type { Offset } from '@/components/parties/offsets'
 import type { PageName } from '@/shell/pages'
@@ -15,6 +15,8 @@ export interface DebtSide {
   actual: '实收' | '实付'
   module: ModuleKey
   flag: Flag
+  /** Raised when a bill was changed that may have settled some of it. */
+  billFlag: Flag
 
   entry: {
     page: PageName
@@ -93,6 +95,7 @@ export const debtSides: Record<'receivable' | 'payable', DebtSide> = {
     actual: '实收',
     module: 'receivable_list',
     flag: 'sync_receivable',
+    billFlag: sync_income_bill,
     entry: {
       page: 'addReceivableBill',
       category: 'receivable_type',
@@ -169,6 +172,7 @@ export const debtSides: Record<'receivable' | 'payable', DebtSide> = {
     actual: '实付',
     module: 'payable_list',
     flag: 'sync_pay',
+    billFlag: sync_spend_bill,
     entry: {
       page: 'addPayBill',
       category: 'receivable_pay_type',
