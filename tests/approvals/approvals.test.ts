@@ -42,6 +42,20 @@ test('another type is chosen on the list itself, which then begins anew', async 
   expect(app.sent('GetTodoList').at(-1)).toMatchObject({ audit_type: '2' })
 })
 
+test('what is deleted out of the list leaves it', async ({ app }) => {
+  const { RecordCount: count } = await app.ask('UserService', 'GetTodoList', { audit_type: 1 })
+  await app.open('checkBillList', { audit_type_id: 1, audit_type_name: '收入账单' })
+  await app.top
+    .getByRole('button', { name: /收入账单/ })
+    .first()
+    .click()
+  await tap(app, '更多')
+  await app.page.getByRole('button', { name: '删除' }).click()
+  await app.page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
+  await app.skip()
+  await expect(app.top.getByText(`共 ${count - 1} 条审核记录`)).toBeVisible()
+})
+
 test('a department gets approvers of its own, and everybody else keeps theirs', async ({ app }) => {
   await app.open('auditList')
   await tap(app, /收入账单/)
@@ -76,6 +90,11 @@ test('a form is built from a template of the library, filled in, and decided', a
   await expect(app.toast).toHaveText('保存成功')
   const { WorkflowModuleList } = await app.ask('WorkflowService', 'GetWorkflowModuleMenu', { status: 1 })
   const { id: module_id, module_name } = WorkflowModuleList[0]
+
+  await app.open('auditList')
+  await app.top.getByText('OA审批').click()
+  await tap(app, /请假申请/)
+  await expect(app.top.getByText(/林青/)).toBeVisible()
 
   await app.open('workflowWrite', { module_id, module_name })
   await tap(app, '保存')

@@ -1,3 +1,4 @@
+import { raise } from '@/common/flags'
 import type { Fields } from '@/common/serviceClient'
 import { type SaveOptions, useSave } from '../save/useSave'
 import type { Action } from './actionBar.vue'
@@ -65,13 +66,13 @@ export function useReview(
       },
     ],
 
-    /** Closes the page after a success. */
+    /** Closes the page after a success. What has gone waits for no approver. */
     remove: (confirm: string, step: Step): Action => ({
       label: '删除',
       when: when('delete'),
       tone: 'danger',
       confirm,
-      run: send({ then: 1, doneMs: 2000, ...step }),
+      run: send({ then: 1, doneMs: 2000, saved: () => raise('sync_check_bill_list'), ...step }),
     }),
 
     reopen: (step: Step): Action => ({
