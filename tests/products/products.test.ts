@@ -232,6 +232,8 @@ test('a book shows and requires what it wants of its products', async ({ app, pa
     is_product_sale_tax_rate_required: '1',
     is_project_show: '1',
   })
+  // The next form follows, also where the home tab hasn't shown since.
+  await expect.poll(() => app.stored('customDataInfo')).toMatchObject({ is_product_sale_tax_rate_show: 1 })
 
   const { ids } = await addGoods(app, { 花盆: {} })
   await app.open('editorErpGoods', { productId: ids.花盆! })
