@@ -1,6 +1,6 @@
-import { type App, expect, test, today } from '../app'
+import { type App, expect, test } from '../app'
 import { addGoods } from '../products/goods'
-import { button, enter, expectChecks } from '../receivables/debts'
+import { button, enter, expectChecks, pickDay } from '../receivables/debts'
 
 const lines = (app: App, action: 'SaveSales' | 'SavePurchase' = 'SaveSales') =>
   JSON.parse(app.sent(action).at(-1)!.product_data!) as Record<string, unknown>[]
@@ -37,6 +37,7 @@ test('a sale is priced line by line, and its money follows at once', async ({ ap
         await page.getByText('晨光文具店').click()
       },
     ],
+    ['请选择时间', () => pickDay(page, '时间')],
     [
       '请添加产品',
       async () => {
@@ -66,12 +67,7 @@ test('a sale is priced line by line, and its money follows at once', async ({ ap
     { id: 0, sale_price: 90, quantity: 2, tax_rate: 13, tax: 23.4, amount: 203.4 },
   ])
   const { SalesList } = await app.ask('StockService', 'GetSalesList', { op_type: 1 })
-  expect(SalesList[0]).toMatchObject({
-    date: today,
-    total_amount: '200.00',
-    payee_name: '晨光文具店',
-    order_status: 1,
-  })
+  expect(SalesList[0]).toMatchObject({ total_amount: '200.00', payee_name: '晨光文具店', order_status: 1 })
 })
 
 test('a stored sale keeps the ids of its lines, a copy and a quotation say what they are', async ({

@@ -7,7 +7,6 @@ import { handsIn, onShow, replacePage, usePage } from '@/shell/pages'
 import { useAttributeForm } from '../attributeForm/useAttributeForm'
 import type { GoodsLine } from '../lines/mergeLines'
 import { useLines } from '../lines/useLines'
-import { usualDate } from '../moneyForm/moneyForm'
 import { useRecord } from '../record/useRecord'
 import { type Check, useSave } from '../save/useSave'
 import { emptyHead, headChecks } from './documentHead'
@@ -25,7 +24,6 @@ export function useDocument(side: FormSide) {
 
   const form = handsIn({
     ...emptyHead(),
-    ...(!side.batch && { date: usualDate() }),
     carriage: 0 as number | string,
     discount_amount: 0 as number | string,
   })

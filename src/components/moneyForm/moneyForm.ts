@@ -54,22 +54,18 @@ export const bookChecks = (form: object) =>
     department: [isRequired('department') && lacks(form, 'department'), '请选择关联部门'],
   }) satisfies Record<string, Check>
 
-/** Today, for users who want new records to start with it. */
-export const usualDate = () => (Number(profile().is_date_today) === 1 ? getTodayStartDate() : '')
-
 /**
  * What a new record starts with, where the user wants it so: today's date, and the usual project. The project of the
  * page that opened the form comes first.
  */
 export function usualFields({ p_project_id, p_project_name }: Record<string, string | undefined> = {}) {
-  const { project_id, project_name } = profile()
-  const date = usualDate()
+  const { is_date_today, project_id, project_name } = profile()
   const given = Number(p_project_id) > 0 && p_project_name
   const project = given
     ? { project_id: Number(p_project_id), project_name: p_project_name }
     : { project_id, project_name }
   return {
-    ...(date && { date }),
+    ...(Number(is_date_today) === 1 && { date: getTodayStartDate() }),
     ...(Number(project.project_id) > 0 && project),
   }
 }
