@@ -6,7 +6,6 @@ import { account } from '../accounts/kinds'
 import { counterparty } from '../counterparties/kinds'
 import { product, warehouse } from '../products/kinds'
 import { purchaseBill } from '../purchases/kinds'
-import { debtFlows } from '../receivables/kinds'
 import { department, employee } from '../staff/kinds'
 import { pettyCash } from '../staff/loanKinds'
 import { openShop } from './shop.testing'
@@ -274,8 +273,10 @@ function openTrade(seed: number) {
       const all = ids[name].map((id) => infoOf(side, id))
       const way = ({ op_type }: Reply) => (op_type === 1 ? 1 : -1)
       for (const document of all) {
-        const { order_no, total_amount, amount, amount_balance } = document
-        expect(Number(amount) + Number(amount_balance), order_no).toEqual(near(Number(total_amount)))
+        const { order_no, total_amount, amount, amount_balance, written_off } = document
+        expect(Number(amount) + Number(amount_balance) - Number(written_off), order_no).toEqual(
+          near(Number(total_amount)),
+        )
         for (const line of document.product_list) {
           const back = all
             .filter(({ relation_id, audit_status }) => relation_id === document.id && audit_status !== 2)
@@ -291,14 +292,10 @@ function openTrade(seed: number) {
       const closed = all.filter(({ order_status, audit_status }) => order_status === 2 && audit_status === 3)
       const received = total(all, (each) => total(each[lists.bills] as Reply[], ({ amount }) => amount))
       const used = total(all, (each) => total(each[lists.advances] as Reply[], ({ amount }) => amount))
-      const [writtenOff] = book.ask<{ sum: number }>(
-        'select total(-amount) / 100.0 as sum from effects where ledger = @ledger and flow = @flow and party in (@one, @two)',
-        { ledger: debts.ledger, flow: debtFlows.writtenOff, one: parties[0]!, two: parties[1]! },
-      )
       expect(
         total(closed, (each) => way(each) * each.amount),
         `${name}: settled`,
-      ).toEqual(near(received + used + writtenOff!.sum))
+      ).toEqual(near(received + used))
       for (const party of parties) {
         const own = closed.filter(({ payee_id }) => payee_id === party)
         expect(balance(book, debts.ledger, { party }).amount, `${name}: owed`).toEqual(

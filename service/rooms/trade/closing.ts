@@ -23,7 +23,7 @@ import { creditOffset } from '../settlement/kinds'
 import { pettyCashAccount } from '../settlement/settling'
 import { pettyCashUse } from '../staff/loanKinds'
 import { takeStep, undoSteps } from '../stock/steps'
-import { costOf } from './costs'
+import { costed } from './costs'
 import { dealt, stockModes, type Document, type DocumentLine } from './kinds'
 import { opTypeOf, tradeSides, type TradeSide } from './sides'
 
@@ -161,7 +161,8 @@ export function closeDeal(context: Closing, side: TradeSide, fields: Request): D
     order_status: dealt.closed,
     debt_id: debt?.id ?? 0,
     stock_mode,
-    product_list: costed(context, side, document),
+    product_list:
+      side.name === 'sales' ? costed(book, document, settings.sales_order_cost_type) : document.product_list,
   })
   if (debt && op_type === 2) {
     const source = document.relation_id ? book.whole.find(kind, document.relation_id) : undefined
@@ -178,19 +179,6 @@ export function closeDeal(context: Closing, side: TradeSide, fields: Request): D
 function debtCategory(book: Book, { debtType: category_type }: TradeSide) {
   const goods = book.whole.first(category, { category_type, category_name: '货款' })
   return (goods ?? book.whole.first(category, { category_type }))?.id ?? 0
-}
-
-/** A sale's lines with what they have cost; what comes back costs what it had cost. */
-function costed({ book, settings }: Closing, side: TradeSide, document: Document): DocumentLine[] {
-  if (side.name === 'purchase') return document.product_list
-  const source = document.relation_id
-    ? (book.whole.find(side.kind, document.relation_id)?.product_list ?? [])
-    : []
-  return document.product_list.map((line) => {
-    const sold = source.find(({ id }) => id === line.refund_product_id)
-    const cost = sold?.cost ?? costOf(book, line.product_id, settings.sales_order_cost_type) * line.ratio
-    return { ...line, cost: round(cost, 8) }
-  })
 }
 
 /** The latest purchase price of a product becomes its own, unit by unit. */

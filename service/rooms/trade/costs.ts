@@ -1,7 +1,7 @@
 import type { DocumentSide } from '../../../src/common/documentSums'
-import type { Book } from '../../books'
+import { round, type Book } from '../../books'
 import { product } from '../products/kinds'
-import { tradeFlows } from './kinds'
+import { dealt, sales, tradeFlows, type Document, type DocumentLine } from './kinds'
 
 /**
  * What one of a product's smallest unit costs the company, as it wants that reckoned: by its latest purchase (1), by
@@ -30,6 +30,17 @@ export function costOf(book: Book, product_id: number, cost_type: number): numbe
     { product_id },
   )
   return last?.price ?? (Number(purchase_price) || Number(cost_price) || 0)
+}
+
+/** A sale's lines with what one of each costs: until its deal as of now. What comes back costs what it had cost. */
+export function costed(book: Book, document: Document, cost_type: number): DocumentLine[] {
+  const { order_status, relation_id, product_list } = document
+  if (order_status === dealt.closed) return product_list
+  const sold = relation_id ? (book.whole.find(sales, relation_id)?.product_list ?? []) : []
+  return product_list.map((line) => {
+    const from = sold.find(({ id }) => id === line.refund_product_id)
+    return { ...line, cost: round(from?.cost ?? costOf(book, line.product_id, cost_type) * line.ratio, 8) }
+  })
 }
 
 /** What a counterparty has last paid, or got, for one of a product's unit: before tax. */

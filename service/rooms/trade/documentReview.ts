@@ -15,10 +15,12 @@ import { answered } from '../categories/attributes'
 import { unitsOf } from '../products/goodsLines'
 import { product, type Product } from '../products/kinds'
 import { hasStock } from '../products/stock'
-import { unitPrices } from '../products/shown'
+import { priced, unitPrices } from '../products/shown'
 import { decimals } from '../products/units'
 import { shownDebt } from '../receivables/debts'
 import { serialsMoved, waiting } from '../stock/steps'
+import { commissionOf } from './commission'
+import { costed } from './costs'
 import { isWaiting, shownDocument } from './documents'
 import { dealt, priceOf, type Document, type DocumentLine } from './kinds'
 import { opTypeOf, tradeSides, type TradeSide } from './sides'
@@ -26,17 +28,24 @@ import { opTypeOf, tradeSides, type TradeSide } from './sides'
 // One sale or purchase: what its detail and everything made from it show.
 
 /** What every line tells besides itself, by its product. */
-function linesOf({ book }: Context, { name }: TradeSide, document: Document) {
+function linesOf(context: Context, { name }: TradeSide, document: Document) {
+  const { book, settings } = context
   const { id, warehouse_id, product_list } = document
+  const lines = name === 'sales' ? costed(book, document, settings.sales_order_cost_type) : product_list
+  const seesCost = priced(context).purchase
   const left = waiting(book, document)
   const allows = decimals(book)
-  return product_list.map((line) => {
+  return lines.map((line) => {
     const found = book.whole.get(product, line.product_id, true)
     const price = priceOf(name, line)
     const lying = balance(book.whole, 'stock', { item: line.product_id, party: warehouse_id }).quantity
     const back = -balance(book.whole, `${name}.kept`, { item: line.id, without: id }).quantity
     return {
       ...withoutOther(name, line),
+      ...(name === 'sales' && {
+        purchase_price: seesCost ? line.cost : 0,
+        ...commissionOf(found, line, document),
+      }),
       tax: yuan(line.tax),
       price_include_tax: round(price * (1 + line.tax_rate / 100), 8),
       amount_include_tax: yuan(line.amount),
@@ -49,7 +58,7 @@ function linesOf({ book }: Context, { name }: TradeSide, document: Document) {
   })
 }
 
-/** A line with the price of its own side alone; what it has cost is for the profit sheet. */
+/** A line with the price of its own side alone. */
 function withoutOther(name: TradeSide['name'], line: DocumentLine) {
   const { sale_price, purchase_price, cost: _, measured: __, ...rest } = line
   return name === 'sales' ? { ...rest, sale_price } : { ...rest, purchase_price }

@@ -176,9 +176,9 @@ export const isWaiting = (book: Book, document: Document) =>
   [...waiting(book, document).values()].some((rest) => rest > 0)
 
 /** What has been paid of a document, and what is still open: all of it before the deal. */
-export function paidOf({ total_amount, open_amount, order_status }: Document) {
+export function paidOf({ total_amount, open_amount, written_off, order_status }: Document) {
   const open = order_status === dealt.closed ? Math.abs(open_amount) : total_amount
-  return { amount: round(total_amount - open), amount_balance: open }
+  return { amount: round(total_amount - open + written_off), amount_balance: open }
 }
 
 /** A document without its lines, as lists and other pages show it. */
@@ -228,8 +228,9 @@ function list(side: TradeSide, fields: Request, context: Context) {
   const closed = { ...query, where: { ...query.where, order_status: dealt.closed } }
   const all = book.total(kind, query, 'total_amount').total_amount
   const asksClosed = !fields.order_status || fields.order_status === `${dealt.closed}`
-  const deals = asksClosed ? book.total(kind, closed, 'total_amount', 'open_amount') : undefined
-  const amount = deals ? deals.total_amount - Math.abs(deals.open_amount) : 0
+  const sums = ['total_amount', 'open_amount', 'written_off'] as const
+  const deals = asksClosed ? book.total(kind, closed, ...sums) : undefined
+  const settled = deals ? deals.total_amount - Math.abs(deals.open_amount) : 0
   const answersOf = answered(book)
   const administrators = new Set(
     company
@@ -252,8 +253,8 @@ function list(side: TradeSide, fields: Request, context: Context) {
     }),
     RecordCount: count,
     total_amount: yuan(all),
-    amount: yuan(amount),
-    amount_balance: yuan(all - amount),
+    amount: yuan(settled + (deals?.written_off ?? 0)),
+    amount_balance: yuan(all - settled),
   }
 }
 const above0 = (id: string | undefined) => (Number(id) > 0 ? id : '')

@@ -24,6 +24,7 @@ import {
 import type { ModuleKey } from '../../../src/common/rights'
 import { concerning } from '../counterparties/concerning'
 import { goods, measured } from '../products/goodsLines'
+import { debtFlows } from '../receivables/kinds'
 
 // Sales and purchases: orders, their returns, and quotations. Until its money is settled a document moves nothing.
 
@@ -60,7 +61,11 @@ const line = {
   cost: price,
   /** In a purchase, the line of the purchase list that it buys. */
   bill_id: code,
+  /** The line of a contract that it delivers. */
+  contract_product_id: code,
 }
+
+const debtsOf = { sales: 'receivable', purchase: 'payable' }
 
 const shapeOf = (side: DocumentSide) => ({
   /** 1 a sale or purchase, 2 a return. */
@@ -94,7 +99,9 @@ const shapeOf = (side: DocumentSide) => ({
   stock_mode: code,
   /** The debt that its deal has left, and what is open of it. */
   debt_id: code,
-  open_amount: saidBy(side === 'sales' ? 'receivable' : 'payable', 'amount', undefined, 'debt_id'),
+  open_amount: saidBy(debtsOf[side], 'amount', undefined, 'debt_id'),
+  /** What nobody will pay any more, below 0. */
+  written_off: saidBy(debtsOf[side], 'amount', debtFlows.writtenOff, 'debt_id'),
   /** Whether its quotation sheet was sent, and how its prices have changed since. */
   quote_status: code,
   quoted_price_list: rows({

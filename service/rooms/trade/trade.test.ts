@@ -278,3 +278,30 @@ test('each sort of document has rights of its own; quotations may be their maker
   const { id: salesId } = quoting.ask('StockService.SaveSales', quote)
   expect(other.ask('StockService.GetSalesInfo', { salesId }).salesInfo.action_list.audit).toBe('1')
 })
+
+test("a sale's lines tell what their goods cost, and what selling and installing them brings to whom", () => {
+  const { sell, sale, receive, buy, pay, pot, book, as } = openShop()
+  const [seller, fitter] = ['江晚', '周禾'].map((real_name) => book.save(employee, { real_name }).id)
+  const commission = { sales_commission_rate: 5, technical_installation_fee: 2, technical_erector_id: fitter }
+  book.patch(product, pot, commission)
+  const id = sell(4, { employee_id: seller })
+  const line = () => sale(id).product_list[0]
+  expect(line()).toMatchObject({
+    purchase_price: 6,
+    sales_commission_rate: 5,
+    sales_commission_amount: 2,
+    sales_employee_name: '江晚',
+    technical_installation_fee_rate: 20,
+    technical_installation_fee: 8,
+    technical_erector_id: fitter,
+  })
+  pay(buy(1), 0)
+  expect(line().purchase_price).toBe(7)
+  receive(id, 0)
+  pay(buy(1, { product_data: [{ product_id: pot, unit: '个', quantity: 1, purchase_price: 9 }] }), 0)
+  expect(line().purchase_price).toBe(7)
+  const clerk = as(grant(['stock_sale_list'], ['show', 'view', 'add']))
+  expect(
+    clerk.ask('StockService.GetSalesInfo', { salesId: id }).salesInfo.product_list[0].purchase_price,
+  ).toBe(0)
+})
