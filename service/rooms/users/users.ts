@@ -28,11 +28,12 @@ const binding = 'https://notice.orvenla.example/bind'
 /** The fixed role of those who may do everything. */
 const systemAdministrator = { id: 3, role_name: '系统管理员' }
 
+/** The books of the company, and which of them somebody may use. Of a single one there is nothing to choose. */
 const booksIn = (company: Book, rights: Record<number, unknown>, all: boolean) =>
-  company.all(accountBook, { order: 'id' }).map(({ id, book_name }) => ({
+  company.all(accountBook, { order: 'id' }).map(({ id, book_name }, _, { length }) => ({
     book_id: id,
     book_name,
-    is_checked: all || rights[id] !== undefined ? 1 : 0,
+    is_checked: all || length === 1 || rights[id] !== undefined ? 1 : 0,
   }))
 
 const roleOf = (company: Book, { user_type, role_id, role_name }: User) =>
@@ -41,8 +42,10 @@ const roleOf = (company: Book, { user_type, role_id, role_name }: User) =>
     : { role_id, role_name: company.find(role, role_id)?.role_name ?? role_name }
 
 /** What of an account leaves: never how it signs in. */
-function shown({ company }: Context, found: User, book_id = 0) {
+function shown({ company, db, now }: Context, found: User, book_id = 0) {
   const { id, user_name, real_name, telephone, is_lock, user_type } = found
+  // Those of its role too, where the company works with roles.
+  const books = { ...found.rights, ...sessions.personById(db, id, now)?.user.rights }
   const scope = found.scopes[book_id]
   const chosen = Object.keys(scopeClasses).flatMap((name) => {
     const { items = [], mode = 1 } = scope?.classes[name as ScopeClass] ?? {}
@@ -60,7 +63,7 @@ function shown({ company }: Context, found: User, book_id = 0) {
     is_lock,
     user_type,
     ...roleOf(company, found),
-    book_list: booksIn(company, found.rights, user_type === 1),
+    book_list: booksIn(company, books, user_type === 1),
     qrcodeimage: id ? qrCode(`${binding}?user=${id}`) : '',
     is_bind_weixin: found.is_bind_weixin,
     is_subscribe_bill_audit: found.is_subscribe_bill_audit,
