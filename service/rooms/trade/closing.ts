@@ -24,7 +24,7 @@ import { pettyCashAccount } from '../settlement/settling'
 import { pettyCashUse } from '../staff/loanKinds'
 import { takeStep, undoSteps } from '../stock/steps'
 import { costed } from './costs'
-import { dealt, stockModes, type Document, type DocumentLine } from './kinds'
+import { dealt, stockModes, type Document } from './kinds'
 import { opTypeOf, tradeSides, type TradeSide } from './sides'
 
 // The deal: what is paid at once becomes bills, what an advance or petty cash covers is used up, the rest is a debt, and
