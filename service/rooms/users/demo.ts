@@ -65,6 +65,8 @@ export const demo: Part = ({ administrator, on, day }) => {
   add('13800000005', '顾遥', { ...common, ...bills }, { is_lock: 1 })
 
   people.save(role, { role_name: '会计', remark: '记账和对账', rights: { [own]: { ...common, ...bills } } })
+  const { id: clerk, role_name, rights } = people.first(user, { role_name: '出纳' })!
+  people.patch(user, clerk, { role_id: people.save(role, { role_name, remark: '收款和付款', rights }).id })
   const template = (role_name: string, remark: string, rights: Rights) =>
     people.save(role, { role_name, remark, is_template: 1, rights: { 0: rights } })
   template('出纳权限', '收支记账,不能删除', { ...common, ...bills, ...office })

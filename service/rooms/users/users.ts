@@ -137,7 +137,10 @@ export const UserService: Actions = {
     const founder = old?.id === founderOf(company).id
     if (founder && is_lock === '1') refuse('主账号不能停用')
     const rest = user.user_type === 1 && !founder ? { is_lock, ...roleFields(context, role_id, old) } : {}
-    const saved = company.save(users, { ...own, ...rest, ...(!old && { user_name }) }, old?.id)
+    // Its bills are dated and handled as usual, until it says otherwise.
+    const { is_date_today, sponsor_id } = user
+    const first = old ? {} : { user_name, is_date_today, sponsor_id }
+    const saved = company.save(users, { ...own, ...rest, ...first }, old?.id)
     if (!old) sessions.setPassword(db, saved.id, sessions.digest(password!))
     if (old && saved.is_lock !== old.is_lock) release(context)
     return { UserInfo: shown(context, saved) }
