@@ -17,6 +17,7 @@ export function factsOf(info: Row, { document, texts }: DetailSide, op_type: OpT
   const first: Fact[] = [
     [paid, formatMoney(info.amount), money],
     [open, formatMoney(info.amount_balance), money],
+    ['坏账金额', formatMoney(String(info.written_off).replace('-', '')), money && Number(info.written_off)],
     ['订单状态', info.order_status_cn],
     ['交易日期', info.date],
   ]
