@@ -41,6 +41,13 @@ test('a sale is closed with money and an advance, and its detail tells what is s
   await expect(app.top).toContainText('已收金额80.00')
   await expect(app.top).toContainText('应收余额: 20.00元')
   await expect(app.top).toContainText('已成交')
+
+  // That money has done its work: it settles nothing else.
+  const bill = page.locator('.van-cell-group', { hasText: '30.00元' }).getByRole('button', { name: '查看' })
+  await bill.last().click()
+  await expect(app.top).toHaveAttribute('aria-label', '收入账单详情')
+  await expect(button(page, '复制')).toBeVisible()
+  await expect(button(page, '收回应收款')).toHaveCount(0)
 })
 
 test('an advance that covers everything leaves nothing to fill in, unless money is paid as well', async ({
