@@ -4,16 +4,27 @@ import 'vant/es/toast/style'
 import { computed, hasInjectionContext, inject, shallowRef } from 'vue'
 import { PAGE, type Page, topPage } from './pages'
 
+/** Read aloud as it appears. */
+const aloud = { role: 'alert', tabindex: -1 }
+
 /** A short text that goes by itself. It stands at the foot of the screen, above the keyboard: never over a box. */
 export function toast(text: unknown, ms = 2000) {
   const keyboard = innerHeight - (window.visualViewport?.height ?? innerHeight)
   document.documentElement.style.setProperty('--keyboard', `${keyboard}px`)
   const message = String(text ?? '')
-  showToast({ message, duration: ms, position: 'bottom', wordBreak: 'break-word', teleport: '#app' })
+  showToast({
+    ...aloud,
+    message,
+    duration: ms,
+    position: 'bottom',
+    wordBreak: 'break-word',
+    teleport: '#app',
+  })
 }
 
 /** A short text with a tick. */
-export const toastDone = (text: string, ms = 2000) => void showSuccessToast({ message: text, duration: ms })
+export const toastDone = (text: string, ms = 2000) =>
+  void showSuccessToast({ ...aloud, message: text, duration: ms })
 export const hideToast = () => closeToast()
 
 interface Question {
