@@ -104,19 +104,19 @@ export const demo: Part = ({ administrator, day, on, at }) => {
     Array.from({ length: count }, (_, month) => day(from - 30 * month))
   splits.SaveDivideExpenditure!(
     {
-      money: '3600',
+      money: '1500',
       category_id: `${filed('expendituretype', '办公费')}`,
       paytype_id: `${bank}`,
       sponsor_id: `${sponsor_id}`,
       divide_list: JSON.stringify(
-        months(12, 28).map((expenditure_date, part) => ({
+        months(5, 124).map((expenditure_date, part) => ({
           expenditure_date,
           money: 300,
-          detail: `3600元12期分摊,第${part + 1}期。设计软件年费`,
+          detail: `1500元5期分摊,第${part + 1}期。设计软件`,
         })),
       ),
     },
-    at(day(28)),
+    at(day(124)),
   )
   splits.SaveDivideReceivable!(
     {
