@@ -201,12 +201,14 @@ export const treeOf = (rights: Rights = {}): Node[] =>
     ),
   )
 
+const below = (nodes: unknown = []): Node[] => listOf(nodes, 'role_values')
+
 /** The rights that such a tree grants: what it doesn't know is granted to nobody. */
 export function rightsOf(json: string | undefined): Rights {
   const checked = new Set(
-    listOf(json ?? '', 'role_values').flatMap((group: Node) =>
-      (group?.child ?? []).flatMap((module) =>
-        (module?.child ?? [])
+    below(json ?? '').flatMap((group) =>
+      below(group.child).flatMap((module) =>
+        below(module.child)
           .filter(({ is_checked }) => Number(is_checked) === 1)
           .map(({ type }) => `${module.type}.${type}`),
       ),

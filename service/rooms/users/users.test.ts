@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { auditSetting, company as companies, Book, grant, sessions } from '../../books'
+import { accountBook, auditSetting, company as companies, Book, grant, sessions } from '../../books'
 import { openCompany, type Ask, type Opened } from '../../testing'
 import { account } from '../accounts/kinds'
 import { income } from '../bills/kinds'
@@ -126,7 +126,8 @@ test('where the company works with roles, a user has the rights of its own; chan
   expect(granted()).toEqual(rights)
   mode(2)
   expect(granted()).toEqual(grant(['payable_list'], ['show']))
-  expect(add('xiaomi', { role_id }).book_list).toMatchObject([{ book_id: book.id, is_checked: 1 }])
+  company.company.save(accountBook, { book_name: '门店' })
+  expect(add('xiaomi', { role_id }).book_list).toMatchObject([{ is_checked: 1 }, { is_checked: 0 }])
   expect(() => ask('UserService.DeleteRole2', { role_id })).toThrow('该角色已被使用')
   ask('UserService.SaveUser_Step1', { id, user_name: 'xiaohe', real_name: '小禾', role_id: 3 })
   expect(login('xiaohe', 'secret1').UserType).toBe(1)
