@@ -72,12 +72,14 @@ export interface Registration {
   password: string
 }
 
+const nobody = { id: 0, name: '' }
+
 /** A company that is ready to work: its administrator, a book, an account and the usual categories. */
 export function createCompany(db: Db, registration: Registration, now: string): sessions.Person {
   const { company_name, user_name, real_name = '', password } = registration
-  const nobody = { user: { id: 0, name: '' }, now }
-  const { id } = new Book(db, 0, nobody).save(company, { company_name, ...options })
-  const administrator = new Book(db, id, nobody).save(user, {
+  const actor = { user: nobody, now }
+  const { id } = new Book(db, 0, actor).save(company, { company_name, ...options })
+  const administrator = new Book(db, id, actor).save(user, {
     user_name,
     real_name,
     telephone: user_name,
@@ -104,7 +106,8 @@ export function createBook(company: Book, book_name: string, remark = ''): Book 
     is_product_barcode_show: 1,
     is_product_stock_forewarn_show: 1,
   })
-  const book = new Book(company.db, id, company.actor)
+  // What it starts with was entered by nobody, and is no matter for the operation log.
+  const book = new Book(company.db, id, { ...company.actor, user: nobody })
   for (const [category_type, names] of Object.entries(categories))
     names.forEach((name, index) =>
       book.save(category, {
@@ -118,5 +121,5 @@ export function createBook(company: Book, book_name: string, remark = ''): Book 
     )
   book.save(account, { paytype_name: '现金', is_default: 1, sort_id: 1 })
   startTrade(book)
-  return book
+  return new Book(company.db, id, company.actor)
 }
