@@ -46,6 +46,10 @@ const asTraded = ({ product_type, spec, ratio, measured }: DocumentLine) => ({
   measured,
 })
 
+/** Only a sale is offered first. */
+const statusOf = ({ name }: TradeSide, op_type: 1 | 2, { order_status }: Fields) =>
+  name === 'sales' && op_type === 1 && `${order_status}` === '0' ? dealt.quoted : dealt.intended
+
 /**
  * Enters a document, or changes the one with an `id`, with its `product_list`. Whatever makes sales and purchases ends
  * here; their deal is made by the finance step.
@@ -82,8 +86,7 @@ export function enterDocument({ book }: Pick<Context, 'book'>, side: TradeSide, 
       ...fields,
       op_type,
       order_no: old?.order_no ?? nextNumber(book, side, op_type),
-      order_status:
-        name === 'sales' && op_type === 1 && `${fields.order_status}` === '0' ? dealt.quoted : dealt.intended,
+      order_status: statusOf(side, op_type, fields),
       relation_id: old?.relation_id ?? source?.id ?? 0,
       product_list: product_list as never,
       ...(old && { quoted_price_list: priceChanges(book, side, old, product_list) }),
@@ -117,15 +120,14 @@ function save(context: Context, side: TradeSide, fields: Request) {
   return { id: enterDocument(context, side, { ...head, id: fields[side.id], product_list: product_data }).id }
 }
 
-/** The right to save a document, of the sort that it is or becomes. */
+/** The right to save a document: to the sort that it becomes, and to the one that it was. */
 const savingOf =
   (side: TradeSide) =>
-  (fields: Request, { book }: Context): Right => {
+  (fields: Request, { book, need }: Context): Right => {
     const old = Number(fields[side.id]) > 0 ? book.find(side.kind, fields[side.id]) : undefined
-    const sort = {
-      op_type: old?.op_type ?? fields.op_type,
-      order_status: fields.order_status ?? dealt.intended,
-    }
+    if (old) need(`${moduleOf(side.kind, old)}.edit`)
+    const op_type = opTypeOf(old ?? fields)
+    const sort = { op_type, order_status: statusOf(side, op_type, fields) }
     return `${moduleOf(side.kind, sort)}.${old ? 'edit' : 'add'}`
   }
 

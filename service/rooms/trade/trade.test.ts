@@ -259,6 +259,12 @@ test('each sort of document has rights of its own; quotations may be their maker
   expect(() => quoting.ask('StockService.SaveSales', { ...quote, order_status: undefined })).toThrow(
     '暂无该权限',
   )
+  // An order is nobody's quotation, whatever a request says.
+  const changing = as(grant(['stock_quotation_list']))
+  const salesId = sell(1)
+  expect(() => changing.ask('StockService.SaveSales', { ...quote, order_status: '' })).toThrow('暂无该权限')
+  expect(() => changing.ask('StockService.SaveSales', { ...quote, salesId })).toThrow('暂无该权限')
+  stock('DeleteSales', { salesId })
   ask('FinanceService.SaveAttribute', { field_title: '送货', control_type: 'single-text', channel_id: 6 })
   const answerTo = (asks: typeof ask, data_id = 0) =>
     asks('FinanceService.GetAttributeForm', { channel_id: 6, data_id }).AttributeForm[0]
@@ -275,8 +281,8 @@ test('each sort of document has rights of its own; quotations may be their maker
   expect(() => other.ask('StockService.GetSalesInfo', { salesId: id })).toThrow('该报价单仅录入员可见')
   const user_list = [{ user_id: other.id, user_name: '', audit_user_group_id: 0 }]
   book.save(auditSetting, { workflow_type: 11, audit_mode: 1, audit_user_list: user_list })
-  const { id: salesId } = quoting.ask('StockService.SaveSales', quote)
-  expect(other.ask('StockService.GetSalesInfo', { salesId }).salesInfo.action_list.audit).toBe('1')
+  const asked = quoting.ask('StockService.SaveSales', quote)
+  expect(other.ask('StockService.GetSalesInfo', { salesId: asked.id }).salesInfo.action_list.audit).toBe('1')
 })
 
 test("a sale's lines tell what their goods cost, and what selling and installing them brings to whom", () => {
