@@ -158,7 +158,8 @@ test('a bill made from a debt settles that one, and writes off what nobody pays'
   expect(() => pay({ money: 200.01, ...from })).toThrow('金额不能大于应付款余额200.00')
   expect(() => pay({ money: 50, bad_amount: 80, ...from })).toThrow('坏账金额不能大于实收金额')
   // Money back would raise the debt, and a later payment of it outlive that.
-  expect(() => pay({ money: -50, ...from })).toThrow('金额的正负须与应付款余额200.00一致')
+  for (const wrong of [{ money: -50 }, { money: 210, bad_amount: -10 }])
+    expect(() => pay({ ...wrong, ...from })).toThrow('金额的正负须与应付款余额200.00一致')
   ask('DeleteExpenditure', { expenditureId })
   expect([accounts(), left('payable', { item })]).toEqual([[0, 0], 300])
 })

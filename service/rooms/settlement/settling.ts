@@ -95,7 +95,7 @@ function settledDebts({ ledger, debt }: Settling, bill: Bill, book: Book): Bill[
     const [payee_id, { amount: owed }] = found ?? refuse(`${debt}不存在或已撤回`)
     const left = round(owed - money - bad_amount)
     if (!owed || owed * left < 0) refuse(`金额不能大于${debt}余额${owed.toFixed(2)}`)
-    if (owed * money < 0) refuse(`金额的正负须与${debt}余额${owed.toFixed(2)}一致`)
+    if (owed * money < 0 || owed * bad_amount < 0) refuse(`金额的正负须与${debt}余额${owed.toFixed(2)}一致`)
     return [{ id: item, payee_id, money, bad_amount }]
   }
   const oldestFirst = bill.is_receivablepayable_offset === 1
