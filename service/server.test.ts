@@ -154,6 +154,7 @@ test('whatever is sent, the service answers', async () => {
     ['GetCustomerList', { add_type: 'constructor' }],
     ['GetIncomeInfo', { incomeId: '1e400' }],
     ['SaveIncome', { money: 1, paytype_list: '[null,7,{"money":{"toString":1,"valueOf":1}}]' }],
+    ['AccountBatchAudit', { todo_list: '[null]' }],
     ['SaveIncome', { money: 1, income_date: '2026-03-15', detail: '\0\ud800', tags: '__proto__' }],
   ]
   for (const [action, fields] of cases)

@@ -139,7 +139,7 @@ export function rows<S extends Shape>(shape: S): Field<Values<S>[]> {
     shape,
     row,
     read: (value, name) =>
-      listOf(value, name).map((given) => ({ ...row, ...read(shape, given ?? {}) }) as Values<S>),
+      listOf(value, name).map((given) => ({ ...row, ...read(shape, given) }) as Values<S>),
   }
 }
 
@@ -159,9 +159,9 @@ export function lines<S extends Shape>(shape: S): Field<Line<S>[]> {
     read(value, name, old = []) {
       const left = new Map(old.map((line) => [line.id, line]))
       return listOf(value, name).map((given) => {
-        const known = left.get(Number((given as Line<S> | null)?.id))
+        const known = left.get(Number(given.id))
         if (known) left.delete(known.id)
-        return { ...(known ?? row), ...read(shape, given ?? {}, known) } as Line<S>
+        return { ...(known ?? row), ...read(shape, given, known) } as Line<S>
       })
     },
   }
@@ -170,7 +170,7 @@ export function lines<S extends Shape>(shape: S): Field<Line<S>[]> {
 /** The rows of a list that travels as JSON text. */
 export function listOf(value: unknown, name: string): any[] {
   const list = typeof value === 'string' ? parse(value || '[]', name) : value
-  return Array.isArray(list) ? list : refuse(`${name}不是有效的列表`)
+  return Array.isArray(list) && !list.includes(null) ? list : refuse(`${name}不是有效的列表`)
 }
 
 /** The answers to a book's own questions: `cf_12` and its like, each sent as a field beside the others. */

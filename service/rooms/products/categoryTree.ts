@@ -49,7 +49,7 @@ interface Node {
   category_name?: string
   sort_id?: number | string
   is_delete?: number | string
-  child_data?: Node[]
+  child_data?: unknown
 }
 
 const shown = (rows: Category[], parent_id = 0): object[] =>
@@ -81,7 +81,8 @@ export const CategoryService: Actions = {
     const { book } = context
     const type = typeOf(category_type)
     const gone: Category[] = []
-    const save = (nodes: Node[], parent_id: number, level: number): void => {
+    const save = (list: unknown, parent_id: number, level: number): void => {
+      const nodes: Node[] = listOf(list, '分类')
       if (nodes.length && level > 3) refuse('分类最多三级')
       for (const { category_id, category_name = '', sort_id = '', is_delete, child_data = [] } of nodes) {
         const old = Number(category_id) > 0 ? book.get(category, category_id) : undefined
@@ -105,7 +106,7 @@ export const CategoryService: Actions = {
         save(child_data, place.branch_id, level + 1)
       }
     }
-    save(listOf(category_list, '分类'), 0, 1)
+    save(category_list, 0, 1)
 
     for (const old of gone) {
       need(type, context, 'delete')

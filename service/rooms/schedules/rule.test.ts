@@ -38,6 +38,12 @@ test.each([
     { rule_mode: 3, frequency: '12', repeat_day: '31', start_time: '2024-02-29', end_time: '2025-03-01' },
     ['2024-02-29', '2025-02-28'],
   ],
+  ['a step further than any calendar', { frequency: '999999999999' }, ['2024-01-02']],
+  [
+    'once in some thousand years',
+    { rule_mode: 3, frequency: '60000', repeat_day: '5', end_time: '9999-12-31' },
+    ['2024-01-05', '7024-01-05'],
+  ],
 ])('%s', (_, changes, dates) => {
   expect(days(changes)).toEqual(dates)
 })
