@@ -21,7 +21,7 @@ import { shownDebt } from '../receivables/debts'
 import { serialsMoved, waiting } from '../stock/steps'
 import { commissionOf } from './commission'
 import { costed } from './costs'
-import { isWaiting, shownDocument } from './documents'
+import { isWaiting, shownDocument, withoutMoney } from './documents'
 import { dealt, priceOf, type Document, type DocumentLine } from './kinds'
 import { opTypeOf, tradeSides, type TradeSide } from './sides'
 
@@ -170,9 +170,28 @@ function detail(side: TradeSide, document: Document, context: Context) {
   }
 }
 
+/** Forms ask for no right to see money: whoever enters or settles documents gets it. */
+function seesMoney({ modules }: TradeSide, document: Document, { may }: Context): boolean {
+  const own = modules[opTypeOf(document)]
+  const entered = Object.values(tradeSides).flatMap((side) => Object.values(side.modules))
+  return (
+    document.order_status === dealt.quoted ||
+    (['viewfinanceinfo', 'edit', 'payment'] as const).some((operation) => may(`${own}.${operation}`)) ||
+    entered.some((module) => may(`${module}.add`))
+  )
+}
+
 const { sales, purchase } = tradeSides
 const info = (side: TradeSide, document: Document, context: Context, converted: string, asked?: string) => {
   const shown = detail(side, document, context)
+  if (!seesMoney(side, document, context))
+    return {
+      ...withoutMoney(shown),
+      product_list: shown.product_list.map(withoutMoney),
+      quoted_price_list: [],
+      refund_list: shown.refund_list.map(withoutMoney),
+      source_list: shown.source_list.map(withoutMoney),
+    }
   const to = side === sales ? purchase : sales
   const wanted = asked === '1' && context.may(`${to.modules[1]}.add`)
   return wanted ? { ...shown, [converted]: convertedLines(context, to, shown.product_list) } : shown

@@ -55,7 +55,7 @@ const statusOf = ({ name }: TradeSide, op_type: 1 | 2, { order_status }: Fields)
  * here; their deal is made by the finance step.
  */
 export function enterDocument({ book }: Pick<Context, 'book'>, side: TradeSide, fields: Fields): Document {
-  const { kind, name } = side
+  const { kind } = side
   const old = Number(fields.id) > 0 ? book.get(kind, Number(fields.id)) : undefined
   const op_type = opTypeOf(old ?? fields)
   const source =
@@ -197,12 +197,25 @@ export function shownDocument({ kind }: TradeSide, document: Document) {
   }
 }
 
+const figures = [
+  ...['total_amount', 'amount', 'amount_balance', 'open_amount', 'written_off'],
+  ...['tax_amount', 'discount_amount', 'carriage'],
+  ...['sale_price', 'purchase_price', 'price_include_tax', 'tax', 'amount_include_tax'],
+  ...['sales_commission_amount', 'technical_installation_fee'],
+]
+/** A document, or a line of one, for those who may not see its money. */
+export const withoutMoney = <Shown extends object>(shown: Shown): Shown => ({
+  ...shown,
+  ...Object.fromEntries(figures.filter((name) => name in shown).map((name) => [name, ''])),
+})
+
 const orders: Record<string, '-add_time' | '-date'> = { 1: '-add_time', 2: '-date' }
 
 function list(side: TradeSide, fields: Request, context: Context) {
-  const { book, user, company } = context
+  const { book, user, company, may } = context
   const { kind } = side
   const quoted = fields.order_status === '0'
+  const masked = quoted || may(`${side.modules[opTypeOf(fields)]}.viewfinanceinfo`) ? same : withoutMoney
   const ownOnly =
     quoted && user.user_type !== 1 && company.get(accountBook, book.id).is_show_quotation_self === 1
   const query: Selection<typeof kind.shape> = {
@@ -245,7 +258,7 @@ function list(side: TradeSide, fields: Request, context: Context) {
     rows: rows.map((document) => {
       const moved = isWaiting(book, document) ? 0 : 1
       return {
-        ...shownDocument(side, document),
+        ...masked(shownDocument(side, document)),
         attribute: answersOf(document).attribute,
         is_employee_add: administrators.has(document.user_id) ? 0 : 1,
         is_stock_out: moved,
@@ -254,11 +267,14 @@ function list(side: TradeSide, fields: Request, context: Context) {
       }
     }),
     RecordCount: count,
-    total_amount: yuan(all),
-    amount: yuan(settled + (deals?.written_off ?? 0)),
-    amount_balance: yuan(all - settled),
+    ...masked({
+      total_amount: yuan(all),
+      amount: yuan(settled + (deals?.written_off ?? 0)),
+      amount_balance: yuan(all - settled),
+    }),
   }
 }
+const same = <Shown extends object>(shown: Shown) => shown
 const above0 = (id: string | undefined) => (Number(id) > 0 ? id : '')
 
 const showing =

@@ -285,6 +285,21 @@ test('each sort of document has rights of its own; quotations may be their maker
   expect(other.ask('StockService.GetSalesInfo', { salesId: asked.id }).salesInfo.action_list.audit).toBe('1')
 })
 
+test('who may not see the money of documents gets none, unless a form needs it', () => {
+  const { as, sell } = openShop()
+  const salesId = sell(2)
+  const seen = (...operations: Parameters<typeof grant>[1] & object) => {
+    const clerk = as(grant(['stock_sale_list'], ['show', 'view', ...operations]))
+    const { SalesList, total_amount } = clerk.ask('StockService.GetSalesList', { op_type: 1 })
+    const { salesInfo } = clerk.ask('StockService.GetSalesInfo', { salesId })
+    const [line] = salesInfo.product_list
+    return [total_amount, SalesList[0].total_amount, salesInfo.total_amount, line.sale_price, line.quantity]
+  }
+  expect(seen()).toEqual(['', '', '', '', 2])
+  expect(seen('edit')).toEqual(['', '', '20.00', 10, 2])
+  expect(seen('viewfinanceinfo')).toEqual(['20.00', '20.00', '20.00', 10, 2])
+})
+
 test("a sale's lines tell what their goods cost, and what selling and installing them brings to whom", () => {
   const { sell, sale, receive, buy, pay, pot, book, as } = openShop()
   const [seller, fitter] = ['江晚', '周禾'].map((real_name) => book.save(employee, { real_name }).id)
