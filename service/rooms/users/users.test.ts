@@ -88,8 +88,9 @@ test('only the administrator changes accounts; everybody their own name, and nob
     who('UserService.SaveUser_Step1', { id, user_name: 'x', real_name: '新名', is_lock: 1, ...more }).UserInfo
   expect(() => save(clerk.ask, founder)).toThrow('本账号暂无权限')
   // Neither the login name nor the state is a sub-account's own to change.
-  const own = save(clerk.ask, clerk.id)
-  expect(own).toMatchObject({ real_name: '新名', is_lock: 0 })
+  expect(() => save(clerk.ask, clerk.id)).toThrow('不能停用正在使用的账号')
+  const own = save(clerk.ask, clerk.id, { is_lock: 0 })
+  expect(own.real_name).toBe('新名')
   expect(own.user_name).not.toBe('x')
   expect(() => clerk.ask('UserService.GetUserInfo', { id: founder })).toThrow('本账号暂无权限')
   const cards = (who: Ask) =>

@@ -136,6 +136,7 @@ export const UserService: Actions = {
     const own = { real_name, telephone }
     const founder = old?.id === founderOf(company).id
     if (founder && is_lock === '1') refuse('主账号不能停用')
+    if (old?.id === user.id && is_lock === '1') refuse('不能停用正在使用的账号')
     const rest = user.user_type === 1 && !founder ? { is_lock, ...roleFields(context, role_id, old) } : {}
     // Its bills are dated and handled as usual, until it says otherwise.
     const { is_date_today, sponsor_id } = user
