@@ -20,7 +20,7 @@ export function useApprovalTypes({ overlay = false } = {}) {
   const total = ref<Code>(0)
   let first = overlay
   onShow(async () => {
-    const reply = await ask(UserServiceUrl, 'GetAuditCenterNav', {}, { overlay: first, failed: 'silent' })
+    const reply = await ask(UserServiceUrl, 'GetAuditCenterNav', {}, { overlay: first })
     first = false
     if (!reply) return
     types.value = reply.AuditTypeNav ?? []
