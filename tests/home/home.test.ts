@@ -39,6 +39,8 @@ test('a clerk sees only the functions of their rights', async ({ app, page }) =>
   const tiles = page.getByRole('region', { name: '常用功能' })
   await expect(tiles.getByRole('button', { name: '支付账户' })).toBeVisible()
   await expect(tiles.getByRole('button', { name: '员工管理' })).toBeHidden()
+  await expect(page.getByRole('region', { name: '本月收支' })).toContainText('收入')
+  await expect(page.getByRole('region', { name: '往来余额' })).toBeHidden()
 
   await page.getByRole('button', { name: '功能', exact: true }).click()
   await expect(page.getByRole('button', { name: '来往单位' })).toBeVisible()

@@ -11,7 +11,7 @@ export interface FigureGroup {
   figures: Figure[]
 }
 
-/** The figures of the home tab as of today; of what waits only what there is. */
+/** The figures of the home tab as of today: those that the user may know, and of what waits only what there is. */
 export function homeFigures(summary: HomeSummary): FigureGroup[] {
   const today = getTodayStartDate()
   const booked = { status: 3, start_time: today, end_time: today }
@@ -22,7 +22,7 @@ export function homeFigures(summary: HomeSummary): FigureGroup[] {
     ['待办事项', 'todo_count', 'checkBillNumberManage'],
     ['本周提醒', 'unprocesscount_week', 'task', { ...thisWeek, task_status: 1, task_select_item_id: 2 }],
   ]
-  return [
+  const groups: FigureGroup[] = [
     {
       name: '本月收支',
       look: 'month',
@@ -55,4 +55,7 @@ export function homeFigures(summary: HomeSummary): FigureGroup[] {
       figures: waiting.filter(([, field]) => Number(summary[field]) > 0),
     },
   ]
+  const told = summary.todo_count !== undefined
+  const known = ([, field]: Figure) => !told || summary[field] !== undefined
+  return groups.map((group) => ({ ...group, figures: group.figures.filter(known) }))
 }
