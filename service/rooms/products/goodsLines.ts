@@ -1,4 +1,16 @@
-import { code, idOf, kinds, quantity, rate, refuse, round, text, type Book, type Values } from '../../books'
+import {
+  code,
+  idOf,
+  kinds,
+  listOf,
+  quantity,
+  rate,
+  refuse,
+  round,
+  text,
+  type Book,
+  type Values,
+} from '../../books'
 import type { Product } from './kinds'
 import { hasStock } from './stock'
 
@@ -23,6 +35,12 @@ export const goods = {
   measured: text,
 }
 type Goods = Values<typeof goods>
+
+/** The lines that a request gives, if it does. What they are worth in stock is never a request's to say. */
+export const linesIn = (list: unknown): Record<string, unknown>[] | undefined =>
+  list === undefined
+    ? undefined
+    : listOf(list, 'product_data').map(({ product_type: _, ratio: __, measured: ___, ...line }) => line)
 
 /** The units of a product, the smallest first, each with how many of that it holds. */
 export const unitsOf = (product: Product) => [

@@ -122,6 +122,9 @@ test('in the bin a product keeps its stock; it goes for good only when nothing n
     stock('DeleteProduct', { productId })
   }
   expect([names(), names({ is_recycle_bin: 1 }).length, lying(pot)]).toEqual([['花架套装'], 2, 9])
+  // Whoever may edit it doesn't bring it back by that.
+  stock('SaveProduct', { productId: pot, is_recycle_bin: 0 })
+  expect(names()).toEqual(['花架套装'])
   expect(() => stock('DeleteProductEntirely', { productId: pot })).toThrow('该产品已被使用,不能删除')
   stock('DeleteProductEntirely', { productId: stand })
   expect(lying(stand)).toBe(0)

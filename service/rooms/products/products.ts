@@ -4,7 +4,7 @@ import { balances, log, refuse, type Request } from '../../books'
 import { answered, checkAnswers } from '../categories/attributes'
 import { dropSerials, enterOpeningSerials } from '../stock/serials'
 import { pathsOf, withBelow } from './categoryTree'
-import { unitsOf } from './goodsLines'
+import { linesIn, unitsOf } from './goodsLines'
 import { product, warehouse, type Product } from './kinds'
 import { asTexts, masked, productRows, statusText, unitPrices } from './shown'
 import { decimals } from './units'
@@ -39,7 +39,9 @@ function openings(fields: Request, old?: Product) {
 
 function save(fields: Request, { book }: Context, more: object) {
   const old = Number(fields.productId) > 0 ? book.get(product, fields.productId) : undefined
-  const saved = book.save(product, { ...fields, opening: openings(fields, old), ...more }, fields.productId)
+  // Into the recycle bin and out of it lead actions with a right of their own.
+  const given = { ...fields, is_recycle_bin: undefined, opening: openings(fields, old), ...more }
+  const saved = book.save(product, given, fields.productId)
   checkAnswers(book, product, saved)
   enterOpeningSerials(book, saved, fields)
   for (const { unit, ratio } of unitsOf(saved)) {
@@ -129,7 +131,7 @@ export const StockService: Actions = {
   SaveProductAssemble: needs(saving('stock_product_list', 'productId'), (fields, context) => {
     const { productId, product_data } = fields
     const saved = save(fields, context, {
-      assemble_list: product_data,
+      assemble_list: linesIn(product_data),
       product_type: Number(productId) > 0 ? undefined : productTypes.assembled,
     })
     if (!saved.assemble_list.length) refuse('请添加产品')

@@ -95,7 +95,7 @@ const declareOrder = (name: 'inbound' | 'outbound', title: string, prefix: strin
       return {
         order_no: order_no || `${prefix}${date.slice(0, 10).replaceAll('-', '')}${id}`,
         product_list: rows,
-        amount: documentSums(rows.map(priced)).total,
+        amount: money.read(documentSums(rows.map(priced)).total, '订单总额'),
         quantity: sum(rows.map(({ quantity }) => quantity)),
       }
     },

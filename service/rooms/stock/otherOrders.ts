@@ -1,6 +1,7 @@
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
 import { balances, log, refuse, round, shown, upToDate, yuan, type Book, type Request } from '../../books'
 import { answered, checkAnswers } from '../categories/attributes'
+import { linesIn } from '../products/goodsLines'
 import { product, type Product } from '../products/kinds'
 import { priced } from '../products/shown'
 import { inbound, orderSides, outbound, type OtherOrder } from './kinds'
@@ -91,7 +92,8 @@ function list({ kind, ...side }: Side, fields: Request, context: Context) {
 }
 
 function save({ kind, id, move }: Side, { product_data, ...fields }: Request, { book, settings }: Context) {
-  const saved = book.save(kind, { ...fields, product_list: product_data }, fields[id])
+  const given = { ...fields, order_no: undefined, product_list: linesIn(product_data) as never }
+  const saved = book.save(kind, given, fields[id])
   checkAnswers(book, kind, saved)
   // Unless the company wants a step of its own for that, goods move with the order.
   if (settings.inventory_in_out !== 1) takeStep(book, move, saved)

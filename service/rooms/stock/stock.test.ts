@@ -66,7 +66,10 @@ test('an other order waits for its step, is held by it, and can be changed once 
     order(line(pot, 3, { purchase_price: 10, tax_rate: 13 }), line(fridge, 1)),
   )
   const info = () => ask('StockService.GetInboundInfo', { inboundId }).inboundInfo
+  const { order_no } = info()
+  save('SaveInbound', { inboundId, order_no: 'QR1' })
   expect(info()).toMatchObject({
+    order_no,
     amount: '33.90',
     quantity: 4,
     order_status_cn: '待入库',

@@ -1,5 +1,6 @@
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
 import { balances, log, refuse, round, upToDate, type Request } from '../../books'
+import { linesIn } from '../products/goodsLines'
 import { product } from '../products/kinds'
 import { allocation, stockTake, type StockTake } from './kinds'
 import { stockOfLines } from './otherOrders'
@@ -56,8 +57,11 @@ export const StockService: Actions = {
     }
   }),
   SaveCheck: needs(saving('stock_check', 'checkId'), ({ product_data, ...fields }, { book }) => ({
-    id: book.save(stockTake, { ...fields, is_posted: undefined, product_list: product_data }, fields.checkId)
-      .id,
+    id: book.save(
+      stockTake,
+      { ...fields, is_posted: undefined, product_list: linesIn(product_data) as never },
+      fields.checkId,
+    ).id,
   })),
   CheckPosting: needs('stock_check.edit', (fields, context) => post(fields, context, 1)),
   RevokePosting: needs('stock_check.edit', (fields, context) => post(fields, context, 0)),
@@ -104,7 +108,11 @@ export const StockService: Actions = {
       const held = (warehouse_id: number) => balances(book.whole, 'stock', 'item', { party: warehouse_id })
       const from = Number(fields.warehouse_id ?? book.find(allocation, fields.allocationId)?.warehouse_id)
       const before = held(from)
-      const saved = book.save(allocation, { ...fields, product_list: product_data }, fields.allocationId)
+      const saved = book.save(
+        allocation,
+        { ...fields, product_list: linesIn(product_data) as never },
+        fields.allocationId,
+      )
       // What isn't there may be sold, if the company allows it, but nobody can carry it elsewhere.
       const left = held(saved.warehouse_id)
       const missing = saved.product_list.find(({ product_id }) => {

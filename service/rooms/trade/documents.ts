@@ -19,6 +19,8 @@ import {
 } from '../../books'
 import type { Selection } from '../../books/query'
 import { answered, checkAnswers } from '../categories/attributes'
+import { linesIn } from '../products/goodsLines'
+import { employee } from '../staff/kinds'
 import { waiting } from '../stock/steps'
 import { dealt, priceOf, stockModes, type Document, type DocumentLine } from './kinds'
 import { opTypeOf, tradeSides, type TradeSide } from './sides'
@@ -65,9 +67,7 @@ export function enterDocument({ book }: Pick<Context, 'book'>, side: TradeSide, 
   if (source && (source.op_type !== 1 || source.order_status !== dealt.closed))
     refuse('该订单尚未成交,不能退货')
 
-  const given = listOf(fields.product_list ?? '', 'product_list') as Partial<
-    Record<keyof DocumentLine, unknown>
-  >[]
+  const given = linesIn(fields.product_list ?? '')!
   const product_list = given.map(({ cost: _, bill_id, refund_product_id, ...line }) => {
     const from = source?.product_list.find(
       ({ id, product_id }) => id === Number(refund_product_id) && product_id === Number(line.product_id),
@@ -197,16 +197,17 @@ export function shownDocument({ kind }: TradeSide, document: Document) {
   }
 }
 
-const figures = [
-  ...['total_amount', 'amount', 'amount_balance', 'open_amount', 'written_off'],
-  ...['tax_amount', 'discount_amount', 'carriage'],
-  ...['sale_price', 'purchase_price', 'price_include_tax', 'tax', 'amount_include_tax'],
-  ...['sales_commission_amount', 'technical_installation_fee'],
-]
+/** What of a document and of its lines is money. */
+const figures = /amount|price|carriage|written_off|^tax$|_fee$/
+
 /** A document, or a line of one, for those who may not see its money. */
 export const withoutMoney = <Shown extends object>(shown: Shown): Shown => ({
   ...shown,
-  ...Object.fromEntries(figures.filter((name) => name in shown).map((name) => [name, ''])),
+  ...Object.fromEntries(
+    Object.keys(shown)
+      .filter((name) => figures.test(name))
+      .map((name) => [name, '']),
+  ),
 })
 
 const orders: Record<string, '-add_time' | '-date'> = { 1: '-add_time', 2: '-date' }
@@ -289,7 +290,8 @@ function remark(context: Context, fields: Request) {
   const document = book.get(side.kind, fields.data_id)
   need(`${moduleOf(side.kind, document)}.edit`)
   upToDate(document, fields)
-  const { date, employee_id, employee_name, remark, remark_print } = fields
+  const { date, employee_id, remark, remark_print } = fields
+  const seller = Number(employee_id) > 0 ? book.whole.get(employee, employee_id, true) : undefined
   if (date === '') refuse('请选择时间')
   // An order may leave a sealed month before its deal, which could not be made there; what was sold there stays.
   if (document.order_status === dealt.closed && date && date !== document.date)
@@ -298,7 +300,7 @@ function remark(context: Context, fields: Request) {
   book.patch(side.kind, document.id, {
     date,
     employee_id,
-    employee_name,
+    employee_name: seller?.real_name ?? fields.employee_name,
     remark,
     remark_print,
     ...(added && { attach_list: [...document.attach_list, ...added] }),

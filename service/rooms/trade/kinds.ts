@@ -173,7 +173,7 @@ const declare = (
         ),
         tax_amount: sums.tax,
         discount_amount: sums.discount,
-        total_amount: sums.total,
+        total_amount: money.read(sums.total, '订单总额'),
         goods_names: [...new Set(product_list.map(({ product_name }) => product_name))].join(' '),
       }
     },

@@ -285,6 +285,18 @@ test('each sort of document has rights of its own; quotations may be their maker
   expect(other.ask('StockService.GetSalesInfo', { salesId: asked.id }).salesInfo.action_list.audit).toBe('1')
 })
 
+test('no request says what its lines are worth in stock, or names somebody who is nobody', () => {
+  const { sell, receive, state, pot, line, stock } = openShop()
+  const forged = { ratio: 0.001, product_type: 5, measured: `${pot} 个` }
+  const id = sell(0, { product_data: [line(10, forged)] })
+  receive(id, 0)
+  expect(state().stock).toBe(30)
+  expect(() => stock('SaveRemark', { data_id: id, data_type: 1, employee_id: pot })).toThrow('数据不存在')
+  expect(() => sell(1e9, { product_data: [line(1e9, { sale_price: 1e9 })] })).toThrow(
+    '订单总额不是有效的数字',
+  )
+})
+
 test('who may not see the money of documents gets none, unless a form needs it', () => {
   const { as, sell } = openShop()
   const salesId = sell(2)
