@@ -62,6 +62,7 @@ test('a typed quantity is held against the stock, and cut where goods come whole
   const panel = page.getByRole('dialog', { name: '已选商品' })
   await panel.getByRole('button', { name: '出货数 1' }).click()
   const typed = page.getByRole('textbox', { name: '请输入数量' })
+  await expect(typed).toBeFocused()
   await typed.fill('3')
   await page.getByRole('button', { name: '确定' }).click()
   await expect(app.toast).toHaveText('数量不能大于库存')

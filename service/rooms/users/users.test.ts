@@ -45,7 +45,8 @@ test('an account tells what its new records start with', () => {
 })
 
 test('a sub-account is made in four steps, works with its rights at once, and no longer than allowed', () => {
-  const { id, book_list } = add()
+  const { id, book_list, is_date_today } = add()
+  expect([is_date_today, book_list[0].is_checked]).toEqual([1, 1])
   expect(() => add()).toThrow('该登录账号已被使用')
   expect(() => login('xiaohe', 'secret1')).toThrow('暂无该账本权限')
   ask('UserService.SaveUser_Step2', {
