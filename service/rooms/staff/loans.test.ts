@@ -62,7 +62,7 @@ test.each([
 })
 
 test('petty cash that paid a claim shows among the records, and comes back with the bill', () => {
-  const { ask, book, save, list, state, employee_id } = open(2)
+  const { ask, as, book, save, list, state, employee_id } = open(2)
   save(1, 300)
   const category_id = book.first(category, { category_name: '差旅费' })!.id
   const spent = { employee_id, category_id, money: 200, date: '2026-03-10' }
@@ -78,6 +78,11 @@ test('petty cash that paid a claim shows among the records, and comes back with 
     expenditure_list: [{ id: expenditureId }],
     action_list: { edit: '0', delete: '0' },
   })
+  // Whoever may not see the bill doesn't see it here either.
+  const clerk = as(grant(['petty_cash_list'], ['view']))
+  ask('UserService.SaveUser_Step5', { id: clerk.id, is_restrict_project_data: 1 })
+  const seen = clerk.ask('FinanceService.GetLoanInfo', { loanId, loan_type: 2 }).LoanInfo
+  expect([seen.money, seen.expenditure_list]).toEqual(['200.00', []])
   ask('FinanceService.DeleteExpenditure', { expenditureId })
   expect(show()).toMatchObject({ status_cn: '已删除', is_recyclebin: 0, expenditure_list: [] })
   expect(state()).toEqual(['300.00', '0.00', '300.00', -300])

@@ -161,7 +161,7 @@ function detail({ kinds, module }: Family, id: string | undefined, context: Cont
   if (!record) refuse('数据不存在或已被删除')
 
   const maker = company.find(users, record.user_id, true)
-  const bill = record.owner_id ? book.whole.find(expenditure, record.owner_id) : undefined
+  const bill = record.owner_id ? book.find(expenditure, record.owner_id) : undefined
   // What belongs to a bill comes back with it, and not by itself.
   const isGone = kind === pettyCashUse && record.is_recyclebin === 1
   return {
