@@ -1,6 +1,7 @@
 import { type Actions, type Context, needs } from '../../actions'
 import { balances, type Book, listOf, refuse, type Request, round, user as users } from '../../books'
 import { product } from '../products/kinds'
+import { priced } from '../products/shown'
 import { hasStock } from '../products/stock'
 import { decimals } from '../products/units'
 import { purchaseBill, type PurchaseBill } from './kinds'
@@ -22,7 +23,12 @@ function takenBy(book: Book, ids: number[]) {
 }
 
 /** Lines as the pages of the list show them, with what is in stock of each in its unit. */
-function shownBills({ book }: Context, bills: PurchaseBill[]) {
+function shownBills(context: Context, bills: PurchaseBill[]) {
+  const { book, may } = context
+  const sees =
+    priced(context).purchase ||
+    may('stock_purchase_list.viewfinanceinfo') ||
+    may('stock_purchase_bill.viewfinanceinfo')
   const taken = takenBy(
     book,
     bills.map(({ id }) => id),
@@ -35,6 +41,7 @@ function shownBills({ book }: Context, bills: PurchaseBill[]) {
     const lying = hasStock(bill.product_type) ? (stock.get(bill.product_id)?.quantity ?? 0) : 0
     return {
       ...shown,
+      ...(!sees && { purchase_price: '', amount: '' }),
       status: bought ? 2 : 1,
       status_cn: bought ? '已采购' : '待采购',
       relation_type: by?.relation_type ?? 0,

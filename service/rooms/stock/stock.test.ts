@@ -130,10 +130,17 @@ test('nobody moves or posts what has changed since he saw it', () => {
 })
 
 test('who may not see prices gets none', () => {
-  const clerk = opened.as(grant(['stock_outbound_list'], ['show', 'view']))
+  const clerk = opened.as(
+    grant(['stock_outbound_list', 'stock_check', 'stock_purchase_bill'], ['show', 'view']),
+  )
   const outboundId = save('SaveOutbound', order(line(pot, 1, { purchase_price: 9 })))
   const seen = clerk.ask('StockService.GetOutboundInfo', { outboundId }).outboundInfo
   expect([seen.amount, seen.product_list[0].purchase_price, seen.quantity]).toEqual(['', '', 1])
+  const checkId = save('SaveCheck', order(line(pot, 1, { actual_quantity: 1 })))
+  save('SavePurchaseBill', line(pot, 1, { purchase_price: 9 }))
+  const [counted] = clerk.ask('StockService.GetCheckInfo', { checkId }).checkInfo.product_list
+  const [wanted] = clerk.ask('StockService.GetPurchaseBillList').PurchaseBillList
+  expect([counted.sale_price, wanted.purchase_price, wanted.amount]).toEqual(['', '', ''])
   expect(refusal('StockService.StockInOut', { op_type: 6, data_id: outboundId }, clerk.ask)).toBe(
     '暂无该权限',
   )

@@ -2,6 +2,7 @@ import { type Actions, type Context, needs, saving, viewing } from '../../action
 import { balances, log, refuse, round, upToDate, type Request } from '../../books'
 import { linesIn } from '../products/goodsLines'
 import { product } from '../products/kinds'
+import { masked } from '../products/shown'
 import { allocation, stockTake, type StockTake } from './kinds'
 import { stockOfLines } from './otherOrders'
 
@@ -37,7 +38,8 @@ export const StockService: Actions = {
       RecordCount: count,
     }
   }),
-  GetCheckInfo: viewing(stockTake, 'checkId', (take, { book, may }) => {
+  GetCheckInfo: viewing(stockTake, 'checkId', (take, context) => {
+    const { book, may } = context
     const mayPost = may('stock_check.edit') && !take.is_recyclebin
     return {
       checkInfo: {
@@ -45,7 +47,7 @@ export const StockService: Actions = {
         status: postedText(take),
         product_list: take.product_list.map((line) => ({
           ...line,
-          sale_price: book.whole.get(product, line.product_id, true).sale_price,
+          sale_price: masked(book.whole.get(product, line.product_id, true), context).sale_price,
           stock_count: booked(take, line),
         })),
         action_list: {
@@ -83,7 +85,8 @@ export const StockService: Actions = {
       RecordCount: count,
     }
   }),
-  GetAllocationInfo: viewing(allocation, 'allocationId', (found, { book, may }) => {
+  GetAllocationInfo: viewing(allocation, 'allocationId', (found, context) => {
+    const { book, may } = context
     const stock = stockOfLines(book, found.warehouse_id)
     // What has gone can be moved again: it counts as if it still lay there.
     const moved = ({ product_id, ratio }: (typeof found.product_list)[number]) =>
@@ -95,7 +98,7 @@ export const StockService: Actions = {
         ...found,
         product_list: found.product_list.map((line) => ({
           ...line,
-          sale_price: book.whole.get(product, line.product_id, true).sale_price,
+          sale_price: masked(book.whole.get(product, line.product_id, true), context).sale_price,
           stock_count: round(stock(line) + (found.is_recyclebin ? 0 : moved(line)), 6),
         })),
         action_list: book.actions(allocation, found, may),
