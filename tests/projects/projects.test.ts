@@ -1,4 +1,4 @@
-import { expect, test } from '../app'
+import { expect, test, today } from '../app'
 
 test('a new project stands before the others', async ({ app, page }) => {
   await app.open('projectManage')
@@ -99,4 +99,23 @@ test('the ledger asks each tab for its own records, and counts by the day that w
   await expect
     .poll(() => app.sent('GetExpenditureList').map(({ sort }) => sort))
     .toEqual([undefined, '3', '2'])
+})
+
+test('the flow of a project loses what was deleted from it', async ({ app, page }) => {
+  const { id } = await app.ask('ProjectService', 'SaveProject', { project_name: '春季展销', position: 2 })
+  const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', { category_type: 'paytype' })
+  await app.ask('FinanceService', 'SaveExpenditure', {
+    money: 45.67,
+    expenditure_date: today,
+    paytype_id: CategoryList[0].category_id,
+    project_id: id,
+  })
+  await app.open('projectProfitsList', { project_id: id })
+  await app.top.getByRole('link', { name: /45\.67/ }).click()
+  await page.getByRole('button', { name: '删除' }).click()
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect(app.toast).toHaveText('账单删除成功')
+  await app.skip()
+  await expect(app.top).toHaveAttribute('data-page', 'projectProfitsList')
+  await expect(app.top.getByText('45.67')).toHaveCount(0)
 })
