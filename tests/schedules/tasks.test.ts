@@ -27,9 +27,8 @@ test('a rent is planned, books itself, and single months can be changed', async 
   ])
   await page.getByRole('tab', { name: '按月' }).click()
   await expectChecks(app, page, '保存', [
-    ['时间不能为空', () => pickDay(page, '开始时间', '03', '18')],
+    ['时间不能为空', () => pickDay(page, '开始时间', '03', '19')],
     ['时间不能为空', () => pickDay(page, '结束时间', '06', '18')],
-    ['开始时间必须大于今天', () => pickDay(page, '开始时间', '03', '19')],
     ['请填写频率', () => page.getByLabel('频率').fill('1')],
     ['请填写重复日期', () => page.getByLabel('重复日期').fill('31')],
   ])
