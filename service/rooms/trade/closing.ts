@@ -107,7 +107,6 @@ export function closeDeal(context: Closing, side: TradeSide, fields: Request): D
     payee_project_id,
     project_id,
     department_id,
-    employee_id,
     is_need_invoice: fields.is_need_invoice ?? 0,
   }
 
@@ -126,7 +125,7 @@ export function closeDeal(context: Closing, side: TradeSide, fields: Request): D
       money: sign * part.money,
       attach_list: (place ? [] : attach_list) as never,
     })),
-    ...(pettyCash ? [{ ...filed, paytype_id: pettyCashAccount, money: pettyCash }] : []),
+    ...(pettyCash ? [{ ...filed, employee_id, paytype_id: pettyCashAccount, money: pettyCash }] : []),
   ])
   if (pettyCash) {
     const use = { category_id: 4, employee_id, money: pettyCash, date, remark: order_no }

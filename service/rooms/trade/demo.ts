@@ -37,6 +37,7 @@ export const demo: Part = ({ administrator, day, on }) => {
   const [bank, wechat] = ['对公账号', '微信'].map(
     (paytype_name) => (start.first(account, { paytype_name }) ?? start.first(account))!.id,
   ) as [number, number]
+  const handler = start.first(category, { category_type: 'sponsor' })!.id
   const channel = start.first(category, { category_type: 'channel_source' })!.id
   const filed = {
     sales: start.first(category, { category_type: 'incometype', category_name: '销售出货' })!.id,
@@ -82,6 +83,7 @@ export const demo: Part = ({ administrator, day, on }) => {
       [side.id]: `${document.id}`,
       amount: `${paid}`,
       paytype_id: `${bank}`,
+      sponsor_id: `${handler}`,
       category_id: `${filed[side.name]}`,
       date: day(ago),
       account_period: day(ago - 30),
