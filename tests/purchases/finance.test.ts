@@ -48,3 +48,12 @@ test('what is refunded for a return has no cover and no charge', async ({ app, p
   expect(sent).not.toHaveProperty('is_pre_amount_offset')
   expect(app.sent('GetAccountPeriod')).toMatchObject([{ account_period_type: '1' }])
 })
+
+test('several accounts pay no more than the purchase costs', async ({ app, page }) => {
+  const { ids } = await enterDocuments(app, 'purchase')
+  await enter(app, 'editorPurchaseOrderFinance', { purchaseId: ids[0]!, op_type: 1 })
+  await page.getByRole('switch', { name: '多账户收款' }).click()
+  await page.getByLabel('金额').first().fill('100.5')
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('账户总额不能大于100')
+})

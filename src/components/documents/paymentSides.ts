@@ -10,6 +10,8 @@ export interface PaymentSide {
   asksSecondLevel: boolean
   /** The accounts charge for it by their rules; else a charge is only typed. */
   chargesByRule: boolean
+  /** Several accounts pay no more than there is to pay. */
+  capsAccounts: boolean
   /** What is open with the counterparty afterwards, and what it holds, or is held, in advance. */
   debt: '应收款' | '应付款'
   advance: { name: '预收货款' | '预付货款'; op_type: 1 | 2 }
@@ -28,6 +30,7 @@ export const paymentSides: Record<'sales' | 'purchase', PaymentSide> = {
     categories: { of: 'income_type', type: 'incometype', usual: '销售出货' },
     asksSecondLevel: false,
     chargesByRule: true,
+    capsAccounts: false,
     debt: '应收款',
     advance: { name: '预收货款', op_type: 1 },
     fromPettyCash: false,
@@ -56,6 +59,7 @@ export const paymentSides: Record<'sales' | 'purchase', PaymentSide> = {
     categories: { of: 'spend_type', type: 'expendituretype', usual: '采购进货' },
     asksSecondLevel: true,
     chargesByRule: false,
+    capsAccounts: true,
     debt: '应付款',
     advance: { name: '预付货款', op_type: 2 },
     fromPettyCash: true,

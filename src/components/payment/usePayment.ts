@@ -15,13 +15,15 @@ export interface PaymentOptions {
   /** A handling charge can be booked with it; by the rules of the accounts, or only typed. */
   charged: boolean
   chargesByRule: boolean
+  /** The most that several accounts pay together; 0 for no limit. */
+  most: () => number
 }
 
 /**
  * The money that a record is settled with: how much, through which account or accounts, filed under what. The form puts
  * `checks()` among its checks and `...fields()` among what it saves.
  */
-export function usePayment({ categories, asksSecondLevel, charged, chargesByRule }: PaymentOptions) {
+export function usePayment({ categories, asksSecondLevel, charged, chargesByRule, most }: PaymentOptions) {
   const form = handsIn({
     ...emptyMoneyForm(),
     /** As typed: a 0 is an amount, nothing is none. */
@@ -63,7 +65,7 @@ export function usePayment({ categories, asksSecondLevel, charged, chargesByRule
     if (several) edit()
   }
   function edit() {
-    editParts(form.payTypeMoneyList, 'payTypeBill', { hideType: 1 })
+    editParts(form.payTypeMoneyList, 'payTypeBill', { hideType: 1, ...(most() && { max_money: most() }) })
   }
 
   /** `covered`: something else pays, so that no amount is needed. */
