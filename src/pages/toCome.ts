@@ -2,31 +2,11 @@
 // here; it is found by its folder all the same.
 declare module '@/shell/pages' {
   interface Pages {
-    addAccountBad: true
-    addBill: true
     addBonus: true
-    addIncomeTimeInfo: true
     addInvestment: true
     addInvoice: true
-    addPayBill: true
-    addPayDebtBill: true
-    addPayTimeBillInfo: true
     addPreInvoice: true
-    addPurchaseCar: true
-    addReceivableBill: true
-    addReceivableTimeInfo: true
-    addReceiveDebtBill: true
-    addSpendTimeInfo: true
     addTask: true
-    addTimeCommonList: true
-    addTimeIncomeBill: true
-    addTimePayBill: true
-    addTimeReceivableBill: true
-    addTimeSpendBill: true
-    advanceAllDetailList: true
-    advanceDetail: true
-    advanceDetailList: true
-    advanceManage: true
     agreementCommission: true
     agreementDetail: true
     agreementList: true
@@ -41,25 +21,14 @@ declare module '@/shell/pages' {
     agreementSearchDetail: true
     asset: true
     assetDetail: true
-    badInfoDetail: true
-    billTimeDetail: true
-    billTimeInfo: true
     bonusManage: true
     bookList: true
     bookManage: true
     cashFlowCondition: true
     cashFlowManage: true
-    checkBadPay: true
-    checkEmployeesList: true
-    checkEmployeesQrcode: true
-    checkEmployeesSet: true
     checkInvoiceHgList: true
     checkInvoiceList: true
-    checkMinusPay: true
-    checkPreDbPay: true
     checkPreInvoiceList: true
-    checkReceivableHgPay: true
-    checkReceivablePay: true
     clearBookData: true
     clearModuleBookManage: true
     clearSomeBookData: true
@@ -70,107 +39,30 @@ declare module '@/shell/pages' {
     commonSelectStore: true
     copyBookManage: true
     customDataManage: true
-    customerSetPassword: true
     customerStatisticalDetail: true
-    debtAccount: true
     debtStatistical: true
     defaultSet: true
     departmentStatistic: true
-    depositManage: true
     editOutClockAddress: true
     editorAgreementCommission: true
     editorAsset: true
     editorBook: true
     editorCompanyName: true
-    editorEmployees: true
-    editorEmployeesBase: true
-    editorEmployeesRole: true
-    editorErpGoods: true
-    editorErpGroupGoods: true
-    editorErpGroupGoodsStock: true
-    editorErpPurchaseCarDetail: true
-    editorErpServiceGoods: true
-    editorErpUnit: true
-    editorErpWarehouse: true
-    editorGoodsCustomData: true
-    editorGoodsStockTake: true
-    editorGoodsStockTransfer: true
     editorMember: true
-    editorMyEmployees: true
     editorNavigationBar: true
-    editorOtherOrder: true
-    editorPermissionTemplate: true
     editorPurchaseAgreement: true
-    editorPurchaseOrder: true
-    editorPurchaseOrderBatch: true
-    editorPurchaseOrderFinance: true
-    editorPurchaseOrderMsg: true
     editorSalesAgreement: true
     editorSalesCommission: true
-    editorSalesOfferOrder: true
-    editorSalesOrder: true
-    editorSalesOrderFinance: true
-    editorSalesOrderMsg: true
     editorTask: true
-    employeDataPremissionList: true
-    employeDataSet: true
-    employeDataSetPremissionClassify: true
-    employees: true
     equityManage: true
-    erpAddProductSerialNumber: true
-    erpAddSerialNumber: true
-    erpAddWarehouseSerialNumber: true
-    erpClassifyManage: true
-    erpCommonGoodsBarcode: true
-    erpCommonSelectGoods: true
     erpCustomerRank: true
-    erpEditorSerialNumber: true
     erpEmployeeRank: true
-    erpGoodsBarcode: true
-    erpGoodsClassify: true
-    erpGoodsDetail: true
-    erpGoodsInfoBarcode: true
-    erpGoodsManage: true
-    erpGoodsProductSNList: true
-    erpGoodsRecycle: true
-    erpGoodsSNFlow: true
-    erpGoodsSNList: true
-    erpGoodsSelectClassify: true
-    erpGoodsStockBalance: true
-    erpGoodsStockTake: true
-    erpGoodsStockTransfer: true
-    erpGoodsStockWarn: true
-    erpGoodsStockWater: true
-    erpGoodsTakeDetail: true
-    erpGoodsTransferDetail: true
-    erpGoodsUnit: true
-    erpGroupGoodsDetail: true
-    erpGroupGoodsManage: true
     erpInboundSummary: true
-    erpInitialGoodsStock: true
-    erpManage: true
-    erpManageTemp: true
-    erpOrderSearchDetail: true
-    erpOtherOrder: true
-    erpOtherOrderDetail: true
-    erpOtherOrderStockInOut: true
     erpOutboundSummary: true
     erpProductSalesRank: true
-    erpPurchaseCar: true
-    erpPurchaseCarSelectGoods: true
-    erpPurchaseOrder: true
-    erpPurchaseOrderDetail: true
-    erpPurchaseOrderQuoteDetail: true
-    erpPurchaseOrderSearch: true
-    erpPurchaseOrderStockInOut: true
     erpPurchaseShipmentSummary: true
     erpSalesCommission: true
     erpSalesGrossProfit: true
-    erpSalesOfferOrder: true
-    erpSalesOrder: true
-    erpSalesOrderDetail: true
-    erpSalesOrderSearch: true
-    erpSalesOrderStockInOut: true
     erpSalesProfitsManage: true
     erpSalesProfitsOtherCommissionAdd: true
     erpSalesProfitsOtherCostBill: true
@@ -181,14 +73,7 @@ declare module '@/shell/pages' {
     erpSalesProfitsOtherSpendSelect: true
     erpSalesProfitsPurchaseCost: true
     erpSalesShipmentSummary: true
-    erpSelectGoods: true
-    erpSelectSerialNumber: true
-    erpSetManage: true
-    erpStockManage: true
-    erpUnit: true
-    erpWarehouse: true
     homeManage: true
-    incomeDividePeriodDetail: true
     investmentBill: true
     investmentBillDetail: true
     investmentBonusStatistical: true
@@ -237,8 +122,6 @@ declare module '@/shell/pages' {
     memberShopPermiss: true
     memberShopPermissDefault: true
     memberShopPermissManage: true
-    mergeWarehouse: true
-    moreChargeAccount: true
     mrpAddFastTask: true
     mrpAddGoodsBomMaterialList: true
     mrpAddGoodsBomProcedure: true
@@ -323,8 +206,6 @@ declare module '@/shell/pages' {
     mrpTaskWage: true
     mrpTaskWageDetail: true
     mrpWageSelectProcedure: true
-    myRoleManage: true
-    operationLog: true
     outClockAddress: true
     outClockAddressDetail: true
     outClockAddressSelect: true
@@ -339,33 +220,13 @@ declare module '@/shell/pages' {
     outClockWorders: true
     outClockWordersWithAdress: true
     outClockWorkersSelect: true
-    payAllBillList: true
-    payBill: true
-    payBillDetailList: true
-    payBillHistory: true
-    payBillList: true
-    payDividePeriodDetail: true
     payableAging: true
     periodStatisticalDeatil: true
-    permissionTemplateManage: true
-    prePayableAccount: true
-    preReceivableAccount: true
-    prepayAllDetailList: true
-    prepayDetail: true
-    prepayDetailList: true
-    prepayManage: true
     profitStatistic: true
     projectStatistic: true
     rankStatistical: true
     rankStatisticalDeatil: true
-    rapBillDetail: true
     receivableAging: true
-    receivableAllBillList: true
-    receivableBill: true
-    receivableBillDetailList: true
-    receivableBillHistory: true
-    receivableBillList: true
-    receivableDividePeriodDetail: true
     reportDetail: true
     reportList: true
     reportManage: true
@@ -375,33 +236,14 @@ declare module '@/shell/pages' {
     reportModuleWrite: true
     reportPreview: true
     reportWrite: true
-    resetPassword: true
-    resetWorkPassword: true
     role: true
-    searchAdvanceDetailList: true
-    searchPayBillList: true
-    searchPrepayDetailList: true
-    searchReceivableBillList: true
-    selectBill: true
     selectHomeManage: true
-    spendDividePeriodDetail: true
     statisticSearchDetail: true
     statistical: true
     switchAccount: true
     task: true
     taskSearch: true
-    timeBillManage: true
     turnoverStatistic: true
-    workDataPremissionClassify: true
-    workDataPremissionList: true
-    workflowDetail: true
-    workflowDetailAudit: true
-    workflowList: true
-    workflowModuleEditor: true
-    workflowModuleManage: true
-    workflowModulePreview: true
-    workflowPreview: true
-    workflowWrite: true
   }
 }
 export type { Pages } from '@/shell/pages'
