@@ -273,7 +273,7 @@ test('pictures and files go with their bill, and come back with it', async ({ ap
     await (await chooser).setFiles({ name, mimeType, buffer: Buffer.from(pixel, 'base64') })
   }
   await attach(/添加图片/, '小票.png')
-  await attach(/添加文件/, '合同,甲方.pdf')
+  await attach(/文件选择/, '合同,甲方.pdf')
   await expect(page.getByText('上传成功')).toBeVisible()
   await expect(page.getByText('上传中')).toBeHidden()
   await save(page)
