@@ -61,9 +61,10 @@ export default defineConfig({
     chunkSizeWarningLimit: 700,
     outDir: process.env.DIST ?? 'dist',
     emptyOutDir: true,
-    // What many pages share travels in a few files: over a slow network each request costs more than its bytes.
     rolldownOptions: {
+      checks: { bundlerTimings: false },
       output: {
+        // What many pages share travels in a few files: over a slow network each request costs more than its bytes.
         codeSplitting: {
           groups: [
             { name: 'start', tags: ['$initial'], priority: 2 },
