@@ -42,7 +42,7 @@ test('a deal is taken back after a warning, then the order is deleted, and the l
 })
 
 test('every step leads to its page with what that has to know', async ({ app, page }) => {
-  const { ids } = await enterDocuments(app, 'sales')
+  const { ids } = await enterDocuments(app, 'sales', { order_status: 0 })
   const id = String(ids[0])
   const all = { payment: 1, edit: 1, stock_out: 1, stock_in: 1, refund: 1, copy: 1, convert: 1, remark: 1 }
   const { salesInfo } = await app.ask('StockService', 'GetSalesInfo', { salesId: id })

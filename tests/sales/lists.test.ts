@@ -46,6 +46,23 @@ test('quotations are a list of their own, which needs no right to see sums', asy
   await expect(app.top).toHaveAttribute('aria-label', '报价单详情')
   await button(page, '编辑').click()
   expect(new URL(page.url()).search).toBe(`?salesId=${ids[1]}&op_type=1&offer=1`)
+
+  // Once its deal is made it is an order, also for who comes from the quotations.
+  await app.ask('StockService', 'SalesPayment', { salesId: ids[1], amount: 0 })
+  await enter(app, 'erpSalesOrderDetail', { id: ids[1]!, op_type: 1, offer: 1 })
+  await expect(app.top).toHaveAttribute('aria-label', '销售出货详情')
+})
+
+test('goods that are sold wait to go out, those that come back to come in', async ({ app }) => {
+  const { ids } = await enterDocuments(app, 'sales', {}, { op_type: 2 })
+  for (const salesId of ids) await app.ask('StockService', 'SalesPayment', { salesId, amount: 0 })
+  for (const [op_type, mark] of [
+    [1, '待出库'],
+    [2, '待入库'],
+  ] as const) {
+    await enter(app, 'erpSalesOrder', { op_type, order_from: '' })
+    await expect(app.top).toContainText(mark)
+  }
 })
 
 test('a search carries its conditions over whole, and nothing that asks for nothing', async ({

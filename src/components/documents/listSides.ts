@@ -11,7 +11,7 @@ export interface ListSide {
   searchType: Record<OpType, 1 | 2 | 3 | 4>
   texts: Record<OpType, { total: string; paid: string; open: string }>
   /** Goods that have not moved yet. */
-  waits: { field: 'is_stock_out' | 'is_stock_in'; text: '待出库' | '待入库' }
+  waits: { field: 'is_stock_out' | 'is_stock_in'; texts: Record<OpType, '待出库' | '待入库'> }
 }
 
 export const listSides: Record<'sales' | 'purchase', ListSide> = {
@@ -25,7 +25,7 @@ export const listSides: Record<'sales' | 'purchase', ListSide> = {
       1: { total: '销售总额', paid: '已收金额', open: '应收余额' },
       2: { total: '销售退货总额', paid: '已付金额', open: '应付余额' },
     },
-    waits: { field: 'is_stock_out', text: '待出库' },
+    waits: { field: 'is_stock_out', texts: { 1: '待出库', 2: '待入库' } },
   },
   purchase: {
     document: documentSides.purchase,
@@ -37,6 +37,6 @@ export const listSides: Record<'sales' | 'purchase', ListSide> = {
       1: { total: '金额', paid: '已付金额', open: '应付余额' },
       2: { total: '金额', paid: '已收金额', open: '应收余额' },
     },
-    waits: { field: 'is_stock_in', text: '待入库' },
+    waits: { field: 'is_stock_in', texts: { 1: '待入库', 2: '待出库' } },
   },
 }
