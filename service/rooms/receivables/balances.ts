@@ -20,8 +20,9 @@ const orders: Record<string, string> = { 2: 'balance,', 3: 'balance desc,' }
 /** Whoever owes or is owed, or once did: whom the last debt was entered for comes first. */
 function parties({ kind, ledger }: DebtSide, fields: Request, book: Book) {
   const { size, offset } = slice(fields)
-  const rows = book.ask<Party>(
-    `select *, count(*) over () as count from (
+  const find = (zero: 0 | 1) =>
+    book.ask<Party>(
+      `select *, count(*) over () as count from (
        select debtor as payee_id, party.fields ->> 'customer_name' as payee_name, last, coalesce(balance, 0) as balance,
          total(owed) over () as all_owed, total(balance) over () as all_balance, total(bad) over () as all_bad
        from (select payee_id as debtor, max(id) as last from records
@@ -33,24 +34,27 @@ function parties({ kind, ledger }: DebtSide, fields: Request, book: Book) {
                   from effects where book = @book and ledger = @ledger group by party) on of = debtor)
      where balance <> 0 or not @zero
      order by ${orders[fields.sort_order ?? ''] ?? ''} last desc limit @size offset @offset`,
-    {
-      kind: kind.name,
-      ledger,
-      keyword: (fields.keyword ?? '').trim().toLowerCase(),
-      zero: fields.un_show_zero === '1' ? 1 : 0,
-      size,
-      offset,
-    },
-  )
-  const [{ count, all_owed, all_balance, all_bad } = { count: 0, all_owed: 0, all_balance: 0, all_bad: 0 }] =
-    rows
+      {
+        kind: kind.name,
+        ledger,
+        keyword: (fields.keyword ?? '').trim().toLowerCase(),
+        zero,
+        size,
+        offset,
+      },
+    )
+  const rows = find(fields.un_show_zero === '1' ? 1 : 0)
+  // The sums count what is hidden, too, even if that is every row.
+  const [{ all_owed, all_balance, all_bad } = { all_owed: 0, all_balance: 0, all_bad: 0 }] = rows.length
+    ? rows
+    : find(0)
   return {
     rows: rows.map(({ payee_id, payee_name, balance }) => ({
       payee_id,
       payee_name,
       ...yuans({ final_balance: balance }),
     })),
-    count,
+    count: rows[0]?.count ?? 0,
     sums: yuans({ owed: all_owed, settled: all_owed - all_balance - all_bad, balance: all_balance }),
   }
 }

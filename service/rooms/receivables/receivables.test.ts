@@ -150,6 +150,13 @@ test.each(both)('what is owed, collected and written off adds up everywhere (%s)
   pay(second, 300.5, { payee_id: other })
   expect(info(second)).toMatchObject({ amount_balance: '0.00', status: 2 })
   expect(parties({ un_show_zero: 1 })).toMatchObject({ RecordCount: 1, [settled]: '600.50' })
+  ask(side.remove, { [side.id]: credit })
+  pay(first, 600)
+  expect(parties({ un_show_zero: 1 })).toMatchObject({
+    RecordCount: 0,
+    CustomerList: [],
+    [settled]: '1200.50',
+  })
 })
 
 test.each(both)('what was settled holds its debt (%s)', (name) => {
