@@ -105,10 +105,10 @@ export const saidBy = (name: string, of: Said['of'], flow?: number, item?: strin
   ...(of === 'amount' ? money : quantity),
   ledger: { name, of, flow, item },
 })
-/** A place in a list, smaller ones first; who gives none comes last. */
+/** A place in a list, smaller ones first, with 1.5 between 1 and 2; who gives none comes last. */
 export const place: Field<number> = {
   empty: 99,
-  read: (value, name) => code.read(value === '' ? 99 : value, name),
+  read: (value, name) => rate.read(value === '' ? 99 : value, name),
 }
 export const rate = number(8)
 export const quantity = number(6)

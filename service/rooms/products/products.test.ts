@@ -171,6 +171,15 @@ test('assembling and splitting move both sides, and never more than there is', (
   move('SplitProduct', 1)
   expect([lying(productId), lying(pot, main), lying(soil, main)]).toEqual([1, 15, 0.6])
 
+  const paper = add('卡纸', {
+    [`warehouse_stock_${main}`]: 10,
+    is_multi_unit: 1,
+    vice_unit1: '包',
+    vice_unit_ratio1: 3,
+  })
+  stock('SaveProductAssemble', { productId, product_data: [{ product_id: paper, unit: '包', quantity: 1 }] })
+  expect(info(productId).assemble_list[0].stock_count).toBe('3.333333')
+
   const itself = [{ product_id: productId, unit: '套', quantity: 1 }]
   expect(() => stock('SaveProductAssemble', { productId, product_data: itself })).toThrow('不能包含自身')
 })
@@ -179,8 +188,8 @@ test('a category that the saved tree lacks stays; the products of a deleted one 
   const save = (category_list: object) =>
     ask('CategoryService.SaveMultiCategory', { category_type: 'producttype', category_list })
   save([
-    { category_name: '食品', sort_id: '', child_data: [{ category_name: '饮料' }] },
-    { category_name: '花卉' },
+    { category_name: '花卉', sort_id: 2 },
+    { category_name: '食品', sort_id: '1.5', child_data: [{ category_name: '饮料', sort_id: '' }] },
   ])
   const [food, flowers] = tree()
   const tea = add('绿茶', { category_id: food!.child_data[0].category_id })

@@ -1,6 +1,6 @@
 import { productTypes } from '../../../src/common/comeTypes'
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
-import { balances, log, refuse, type Request } from '../../books'
+import { balances, log, refuse, round, type Request } from '../../books'
 import { answered, checkAnswers } from '../categories/attributes'
 import { dropSerials, enterOpeningSerials } from '../stock/serials'
 import { pathsOf, withBelow } from './categoryTree'
@@ -66,7 +66,11 @@ const components = ({ assemble_list }: Product, context: Context) => {
       spec: part.spec,
       unit,
       allow_decimal: allows(unit, part.unit),
-      ...asTexts({ ...unitPrices(part, place, ratio), stock_count: part.stock_count / ratio, quantity }),
+      ...asTexts({
+        ...unitPrices(part, place, ratio),
+        stock_count: round(part.stock_count / ratio, 6),
+        quantity,
+      }),
     }
   })
 }
