@@ -67,6 +67,12 @@ test('chosen data narrows what a sub-account finds; what lies on further pages s
   await tap(app, '保存')
   await app.skip()
   await expect(app.top.getByText('现金')).toBeVisible()
+  // Nor is it lost where the list could not be had.
+  app.refuse('GetCategoryList', '网络繁忙')
+  await tap(app, /选择支付账户/)
+  await tap(app, '保存')
+  await app.skip()
+  await expect(app.top.getByText('现金')).toBeVisible()
   await app.page.goBack()
   await expect(app.top.getByRole('button', { name: /^支付账户/ })).toContainText('已设置1个')
 })
