@@ -16,7 +16,7 @@ export function rowsOf(info: Advance, { name, entry }: Side): Fact[] {
   ]
   return [
     ['凭证编号', info.voucher_no],
-    ['来往单位', info.payee_name],
+    ['往来单位', info.payee_name],
     ['子单位', info.payee_project_name],
     ['款项类别', info.category_name],
     ['利息', above0(info.interest)],
