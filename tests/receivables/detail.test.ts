@@ -8,6 +8,7 @@ test('a payable becomes an expense, which then holds it', async ({ app, page }) 
   await expect(page.getByText('应付款详情')).toBeVisible()
   await button(page, '转为支出').click()
   await expect(page.getByLabel('支出金额')).toHaveValue('800.00')
+  await page.getByLabel('支出金额').click() // waits, as users do, until the payable has filled the form
   await page.getByLabel('支出金额').fill('300')
   await button(page, '完成').click()
   await page.getByRole('radio', { name: '偿还应付款' }).click()
