@@ -55,6 +55,7 @@ test('a sale is priced line by line, and its money follows at once', async ({ ap
   await panel.getByRole('button', { name: '保存' }).click()
   await page.getByLabel('运费').fill('6.6')
   await page.getByLabel('折扣金额').first().fill('1000')
+  await expect(page.getByLabel('折扣金额').first()).toHaveValue('210')
   await expect(page.getByText('合计金额: 0')).toBeVisible()
   await page.getByLabel('折扣金额').first().fill('10')
   await expect(page.getByText('合计金额: 200')).toBeVisible()

@@ -96,11 +96,13 @@ export function useDocument(side: FormSide) {
   const sums = computed(() =>
     sumsOf(side, lines.rows, { carriage: form.carriage, discount: form.discount_amount }),
   )
-  /** A discount never takes off more than there is. What is typed is left alone until its box is left. */
+  /** A discount never takes off more than there is, also while it is typed. */
   function capDiscount() {
     if (Number(form.discount_amount) > sums.value.discount) form.discount_amount = sums.value.discount
   }
   watch(() => sums.value.goods, capDiscount)
+  // The box shows what was typed before it is corrected, or it would not notice.
+  watch(() => form.discount_amount, capDiscount, { flush: 'post' })
 
   function checks(): Check[] {
     const { warehouse, payee, date, lines: some, project, department } = headChecks(form, lines.rows)
