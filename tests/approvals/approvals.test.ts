@@ -102,7 +102,7 @@ test('a form is built from a template of the library, filled in, and decided', a
   await tap(app, /^请假类型/)
   await tap(app, '病假')
   for (const side of ['开始', '结束']) {
-    await tap(app, `选择${side}时间`)
+    await app.top.getByRole('button', { name: '请输入时间' }).first().click()
     await page
       .getByRole('dialog', { name: `${side}时间` })
       .getByRole('button', { name: '确认' })
@@ -117,7 +117,17 @@ test('a form is built from a template of the library, filled in, and decided', a
   await expect(app.toast).toHaveText('保存成功')
 
   const { WorkflowInstanceList } = await app.ask('WorkflowService', 'GetWorkflowInstanceList', { status: 1 })
-  await app.open('workflowDetail', { reportId: WorkflowInstanceList[0].id })
+  const reportId = WorkflowInstanceList[0].id
+  // Answers that could not be read are not saved over.
+  app.refuse('GetWorkflowInstanceInfo', '网络繁忙')
+  await app.open('workflowWrite', { reportId, module_id })
+  await expect(app.top.getByText('网络繁忙')).toBeVisible()
+  await expect(app.top.getByRole('button', { name: '保存' })).toHaveCount(0)
+  app.restore('GetWorkflowInstanceInfo')
+  await tap(app, '重新加载')
+  await expect(app.top.getByLabel('紧急联系人')).toHaveValue('周禾')
+
+  await app.open('workflowDetail', { reportId })
   await expect(app.top.getByText('2026-03-18~2026-03-18')).toBeVisible()
   await tap(app, '审批通过')
   await app.top.getByLabel('审核备注').fill('好好休息')
