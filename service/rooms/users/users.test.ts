@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { accountBook, auditSetting, company as companies, Book, grant, sessions } from '../../books'
+import { accountBook, auditSetting, company as companies, Book, grant, sessions, user } from '../../books'
 import { openCompany, type Ask, type Opened } from '../../testing'
 import { account } from '../accounts/kinds'
 import { income } from '../bills/kinds'
@@ -100,6 +100,9 @@ test('only the administrator changes accounts; everybody their own name, and nob
   expect(cards(clerk.ask)).toContainEqual([clerk.id, 1])
   expect(() => ask('UserService.DeleteUser', { id: founder })).toThrow('主账号不能删除')
   expect(() => save(ask, founder)).toThrow('主账号不能停用')
+  company.company.patch(user, clerk.id, { user_type: 1 }) // another administrator
+  const reset = { resetUserId: founder, password: 'stolen1' }
+  expect(() => clerk.ask('UserService.ResetPassword', reset)).toThrow('主账号密码不能重置')
   expect(JSON.stringify(ask('UserService.GetLogList').LogList)).not.toContain('secret')
 })
 

@@ -204,8 +204,9 @@ export const UserService: Actions = {
   }),
 
   ResetPassword: administrator(({ resetUserId, password = '' }, context) => {
-    const { company, db } = context
+    const { company, db, user } = context
     const { id } = company.get(users, resetUserId)
+    if (id === founderOf(company).id && id !== user.id) refuse('主账号密码不能重置')
     needPassword(password)
     tellLog(company, id, '重置密码')
     sessions.setPassword(db, id, sessions.digest(password))
