@@ -1,10 +1,9 @@
 import { rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { Book, openBooks, type Request } from '../service/books'
+import { Book, type Request, openBooks, sessions } from '../service/books'
 import { fillBooks, signIn } from '../service/company'
-import { expenditure, income } from '../service/rooms/bills/kinds'
-import { sessions } from '../service/books'
+import { expenditure, income } from '../service/records/money/bills'
 import { answer } from '../service/server'
 
 export interface Timing {

@@ -1,15 +1,19 @@
 import { readdirSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 
-// Whose actions, kinds and demonstration the service has: every file of every folder in rooms/, found by itself.
+// What the service is made of: the kinds of record of every file in records/, and the actions and demonstration of
+// every file in rooms/. All of them are found by themselves.
 
-const folder = fileURLToPath(new URL('./rooms/', import.meta.url))
+const here = fileURLToPath(new URL('.', import.meta.url))
 
-/** The code of the rooms, without their tests. */
-export const roomFiles = readdirSync(folder, { recursive: true, encoding: 'utf8' })
-  .filter((name) => name.endsWith('.ts') && !name.includes('.test'))
-  .toSorted()
+/** The code in a folder, without its tests: paths such as 'bills/bills.ts'. */
+export const codeIn = (folder: 'records' | 'rooms') =>
+  readdirSync(`${here}${folder}`, { recursive: true, encoding: 'utf8' })
+    .filter((name) => name.endsWith('.ts') && !name.includes('.test'))
+    .toSorted()
 
-/** What each of them exports, by its path, such as 'bills/kinds.ts'. */
+for (const name of codeIn('records')) await import(`./records/${name}`)
+
+/** What each file of the rooms exports, by its path. */
 export const rooms: Record<string, Record<string, unknown>> = {}
-for (const name of roomFiles) rooms[name] = await import(`./rooms/${name}`)
+for (const name of codeIn('rooms')) rooms[name] = await import(`./rooms/${name}`)

@@ -167,7 +167,7 @@ export function openBooks(source: string | Buffer = ':memory:'): Db {
 /** Changes with every line of the code that says what records are and do. */
 function codeVersion(): number {
   const hash = createHash('md5')
-  for (const folder of ['.', '../rooms']) {
+  for (const folder of ['.', '../records', '../rooms']) {
     const path = fileURLToPath(new URL(folder, import.meta.url))
     for (const name of readdirSync(path, { recursive: true, encoding: 'utf8' }).toSorted())
       if (name.endsWith('.ts') && !/\.test|demo/.test(name)) hash.update(readFileSync(join(path, name)))

@@ -1,9 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
 import {
+  Book,
+  type Db,
+  type Scope,
   accountBook,
   auditSetting,
   balance,
-  Book,
   company,
   date,
   flows,
@@ -14,13 +16,11 @@ import {
   rows,
   text,
   user,
-  type Db,
-  type Scope,
-} from '.'
-import { account } from '../rooms/accounts/kinds'
-import { category } from '../rooms/categories/kinds'
-import { counterparty } from '../rooms/counterparties/kinds'
-import { project } from '../rooms/projects/kinds'
+} from './'
+import { account } from '../records/basics/accounts'
+import { category } from '../records/basics/categories'
+import { counterparty } from '../records/basics/counterparties'
+import { project } from '../records/basics/projects'
 
 // What a sub-account gets to see of a book, by what the administrator has chosen for it.
 

@@ -1,5 +1,5 @@
-import { round, type Book } from '../books'
-import { account, chargeRule, type Account } from '../rooms/accounts/kinds'
+import { type Book, round } from '../books'
+import { type Account, account, chargeRule } from '../records/basics/accounts'
 
 /** The company's accounts, cash and bank first; what comes in through wallets and cards is charged. */
 export function openAccounts(book: Book): Account[] {

@@ -1,5 +1,5 @@
-import { auditSetting, type Book, type Stored, type User } from '../books'
-import type { department } from '../rooms/staff/kinds'
+import { type Book, type Stored, type User, auditSetting } from '../books'
+import type { department } from '../records/basics/staff'
 
 type Department = Stored<(typeof department)['shape']>
 

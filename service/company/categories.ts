@@ -1,7 +1,7 @@
-import { income } from '../rooms/bills/kinds'
-import { attribute } from '../rooms/categories/attributeKind'
-import { category, tag } from '../rooms/categories/kinds'
-import type { Demo } from '.'
+import { income } from '../records/money/bills'
+import { attribute } from '../records/basics/attributes'
+import { category, tag } from '../records/basics/categories'
+import type { Demo } from './'
 
 const secondLevels = {
   服务收入: ['活动布置', '安装维修'],

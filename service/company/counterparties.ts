@@ -1,6 +1,6 @@
-import { category } from '../rooms/categories/kinds'
-import { counterparty, subUnit } from '../rooms/counterparties/kinds'
-import type { Demo } from '.'
+import { category } from '../records/basics/categories'
+import { counterparty, subUnit } from '../records/basics/counterparties'
+import type { Demo } from './'
 
 type Row = [name: string, contact: string, group: string, more?: object]
 

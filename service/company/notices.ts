@@ -1,6 +1,6 @@
 import { Book } from '../books'
-import { feedback } from '../rooms/home/kinds'
-import type { Demo } from '.'
+import { feedback } from '../records/office/feedback'
+import type { Demo } from './'
 
 /** Feedback that has come to its end. */
 export function notices({ administrator, day }: Demo): void {

@@ -1,7 +1,7 @@
-import { expenditure, income } from '../rooms/bills/kinds'
-import { project } from '../rooms/projects/kinds'
-import { employee } from '../rooms/staff/kinds'
-import type { Demo } from '.'
+import { expenditure, income } from '../records/money/bills'
+import { project } from '../records/basics/projects'
+import { employee } from '../records/basics/staff'
+import type { Demo } from './'
 
 /** Who directs it, how many days ago it begins and ends, and the counterparty whose bills belong to it. */
 const works: [name: string, director: string, begin: number, end: number, payee: string, more?: object][] = [

@@ -1,5 +1,5 @@
-import { department, employee } from '../rooms/staff/kinds'
-import type { Demo } from '.'
+import { department, employee } from '../records/basics/staff'
+import type { Demo } from './'
 
 const departments = {
   销售部: ['周禾 女', '陆远 男', '沈嘉言 女', '韩冬 男', '杜若 女 离职'],

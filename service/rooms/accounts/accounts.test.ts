@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { FinanceService } from './accounts'
 import type { Context } from '../../actions'
-import { auditSetting, Book, openBooks, type Request } from '../../books'
+import { Book, type Request, auditSetting, openBooks } from '../../books'
 import { CategoryService } from '../categories/categories'
-import { category } from '../categories/kinds'
-import { account, transfer } from './kinds'
-import { expenditure, income } from '../bills/kinds'
+import { category } from '../../records/basics/categories'
+import { account, transfer } from '../../records/basics/accounts'
+import { expenditure, income } from '../../records/money/bills'
 
 function open() {
   const actor = { user: { id: 1, name: '林青' }, now: '2026-01-01 09:00:00' }

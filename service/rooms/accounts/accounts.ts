@@ -1,7 +1,7 @@
 import { type Actions, everybody, needs } from '../../actions'
-import { balance, shown, yuan, yuans, type Book, type Request } from '../../books'
-import { account, chargeRule } from './kinds'
-import { chargeRules } from './payTypes'
+import { type Book, type Request, balance, shown, yuan, yuans } from '../../books'
+import { account, chargeRule } from '../../records/basics/accounts'
+import { chargeRules } from '../../records/basics/payTypes'
 
 export const FinanceService: Actions = {
   GetPayTypeList: needs(['total_flow.show', 'payment_account.show'], (fields, { book }) => {

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import type { Context } from '../../actions'
-import { balance, Book, code, date, kind, money, openBooks, text, type Request, yuan } from '../../books'
+import { Book, type Request, balance, code, date, kind, money, openBooks, text, yuan } from '../../books'
 import { FinanceService } from './flows'
-import { account } from './kinds'
-import { expenditure, income } from '../bills/kinds'
+import { account } from '../../records/basics/accounts'
+import { expenditure, income } from '../../records/money/bills'
 
 /** What another room declares: it moves money, and the flows have never heard of it. */
 const investment = kind(

@@ -1,5 +1,7 @@
 import { type Actions, needs } from '../../actions'
 import {
+  type Book,
+  type Request,
   changes,
   flows,
   kinds,
@@ -8,10 +10,8 @@ import {
   slice,
   yuan,
   yuans,
-  type Book,
-  type Request,
 } from '../../books'
-import { account, flowNames, outgoing, transfer } from './kinds'
+import { account, flowNames, outgoing, transfer } from '../../records/basics/accounts'
 
 export const FinanceService: Actions = {
   SavePayTypeTransfer: needs('payment_account.transfer', ({ transfer_id, add_time, ...fields }, { book }) => {

@@ -1,6 +1,8 @@
 import { advanceOperation } from '../../../src/common/advanceOperations'
-import { decisions, everybody, needs, type Action, type Actions, type Context } from '../../actions'
+import { type Action, type Actions, type Context, decisions, everybody, needs } from '../../actions'
 import {
+  type Book,
+  type Request,
   kinds,
   refuse,
   shown,
@@ -9,23 +11,13 @@ import {
   trail,
   yuan,
   yuans,
-  type Book,
-  type Request,
 } from '../../books'
-import { answered } from '../categories/attributes'
-import { orderOf } from '../receivables/debts'
-import { makerOf } from '../users/people'
-import {
-  addTypeOf,
-  advanceLeft,
-  advanceSides,
-  findOperation,
-  isBill,
-  offsetType,
-  type AdvanceSide,
-  type Operation,
-} from './advances'
-import { advance, prepayable } from './kinds'
+import { answered } from '../../records/basics/answers'
+import { orderOf } from '../../records/money/debtEntry'
+import { makerOf } from '../../records/office/people'
+import { type Operation, addTypeOf, findOperation, isBill } from './advances'
+import { type AdvanceSide, advanceLeft, advanceSides, offsetType } from '../../records/money/advanceUse'
+import { advance, prepayable } from '../../records/money/advances'
 
 // What shows advances: balances by counterparty, lists, details. What a bill has used up stands among the records of
 // its side, though it is a bill.

@@ -2,11 +2,11 @@ import { expect, test } from 'vitest'
 import type { Context } from '../../actions'
 import { auditSetting, balance, grant, transact } from '../../books'
 import { openCompany } from '../../testing'
-import { account } from '../accounts/kinds'
-import { billSides } from '../bills/kinds'
-import { category } from '../categories/kinds'
-import { counterparty } from '../counterparties/kinds'
-import { offsetAdvances } from './advances'
+import { account } from '../../records/basics/accounts'
+import { billSides } from '../../records/money/bills'
+import { category } from '../../records/basics/categories'
+import { counterparty } from '../../records/basics/counterparties'
+import { offsetAdvances } from '../../records/money/advanceUse'
 
 // Both sides answer alike; what they call things is told here once more, as the app knows it.
 const sides = {

@@ -1,50 +1,11 @@
-import { needs, saving, type Actions, type Context } from '../../actions'
-import { balance, refuse, type Book, type Request, type Stored } from '../../books'
-import {
-  advanceOperation,
-  consuming,
-  type AdvanceOperation,
-  type AdvanceType,
-} from '../../../src/common/advanceOperations'
-import { enterBill } from '../bills/billEntry'
-import { billSides, type Bill } from '../bills/kinds'
-import { checkAnswers } from '../categories/attributes'
-import { advance, prepayable, prereceivable, type Advance } from './kinds'
-
-// What writes advances: the operations of the forms, and what documents use up.
-
-/** What the two sides call the same things. */
-export const advanceSides = {
-  prereceivable: {
-    kind: prereceivable,
-    ledger: 'prereceivable',
-    module: 'prereceivable_list',
-    id: 'prereceivableId',
-    /** In front of a record's number. */
-    number: 'YS',
-    /** The bills that use up such money, and the account that they name then. */
-    bills: billSides.income,
-    account: -1,
-  },
-  prepayable: {
-    kind: prepayable,
-    ledger: 'prepayable',
-    module: 'prepayable_list',
-    id: 'prepayableId',
-    number: 'YF',
-    bills: billSides.expenditure,
-    account: -2,
-  },
-} as const
-export type AdvanceSide = (typeof advanceSides)[keyof typeof advanceSides]
-
-/** What is left of the money that a counterparty has paid in advance, or has got so. */
-export const advanceLeft = (
-  book: Book,
-  { ledger }: AdvanceSide,
-  party: number,
-  type: AdvanceType = advance.goods,
-) => balance(book, ledger, { item: type, party }).amount
+import { type Actions, type Context, needs, saving } from '../../actions'
+import { type Book, type Request, refuse } from '../../books'
+import { type AdvanceOperation, advanceOperation, consuming } from '../../../src/common/advanceOperations'
+import { enterBill } from '../../records/money/billEntry'
+import { type Bill, billSides } from '../../records/money/bills'
+import { checkAnswers } from '../../records/basics/answers'
+import type { Advance } from '../../records/money/advances'
+import { advanceSides, type AdvanceSide } from '../../records/money/advanceUse'
 
 /** A record of one side: an operation that has moved money, or the bill that one has paid. */
 export type Operation = Advance | Bill
@@ -97,57 +58,6 @@ function consume(
 ): Bill {
   const saved = enterBill(context, bills, { ...fields, money, paytype_id: account, advance_type: type })
   if (!saved.category_id) refuse(bills === billSides.income ? '收入分类不能为空' : '支出分类不能为空')
-  return saved
-}
-
-export interface AdvanceUse {
-  payee_id: number
-  /** Above 0. */
-  amount: number
-  date: string
-  type?: AdvanceType
-  detail?: string
-  project_id?: number
-  department_id?: number
-  sponsor_id?: number
-}
-
-/**
- * Makes what a document takes from its counterparty's advances match a list. It waits, stands and falls with the
- * document, and moves no account. What pays a bill needs none of this: the bill names the pseudo account.
- */
-export const useAdvances = (
-  book: Book,
-  { kind, ledger }: AdvanceSide,
-  document: Stored<any>,
-  uses: AdvanceUse[],
-): Advance[] =>
-  book.own(
-    document,
-    kind,
-    uses.map(({ type = advance.goods, amount, ...use }) => ({
-      ...use,
-      add_type: consuming(ledger, type),
-      advance_type: type,
-      amount: -amount,
-    })),
-  )
-
-/** What the two records of such an offset name as their operation. */
-export const offsetType = 'PreReceivable_HG_PrePayable'
-
-/**
- * Sets money that a counterparty has paid in advance off against money that it has got so: both are less by the amount.
- * The record of what was paid belongs to that of what was received, which is returned.
- */
-export function offsetAdvances(
-  context: Context,
-  { amount, ...fields }: Omit<AdvanceUse, 'type'> & Record<string, unknown>,
-): Advance {
-  if (!(Number(amount) > 0)) refuse('输入金额不能为0')
-  const less = { ...fields, add_type: offsetType, advance_type: advance.goods, amount: -amount }
-  const saved = context.book.save(prereceivable, less)
-  context.book.own(saved, prepayable, [less])
   return saved
 }
 

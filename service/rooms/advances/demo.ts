@@ -1,12 +1,12 @@
-import { advanceOperation, type AddType } from '../../../src/common/advanceOperations'
+import { type AddType, advanceOperation } from '../../../src/common/advanceOperations'
 import type { Part } from '../../company'
 import { letApprove } from '../../company/approvers'
-import { account } from '../accounts/kinds'
-import { category } from '../categories/kinds'
-import { counterparty } from '../counterparties/kinds'
-import { project } from '../projects/kinds'
-import { department } from '../staff/kinds'
-import { advanceSides } from './advances'
+import { account } from '../../records/basics/accounts'
+import { category } from '../../records/basics/categories'
+import { counterparty } from '../../records/basics/counterparties'
+import { project } from '../../records/basics/projects'
+import { department } from '../../records/basics/staff'
+import { advanceSides } from '../../records/money/advanceUse'
 
 export const after = ['receivables']
 

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import { auditSetting, grant } from '../../books'
-import { openCompany, type Ask, type Opened } from '../../testing'
-import { income } from '../bills/kinds'
-import { employee } from '../staff/kinds'
+import { type Ask, type Opened, openCompany } from '../../testing'
+import { income } from '../../records/money/bills'
+import { employee } from '../../records/basics/staff'
 
 let company: Opened
 let ask: Ask

@@ -1,8 +1,8 @@
-import { auditSetting, Book, user, type User } from '../../books'
+import { Book, type User, auditSetting, user } from '../../books'
 import type { Part } from '../../company'
-import { income } from '../bills/kinds'
-import { labelOf } from '../users/people'
-import { approverGroup, workflowInstance, workflowModule } from './kinds'
+import { income } from '../../records/money/bills'
+import { labelOf } from '../../records/office/people'
+import { approverGroup, workflowInstance, workflowModule } from '../../records/office/approvals'
 import { library } from './library'
 
 export const after = ['users', 'staff']

@@ -1,18 +1,18 @@
-import { everybody, needs, saving, viewing, type Actions, type Context } from '../../actions'
+import { type Actions, type Context, everybody, needs, saving, viewing } from '../../actions'
 import {
+  type Book,
+  type Request,
+  type User,
   attachments,
   auditSetting,
   listOf,
   refuse,
   statusText,
   trail,
-  type Book,
-  type Request,
-  type User,
 } from '../../books'
-import { employee } from '../staff/kinds'
-import { makerOf, nameOf } from '../users/people'
-import { workflowInstance, workflowModule, type WorkflowModule } from './kinds'
+import { employee } from '../../records/basics/staff'
+import { makerOf, nameOf } from '../../records/office/people'
+import { type WorkflowModule, workflowInstance, workflowModule } from '../../records/office/approvals'
 import { library } from './library'
 import { saveSetting, settingOf } from './settings'
 

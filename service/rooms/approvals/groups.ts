@@ -1,7 +1,7 @@
-import { administrator, type Actions } from '../../actions'
-import { user as users, type Book, type Stored } from '../../books'
-import { labelOf, makerOf, nameOf } from '../users/people'
-import { approverGroup } from './kinds'
+import { type Actions, administrator } from '../../actions'
+import { type Book, type Stored, user as users } from '../../books'
+import { labelOf, makerOf, nameOf } from '../../records/office/people'
+import { approverGroup } from '../../records/office/approvals'
 
 const action_list = { edit: '1', delete: '1' }
 

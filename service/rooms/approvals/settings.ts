@@ -1,8 +1,8 @@
-import { administrator, type Actions } from '../../actions'
-import { auditSetting, kinds, listOf, log, refuse, type Book, type Kind, type Stored } from '../../books'
-import { project } from '../projects/kinds'
-import { department } from '../staff/kinds'
-import { workflowInstance, workflowModule } from './kinds'
+import { type Actions, administrator } from '../../actions'
+import { type Book, type Kind, type Stored, auditSetting, kinds, listOf, log, refuse } from '../../books'
+import { project } from '../../records/basics/projects'
+import { department } from '../../records/basics/staff'
+import { workflowInstance, workflowModule } from '../../records/office/approvals'
 
 // Who approves each kind of record, and the forms of each template.
 

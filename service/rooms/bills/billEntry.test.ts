@@ -2,26 +2,26 @@ import { beforeEach, expect, test } from 'vitest'
 import type { Context } from '../../actions'
 import { FinanceService } from './billEntry'
 import {
+  Book,
+  type Request,
   auditSetting,
   balance,
-  Book,
   code,
   company as companies,
   kind,
   money,
   openBooks,
   text,
-  type Request,
 } from '../../books'
-import { account, chargeRule } from '../accounts/kinds'
-import { category, type Category } from '../categories/kinds'
-import { advance } from '../advances/kinds'
-import { expenditure, income } from './kinds'
-import { counterparty } from '../counterparties/kinds'
+import { account, chargeRule } from '../../records/basics/accounts'
+import { type Category, category } from '../../records/basics/categories'
+import { advance } from '../../records/money/advances'
+import { expenditure, income } from '../../records/money/bills'
+import { counterparty } from '../../records/basics/counterparties'
 import { createCompany } from '../session/newCompany'
-import { reimbursement } from '../staff/claimKind'
-import { employee } from '../staff/kinds'
-import { pettyCashUse } from '../staff/loanKinds'
+import { reimbursement } from '../../records/money/claims'
+import { employee } from '../../records/basics/staff'
+import { pettyCashUse } from '../../records/money/loans'
 
 /** What other rooms bring into the books: a debt, an advance, an employee's petty cash. */
 const opening = kind(

@@ -1,41 +1,7 @@
-import { decisions, needs, saving, type Actions, type Context } from '../../actions'
-import { refuse, round, yuan, type Request } from '../../books'
-import { checkAnswers } from '../categories/attributes'
-import { payClaim } from '../staff/claims'
-import type { Settled } from '../settlement/openDebts'
-import { keepPair } from '../settlement/pairs'
-import { billSides, expenditure, income, type Bill, type Side } from './kinds'
-
-// What writes income and expense bills: their entry, and the decisions on them.
-
-/** The fields of a bill: as the texts of a request, or as they are. */
-export type BillFields = Record<string, unknown>
-
-/**
- * Enters a bill, or changes the one with an `id`. Whatever makes bills ends here: the forms, instalments, timed tasks
- * and documents. It settles the debts that are told, besides those that follow from its fields.
- */
-export function enterBill(context: Context, side: Side, fields: BillFields, debts?: Settled[]): Bill {
-  const { book } = context
-  const { kind } = side
-  const old = Number(fields.id) > 0 ? book.get(kind, Number(fields.id), true) : undefined
-  const bill = book.save(
-    kind,
-    { ...fields, ...completed(fields, old), ...(debts && settling(debts)) },
-    old?.id,
-  )
-  if (!bill.paytype_id && !bill.paytype_list.length) refuse('支付账户不能为空')
-  if ([bill, ...bill.paytype_list].some(({ charge_amount }) => charge_amount < 0)) refuse('手续费不能小于0')
-  if (kind === expenditure && bill.relation_type === 2) payClaim(book, bill)
-  if (kind === income && old) keepPair(book, bill)
-  checkAnswers(book, kind, bill)
-  return bill
-}
-
-const settling = (debts: Settled[]) => ({
-  settled_list: debts.map((debt) => ({ bad_amount: 0, ...debt, payee_id: 0 })),
-  is_receivablepayable_offset: 0,
-})
+import { type Actions, type Context, decisions, needs, saving } from '../../actions'
+import { type Request, refuse, yuan } from '../../books'
+import { type Side, billSides } from '../../records/money/bills'
+import { enterBill } from '../../records/money/billEntry'
 
 function save(context: Context, side: Side, fields: Request) {
   const given = { ...fields, id: fields[side.id], date: fields[side.date] }
@@ -64,57 +30,6 @@ export const FinanceService: Actions = {
     reopen: 'ExpenditureChangeStatus',
     remove: 'DeleteExpenditure',
   }),
-}
-
-/** What follows from the fields of a request, and what a request cannot decide by itself. */
-function completed(fields: BillFields, old?: Bill) {
-  const list: Bill['paytype_list'] = billSides.income.kind.shape.paytype_list.read(
-    fields.paytype_list ?? '',
-    'paytype_list',
-  )
-  // The entry forms send a charge only while there is one; the small editors never do, and leave it as it is.
-  const fromForm = fields.is_duplicate_bill_judgment !== undefined
-  const changes = (name: 'category_id' | 'payee_id') =>
-    !!old && fields[name] !== undefined && Number(fields[name]) !== old[name]
-  return {
-    // Only the service knows what a bill settles.
-    settled_list: changes('payee_id') ? [] : undefined,
-    petty_cash_list: undefined,
-    ...(fromForm && { charge_id: fields.charge_id ?? 0, charge_amount: fields.charge_amount ?? 0 }),
-    ...(changes('payee_id') && {
-      is_receivablepayable_offset: fields.is_receivablepayable_offset ?? 0,
-    }),
-    ...(changes('category_id') && {
-      category_id2: fields.category_id2 ?? 0,
-      category_name2: fields.category_name2 ?? '',
-    }),
-    ...(Number(fields.bad_amount) > 0 && received(fields)),
-    ...severalAccounts(fields, list, old),
-  }
-}
-
-/** The amount of a settled debt, less the part that nobody pays: that part moves no money. */
-function received({ money, bad_amount }: BillFields) {
-  const left = round(Number(money) - Number(bad_amount))
-  if (left < 0) refuse('坏账金额不能大于实收金额')
-  return { money: left }
-}
-
-const onlyParts = { paytype_id: 0, bad_amount: 0, is_petty_cash_offset: 0 }
-
-/** A bill over several accounts is made of its parts: they have the categories, accounts and charges. */
-function severalAccounts(fields: BillFields, list: Bill['paytype_list'], old?: Bill) {
-  if (old?.paytype_list.length) {
-    if (Number(fields.money ?? old.money) !== old.money) refuse('多账户账单不能修改金额,请删除后重新添加')
-    const kept = [...Object.keys(old.paytype_list[0]!), 'paytype_list'].map((name) => [name, undefined])
-    return { ...Object.fromEntries(kept), ...onlyParts }
-  }
-  if (!list.length) return
-  if (old) refuse('不能多笔账单更新')
-  const sum = (name: 'money' | 'charge_amount') => round(list.reduce((total, each) => total + each[name], 0))
-  if (sum('money') !== Number(fields.money)) refuse('账单金额与各账户金额之和不一致')
-  // Nothing pays besides the accounts of its parts.
-  return { money: sum('money'), charge_amount: sum('charge_amount'), ...onlyParts }
 }
 
 /** By which fields a company may want bills compared, in the order of their codes. The amount always counts. */

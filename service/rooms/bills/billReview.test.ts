@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import type { Context } from '../../actions'
-import { account } from '../accounts/kinds'
-import { counterparty } from '../counterparties/kinds'
+import { account } from '../../records/basics/accounts'
+import { counterparty } from '../../records/basics/counterparties'
 import { FinanceService as entry } from './billEntry'
 import { FinanceService, UserService } from './billReview'
-import { auditSetting, Book, code, kind, money, openBooks, refuse, text, type Request } from '../../books'
-import { expenditure, income } from './kinds'
+import { Book, type Request, auditSetting, code, kind, money, openBooks, refuse, text } from '../../books'
+import { expenditure, income } from '../../records/money/bills'
 
 const debt = kind(
   'test.owed',

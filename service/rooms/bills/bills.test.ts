@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import type { Context } from '../../actions'
 import { FinanceService } from './bills'
 import { Book, openBooks } from '../../books'
-import { attribute } from '../categories/attributeKind'
-import { income } from './kinds'
+import { attribute } from '../../records/basics/attributes'
+import { income } from '../../records/money/bills'
 
 /** Bills by the letter in their remark; the days are of March 2026 unless a month is told. */
 function open() {

@@ -1,8 +1,9 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { answerTotals, answered } from '../categories/attributes'
-import { shown, statusText, yuan, type Book, type Range, type Request } from '../../books'
-import { billsOf, figuresOf } from '../projects/terms'
-import { billSides, type Bill, type Side } from './kinds'
+import { answerTotals, answered } from '../../records/basics/answers'
+import { type Book, type Range, type Request, yuan } from '../../books'
+import { billsOf, figuresOf } from '../../records/money/terms'
+import { type Side, billSides } from '../../records/money/bills'
+import { shownBill } from '../../records/money/shownBill'
 
 export const FinanceService: Actions = {
   GetIncomeList: needs('income_list.show', (fields, context) => {
@@ -48,16 +49,6 @@ function earned({ kind }: Side, fields: Request, book: Book): number {
   const id = Number(fields.project_id) || 0
   return figuresOf(book, { ...fields, view, figures: [figure] }, id)(id)[figure]
 }
-
-/** A bill as lists and its detail show it. */
-export const shownBill = ({ kind, date, settled }: Side, bill: Bill) => ({
-  ...shown(kind, bill),
-  [date]: bill.date,
-  [settled]: bill.relation_type === 1 || bill.settled_list.length ? 1 : 0,
-  status: bill.audit_status,
-  status_cn: statusText(bill),
-  is_merge_parent: bill.paytype_list.length ? 1 : 0,
-})
 
 const orders: Record<number, '-id' | '-date' | '-last_modify_time'> = {
   1: '-id',

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
-import { answered, answerTotals, checkAnswers, FinanceService } from './attributes'
+import { answerTotals, answered, checkAnswers } from '../../records/basics/answers'
+import { FinanceService } from './attributes'
 import type { Context } from '../../actions'
-import { Book, openBooks, type Request } from '../../books'
-import { income } from '../bills/kinds'
+import { Book, type Request, openBooks } from '../../books'
+import { income } from '../../records/money/bills'
 
 function open() {
   const actor = { user: { id: 1, name: '林青' }, now: '2026-03-18 09:00:00' }

@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import type { ModuleKey, Operation } from '../../../src/common/rights'
 import type { Context } from '../../actions'
 import { CategoryService } from './categories'
-import { Book, everyRight, openBooks, user, type Request, type Rights } from '../../books'
-import { category } from './kinds'
-import { expenditure, income } from '../bills/kinds'
-import { counterparty } from '../counterparties/kinds'
+import { Book, type Request, type Rights, everyRight, openBooks, user } from '../../books'
+import { category } from '../../records/basics/categories'
+import { expenditure, income } from '../../records/money/bills'
+import { counterparty } from '../../records/basics/counterparties'
 
 const actor = { user: { id: 1, name: '林青' }, now: '2026-03-18 09:00:00' }
 

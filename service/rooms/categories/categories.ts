@@ -1,9 +1,9 @@
-import { categoryTypes, type CategoryType } from '../../../src/common/categoryTypes'
+import { type CategoryType, categoryTypes } from '../../../src/common/categoryTypes'
 import { type Actions, type Context, everybody, needs } from '../../actions'
-import { refuse, type Book, type Right } from '../../books'
+import { type Book, type Right, refuse } from '../../books'
 import { nameBeside, rewriteReferences } from '../../books/references'
-import { category, tag, type Category } from './kinds'
-import { payTypes, removePayType } from '../accounts/payTypes'
+import { type Category, category, tag } from '../../records/basics/categories'
+import { payTypes, removePayType } from '../../records/basics/payTypes'
 
 const byType = new Map(Object.values(categoryTypes).map((each) => [each.type, each]))
 const typeOf = (category_type?: string): CategoryType =>

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import type { Context } from '../../actions'
-import { auditSetting, Book, code, kind, money, openBooks, sessions, text, type Request } from '../../books'
+import { Book, type Request, auditSetting, code, kind, money, openBooks, sessions, text } from '../../books'
 import { CustomerService, FinanceService } from './counterparties'
-import { expenditure, income } from '../bills/kinds'
-import { account } from '../accounts/kinds'
-import { category } from '../categories/kinds'
+import { expenditure, income } from '../../records/money/bills'
+import { account } from '../../records/basics/accounts'
+import { category } from '../../records/basics/categories'
 import { createBook } from '../session/newCompany'
 
 /** A bill that moves the ledger it names, as those of later chapters do. */

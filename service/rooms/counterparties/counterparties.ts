@@ -1,11 +1,11 @@
 import { type Actions, type Context, everybody, needs, saving } from '../../actions'
-import { refuse, sessions, slice, yuan, yuans, type Book, type Request } from '../../books'
-import { dueDateOf } from './dueDate'
-import { expenditure, income } from '../bills/kinds'
-import { category } from '../categories/kinds'
-import { counterparty, subUnit, type Counterparty } from './kinds'
-import { awaitedBalance, holders, maySee, openBalance } from './openBalances'
-import { qrCode } from './qrCode'
+import { type Book, type Request, refuse, sessions, slice, yuan, yuans } from '../../books'
+import { dueDateOf } from '../../records/basics/dueDate'
+import { expenditure, income } from '../../records/money/bills'
+import { category } from '../../records/basics/categories'
+import { type Counterparty, counterparty, subUnit } from '../../records/basics/counterparties'
+import { awaitedBalance, holders, maySee, openBalance } from '../../records/money/openBalances'
+import { qrCode } from '../../records/basics/qrCode'
 
 /** Where a counterparty signs in by itself. */
 const portal = 'https://portal.orvenla.example/login'

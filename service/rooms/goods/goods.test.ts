@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { openCompany, type Reply } from '../../testing'
-import { counterparty } from '../counterparties/kinds'
-import { defaultCategory } from '../products/categoryTree'
-import { product, warehouse } from '../products/kinds'
+import { type Reply, openCompany } from '../../testing'
+import { counterparty } from '../../records/basics/counterparties'
+import { defaultCategory } from '../../records/goods/categoryTree'
+import { product, warehouse } from '../../records/goods/products'
 
 test('a customer is offered the price that was last paid, unit by unit', () => {
   const { ask, book } = openCompany()

@@ -1,12 +1,12 @@
 import { comeTypes } from '../../../src/common/comeTypes'
 import { type Actions, type Context, everybody } from '../../actions'
-import { balance, round, type Request } from '../../books'
-import { counterparty } from '../counterparties/kinds'
-import { withBelow } from '../products/categoryTree'
-import { product } from '../products/kinds'
-import { sorts, stockState, usualOrder } from '../products/products'
-import { asTexts, priced, productRows } from '../products/shown'
-import { costOf, lastPrice } from '../trade/costs'
+import { type Request, balance, round } from '../../books'
+import { counterparty } from '../../records/basics/counterparties'
+import { withBelow } from '../../records/goods/categoryTree'
+import { product } from '../../records/goods/products'
+import { sorts, stockState, usualOrder } from '../../records/goods/productLists'
+import { asTexts, priced, productRows } from '../../records/goods/shown'
+import { costOf, lastPrice } from '../../records/deals/costs'
 
 /** Titles of the documents that take goods out of stock, by which the picker tells what it collects for. */
 const takesOut = Object.values(comeTypes)

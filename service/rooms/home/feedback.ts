@@ -1,6 +1,6 @@
 import { type Actions, type Context, everybody } from '../../actions'
-import { concerns, notify, refuse, settleNotices, type Request } from '../../books'
-import { feedback, type Reply } from './kinds'
+import { type Request, concerns, notify, refuse, settleNotices } from '../../books'
+import { type Reply, feedback } from '../../records/office/feedback'
 
 // The service answers by itself, at once: there is nobody behind it but the people who run it.
 const answers = {

@@ -1,7 +1,7 @@
 import { type Actions, type Context, everybody } from '../../actions'
 import { accountBook, auditSetting, balance, yuan } from '../../books'
 import { hasNewReply } from './feedback'
-import { project } from '../projects/kinds'
+import { project } from '../../records/basics/projects'
 import { unreadMessages } from './messages'
 
 /** The areas of the function menu that a book may switch off. */

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import type { Context } from '../../actions'
-import { account } from '../accounts/kinds'
+import { account } from '../../records/basics/accounts'
 import { FinanceService as entry } from '../bills/billEntry'
 import { FinanceService } from '../bills/billReview'
-import { auditSetting, Book, openBooks, type Request, Refusal } from '../../books'
+import { Book, Refusal, type Request, auditSetting, openBooks } from '../../books'
 import { FeedbackService, hasNewReply } from './feedback'
-import { unreadMessages, UserService } from './messages'
+import { UserService, unreadMessages } from './messages'
 
 const actions = { ...entry, ...FinanceService, ...FeedbackService, ...UserService }
 const [maker, first, last] = [1, 2, 3]

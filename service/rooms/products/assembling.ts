@@ -1,10 +1,10 @@
 import { type Actions, needs } from '../../actions'
-import { balances, code, date, idOf, kind, quantity, refuse, round, rows, text, type Book } from '../../books'
-import { goods, inStock } from './goodsLines'
-import { product, warehouse, type Product } from './kinds'
-import { stockFlows } from './stock'
-import { decimals } from './units'
-import { countsIn } from './warehouses'
+import { type Book, balances, code, date, idOf, kind, quantity, refuse, round, rows, text } from '../../books'
+import { goods, inStock } from '../../records/goods/goodsLines'
+import { type Product, product, warehouse } from '../../records/goods/products'
+import { stockFlows } from '../../records/goods/stock'
+import { decimals } from '../../records/goods/units'
+import { countsIn } from '../../records/goods/openings'
 
 /** Products put together from others, or taken apart: both sides move in one record, warehouse by warehouse. */
 export const assembly = kind(

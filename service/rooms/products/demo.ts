@@ -1,11 +1,11 @@
 import { productTypes } from '../../../src/common/comeTypes'
-import { accountBook, type Book } from '../../books'
+import { type Book, accountBook } from '../../books'
 import type { Demo } from '../../company'
-import { category } from '../categories/kinds'
-import { counterparty } from '../counterparties/kinds'
-import { employee } from '../staff/kinds'
-import { defaultCategory } from './categoryTree'
-import { product, warehouse } from './kinds'
+import { category } from '../../records/basics/categories'
+import { counterparty } from '../../records/basics/counterparties'
+import { employee } from '../../records/basics/staff'
+import { defaultCategory } from '../../records/goods/categoryTree'
+import { product, warehouse } from '../../records/goods/products'
 
 const categories = {
   美术用品: { 颜料: ['水彩', '丙烯', '国画'], 画笔: ['水彩笔', '油画笔'], 黏土: [] },

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { balance, grant } from '../../books'
-import { openCompany, type Opened, type Reply } from '../../testing'
-import { warehouse } from './kinds'
+import { type Opened, type Reply, openCompany } from '../../testing'
+import { warehouse } from '../../records/goods/products'
 
 let opened: Opened
 let ask: Opened['ask']

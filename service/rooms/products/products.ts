@@ -1,32 +1,15 @@
 import { productTypes } from '../../../src/common/comeTypes'
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
-import { balances, log, refuse, round, type Request } from '../../books'
-import { answered, checkAnswers } from '../categories/attributes'
-import { dropSerials, enterOpeningSerials } from '../stock/serials'
-import { pathsOf, withBelow } from './categoryTree'
-import { linesIn, unitsOf } from './goodsLines'
-import { product, warehouse, type Product } from './kinds'
-import { asTexts, masked, productRows, statusText, unitPrices } from './shown'
-import { decimals } from './units'
-import { countsIn, openingAt } from './warehouses'
-
-/** Goods are listed together with what is put together from them. */
-export const sorts: Record<string, number[]> = {
-  1: [1, 2, 3],
-  2: [2, 3],
-  4: [4],
-  5: [5],
-}
-
-/** The order that the company has chosen for lists of products. */
-export const usualOrder = ({ settings }: Context) => {
-  const field = settings.product_sort_field === 2 ? 'sort_id' : 'name_key'
-  return settings.product_sort_type === 2 ? (`-${field}` as const) : field
-}
-
-/** 2: there is some, 3: there is none. */
-export const stockState = (state: string | undefined) =>
-  state === '2' ? { not: 0 } : state === '3' ? 0 : undefined
+import { type Request, balances, log, refuse, round } from '../../books'
+import { answered, checkAnswers } from '../../records/basics/answers'
+import { dropSerials, enterOpeningSerials } from '../../records/goods/serials'
+import { pathsOf, withBelow } from '../../records/goods/categoryTree'
+import { linesIn, unitsOf } from '../../records/goods/goodsLines'
+import { type Product, product, warehouse } from '../../records/goods/products'
+import { asTexts, masked, productRows, statusText, unitPrices } from '../../records/goods/shown'
+import { decimals } from '../../records/goods/units'
+import { countsIn, openingAt } from '../../records/goods/openings'
+import { sorts, usualOrder, stockState } from '../../records/goods/productLists'
 
 /** The opening stock that a form gives, warehouse by warehouse; others keep theirs. */
 function openings(fields: Request, old?: Product) {

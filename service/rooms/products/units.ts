@@ -1,6 +1,6 @@
 import { type Actions, everybody, needs, saving } from '../../actions'
-import { refuse, type Book } from '../../books'
-import { product, unit } from './kinds'
+import { type Book, refuse } from '../../books'
+import { product, unit } from '../../records/goods/products'
 
 const named = ['unit', 'vice_unit1', 'vice_unit2', 'vice_unit3'] as const
 
@@ -12,12 +12,6 @@ const measuredIn = (book: Book, name: string) =>
          or exists (select 1 from json_each(fields, '$.assemble_list') where value ->> 'unit' = @name))`,
     { name },
   )
-
-/** Whether quantities in a unit may have decimals; one that the book doesn't list goes by another. */
-export function decimals(book: Book): (name: string, otherwise?: string) => number {
-  const units = new Map(book.all(unit).map((each) => [each.unit_name, each.allow_decimal]))
-  return (name, otherwise = '') => units.get(name) ?? units.get(otherwise) ?? 1
-}
 
 export const StockService: Actions = {
   GetUnitList: everybody((_, { book }) => ({ UnitList: book.all(unit, { order: 'sort_order' }) })),

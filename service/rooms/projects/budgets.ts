@@ -1,7 +1,7 @@
 import { type Actions, needs } from '../../actions'
-import { kinds, refuse, round, slice, yuan, type Book, type Request } from '../../books'
-import { project } from './kinds'
-import { figuresOf, recordsOf, type Figure } from './terms'
+import { type Book, type Request, kinds, refuse, round, slice, yuan } from '../../books'
+import { project } from '../../records/basics/projects'
+import { type Figure, figuresOf, recordsOf } from '../../records/money/terms'
 
 // What a project has used of its budget: what was paid for it, and what still will be.
 const used = {

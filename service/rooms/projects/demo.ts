@@ -1,8 +1,8 @@
 import type { Demo } from '../../company'
-import { account } from '../accounts/kinds'
-import { expenditure, income } from '../bills/kinds'
-import { category } from '../categories/kinds'
-import { project } from './kinds'
+import { account } from '../../records/basics/accounts'
+import { expenditure, income } from '../../records/money/bills'
+import { category } from '../../records/basics/categories'
+import { project } from '../../records/basics/projects'
 
 export const after = ['staff', 'receivables']
 

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { openCompany, type Reply } from '../../testing'
-import { account } from '../accounts/kinds'
-import { counterparty } from '../counterparties/kinds'
-import { receivable } from '../receivables/kinds'
-import { reimbursement } from '../staff/claimKind'
-import { employee } from '../staff/kinds'
-import { payroll, piecework } from '../staff/wageKinds'
-import { project } from './kinds'
+import { type Reply, openCompany } from '../../testing'
+import { account } from '../../records/basics/accounts'
+import { counterparty } from '../../records/basics/counterparties'
+import { receivable } from '../../records/money/debts'
+import { reimbursement } from '../../records/money/claims'
+import { employee } from '../../records/basics/staff'
+import { payroll, piecework } from '../../records/making/wages'
+import { project } from '../../records/basics/projects'
 
 function open() {
   const { ask, book, as } = openCompany()

@@ -1,8 +1,8 @@
 import { type Actions, type Context, everybody, needs, saving, viewing } from '../../actions'
-import { refuse, shown, yuan, yuans, type Book, type Request } from '../../books'
-import { answered, checkAnswers } from '../categories/attributes'
-import { project, type Project } from './kinds'
-import { figuresOf, profitOf, type Figure, type Figures, type View } from './terms'
+import { type Book, type Request, refuse, shown, yuan, yuans } from '../../books'
+import { answered, checkAnswers } from '../../records/basics/answers'
+import { type Project, project } from '../../records/basics/projects'
+import { type Figure, type Figures, type View, figuresOf, profitOf } from '../../records/money/terms'
 
 const noDate = '1900-01-01'
 const dates = ({ begin_date, end_date }: Project) => ({

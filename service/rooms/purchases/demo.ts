@@ -1,10 +1,10 @@
 import { round } from '../../books'
 import type { Part } from '../../company'
-import { product, warehouse } from '../products/kinds'
-import { employee } from '../staff/kinds'
+import { product, warehouse } from '../../records/goods/products'
+import { employee } from '../../records/basics/staff'
 import { enterDocument } from '../trade/documents'
-import { tradeSides } from '../trade/sides'
-import { purchaseBill } from './kinds'
+import { tradeSides } from '../../records/deals/sides'
+import { purchaseBill } from '../../records/deals/purchaseBills'
 
 export const after = ['trade']
 

@@ -1,10 +1,10 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { balances, type Book, listOf, refuse, type Request, round, user as users } from '../../books'
-import { product } from '../products/kinds'
-import { priced } from '../products/shown'
-import { hasStock } from '../products/stock'
-import { decimals } from '../products/units'
-import { purchaseBill, type PurchaseBill } from './kinds'
+import { type Book, type Request, balances, listOf, refuse, round, user as users } from '../../books'
+import { product } from '../../records/goods/products'
+import { priced } from '../../records/goods/shown'
+import { hasStock } from '../../records/goods/stock'
+import { decimals } from '../../records/goods/units'
+import { type PurchaseBill, purchaseBill } from '../../records/deals/purchaseBills'
 
 /** What the state filter of the list sends; 99 and none ask for all. */
 const boughtBy: Record<string, number> = { 1: 0, 2: 1 }

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { grant } from '../../books'
-import { openCompany, type Reply } from '../../testing'
-import { category } from '../categories/kinds'
-import { counterparty, subUnit } from '../counterparties/kinds'
-import { product, warehouse } from '../products/kinds'
+import { type Reply, openCompany } from '../../testing'
+import { category } from '../../records/basics/categories'
+import { counterparty, subUnit } from '../../records/basics/counterparties'
+import { product, warehouse } from '../../records/goods/products'
 
 function open() {
   const opened = openCompany()

@@ -1,7 +1,7 @@
-import { needs, type Actions } from '../../actions'
-import { slice, yuans, type Book, type Request } from '../../books'
+import { type Actions, needs } from '../../actions'
+import { type Book, type Request, slice, yuans } from '../../books'
 import { debtSums } from './debts'
-import { debtFlows, debtSides, type DebtSide } from './kinds'
+import { type DebtSide, debtFlows, debtSides } from '../../records/money/debts'
 
 // What stands open between the company and its counterparties: all of them side by side, or one in detail.
 

@@ -1,11 +1,19 @@
-import { decisions, needs, viewing, type Actions, type Context } from '../../actions'
-import { round, slice, trail, yuan, type Book, type Request } from '../../books'
-import { shownBill } from '../bills/bills'
-import { billSides } from '../bills/kinds'
-import { answered } from '../categories/attributes'
-import { documentsOf } from '../trade/links'
-import { debtTotals, orderOf, openOf, shownDebt } from './debts'
-import { debtFlows, debtSides, payable, receivable, type Debt, type DebtSide } from './kinds'
+import { type Actions, type Context, decisions, needs, viewing } from '../../actions'
+import { type Book, type Request, round, slice, trail, yuan } from '../../books'
+import { shownBill } from '../../records/money/shownBill'
+import { billSides } from '../../records/money/bills'
+import { answered } from '../../records/basics/answers'
+import { documentsOf } from '../../records/deals/links'
+import { debtTotals } from './debts'
+import { openOf, orderOf, shownDebt } from '../../records/money/debtEntry'
+import {
+  type Debt,
+  type DebtSide,
+  debtFlows,
+  debtSides,
+  payable,
+  receivable,
+} from '../../records/money/debts'
 
 // One debt: what its detail page shows, and what has settled it.
 

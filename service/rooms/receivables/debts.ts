@@ -1,21 +1,10 @@
-import { needs, saving, type Actions, type Context } from '../../actions'
-import { refuse, round, shown, statusText, yuan, type Book, type Request } from '../../books'
+import { type Actions, type Context, needs, saving } from '../../actions'
+import { type Book, type Request, refuse, round, yuan } from '../../books'
 import type { Selection } from '../../books/query'
-import { answered, checkAnswers } from '../categories/attributes'
-import { subUnit } from '../counterparties/kinds'
-import { debtSides, type Debt, type DebtSide } from './kinds'
-
-// What writes and lists receivables and payables.
-
-/**
- * Enters a debt, or changes the one with an `id`. Whatever makes debts ends here: the forms, instalments, timed tasks;
- * documents make theirs with `book.own`.
- */
-export function enterDebt({ book }: Context, { kind }: DebtSide, fields: Record<string, unknown>): Debt {
-  const debt = book.save(kind, fields, Number(fields.id) || 0)
-  checkAnswers(book, kind, debt)
-  return debt
-}
+import { answered } from '../../records/basics/answers'
+import { subUnit } from '../../records/basics/counterparties'
+import { type DebtSide, debtSides } from '../../records/money/debts'
+import { enterDebt, shownDebt, orderOf } from '../../records/money/debtEntry'
 
 function save(side: DebtSide, fields: Request, context: Context) {
   const { relation_id, relation_type, ...given } = fields
@@ -50,25 +39,6 @@ export function debtTotals(side: DebtSide, book: Book, query: Selected) {
   const { amount, balance, settled } = debtSums(side, book, query)
   return { total_amount: yuan(amount), balance_amount: yuan(balance), [side.settled]: yuan(settled) }
 }
-
-/** What is still open of a debt. Before its approval that is all of it. */
-export const openOf = ({ audit_status, amount, amount_balance }: Debt) =>
-  audit_status === 3 ? amount_balance : amount
-
-/** A debt as lists and its detail show it: 1 open, 2 settled. */
-export const shownDebt = ({ kind }: DebtSide, debt: Debt, book: Book) => ({
-  ...shown(kind, { ...debt, amount_balance: openOf(debt) }),
-  status: openOf(debt) === 0 ? 2 : 1,
-  // Where nobody had to approve it there is nothing to tell.
-  audit_status_cn: debt.audit_status !== 3 || book.approval(kind, debt.id) ? statusText(debt) : '',
-})
-
-const orders: Record<string, '-add_time' | '-date' | 'add_time' | 'date'> = {
-  2: '-date',
-  3: 'add_time',
-  4: 'date',
-}
-export const orderOf = ({ sort_order = '' }: Request) => orders[sort_order] ?? '-add_time'
 
 function list(side: DebtSide, fields: Request, book: Book) {
   const { kind } = side

@@ -1,13 +1,13 @@
 import type { Part } from '../../company'
 import { letApprove } from '../../company/approvers'
-import { account } from '../accounts/kinds'
-import { expenditure, income } from '../bills/kinds'
-import { category } from '../categories/kinds'
-import { dueDate } from '../counterparties/dueDate'
-import { counterparty, subUnit } from '../counterparties/kinds'
-import { project } from '../projects/kinds'
-import { department } from '../staff/kinds'
-import { debtSides, type Debt } from './kinds'
+import { account } from '../../records/basics/accounts'
+import { expenditure, income } from '../../records/money/bills'
+import { category } from '../../records/basics/categories'
+import { dueDate } from '../../records/basics/dueDate'
+import { counterparty, subUnit } from '../../records/basics/counterparties'
+import { project } from '../../records/basics/projects'
+import { department } from '../../records/basics/staff'
+import { type Debt, debtSides } from '../../records/money/debts'
 
 /** Days ago, with whom, amount, category, remark; and what has been paid of it since. */
 type Row = [ago: number, party: string, amount: number, category: string, remark: string, paid?: number]

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { auditSetting, balance, grant } from '../../books'
-import { openCompany, type Reply } from '../../testing'
-import { account } from '../accounts/kinds'
-import { category } from '../categories/kinds'
-import { counterparty } from '../counterparties/kinds'
-import { project } from '../projects/kinds'
+import { type Reply, openCompany } from '../../testing'
+import { account } from '../../records/basics/accounts'
+import { category } from '../../records/basics/categories'
+import { counterparty } from '../../records/basics/counterparties'
+import { project } from '../../records/basics/projects'
 import { openShop } from '../trade/shop.testing'
 
 // Both sides answer alike; what they call things is told here once more, as the app knows it.

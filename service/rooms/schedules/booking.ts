@@ -1,11 +1,11 @@
 import type { Context } from '../../actions'
-import { notify, pick, yuan, type Values } from '../../books'
+import { type Values, notify, pick, yuan } from '../../books'
 import type { Due } from '../../due'
-import { enterBill } from '../bills/billEntry'
-import { billSides } from '../bills/kinds'
-import { enterDebt } from '../receivables/debts'
-import { debtSides } from '../receivables/kinds'
-import { notBooked, states, template, timingDetail, type Instalment } from './kinds'
+import { enterBill } from '../../records/money/billEntry'
+import { billSides } from '../../records/money/bills'
+import { enterDebt } from '../../records/money/debtEntry'
+import { debtSides } from '../../records/money/debts'
+import { type Instalment, notBooked, states, template, timingDetail } from '../../records/money/schedules'
 
 // What instalments become on their day: ordinary bills and debts, entered as forms enter them.
 

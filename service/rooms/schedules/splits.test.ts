@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import type { Kind } from '../../books'
 import { openCompany } from '../../testing'
-import { account } from '../accounts/kinds'
-import { expenditure, income } from '../bills/kinds'
-import { counterparty } from '../counterparties/kinds'
-import { payable, receivable } from '../receivables/kinds'
+import { account } from '../../records/basics/accounts'
+import { expenditure, income } from '../../records/money/bills'
+import { counterparty } from '../../records/basics/counterparties'
+import { payable, receivable } from '../../records/money/debts'
 
 const company = openCompany()
 const { book } = company

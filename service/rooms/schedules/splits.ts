@@ -1,9 +1,9 @@
-import { type Actions, needs, type Context } from '../../actions'
-import { date, money, refuse, round, rows, text, type Request } from '../../books'
-import { enterBill } from '../bills/billEntry'
-import { billSides, type Side } from '../bills/kinds'
-import { enterDebt } from '../receivables/debts'
-import { debtSides, type DebtSide } from '../receivables/kinds'
+import { type Actions, type Context, needs } from '../../actions'
+import { type Request, date, money, refuse, round, rows, text } from '../../books'
+import { enterBill } from '../../records/money/billEntry'
+import { type Side, billSides } from '../../records/money/bills'
+import { enterDebt } from '../../records/money/debtEntry'
+import { type DebtSide, debtSides } from '../../records/money/debts'
 
 // One amount, entered as records that follow each other: an income or expense spread over periods, a receivable or
 // payable that is settled in instalments.

@@ -1,13 +1,20 @@
-import { ruleModes, type TimingRule } from '../../../src/common/timingRule'
-import { needs, viewing, type Actions, type Context } from '../../actions'
-import { log, pick, refuse, shown, wouldRefuse, yuan, type Book, type Request } from '../../books'
+import { type TimingRule, ruleModes } from '../../../src/common/timingRule'
+import { type Actions, type Context, needs, viewing } from '../../actions'
+import { type Book, type Request, log, pick, refuse, shown, wouldRefuse, yuan } from '../../books'
 import { read } from '../../books/fields'
 import { inNameOf } from '../../context'
-import { answered } from '../categories/attributes'
-import { dueDateOf } from '../counterparties/dueDate'
-import { counterparty } from '../counterparties/kinds'
+import { answered } from '../../records/basics/answers'
+import { dueDateOf } from '../../records/basics/dueDate'
+import { counterparty } from '../../records/basics/counterparties'
 import { bookInstalment, enterPlanned, isTimed } from './booking'
-import { notBooked, states, template, timing, timingDetail, type Instalment } from './kinds'
+import {
+  type Instalment,
+  notBooked,
+  states,
+  template,
+  timing,
+  timingDetail,
+} from '../../records/money/schedules'
 import { datesOf } from './rule'
 
 /** The days of the rule that a request brings; its numbers count as they were typed. */

@@ -1,7 +1,7 @@
-import { accountBook, Book, company, sessions, user, type Db } from '../../books'
-import { account } from '../accounts/kinds'
-import { category } from '../categories/kinds'
-import { startTrade } from '../products/start'
+import { Book, type Db, accountBook, company, sessions, user } from '../../books'
+import { account } from '../../records/basics/accounts'
+import { category } from '../../records/basics/categories'
+import { startTrade } from '../../records/goods/start'
 
 /** What every new book starts with, by type; the fixed ones (*) can be neither renamed nor deleted. */
 const categories: Record<string, string[]> = {

@@ -1,6 +1,6 @@
 import { type Actions, everybody, open } from '../../actions'
-import { Book, eraseCompany, refuse, sessions, user, type Db } from '../../books'
-import { cancelledNumber } from './kinds'
+import { Book, type Db, eraseCompany, refuse, sessions, user } from '../../books'
+import { cancelledNumber } from '../../records/office/signIns'
 import { createCompany } from './newCompany'
 import { proveNumber } from './verifyCodes'
 

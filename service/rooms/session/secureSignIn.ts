@@ -1,6 +1,6 @@
 import { type Actions, type Context, everybody } from '../../actions'
 import { refuse, sessions, user } from '../../books'
-import { desktopSignIn, startCode } from './kinds'
+import { desktopSignIn, startCode } from '../../records/office/signIns'
 
 const codeOf = ({ company, user }: Context) => company.first(startCode, { user_id: user.id })
 

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { auditSetting, balance, round } from '../../books'
 import { dice, tryOut } from '../../books/agreement.testing'
-import { openCompany, type Reply } from '../../testing'
-import { account } from '../accounts/kinds'
-import { category } from '../categories/kinds'
-import { counterparty } from '../counterparties/kinds'
-import { department } from '../staff/kinds'
+import { type Reply, openCompany } from '../../testing'
+import { account } from '../../records/basics/accounts'
+import { category } from '../../records/basics/categories'
+import { counterparty } from '../../records/basics/counterparties'
+import { department } from '../../records/basics/staff'
 
 // Whatever becomes of debts, of what settles them and of advances, in whatever order, and however much of it is refused:
 // what each page tells of them is the same, and follows from the records alone.

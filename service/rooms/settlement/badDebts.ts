@@ -1,8 +1,8 @@
-import { needs, type Actions, type Context } from '../../actions'
-import { kinds, refuse, round, shown, user as users, yuan, type Book, type Request } from '../../books'
-import { debtFlows } from '../receivables/kinds'
-import { accountBad, sideOf } from './kinds'
-import { chosenDebts, sumOf } from './openDebts'
+import { type Actions, type Context, needs } from '../../actions'
+import { type Book, type Request, kinds, refuse, round, shown, user as users, yuan } from '../../books'
+import { debtFlows } from '../../records/money/debts'
+import { accountBad, sideOf } from '../../records/money/offsets'
+import { chosenDebts, sumOf } from '../../records/money/openDebts'
 
 // What was written off: by itself, or by a bill that has collected the rest of a debt.
 

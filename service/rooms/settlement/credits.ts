@@ -1,37 +1,8 @@
-import { needs, type Actions, type Context } from '../../actions'
-import { refuse, type Book, type Request, type Stored } from '../../books'
-import type { Standing } from '../../books/kind'
-import type { DebtSide } from '../receivables/kinds'
-import { creditOffset, sideOf } from './kinds'
-import { chosenDebts, openDebts } from './openDebts'
+import { type Actions, type Context, needs } from '../../actions'
+import { type Book, type Request, type Stored, refuse } from '../../books'
+import { creditOffset, sideOf } from '../../records/money/offsets'
+import { chosenDebts, openDebts } from '../../records/money/openDebts'
 import { shownDebts } from './receipts'
-
-// A debt below 0, such as what a customer gets back for returned goods, is used up against what else that customer owes.
-
-interface Wanted {
-  /** The debt that comes first: that of the sale whose goods came back. */
-  first?: number
-  /** The document that the credit belongs to: the offset waits, stands and falls with it. */
-  owner?: Standing
-}
-
-/** Sets a credit off against the open debts of its counterparty, as far as they go; what is left of it stands. */
-export function setOffCredit(
-  book: Book,
-  side: DebtSide,
-  credit_id: number,
-  { first = 0, owner }: Wanted = {},
-) {
-  const { payee_id } = book.whole.get(side.kind, credit_id)
-  const fields = {
-    cancellation_type: side.bad_type,
-    credit_id,
-    payee_id,
-    is_automatic: 1,
-    first_id: first,
-  }
-  return owner ? book.own(owner, creditOffset, [fields])[0]! : book.save(creditOffset, fields)
-}
 
 const adding = ({ cancellation_type }: Request) => `${sideOf(cancellation_type).module}.add` as const
 

@@ -1,9 +1,9 @@
-import { needs, type Action, type Actions, type Context } from '../../actions'
-import { refuse, yuan, type Request, type Right } from '../../books'
-import { offsetAdvances } from '../advances/advances'
-import { billSides, expenditure } from '../bills/kinds'
-import { maySee, openBalance } from '../counterparties/openBalances'
-import { chosenDebts, sumOf, type Settled } from './openDebts'
+import { type Action, type Actions, type Context, needs } from '../../actions'
+import { type Request, type Right, refuse, yuan } from '../../books'
+import { offsetAdvances } from '../../records/money/advanceUse'
+import { billSides, expenditure } from '../../records/money/bills'
+import { maySee, openBalance } from '../../records/money/openBalances'
+import { type Settled, chosenDebts, sumOf } from '../../records/money/openDebts'
 import { settleDebts } from './receipts'
 
 // Two balances with one counterparty, set off against each other. Where a debt is settled so, a bill does it, and what

@@ -1,12 +1,19 @@
-import { needs, type Actions, type Context } from '../../actions'
-import { refuse, yuan, type Book, type Request } from '../../books'
-import { enterBill, type BillFields } from '../bills/billEntry'
-import { billSides, type Bill, type Side } from '../bills/kinds'
-import { awaitedBalance } from '../counterparties/openBalances'
-import { subUnit } from '../counterparties/kinds'
-import { debtSides, type DebtSide } from '../receivables/kinds'
-import { sideOf } from './kinds'
-import { chosenDebts, openDebts, refuseBeyond, sumOf, type OpenDebt, type Settled } from './openDebts'
+import { type Actions, type Context, needs } from '../../actions'
+import { type Book, type Request, refuse, yuan } from '../../books'
+import { type BillFields, enterBill } from '../../records/money/billEntry'
+import { type Bill, type Side, billSides } from '../../records/money/bills'
+import { awaitedBalance } from '../../records/money/openBalances'
+import { subUnit } from '../../records/basics/counterparties'
+import { type DebtSide, debtSides } from '../../records/money/debts'
+import { sideOf } from '../../records/money/offsets'
+import {
+  type OpenDebt,
+  type Settled,
+  chosenDebts,
+  openDebts,
+  refuseBeyond,
+  sumOf,
+} from '../../records/money/openDebts'
 
 // Money that settles debts: one bill, with the debts that it settles and how much of each.
 

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { auditSetting, balance, grant, kind, text } from '../../books'
-import { openCompany, type Reply } from '../../testing'
-import { account } from '../accounts/kinds'
-import { billSides } from '../bills/kinds'
-import { category } from '../categories/kinds'
-import { counterparty } from '../counterparties/kinds'
-import { debtSides } from '../receivables/kinds'
-import { setOffCredit } from './credits'
+import { type Reply, openCompany } from '../../testing'
+import { account } from '../../records/basics/accounts'
+import { billSides } from '../../records/money/bills'
+import { category } from '../../records/basics/categories'
+import { counterparty } from '../../records/basics/counterparties'
+import { debtSides } from '../../records/money/debts'
+import { setOffCredit } from '../../records/money/credits'
 
 /** Any document that owns debts. */
 const document = kind('test.document', { detail: text }, { approval: 952 })

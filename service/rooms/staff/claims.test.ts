@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { auditSetting } from '../../books'
-import { openCompany, type Reply } from '../../testing'
-import { category } from '../categories/kinds'
-import { employee } from './kinds'
+import { type Reply, openCompany } from '../../testing'
+import { category } from '../../records/basics/categories'
+import { employee } from '../../records/basics/staff'
 
 function open({ approved = false } = {}) {
   const { ask, book, company, as } = openCompany()

@@ -1,17 +1,8 @@
 import { type Actions, type Context, decisions, needs, saving, viewing } from '../../actions'
-import { balance, refuse, round, shown, slice, trail, yuan, type Book, type Request } from '../../books'
-import { expenditure, type Bill } from '../bills/kinds'
-import { answered, answerTotals, checkAnswers } from '../categories/attributes'
-import { pettyCashAccount } from '../settlement/settling'
-import { reimbursement, type Claim } from './claimKind'
-import { pettyCashUse } from './loanKinds'
-
-const auditTexts: Record<number, string> = { 1: '待审核', 2: '报销驳回', 3: '同意报销' }
-
-/** How far a claim has come on its way to the money. */
-const states = ['待报销', '报销审核中', '报销驳回', '已报销']
-const stateOf = ({ audit_status, billed, paid }: Claim) =>
-  audit_status === 2 ? 2 : paid ? 3 : billed ? 1 : 0
+import { type Book, type Request, refuse, slice, yuan } from '../../books'
+import { answerTotals, answered, checkAnswers } from '../../records/basics/answers'
+import { reimbursement } from '../../records/money/claims'
+import { shownClaim, detail } from '../../records/money/claimPayment'
 
 /** By what the claims of a state are found. 10: those that were granted and wait for their money. */
 const found = {
@@ -21,14 +12,6 @@ const found = {
   3: { paid: { from: 1 } },
   10: { audits: [3], paid: 0 },
 } as Record<string, { audits?: number[]; billed?: 0 | { from: number }; paid?: 0 | { from: number } }>
-
-/** A claim as lists and its detail show it. */
-const shownClaim = (claim: Claim) => ({
-  ...shown(reimbursement, claim),
-  status: stateOf(claim),
-  status_cn: states[stateOf(claim)],
-  audit_status_cn: auditTexts[claim.audit_status] ?? '',
-})
 
 function list(fields: Request, { book }: Context) {
   const { keyword, status = '' } = fields
@@ -90,36 +73,6 @@ function claimants(book: Book): Claimant[] {
   )
 }
 
-function detail(claim: Claim, { book, may }: Context) {
-  const { id, audit_status, billed, money, employee_id, is_recyclebin } = claim
-  const bills = book.whole.all(expenditure, {
-    where: { relation_type: 2, relation_id: id, audit_status: [1, 3] },
-    order: 'id',
-  })
-  const pays = may('expenditure_list.add')
-  const payable = audit_status === 3 && billed < money && !is_recyclebin && pays
-  const holds = pays || may('petty_cash_list.show')
-  return {
-    ...shownClaim(claim),
-    ...answered(book)(claim),
-    ...trail(book.approval(reimbursement, id)),
-    expenditure_list: bills.map(({ id, category_name, money, date, detail }) => ({
-      id,
-      category_name: category_name || '多类别',
-      amount: yuan(money),
-      date,
-      remark: detail,
-    })),
-    expenditure_id: bills.at(-1)?.id ?? 0,
-    petty_cash_amount: yuan(holds ? balance(book.whole, 'petty_cash', { party: employee_id }).amount : 0),
-    action_list: {
-      ...book.actions(reimbursement, claim, may),
-      transfer_expenditure: payable ? '1' : '0',
-      view_expenditure: bills.length ? '1' : '0',
-    },
-  }
-}
-
 export const EmployeeService: Actions = {
   GetReimbursementList: needs('reimbursement_list.show', list),
 
@@ -162,22 +115,4 @@ export const EmployeeService: Actions = {
     reopen: 'ReimbursementChangeStatus',
     remove: 'DeleteReimbursement',
   }),
-}
-
-/**
- * After an expense bill made from a claim was saved: it pays a claim that was granted, and one more only as long as
- * those before it don't cover it. What it takes from the employee's petty cash shows among the employee's records.
- */
-export function payClaim(book: Book, bill: Bill): void {
-  const { id, relation_id, petty_cash_list, date, detail, sponsor_id } = bill
-  const claim = book.whole.get(reimbursement, relation_id)
-  if (claim.audit_status !== 3) refuse('该报销单未通过审核,不能转为支出')
-  const others = balance(book.whole, 'claim', { item: claim.id, without: id }).amount
-  if (round(others) >= claim.money) refuse('该报销单已转为支出')
-
-  const money = petty_cash_list[0]?.money ?? 0
-  const use = { category_id: 4, employee_id: claim.employee_id, money, date, sponsor_id, remark: detail }
-  // How much there is left may be another matter once the bill is passed.
-  const uses = bill.is_petty_cash_offset === 1 || bill.paytype_id === pettyCashAccount
-  book.own(bill, pettyCashUse, uses ? [use] : [])
 }

@@ -1,6 +1,6 @@
 import { type Actions, type Context, decisions, everybody, needs } from '../../actions'
-import { refuse, shown, trail, yuan, type Request } from '../../books'
-import { fundApply, loan, pettyCash, type FundApply } from './loanKinds'
+import { type Request, refuse, shown, trail, yuan } from '../../books'
+import { type FundApply, fundApply, loan, pettyCash } from '../../records/money/loans'
 
 // What the staff apply for in their own program: loans and petty cash. Here it is granted and handed over.
 

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { balance, grant } from '../../books'
-import { openCompany, type Reply } from '../../testing'
-import { account } from '../accounts/kinds'
-import { category } from '../categories/kinds'
-import { employee } from './kinds'
-import { fundApply } from './loanKinds'
+import { type Reply, openCompany } from '../../testing'
+import { account } from '../../records/basics/accounts'
+import { category } from '../../records/basics/categories'
+import { employee } from '../../records/basics/staff'
+import { fundApply } from '../../records/money/loans'
 
 function open(loan_type: 1 | 2) {
   const { ask, as, book } = openCompany()

@@ -1,5 +1,9 @@
 import { type Action, type Actions, type Context, decisions, everybody, needs, saving } from '../../actions'
 import {
+  type Book,
+  type Kind,
+  type Request,
+  type Right,
   balance,
   refuse,
   shown,
@@ -8,15 +12,18 @@ import {
   trail,
   user as users,
   yuan,
-  type Book,
-  type Kind,
-  type Request,
-  type Right,
 } from '../../books'
-import { expenditure } from '../bills/kinds'
-import { answered, checkAnswers } from '../categories/attributes'
-import { department } from './kinds'
-import { fundApply, loan, loanCategories, pettyCash, pettyCashUse, type Loan } from './loanKinds'
+import { expenditure } from '../../records/money/bills'
+import { answered, checkAnswers } from '../../records/basics/answers'
+import { department } from '../../records/basics/staff'
+import {
+  type Loan,
+  fundApply,
+  loan,
+  loanCategories,
+  pettyCash,
+  pettyCashUse,
+} from '../../records/money/loans'
 
 // Staff loans and petty cash answer the same actions; `loan_type` says which is meant.
 

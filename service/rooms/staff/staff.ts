@@ -1,7 +1,7 @@
 import { type Actions, everybody, needs, saving, viewing } from '../../actions'
-import { refuse, sessions, type Book } from '../../books'
-import { qrCode } from '../counterparties/qrCode'
-import { department, employee } from './kinds'
+import { type Book, refuse, sessions } from '../../books'
+import { qrCode } from '../../records/basics/qrCode'
+import { department, employee } from '../../records/basics/staff'
 
 /** Where the staff sign in by themselves. */
 const program = 'https://staff.orvenla.example/login'

@@ -1,6 +1,6 @@
 import { type Actions, needs } from '../../actions'
-import { shown, yuan, type Book, type Kind, type Request } from '../../books'
-import { commission, payroll, piecework, timework } from './wageKinds'
+import { type Book, type Kind, type Request, shown, yuan } from '../../books'
+import { commission, payroll, piecework, timework } from '../../records/making/wages'
 
 /** One page of what the staff have earned, by project, state and day. */
 function list(

@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import { balance, balances, round } from '../../books'
 import { dice, tryOut } from '../../books/agreement.testing'
 import type { Reply } from '../../testing'
-import { warehouse } from '../products/kinds'
+import { warehouse } from '../../records/goods/products'
 import { openShop } from '../trade/shop.testing'
-import { allocation, inbound, outbound, stockTake } from './kinds'
-import { serialNumber } from './serials'
+import { allocation, inbound, outbound, stockTake } from '../../records/goods/stockOrders'
+import { serialNumber } from '../../records/goods/serials'
 
 // Whatever moves goods outside sales and purchases, in whatever order, and however much of it is refused: they lie where
 // the records say, and no piece lies in two places.

@@ -1,13 +1,13 @@
-import { balance, type Book } from '../../books'
+import { type Book, balance } from '../../books'
 import type { Demo } from '../../company'
-import { counterparty } from '../counterparties/kinds'
-import { measured } from '../products/goodsLines'
-import { product, unit, warehouse } from '../products/kinds'
-import { category } from '../categories/kinds'
-import { employee } from '../staff/kinds'
-import { allocation, inbound, outbound, stockTake } from './kinds'
-import { enterOpeningSerials } from './serials'
-import { takeStep } from './steps'
+import { counterparty } from '../../records/basics/counterparties'
+import { measured } from '../../records/goods/goodsLines'
+import { product, unit, warehouse } from '../../records/goods/products'
+import { category } from '../../records/basics/categories'
+import { employee } from '../../records/basics/staff'
+import { allocation, inbound, outbound, stockTake } from '../../records/goods/stockOrders'
+import { enterOpeningSerials } from '../../records/goods/serials'
+import { takeStep } from '../../records/goods/steps'
 
 export const after = ['products', 'trade']
 

@@ -1,8 +1,8 @@
-import { type Actions, needs, type Context } from '../../actions'
-import { kinds, log, refuse, upToDate, type Request, type Right } from '../../books'
+import { type Actions, type Context, needs } from '../../actions'
+import { type Request, type Right, kinds, log, refuse, upToDate } from '../../books'
 import type { ModuleKey } from '../../../src/common/rights'
-import { dealt, stockModes } from '../trade/kinds'
-import { takeStep, waiting, type Move, type Order } from './steps'
+import { dealt, stockModes } from '../../records/deals/documents'
+import { type Move, type Order, takeStep, waiting } from '../../records/goods/steps'
 
 interface Stepped {
   /** What the log calls it. */

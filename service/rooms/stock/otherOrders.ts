@@ -1,11 +1,11 @@
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
-import { balances, log, refuse, round, shown, upToDate, yuan, type Book, type Request } from '../../books'
-import { answered, checkAnswers } from '../categories/attributes'
-import { linesIn } from '../products/goodsLines'
-import { product, type Product } from '../products/kinds'
-import { priced } from '../products/shown'
-import { inbound, orderSides, outbound, type OtherOrder } from './kinds'
-import { serialsMoved, stepsOf, takeStep, undoSteps, waiting } from './steps'
+import { type Book, type Request, balances, log, refuse, round, shown, upToDate, yuan } from '../../books'
+import { answered, checkAnswers } from '../../records/basics/answers'
+import { linesIn } from '../../records/goods/goodsLines'
+import { type Product, product } from '../../records/goods/products'
+import { priced } from '../../records/goods/shown'
+import { type OtherOrder, inbound, orderSides, outbound } from '../../records/goods/stockOrders'
+import { serialsMoved, stepsOf, takeStep, undoSteps, waiting } from '../../records/goods/steps'
 
 type Side = (typeof orderSides)[keyof typeof orderSides]
 

@@ -1,19 +1,19 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { log, refuse, slice, type Book, type Request } from '../../books'
+import { type Book, type Request, log, refuse, slice } from '../../books'
 import { renameReferences } from '../../books/references'
-import { warehouse } from '../products/kinds'
+import { warehouse } from '../../records/goods/products'
 import {
+  type SerialNumber,
   enterSerial,
   findSerial,
   liesIn,
   namedPieces,
   placesFor,
-  serialled,
   serialNumber,
+  serialled,
   serialsIn,
-  type SerialNumber,
-} from './serials'
-import { stockStep, type StockStep } from './steps'
+} from '../../records/goods/serials'
+import { type StockStep, stockStep } from '../../records/goods/steps'
 
 interface Row {
   id: number

@@ -1,10 +1,10 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { round, slice, yuan, type Book, type Request } from '../../books'
-import { withBelow } from '../products/categoryTree'
-import { product, type Product } from '../products/kinds'
-import { usualOrder } from '../products/products'
-import { priced } from '../products/shown'
-import { stockFlows } from '../products/stock'
+import { type Book, type Request, round, slice, yuan } from '../../books'
+import { withBelow } from '../../records/goods/categoryTree'
+import { type Product, product } from '../../records/goods/products'
+import { usualOrder } from '../../records/goods/productLists'
+import { priced } from '../../records/goods/shown'
+import { stockFlows } from '../../records/goods/stock'
 
 /** What the journal calls the ways in which goods move. */
 const flowNames: Record<keyof typeof stockFlows, string> = {

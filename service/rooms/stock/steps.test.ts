@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
-import { balance, idOf, kind, lines, code, transact, type Stored } from '../../books'
-import { openCompany, type Opened } from '../../testing'
-import { category } from '../categories/kinds'
-import { goods, measured } from '../products/goodsLines'
-import { product, warehouse } from '../products/kinds'
-import { findSerial } from './serials'
-import { serialsMoved, stepsOf, takeStep, undoSteps, waiting, type Move } from './steps'
+import { type Stored, balance, code, idOf, kind, lines, transact } from '../../books'
+import { type Opened, openCompany } from '../../testing'
+import { category } from '../../records/basics/categories'
+import { goods, measured } from '../../records/goods/goodsLines'
+import { product, warehouse } from '../../records/goods/products'
+import { findSerial } from '../../records/goods/serials'
+import { type Move, serialsMoved, stepsOf, takeStep, undoSteps, waiting } from '../../records/goods/steps'
 
 // An order of whatever kind, as sales and purchases are.
 const order = kind(

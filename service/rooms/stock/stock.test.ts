@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
 import { grant } from '../../books'
-import { openCompany, type Opened, type Reply } from '../../testing'
-import { category } from '../categories/kinds'
-import { counterparty } from '../counterparties/kinds'
-import { warehouse } from '../products/kinds'
+import { type Opened, type Reply, openCompany } from '../../testing'
+import { category } from '../../records/basics/categories'
+import { counterparty } from '../../records/basics/counterparties'
+import { warehouse } from '../../records/goods/products'
 
 let opened: Opened
 let ask: Opened['ask']

@@ -1,9 +1,9 @@
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
-import { balances, log, refuse, round, upToDate, type Request } from '../../books'
-import { linesIn } from '../products/goodsLines'
-import { product } from '../products/kinds'
-import { masked } from '../products/shown'
-import { allocation, stockTake, type StockTake } from './kinds'
+import { type Request, balances, log, refuse, round, upToDate } from '../../books'
+import { linesIn } from '../../records/goods/goodsLines'
+import { product } from '../../records/goods/products'
+import { masked } from '../../records/goods/shown'
+import { type StockTake, allocation, stockTake } from '../../records/goods/stockOrders'
 import { stockOfLines } from './otherOrders'
 
 const postedText = ({ is_posted }: StockTake) => (is_posted ? '已过账' : '未过账')

@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest'
-import { auditSetting, balance, balances, Book, company, round, wouldRefuse } from '../../books'
+import { Book, auditSetting, balance, balances, company, round, wouldRefuse } from '../../books'
 import { dice, tryOut } from '../../books/agreement.testing'
 import type { Reply } from '../../testing'
-import { account } from '../accounts/kinds'
-import { counterparty } from '../counterparties/kinds'
-import { product, warehouse } from '../products/kinds'
-import { purchaseBill } from '../purchases/kinds'
-import { department, employee } from '../staff/kinds'
-import { pettyCash } from '../staff/loanKinds'
+import { account } from '../../records/basics/accounts'
+import { counterparty } from '../../records/basics/counterparties'
+import { product, warehouse } from '../../records/goods/products'
+import { purchaseBill } from '../../records/deals/purchaseBills'
+import { department, employee } from '../../records/basics/staff'
+import { pettyCash } from '../../records/money/loans'
 import { openShop } from './shop.testing'
-import { opTypeOf, tradeSides, type TradeSide } from './sides'
+import { type TradeSide, opTypeOf, tradeSides } from '../../records/deals/sides'
 
 // Whatever happens to sales and purchases, in whatever order, and however much of it is refused: what the documents say,
 // what the ledgers hold and what follows from the records alone is the same.

@@ -1,5 +1,7 @@
-import { needs, type Actions, type Context } from '../../actions'
+import { type Actions, type Context, needs } from '../../actions'
 import {
+  type Book,
+  type Request,
   attachments,
   balance,
   code,
@@ -11,21 +13,19 @@ import {
   rows,
   upToDate,
   yuan,
-  type Book,
-  type Request,
 } from '../../books'
-import { advanceLeft, useAdvances } from '../advances/advances'
-import { category } from '../categories/kinds'
-import { product } from '../products/kinds'
-import { unitsOf } from '../products/goodsLines'
-import { setOffCredit } from '../settlement/credits'
-import { creditOffset } from '../settlement/kinds'
-import { pettyCashAccount } from '../settlement/settling'
-import { pettyCashUse } from '../staff/loanKinds'
-import { takeStep, undoSteps } from '../stock/steps'
-import { costed } from './costs'
-import { dealt, stockModes, type Document } from './kinds'
-import { opTypeOf, tradeSides, type TradeSide } from './sides'
+import { advanceLeft, useAdvances } from '../../records/money/advanceUse'
+import { category } from '../../records/basics/categories'
+import { product } from '../../records/goods/products'
+import { unitsOf } from '../../records/goods/goodsLines'
+import { setOffCredit } from '../../records/money/credits'
+import { creditOffset } from '../../records/money/offsets'
+import { pettyCashAccount } from '../../records/money/settling'
+import { pettyCashUse } from '../../records/money/loans'
+import { takeStep, undoSteps } from '../../records/goods/steps'
+import { costed } from '../../records/deals/costs'
+import { type Document, dealt, stockModes } from '../../records/deals/documents'
+import { type TradeSide, opTypeOf, tradeSides } from '../../records/deals/sides'
 
 // The deal: what is paid at once becomes bills, what an advance or petty cash covers is used up, the rest is a debt, and
 // the goods move or wait for it. All that belongs to the document, and goes when the deal is taken back.

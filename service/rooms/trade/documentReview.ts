@@ -1,6 +1,8 @@
 import { advanceOperation } from '../../../src/common/advanceOperations'
-import { viewing, type Actions, type Context } from '../../actions'
+import { type Actions, type Context, viewing } from '../../actions'
 import {
+  type Book,
+  type Request,
   accountBook,
   balance,
   moduleOf,
@@ -8,22 +10,20 @@ import {
   round,
   trail,
   yuan,
-  type Book,
-  type Request,
 } from '../../books'
-import { answered } from '../categories/attributes'
-import { unitsOf } from '../products/goodsLines'
-import { product, type Product } from '../products/kinds'
-import { hasStock } from '../products/stock'
-import { priced, unitPrices } from '../products/shown'
-import { decimals } from '../products/units'
-import { shownDebt } from '../receivables/debts'
-import { serialsMoved, waiting } from '../stock/steps'
-import { commissionOf } from './commission'
-import { costed } from './costs'
-import { isWaiting, shownDocument, withoutMoney } from './documents'
-import { dealt, priceOf, type Document, type DocumentLine } from './kinds'
-import { opTypeOf, tradeSides, type TradeSide } from './sides'
+import { answered } from '../../records/basics/answers'
+import { unitsOf } from '../../records/goods/goodsLines'
+import { type Product, product } from '../../records/goods/products'
+import { hasStock } from '../../records/goods/stock'
+import { priced, unitPrices } from '../../records/goods/shown'
+import { decimals } from '../../records/goods/units'
+import { shownDebt } from '../../records/money/debtEntry'
+import { serialsMoved, waiting } from '../../records/goods/steps'
+import { commissionOf } from '../../records/deals/commission'
+import { costed } from '../../records/deals/costs'
+import { isWaiting, shownDocument, withoutMoney } from '../../records/deals/shownDocument'
+import { type Document, type DocumentLine, dealt, priceOf } from '../../records/deals/documents'
+import { type TradeSide, opTypeOf, tradeSides } from '../../records/deals/sides'
 
 // One sale or purchase: what its detail and everything made from it show.
 

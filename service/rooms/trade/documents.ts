@@ -1,5 +1,8 @@
-import { decisions, everybody, needs, type Actions, type Context } from '../../actions'
+import { type Actions, type Context, decisions, everybody, needs } from '../../actions'
 import {
+  type Book,
+  type Request,
+  type Right,
   accountBook,
   attachments,
   balance,
@@ -9,21 +12,16 @@ import {
   refuse,
   respectSeals,
   round,
-  shown,
-  statusText,
   upToDate,
   yuan,
-  type Book,
-  type Request,
-  type Right,
 } from '../../books'
 import type { Selection } from '../../books/query'
-import { answered, checkAnswers } from '../categories/attributes'
-import { linesIn } from '../products/goodsLines'
-import { employee } from '../staff/kinds'
-import { waiting } from '../stock/steps'
-import { dealt, priceOf, stockModes, type Document, type DocumentLine } from './kinds'
-import { opTypeOf, tradeSides, type TradeSide } from './sides'
+import { answered, checkAnswers } from '../../records/basics/answers'
+import { linesIn } from '../../records/goods/goodsLines'
+import { employee } from '../../records/basics/staff'
+import { type Document, type DocumentLine, dealt, priceOf } from '../../records/deals/documents'
+import { type TradeSide, opTypeOf, tradeSides } from '../../records/deals/sides'
+import { isWaiting, shownDocument, withoutMoney } from '../../records/deals/shownDocument'
 
 // What writes and lists sales and purchases, up to their deal.
 
@@ -163,52 +161,6 @@ function saveBatch(context: Context, { product_data, discount_amount, carriage, 
   })
   return { id: ids[0] }
 }
-
-const statusTexts: Record<number, string> = {
-  [dealt.quoted]: '报价单',
-  [dealt.intended]: '意向订单',
-  [dealt.closed]: '已成交',
-}
-
-/** Whether goods of a document wait for a stock step. */
-export const isWaiting = (book: Book, document: Document) =>
-  document.order_status === dealt.closed &&
-  document.audit_status === 3 &&
-  document.stock_mode !== stockModes.none &&
-  [...waiting(book, document).values()].some((rest) => rest > 0)
-
-/** What has been paid of a document, and what is still open: all of it before the deal. */
-export function paidOf({ total_amount, open_amount, written_off, order_status }: Document) {
-  const open = order_status === dealt.closed ? Math.abs(open_amount) : total_amount
-  return { amount: round(total_amount - open + written_off), amount_balance: open }
-}
-
-/** A document without its lines, as lists and other pages show it. */
-export function shownDocument({ kind }: TradeSide, document: Document) {
-  const { product_list: _, goods_names: __, quoted_price_list: ___, answers: ____, ...head } = document
-  const { amount, amount_balance } = paidOf(document)
-  return {
-    ...shown(kind, head),
-    amount: yuan(amount),
-    amount_balance: yuan(amount_balance),
-    status: document.audit_status,
-    status_cn: statusText(document),
-    order_status_cn: statusTexts[document.order_status] ?? '',
-  }
-}
-
-/** What of a document and of its lines is money. */
-const figures = /amount|price|carriage|written_off|^tax$|_fee$/
-
-/** A document, or a line of one, for those who may not see its money. */
-export const withoutMoney = <Shown extends object>(shown: Shown): Shown => ({
-  ...shown,
-  ...Object.fromEntries(
-    Object.keys(shown)
-      .filter((name) => figures.test(name))
-      .map((name) => [name, '']),
-  ),
-})
 
 const orders: Record<string, '-add_time' | '-date'> = { 1: '-add_time', 2: '-date' }
 

@@ -1,9 +1,9 @@
-import { balance, Book, company as companies } from '../../books'
-import { openCompany, type Reply } from '../../testing'
-import { account } from '../accounts/kinds'
-import { category } from '../categories/kinds'
-import { counterparty } from '../counterparties/kinds'
-import { product, warehouse } from '../products/kinds'
+import { Book, balance, company as companies } from '../../books'
+import { type Reply, openCompany } from '../../testing'
+import { account } from '../../records/basics/accounts'
+import { category } from '../../records/basics/categories'
+import { counterparty } from '../../records/basics/counterparties'
+import { product, warehouse } from '../../records/goods/products'
 
 // A shop that sells and buys flower pots (40 lie there, one costs 6), and what its books say at any moment.
 export function openShop(settings: object = {}) {

@@ -1,19 +1,19 @@
 import { expect, test } from 'vitest'
 import {
+  Book,
   accountBook,
   auditSetting,
   balance,
   balances,
-  Book,
   company as companies,
   grant,
   seal,
 } from '../../books'
-import { account } from '../accounts/kinds'
-import { counterparty } from '../counterparties/kinds'
-import { product } from '../products/kinds'
-import { employee } from '../staff/kinds'
-import { pettyCash } from '../staff/loanKinds'
+import { account } from '../../records/basics/accounts'
+import { counterparty } from '../../records/basics/counterparties'
+import { product } from '../../records/goods/products'
+import { employee } from '../../records/basics/staff'
+import { pettyCash } from '../../records/money/loans'
 import { openShop } from './shop.testing'
 
 test('an order moves nothing until its deal, which books money, debt, goods and cost, and can be taken back', () => {

@@ -1,8 +1,8 @@
-import { Book, grant, sessions, user, type Rights } from '../../books'
+import { Book, type Rights, grant, sessions, user } from '../../books'
 import type { Part } from '../../company'
-import { account } from '../accounts/kinds'
-import { project } from '../projects/kinds'
-import { role } from './kinds'
+import { account } from '../../records/basics/accounts'
+import { project } from '../../records/basics/projects'
+import { role } from '../../records/office/roles'
 
 export const after = ['projects']
 

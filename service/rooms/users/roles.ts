@@ -1,7 +1,7 @@
-import { administrator, type Actions, type Context } from '../../actions'
-import { accountBook, listOf, refuse, type Request } from '../../books'
-import { role, type Role } from './kinds'
-import { makerOf } from './people'
+import { type Actions, type Context, administrator } from '../../actions'
+import { type Request, accountBook, listOf, refuse } from '../../books'
+import { type Role, role } from '../../records/office/roles'
+import { makerOf } from '../../records/office/people'
 import { rightsOf, treeOf } from './rightsTree'
 
 // Roles, and templates of rights: the same record, of which a template belongs to no book.

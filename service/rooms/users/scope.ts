@@ -1,6 +1,6 @@
-import { administrator, type Actions } from '../../actions'
-import { listOf, refuse, scopeClasses, user as users, type Scope, type ScopeClass } from '../../books'
-import { tellLog } from './people'
+import { type Actions, administrator } from '../../actions'
+import { type Scope, type ScopeClass, listOf, refuse, scopeClasses, user as users } from '../../books'
+import { tellLog } from '../../records/office/people'
 
 // What of a book's data a sub-account works with. The core keeps everybody to it.
 

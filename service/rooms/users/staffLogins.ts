@@ -1,6 +1,6 @@
-import { needs, type Actions } from '../../actions'
+import { type Actions, needs } from '../../actions'
 import { listOf, log, refuse, sessions } from '../../books'
-import { employee } from '../staff/kinds'
+import { employee } from '../../records/basics/staff'
 
 // How the staff sign in to their own program, and with which data they work there.
 

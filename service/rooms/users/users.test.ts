@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
-import { accountBook, auditSetting, company as companies, Book, grant, sessions, user } from '../../books'
-import { openCompany, type Ask, type Opened } from '../../testing'
-import { account } from '../accounts/kinds'
-import { income } from '../bills/kinds'
+import { Book, accountBook, auditSetting, company as companies, grant, sessions, user } from '../../books'
+import { type Ask, type Opened, openCompany } from '../../testing'
+import { account } from '../../records/basics/accounts'
+import { income } from '../../records/money/bills'
 
 let company: Opened
 let ask: Ask

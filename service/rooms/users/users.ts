@@ -1,9 +1,11 @@
-import { administrator, everybody, type Actions, type Context } from '../../actions'
+import { type Actions, type Context, administrator, everybody } from '../../actions'
 import {
-  accountBook,
-  company as companies,
-  auditSetting,
   Book,
+  type ScopeClass,
+  type User,
+  accountBook,
+  auditSetting,
+  company as companies,
   kinds,
   listOf,
   pick,
@@ -12,12 +14,10 @@ import {
   sessions,
   user as users,
   userDefaults,
-  type ScopeClass,
-  type User,
 } from '../../books'
-import { qrCode } from '../counterparties/qrCode'
-import { role } from './kinds'
-import { accountFor, booksOf, founderOf, nameOf, tellLog } from './people'
+import { qrCode } from '../../records/basics/qrCode'
+import { role } from '../../records/office/roles'
+import { accountFor, booksOf, founderOf, nameOf, tellLog } from '../../records/office/people'
 import { rightsOf, treeOf } from './rightsTree'
 
 // The accounts that people sign in with: their data, their books, and what they may do and approve there.

@@ -1,0 +1,94 @@
+import { type Stored, attachments, code, date, idOf, kind, money, place, rate, text } from '../../books'
+
+/** What moved money through an account, as the account's flow and ledger name it. */
+export const flowNames: Record<number, string> = {
+  1: '收入',
+  2: '支出',
+  3: '预收款',
+  4: '预付款',
+  5: '股东投资',
+  6: '股东分红',
+  7: '借款',
+  8: '备用金',
+  9: '转入',
+  10: '转出',
+  11: '初始余额',
+}
+/** Those that take money out. */
+export const outgoing = [2, 4, 6, 7, 8, 10]
+
+/** A payment account. Its balance is the ledger 'account' under its id. */
+export const account = kind(
+  'account',
+  {
+    paytype_name: text,
+    initial_balance: money,
+    sort_id: place,
+    is_default: code,
+    /** Its default handling-charge rule; 0 for none. */
+    charge_id: idOf('chargeRule', { weak: true }),
+    bank: text,
+    account_name: text,
+    bank_account: text,
+    remark: text,
+  },
+  {
+    title: '支付账户',
+    module: 'payment_account',
+    required: { paytype_name: '账户名称不能为空' },
+    called: 'paytype_name',
+    search: ['paytype_name'],
+    effects: ({ id, initial_balance }) => [
+      { ledger: 'account', item: id, amount: initial_balance, flow: 11 },
+    ],
+  },
+)
+export type Account = Stored<(typeof account)['shape']>
+
+/** What an account takes off money received: a rate in percent and, when advanced, a fixed part, a cap and a floor. */
+export const chargeRule = kind(
+  'chargeRule',
+  {
+    charge_name: text,
+    charge_rate: rate,
+    is_advance: code,
+    cumulative_amount: money,
+    max_amount: money,
+    min_amount: money,
+    user_name: text,
+  },
+  { title: '手续费规则' },
+)
+export type ChargeRule = Stored<(typeof chargeRule)['shape']>
+
+/** Money from one account to another. Its charge is the source's. */
+export const transfer = kind(
+  'transfer',
+  {
+    paytype_id: idOf('account'),
+    paytype_name: text,
+    transfer_paytype_id: idOf('account'),
+    transfer_paytype_name: text,
+    amount: money,
+    charge_amount: money,
+    date,
+    remark: text,
+    attach_list: attachments,
+  },
+  {
+    title: '账户转账',
+    module: 'payment_account',
+    required: {
+      paytype_id: '请选择转出账户',
+      transfer_paytype_id: '请选择转入账户',
+      amount: '输入转账金额不能为0',
+      date: '请选择转账时间',
+    },
+    search: ['remark', 'paytype_name', 'transfer_paytype_name'],
+    flows: [9, 10],
+    effects: ({ paytype_id, transfer_paytype_id, amount, charge_amount }) => [
+      { ledger: 'account', item: paytype_id, amount: -amount, charge: charge_amount, flow: 10 },
+      { ledger: 'account', item: transfer_paytype_id, amount, flow: 9 },
+    ],
+  },
+)

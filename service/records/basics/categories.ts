@@ -1,0 +1,33 @@
+import { type Stored, code, kind, place, text } from '../../books'
+
+/** An entry of one of a book's typed lists: bill categories, handlers, tags, shareholders … */
+export const category = kind(
+  'category',
+  {
+    /** 'incometype', 'expendituretype', 'sponsor' … */
+    category_type: text,
+    category_name: text,
+    /** What a second-level category names as its parent: not the id that bills keep. */
+    branch_id: code,
+    parent_id: code,
+    sort_id: place,
+    /** 1 shown, 2 hidden. */
+    status: code,
+    is_sys: code,
+  },
+  {
+    title: '分类',
+    type: 'category_type',
+    required: { category_name: '名称不能为空' },
+    called: 'category_name',
+    search: ['category_name'],
+  },
+)
+export type Category = Stored<(typeof category)['shape']>
+
+/** A short label that bills carry besides their category; they keep its title. */
+export const tag = kind(
+  'tag',
+  { title: text, sort_id: place },
+  { title: '标签', required: { title: '名称不能为空' } },
+)

@@ -1,0 +1,71 @@
+import { type Stored, attachments, code, idOf, kind, place, text } from '../../books'
+
+/** A customer or supplier. */
+export const counterparty = kind(
+  'counterparty',
+  {
+    customer_name: text,
+    /** Its identity tag, such as 客户 or 供应商, and its group: categories. */
+    customer_type: idOf('category.customertype'),
+    customer_type_name: text,
+    category_id: idOf('category.customergroup'),
+    category_name: text,
+    contact_man: text,
+    mobile: text,
+    email: text,
+    remark: text,
+    sort_id: place,
+    /** 1 in use, 2 stopped: no longer offered. */
+    status: code,
+    // When its bills fall due. Rule 1: so many days later; rule 2: on a day of the month, after the least period.
+    receivable_account_period_rule: code,
+    receivable_account_period_rule1: code,
+    receivable_account_period_rule2: code,
+    receivable_account_period_min: code,
+    receivable_postpone_non_working_days: code,
+    payable_account_period_rule: code,
+    payable_account_period_rule1: code,
+    payable_account_period_rule2: code,
+    payable_account_period_min: code,
+    payable_postpone_non_working_days: code,
+    invoice_title: text,
+    tax_number: text,
+    address: text,
+    bank: text,
+    bank_account: text,
+    // The portal in which the counterparty signs in by itself.
+    allow_view_order_days: code,
+    is_allow_login: code,
+    assist_add_sales: code,
+    assist_add_purchase: code,
+    assist_add_contract_sales: code,
+    assist_add_contract_purchase: code,
+    is_show_receivable: code,
+    is_show_payable: code,
+    login_name: text,
+    has_bind_wx: code,
+    attach_list: attachments,
+  },
+  {
+    title: '来往单位',
+    required: { customer_name: '请填写来往单位名称' },
+    type: 'customer_type',
+    module: 'customer_list',
+    called: 'customer_name',
+    search: ['customer_name', 'contact_man', 'mobile'],
+  },
+)
+export type Counterparty = Stored<(typeof counterparty)['shape']>
+
+/** A branch, shop or department of a counterparty, which bills name beside it. */
+export const subUnit = kind(
+  'subUnit',
+  { payee_id: idOf('counterparty'), project_name: text, status: code, sort_id: place, remark: text },
+  {
+    title: '子单位',
+    module: 'customer_list',
+    required: { project_name: '请填写子单位名称', payee_id: '请选择来往单位' },
+    called: 'project_name',
+    search: ['project_name'],
+  },
+)

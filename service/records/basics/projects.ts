@@ -1,0 +1,42 @@
+import { type Stored, answers, attachments, code, date, idOf, kind, money, place, text } from '../../books'
+
+/** On unless somebody says otherwise. */
+const on: typeof code = { ...code, empty: 1 }
+
+/** What bills, orders and claims are tagged with, to see what it cost and brought. A shop is one with `is_shop` 1. */
+export const project = kind(
+  'project',
+  {
+    project_name: text,
+    begin_date: date,
+    end_date: date,
+    director_id: idOf('employee', { weak: true }),
+    director_name: text,
+    /** 1 in progress, 2 completed. */
+    status: on,
+    /** 0 stopped: no longer offered. */
+    is_enabled: on,
+    /** Where a new one was put: 2 first, 1 last, 3 at its `sort_id`. */
+    position: code,
+    sort_id: place,
+    is_shop: code,
+    // What only shops have.
+    project_name_short: text,
+    contact_number: text,
+    business_hours: text,
+    address: text,
+    /** What it may cost; 0 for no budget. */
+    budget: money,
+    remark: text,
+    attach_list: attachments,
+    answers,
+  },
+  {
+    title: '项目',
+    module: 'project_list',
+    required: { project_name: '请填写项目名称' },
+    called: 'project_name',
+    search: ['project_name', 'director_name', 'remark'],
+  },
+)
+export type Project = Stored<(typeof project)['shape']>

@@ -1,0 +1,61 @@
+import type { DocumentSide } from '../../../src/common/documentSums'
+import { type Book, round } from '../../books'
+import { product } from '../goods/products'
+import { type Document, type DocumentLine, dealt, sales, tradeFlows } from './documents'
+
+/**
+ * What one of a product's smallest unit costs the company, as it wants that reckoned: by its latest purchase (1), by
+ * what its purchases and its opening stock have cost on average (2), or not at all (3).
+ */
+export function costOf(book: Book, product_id: number, cost_type: number): number {
+  if (cost_type === 3) return 0
+  const { cost_price, purchase_price, opening } = book.whole.get(product, product_id, true)
+  const flow = tradeFlows.purchase[1].closed
+  if (cost_type === 2) {
+    const back = tradeFlows.purchase[2].closed
+    const [bought] = book.whole.ask<{ amount: number; quantity: number }>(
+      `select total(iif(flow = ${back}, -amount, amount)) / 100.0 as amount,
+         total(iif(flow = ${back}, -quantity, quantity)) / 1000000.0 as quantity
+       from effects where book = @book and ledger = 'trade' and item = @product_id and flow in (${flow}, ${back})`,
+      { product_id },
+    ) as [{ amount: number; quantity: number }]
+    const held = opening.reduce((sum, { count }) => sum + count, 0)
+    const quantity = bought.quantity + held
+    if (quantity > 0) return Math.max(0, (bought.amount + held * (Number(cost_price) || 0)) / quantity)
+  }
+  const [last] = book.whole.ask<{ price: number }>(
+    `select (amount / 100.0) / (quantity / 1000000.0) as price from effects
+     where book = @book and ledger = 'trade' and item = @product_id and flow = ${flow} and quantity > 0
+     order by date desc, record desc limit 1`,
+    { product_id },
+  )
+  return last?.price ?? (Number(purchase_price) || Number(cost_price) || 0)
+}
+
+/** A sale's lines with what one of each costs: until its deal as of now. What comes back costs what it had cost. */
+export function costed(book: Book, document: Document, cost_type: number): DocumentLine[] {
+  const { order_status, relation_id, product_list } = document
+  if (order_status === dealt.closed) return product_list
+  const sold = relation_id ? (book.whole.find(sales, relation_id)?.product_list ?? []) : []
+  return product_list.map((line) => {
+    const from = sold.find(({ id }) => id === line.refund_product_id)
+    return { ...line, cost: round(from?.cost ?? costOf(book, line.product_id, cost_type) * line.ratio, 8) }
+  })
+}
+
+/** What a counterparty has last paid, or got, for one of a product's unit: before tax. */
+export function lastPrice(
+  book: Book,
+  side: DocumentSide,
+  asked: { payee_id: number; product_id: number; unit: string },
+): number | undefined {
+  const price = side === 'sales' ? 'sale_price' : 'purchase_price'
+  const [last] = book.whole.ask<{ price: number }>(
+    `select value ->> '${price}' as price from records, json_each(fields, '$.product_list')
+     where book = @book and kind = '${side}' and deleted = 0 and audit_status = 3 and payee_id = @payee_id
+       and records.type = 1 and status > 0 and value ->> 'product_id' = @product_id and value ->> 'unit' = @unit
+     order by date desc, records.id desc limit 1`,
+    asked,
+  )
+  return last?.price
+}

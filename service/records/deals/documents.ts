@@ -1,0 +1,232 @@
+import { type DocumentSide, documentSums, lineSums } from '../../../src/common/documentSums'
+import {
+  type Bounds,
+  type Effect,
+  type Stored,
+  answers,
+  attachments,
+  code,
+  date,
+  idOf,
+  kind,
+  ledger,
+  lines,
+  money,
+  price,
+  quantity,
+  rate,
+  refuse,
+  round,
+  rows,
+  saidBy,
+  text,
+} from '../../books'
+import type { ModuleKey } from '../../../src/common/rights'
+import { concerning } from '../basics/concerning'
+import { goods, measured } from '../goods/goodsLines'
+import { debtFlows } from '../money/debts'
+
+// Sales and purchases: orders, their returns, and quotations. Until its money is settled a document moves nothing.
+
+/** How far a document has come. */
+export const dealt = { quoted: 0, intended: 1, closed: 2 }
+
+/** How a closed document moves its goods: as the company wanted it when the deal was made. */
+export const stockModes = { waits: 1, atOnce: 2, none: 3 }
+
+/**
+ * What the ledger 'trade' says of a line: the item is the product, the party the counterparty, the quantity in the
+ * product's smallest unit, the amount without tax, its cost as charge. Returns add up like sales; the flow tells them.
+ */
+export const tradeFlows = {
+  sales: { 1: { closed: 1, open: 11 }, 2: { closed: 2, open: 12 } },
+  purchase: { 1: { closed: 3, open: 13 }, 2: { closed: 4, open: 14 } },
+} as const
+
+/** One line. */
+const line = {
+  ...goods,
+  /** Without tax, for one of its unit. Each side has its own. */
+  sale_price: price,
+  purchase_price: price,
+  /** In percent. */
+  tax_rate: rate,
+  tax: money,
+  /** With tax. */
+  amount: price,
+  remark: text,
+  /** In a return, the line of the document whose goods come back. */
+  refund_product_id: code,
+  /** What one of it has cost, as reckoned when the deal was made. */
+  cost: price,
+  /** In a purchase, the line of the purchase list that it buys. */
+  bill_id: code,
+  /** The line of a contract that it delivers. */
+  contract_product_id: code,
+}
+
+const debtsOf = { sales: 'receivable', purchase: 'payable' }
+
+const shapeOf = (side: DocumentSide) => ({
+  /** 1 a sale or purchase, 2 a return. */
+  op_type: { ...code, empty: 1 },
+  order_no: text,
+  order_status: { ...code, empty: dealt.intended },
+  date,
+  ...concerning,
+  employee_name: text,
+  warehouse_id: idOf('warehouse'),
+  warehouse_name: text,
+  channel_source_id: idOf('category.channel_source', { weak: true }),
+  channel_source_name: text,
+  remark: text,
+  remark_print: text,
+  discount_amount: money,
+  carriage: money,
+  quantity,
+  total_amount: money,
+  tax_amount: money,
+  product_list: lines(line),
+  /** The names of its products, for the search. */
+  goods_names: text,
+  /** The document whose goods come back. */
+  relation_id: code,
+  /** The one of the other side that it was made from. */
+  purchase_id: code,
+  sales_id: code,
+  contract_id: code,
+  is_member_order: code,
+  stock_mode: code,
+  /** The debt that its deal has left, and what is open of it. */
+  debt_id: code,
+  open_amount: saidBy(debtsOf[side], 'amount', undefined, 'debt_id'),
+  /** What nobody will pay any more, below 0. */
+  written_off: saidBy(debtsOf[side], 'amount', debtFlows.writtenOff, 'debt_id'),
+  /** Whether its quotation sheet was sent, and how its prices have changed since. */
+  quote_status: code,
+  quoted_price_list: rows({
+    product_name: text,
+    old_price: price,
+    new_price: price,
+    add_time: text,
+    remark: text,
+  }),
+  attach_list: attachments,
+  answers,
+})
+export type Document = Stored<ReturnType<typeof shapeOf>>
+export type DocumentLine = Document['product_list'][number]
+
+export const priceOf = (side: DocumentSide, line: DocumentLine) =>
+  side === 'sales' ? line.sale_price : line.purchase_price
+const asPriced = (side: DocumentSide) => (line: DocumentLine) => ({
+  price: priceOf(side, line),
+  rate: line.tax_rate,
+  quantity: line.quantity,
+})
+/** How many of the product's smallest unit a line trades, services too. */
+export const piecesOf = ({ quantity, ratio }: DocumentLine) => round(quantity * ratio, 6)
+
+const declare = (
+  side: DocumentSide,
+  title: string,
+  approval: number,
+  share: number,
+  moduleOf: (document: Document) => ModuleKey,
+) =>
+  kind(side, shapeOf(side), {
+    title: `${title.slice(0, 2)}单`,
+    titles: { 1: title, 2: `${title.slice(0, 2)}退货单` },
+    subKind: 'op_type',
+    module: side === 'sales' ? 'stock_sale_list' : 'stock_purchase_list',
+    moduleOf,
+    share,
+    approval,
+    required: {
+      warehouse_id: '请选择仓库',
+      payee_id: '请选择来往单位',
+      date: '请选择时间',
+      product_list: '请添加产品',
+    },
+    search: ['order_no', 'payee_name', 'remark', 'remark_print', 'goods_names'],
+    amount: 'total_amount',
+    type: 'op_type',
+    status: 'order_status',
+    parent_id: 'debt_id',
+    held: ({ order_status }) => (order_status === dealt.closed ? '该订单已成交,请先变更订单状态' : undefined),
+    derive(document, book) {
+      const { carriage, discount_amount: discount } = document
+      if (carriage < 0 || discount < 0) refuse('运费和折扣金额不能小于0')
+      const product_list = measured(book, document.product_list).map((line) => {
+        const price = priceOf(side, line)
+        if (price < 0 || line.tax_rate < 0) refuse(`[${line.product_name}]的价格和税率不能小于0`)
+        if (line.quantity < 0 || (side === 'sales' && !line.quantity))
+          refuse(`[${line.product_name}]的数量必须大于0`)
+        return { ...line, ...lineSums(side, asPriced(side)(line)) }
+      })
+      const sums = documentSums(product_list.map(asPriced(side)), { carriage, discount })
+      return {
+        product_list,
+        quantity: round(
+          product_list.reduce((sum, { quantity }) => sum + quantity, 0),
+          6,
+        ),
+        tax_amount: sums.tax,
+        discount_amount: sums.discount,
+        total_amount: money.read(sums.total, '订单总额'),
+        goods_names: [...new Set(product_list.map(({ product_name }) => product_name))].join(' '),
+      }
+    },
+    reserves: (document) => document.product_list.flatMap((line) => reserved(side, document, line)),
+    effects(document) {
+      const { op_type, order_status, payee_id: party, product_list } = document
+      if (order_status === dealt.quoted) return []
+      const flows = tradeFlows[side][op_type === 2 ? 2 : 1]
+      const flow = order_status === dealt.closed ? flows.closed : flows.open
+      return product_list.map((line) => ({
+        ledger: 'trade',
+        item: line.product_id,
+        party,
+        quantity: piecesOf(line),
+        amount: round(priceOf(side, line) * line.quantity),
+        charge: round(line.cost * line.quantity),
+        flow,
+      }))
+    },
+  })
+
+/** What a line takes from its save on: goods that come back can't come back twice, what was bought isn't bought again. */
+function reserved(side: DocumentSide, { op_type }: Document, line: DocumentLine): Effect[] {
+  const pieces = piecesOf(line)
+  return [
+    ...(op_type === 1 ? [{ ledger: `${side}.kept`, item: line.id, quantity: pieces }] : []),
+    ...(line.refund_product_id
+      ? [{ ledger: `${side}.kept`, item: line.refund_product_id, quantity: -pieces }]
+      : []),
+    ...(line.bill_id ? [{ ledger: 'bought', item: line.bill_id, quantity: 1 }] : []),
+  ]
+}
+
+export const sales = declare('sales', '销售出货单', 11, 4, ({ op_type, order_status }) =>
+  Number(op_type) === 2
+    ? 'stock_sale_refund_list'
+    : Number(order_status) === dealt.quoted
+      ? 'stock_quotation_list'
+      : 'stock_sale_list',
+)
+export const purchase = declare('purchase', '采购进货单', 12, 5, ({ op_type }) =>
+  Number(op_type) === 2 ? 'stock_purchase_refund_list' : 'stock_purchase_list',
+)
+
+// How much of each line its counterparty has kept: the item is the line.
+const kept =
+  (told: string): Bounds =>
+  ({ now, before }) =>
+    now.quantity < 0 && now.quantity < before.quantity ? told : undefined
+ledger('sales.kept', kept('退货数量不能大于销售数量'))
+ledger('purchase.kept', kept('退货数量不能大于采购数量'))
+
+// The lines of the purchase list that purchases have taken: the item is the line, the quantity 0 or 1.
+ledger('bought', ({ now, before }) =>
+  now.quantity > 1 && now.quantity > before.quantity ? '采购清单中的产品已被采购,请重新选择' : undefined,
+)

@@ -1,0 +1,35 @@
+import { documentSums } from '../../../src/common/documentSums'
+import { type Stored, kind, money, price, rate, refuse, saidBy, text } from '../../books'
+import { concerning } from '../basics/concerning'
+import { goods, measured } from '../goods/goodsLines'
+
+/** A line of the purchase list: goods that somebody wants bought, until a purchase takes them. */
+export const purchaseBill = kind(
+  'purchaseBill',
+  {
+    ...goods,
+    ...concerning,
+    employee_name: text,
+    purchase_price: price,
+    /** In percent. */
+    tax_rate: rate,
+    amount: money,
+    remark: text,
+    /** 1: a purchase has taken it. */
+    bought: saidBy('bought', 'quantity'),
+  },
+  {
+    title: '采购清单',
+    module: 'stock_purchase_bill',
+    required: { product_id: '请添加产品' },
+    search: ['product_name', 'spec', 'remark', 'payee_name', 'project_name', 'employee_name'],
+    held: ({ bought }) => (bought > 0 ? '该产品已采购,不能修改' : undefined),
+    derive(bill, book) {
+      const { purchase_price, tax_rate, quantity } = bill
+      if (purchase_price < 0 || quantity < 0) refuse('采购数量和采购价不能小于0')
+      const { total } = documentSums([{ price: purchase_price, rate: tax_rate, quantity }])
+      return { ...measured(book, [bill])[0]!, amount: total }
+    },
+  },
+)
+export type PurchaseBill = Stored<(typeof purchaseBill)['shape']>

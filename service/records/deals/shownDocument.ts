@@ -1,0 +1,50 @@
+import { type Book, round, shown, statusText, yuan } from '../../books'
+import { waiting } from '../goods/steps'
+import { type Document, dealt, stockModes } from './documents'
+import type { TradeSide } from './sides'
+
+const statusTexts: Record<number, string> = {
+  [dealt.quoted]: '报价单',
+  [dealt.intended]: '意向订单',
+  [dealt.closed]: '已成交',
+}
+
+/** Whether goods of a document wait for a stock step. */
+export const isWaiting = (book: Book, document: Document) =>
+  document.order_status === dealt.closed &&
+  document.audit_status === 3 &&
+  document.stock_mode !== stockModes.none &&
+  [...waiting(book, document).values()].some((rest) => rest > 0)
+
+/** What has been paid of a document, and what is still open: all of it before the deal. */
+export function paidOf({ total_amount, open_amount, written_off, order_status }: Document) {
+  const open = order_status === dealt.closed ? Math.abs(open_amount) : total_amount
+  return { amount: round(total_amount - open + written_off), amount_balance: open }
+}
+
+/** A document without its lines, as lists and other pages show it. */
+export function shownDocument({ kind }: TradeSide, document: Document) {
+  const { product_list: _, goods_names: __, quoted_price_list: ___, answers: ____, ...head } = document
+  const { amount, amount_balance } = paidOf(document)
+  return {
+    ...shown(kind, head),
+    amount: yuan(amount),
+    amount_balance: yuan(amount_balance),
+    status: document.audit_status,
+    status_cn: statusText(document),
+    order_status_cn: statusTexts[document.order_status] ?? '',
+  }
+}
+
+/** What of a document and of its lines is money. */
+const figures = /amount|price|carriage|written_off|^tax$|_fee$/
+
+/** A document, or a line of one, for those who may not see its money. */
+export const withoutMoney = <Shown extends object>(shown: Shown): Shown => ({
+  ...shown,
+  ...Object.fromEntries(
+    Object.keys(shown)
+      .filter((name) => figures.test(name))
+      .map((name) => [name, '']),
+  ),
+})

@@ -1,0 +1,46 @@
+import { advanceSides } from '../money/advanceUse'
+import { billSides } from '../money/bills'
+import { debtSides } from '../money/debts'
+import { purchase, sales } from './documents'
+
+/** What sales and purchases call the same things. */
+export const tradeSides = {
+  sales: {
+    kind: sales,
+    name: 'sales',
+    id: 'salesId',
+    modules: { 1: 'stock_sale_list', 2: 'stock_sale_refund_list' },
+    /** How the numbers of its documents begin. */
+    numbers: { 1: 'XS', 2: 'XT' },
+    moves: { 1: 'sale', 2: 'saleReturn' },
+    mode: 'sales_inventory_mode',
+    price: 'sale_price',
+    tax_rate: 'sale_tax_rate',
+    bills: billSides.income,
+    debts: debtSides.receivable,
+    advances: advanceSides.prereceivable,
+    lists: { bills: 'income_list', debts: 'receivable_list', advances: 'prereceivable_list' },
+    /** The category under which a debt stands, of those that the book has. */
+    debtType: 'receivabletype',
+  },
+  purchase: {
+    kind: purchase,
+    name: 'purchase',
+    id: 'purchaseId',
+    modules: { 1: 'stock_purchase_list', 2: 'stock_purchase_refund_list' },
+    numbers: { 1: 'CG', 2: 'CT' },
+    moves: { 1: 'purchase', 2: 'purchaseReturn' },
+    mode: 'purchase_inventory_mode',
+    price: 'purchase_price',
+    tax_rate: 'purchase_tax_rate',
+    bills: billSides.expenditure,
+    debts: debtSides.payable,
+    advances: advanceSides.prepayable,
+    lists: { bills: 'expenditure_list', debts: 'payable_list', advances: 'prepayable_list' },
+    debtType: 'payabletype',
+  },
+} as const
+export type TradeSide = (typeof tradeSides)[keyof typeof tradeSides]
+
+/** Whatever a request says, only 2 is a return. */
+export const opTypeOf = ({ op_type }: { op_type?: unknown }): 1 | 2 => (Number(op_type) === 2 ? 2 : 1)

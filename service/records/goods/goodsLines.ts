@@ -1,0 +1,85 @@
+import {
+  type Book,
+  type Values,
+  code,
+  idOf,
+  kinds,
+  listOf,
+  quantity,
+  rate,
+  refuse,
+  round,
+  text,
+} from '../../books'
+import type { Product } from './products'
+import { hasStock } from './stock'
+
+/**
+ * What every line of goods in a document is made of. A kind adds fields of its own, and has its lines measured:
+ *
+ *     { …, product_list: lines({ ...goods, sale_price: price }) },
+ *     { derive: ({ product_list }, book) => ({ product_list: measured(book, product_list) }),
+ *       effects: ({ warehouse_id, product_list }) => product_list.map((line) => ({
+ *         ledger: 'stock', item: line.product_id, party: warehouse_id, quantity: -inStock(line), flow: stockFlows.sale })) }
+ */
+export const goods = {
+  product_id: idOf('product', { keepsName: true }),
+  product_name: text,
+  product_type: code,
+  spec: text,
+  unit: text,
+  quantity,
+  /** How many of the product's smallest unit make one of the line's. */
+  ratio: rate,
+  /** The product and unit that the ratio was found for: a new ratio of the product changes no old line. */
+  measured: text,
+}
+type Goods = Values<typeof goods>
+
+/** The lines that a request gives, if it does. What they are worth in stock is never a request's to say. */
+export const linesIn = (list: unknown): Record<string, unknown>[] | undefined =>
+  list === undefined
+    ? undefined
+    : listOf(list, 'product_data').map(({ product_type: _, ratio: __, measured: ___, ...line }) => line)
+
+/** The units of a product, the smallest first, each with how many of that it holds. */
+export const unitsOf = (product: Product) => [
+  { unit: product.unit, ratio: 1, place: 0 as const },
+  ...(product.is_multi_unit === 1 ? ([1, 2, 3] as const) : [])
+    .filter((place) => product[`vice_unit${place}`])
+    .map((place) => ({
+      unit: product[`vice_unit${place}`],
+      ratio: product[`vice_unit_ratio${place}`],
+      place,
+    })),
+]
+
+/**
+ * Finds what the units of lines are worth, and what their products are, once: a line that was measured keeps that for as
+ * long as it names the same. So does one made from another line with its `ratio` and `measured`.
+ */
+export const measured = <Line extends Goods>(book: Book, lines: Line[]): Line[] =>
+  lines.map((line) => {
+    const of = `${line.product_id} ${line.unit}`
+    if (line.ratio && line.measured === of) return line
+    const product = book.whole.get(kinds.get('product')!, line.product_id, true) as Product
+    const unit = unitsOf(product).find((each) => each.unit === (line.unit || product.unit))
+    if (!unit) refuse(`[${product.product_name}]没有单位"${line.unit}",请重新选择`)
+    const { product_type, spec } = product
+    return {
+      ...line,
+      product_type,
+      spec: line.spec || spec,
+      unit: unit.unit,
+      ratio: unit.ratio,
+      measured: `${line.product_id} ${unit.unit}`,
+    }
+  })
+
+/** How much a line moves in stock, in the product's smallest unit. */
+export const inStock = ({
+  product_type,
+  quantity,
+  ratio,
+}: Pick<Goods, 'product_type' | 'quantity' | 'ratio'>) =>
+  hasStock(product_type) ? round(quantity * ratio, 6) : 0

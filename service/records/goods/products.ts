@@ -1,0 +1,161 @@
+import { productTypes } from '../../../src/common/comeTypes'
+import {
+  type Stored,
+  answers,
+  attachments,
+  code,
+  idOf,
+  kind,
+  place,
+  price,
+  quantity,
+  rate,
+  rows,
+  saidBy,
+  text,
+} from '../../books'
+import { goods, measured } from './goodsLines'
+import { pinyinKey } from './pinyin'
+import { hasStock, stockFlows } from './stock'
+
+/** A unit of measure. Products keep its name. */
+export const unit = kind(
+  'unit',
+  { unit_name: text, allow_decimal: { ...code, empty: 1 }, sort_order: place, remark: text },
+  {
+    title: '单位',
+    module: 'stock_product_list',
+    required: { unit_name: '名称不能为空' },
+    search: ['unit_name'],
+  },
+)
+
+export const warehouse = kind(
+  'warehouse',
+  {
+    warehouse_name: text,
+    /** 1 in use, 2 stopped: no longer offered. */
+    status: { ...code, empty: 1 },
+    sort_id: place,
+  },
+  {
+    title: '仓库',
+    module: 'stock_warehouse',
+    required: { warehouse_name: '名称不能为空' },
+    called: 'warehouse_name',
+  },
+)
+
+/** A figure that may be left open, which isn't 0. */
+const open = (field: typeof price) => ({
+  ...field,
+  empty: '' as number | '',
+  read: (value: unknown, name: string) => (value === '' || value === null ? '' : field.read(value, name)),
+})
+
+/** Forms send 0 for the prices of a unit that isn't in use: it has none, and whoever adds one there begins anew. */
+const unpriced = (product: Record<`vice_unit${1 | 2 | 3}`, string>) =>
+  Object.fromEntries(
+    ([1, 2, 3] as const)
+      .filter((place) => !product[`vice_unit${place}`])
+      .flatMap((place) => [
+        [`vice_unit_sale_price${place}`, ''],
+        [`vice_unit_purchase_price${place}`, ''],
+      ]),
+  )
+
+/** Goods, services, and what is put together from others. */
+export const product = kind(
+  'product',
+  {
+    product_name: text,
+    /** Its place among the names. */
+    name_key: text,
+    product_type: { ...code, empty: productTypes.goods },
+    category_id: idOf(['category.producttype', 'category.servicetype']),
+    category_name: text,
+    bar_code: text,
+    product_code: text,
+    spec: text,
+    remark: text,
+    sort_id: place,
+    /** 1 on the shelf, 2 off it. */
+    status: { ...code, empty: 1 },
+    /** In the recycle bin a product keeps its stock, so it lies in one of its own. */
+    is_recycle_bin: code,
+    // Its units: up to three others beside the smallest, each worth so many of it.
+    unit: text,
+    is_multi_unit: code,
+    vice_unit1: text,
+    vice_unit_ratio1: rate,
+    vice_unit_is_default1: code,
+    vice_unit_sale_price1: open(price),
+    vice_unit_purchase_price1: open(price),
+    vice_unit2: text,
+    vice_unit_ratio2: rate,
+    vice_unit_is_default2: code,
+    vice_unit_sale_price2: open(price),
+    vice_unit_purchase_price2: open(price),
+    vice_unit3: text,
+    vice_unit_ratio3: rate,
+    vice_unit_is_default3: code,
+    vice_unit_sale_price3: open(price),
+    vice_unit_purchase_price3: open(price),
+    // Without tax, for one of its smallest unit.
+    sale_price: price,
+    sale_tax_rate: open(rate),
+    purchase_price: open(price),
+    purchase_tax_rate: open(rate),
+    /** What the opening stock has cost, and where it lies. */
+    cost_price: open(price),
+    opening: rows({ warehouse_id: idOf('warehouse'), count: quantity }),
+    stock_count: saidBy('stock', 'quantity'),
+    open_stock_forewarn: code,
+    stock_min: open(quantity),
+    stock_max: open(quantity),
+    is_serial_number: code,
+    /** The usual supplier. */
+    payee_id: idOf('counterparty'),
+    payee_name: text,
+    // What selling and installing it brings to staff: the amount counts where there are both.
+    sales_commission_amount: open(price),
+    sales_commission_rate: open(rate),
+    technical_installation_fee: open(price),
+    technical_installation_fee_rate: open(rate),
+    technical_erector_id: idOf('employee'),
+    technical_erector_name: text,
+    /** What one of it is put together from. */
+    assemble_list: rows(goods),
+    attach_list: attachments,
+    answers,
+  },
+  {
+    title: '产品',
+    module: 'stock_product_list',
+    required: {
+      product_name: '请填写产品名称',
+      category_id: '请选择产品分类',
+      unit: '请选择产品单位',
+    },
+    called: 'product_name',
+    search: ['product_name', 'bar_code', 'product_code', 'spec'],
+    type: 'product_type',
+    payee_id: false,
+    derive: (product, book) => ({
+      name_key: pinyinKey(product.product_name),
+      assemble_list: measured(book, product.assemble_list),
+      ...unpriced(product),
+    }),
+    effects: ({ id, product_type, opening }) =>
+      hasStock(product_type)
+        ? opening.map(({ warehouse_id, count }) => ({
+            ledger: 'stock',
+            item: id,
+            party: warehouse_id,
+            quantity: count,
+            flow: stockFlows.opening,
+          }))
+        : [],
+  },
+)
+export type Product = Stored<(typeof product)['shape']>

@@ -1,0 +1,167 @@
+import {
+  type Book,
+  type Request,
+  type Stored,
+  balance,
+  balances,
+  code,
+  idOf,
+  kind,
+  ledger,
+  refuse,
+  saidBy,
+  text,
+} from '../../books'
+import { type Product, product, warehouse } from './products'
+import { stockFlows } from './stock'
+import { openingAt } from './openings'
+
+// A serial number is a record, and where it lies is a ledger: the item is the serial number, the party its warehouse.
+// Most are moved by stock steps alone; one that was entered for goods that lay there already brings itself. One that
+// nothing moves any more is as good as unknown.
+
+export const serialNumber = kind(
+  'serialNumber',
+  {
+    serial_number: text,
+    product_id: idOf('product'),
+    product_name: text,
+    /** Where it was entered. */
+    warehouse_id: idOf('warehouse'),
+    warehouse_name: text,
+    /** 1: it was given to a piece that lay there without one; 2: to one of the product's opening stock. */
+    brings_itself: code,
+    /** 1 while it lies somewhere. */
+    in_stock: saidBy('serial', 'quantity'),
+  },
+  {
+    called: 'serial_number',
+    search: ['serial_number', 'product_name'],
+    // Found by index, for there may be thousands.
+    relation_id: 'product_id',
+    type: 'serial_number',
+    effects: ({ id, warehouse_id, brings_itself }) =>
+      brings_itself
+        ? [{ ledger: 'serial', item: id, party: warehouse_id, quantity: 1, flow: stockFlows.opening }]
+        : [],
+  },
+)
+export type SerialNumber = Stored<(typeof serialNumber)['shape']>
+
+const called = (book: Book, id: number) => book.find(serialNumber, id, true)?.serial_number ?? ''
+
+// Each is there once, or not at all.
+ledger('serial', ({ now, before, item, book }) => {
+  if (now.quantity < 0 && now.quantity < before.quantity)
+    return `序列号${called(book, item)}已出库,请先撤回出库记录`
+  if (now.quantity > before.quantity && balance(book, 'serial', { item }).quantity > 1)
+    return `序列号${called(book, item)}已在库存中`
+})
+
+/** Serial numbers as they were typed: without blanks, and each only once. */
+export function serialsIn(typed: string[] = []): string[] {
+  const found = typed.map((each) => each.trim()).filter(Boolean)
+  const twice = found.find((each, index) => found.indexOf(each) !== index)
+  return twice ? refuse(`序列号${twice}重复`) : found
+}
+
+/** A serial number of a product with the warehouse in which it lies, 0 for none; undefined when nobody knows it. */
+export function findSerial(book: Book, product_id: number, serial_number: string) {
+  const found = book.whole.first(serialNumber, { product_id, serial_number })
+  if (!found) return undefined
+  const places = balances(book.whole, 'serial', 'party', { item: found.id })
+  if (!places.size) return undefined
+  return { ...found, place: [...places].find(([, { quantity }]) => quantity > 0)?.[0] ?? 0 }
+}
+
+/** Enters a serial number, or takes up one that nobody knew any more. */
+export function enterSerial(
+  book: Book,
+  fields: { serial_number: string; product_id: number; warehouse_id: number; brings_itself?: 1 | 2 },
+): SerialNumber {
+  const { serial_number, product_id } = fields
+  const left = book.whole.first(serialNumber, { product_id, serial_number })
+  return left
+    ? book.patch(serialNumber, left.id, { brings_itself: 0, ...fields })
+    : book.save(serialNumber, fields)
+}
+
+/** How many pieces of a product lie in each warehouse, and how many serial numbers. */
+export function namedPieces(book: Book, product_id: number) {
+  const lying = balances(book.whole, 'stock', 'party', { item: product_id })
+  const named = new Map(
+    book.whole
+      .ask<{ party: number; count: number }>(
+        `select e.party, total(e.quantity) / 1000000.0 as count from effects e join records r on r.id = e.item
+         where e.book = @book and e.ledger = 'serial' and r.fields ->> '$.product_id' = @product_id group by e.party`,
+        { product_id },
+      )
+      .map(({ party, count }) => [party, count]),
+  )
+  return (warehouse_id: number) => ({
+    pieces: lying.get(warehouse_id)?.quantity ?? 0,
+    serials: named.get(warehouse_id) ?? 0,
+  })
+}
+
+/**
+ * The warehouses in which the serial numbers of a product may be listed that now lie in this one: itself, and those from
+ * which goods have gone without anybody telling which, as transfers and stock takes do.
+ */
+export function placesFor(book: Book, product_id: number, warehouse_id: number): number[] {
+  const named = namedPieces(book, product_id)
+  const here = named(warehouse_id)
+  if (here.pieces <= here.serials) return [warehouse_id]
+  const left = book.whole
+    .all(warehouse)
+    .filter(({ id }) => id !== warehouse_id && named(id).serials > named(id).pieces)
+  return [warehouse_id, ...left.map(({ id }) => id)]
+}
+
+/** Whether a serial number that lies in one place may be taken out of another. */
+export const liesIn = (
+  book: Book,
+  { product_id, place }: { product_id: number; place: number },
+  warehouse_id: number,
+) => place === warehouse_id || placesFor(book, product_id, warehouse_id).includes(place)
+
+/**
+ * The opening stock of a product by serial number, as its form sends it: `product_sn_` and the warehouse's id. A
+ * warehouse whose count came without serial numbers keeps its own.
+ */
+export function enterOpeningSerials(book: Book, saved: Product, fields: Request): void {
+  const old = book.whole.all(serialNumber, { where: { product_id: saved.id, brings_itself: 2 } })
+  const forget = (serials: SerialNumber[]) =>
+    serials.forEach(({ id }) => book.patch(serialNumber, id, { brings_itself: 0 }))
+  if (saved.is_serial_number !== 1)
+    return forget(old.filter(({ serial_number }) => findSerial(book, saved.id, serial_number)?.place))
+  for (const [name, typed] of Object.entries(fields)) {
+    const [, place] = /^product_sn_(\d+)$/.exec(name) ?? []
+    if (!place) continue
+    const warehouse_id = Number(place)
+    const serials = serialsIn(typed?.split(','))
+    const count = openingAt(saved, warehouse_id)
+    if (!serials.length && count) continue
+    if (serials.length !== count) refuse('初始库存数量与序列号数量不一致')
+    const here = old.filter((each) => each.warehouse_id === warehouse_id)
+    forget(here.filter(({ serial_number }) => !serials.includes(serial_number)))
+    for (const serial_number of serials) {
+      if (here.some((each) => each.serial_number === serial_number)) continue
+      if (findSerial(book, saved.id, serial_number)) refuse(`序列号${serial_number}已存在`)
+      enterSerial(book, { serial_number, product_id: saved.id, warehouse_id, brings_itself: 2 })
+    }
+  }
+}
+
+/** Forgets the serial numbers that a product has from the start; those that moved keep it in the books anyway. */
+export function dropSerials(book: Book, product_id: number): void {
+  for (const { id, brings_itself } of book.whole.all(serialNumber, { where: { product_id } }))
+    if (brings_itself || !balances(book.whole, 'serial', 'party', { item: id }).size)
+      book.remove(serialNumber, id)
+}
+
+/** A product whose pieces carry serial numbers. */
+export function serialled(book: Book, id: number | string | undefined): Product {
+  const found = book.get(product, id)
+  return found.is_serial_number === 1 ? found : refuse(`[${found.product_name}]没有启用序列号管理`)
+}

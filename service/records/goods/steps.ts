@@ -1,0 +1,183 @@
+import {
+  type Book,
+  type Stored,
+  code,
+  date,
+  idOf,
+  kind,
+  quantity,
+  refuse,
+  round,
+  rows,
+  text,
+} from '../../books'
+import { inStock } from './goodsLines'
+import { product } from './products'
+import { hasStock, stockFlows } from './stock'
+import { enterSerial, findSerial, liesIn, serialsIn } from './serials'
+
+/** The ways in which a stock step moves the goods of an order, by their names in the journal of the stock. */
+const directions = {
+  sale: -1,
+  saleReturn: 1,
+  purchase: 1,
+  purchaseReturn: -1,
+  inbound: 1,
+  outbound: -1,
+} as const
+export type Move = keyof typeof directions
+const signOf = (flow: number) =>
+  Object.entries(directions).find(([move]) => stockFlows[move as Move] === flow)?.[1] ?? 0
+
+/** Goods of an order as they moved, all of them or some. It belongs to its order, and goes with it. */
+export const stockStep = kind(
+  'stockStep',
+  {
+    date,
+    /** The way in which it moved them, as `stockFlows` has it. */
+    flow: code,
+    warehouse_id: idOf('warehouse'),
+    warehouse_name: text,
+    lines: rows({
+      /** The order's line. */
+      line_id: code,
+      product_id: idOf('product', { keepsName: true }),
+      product_name: text,
+      /** How many of the product's smallest unit. */
+      count: quantity,
+      serials: rows({
+        serial_id: idOf('serialNumber'),
+        serial_name: text,
+        /** Where it lay, for what left another warehouse unseen. */
+        warehouse_id: idOf('warehouse'),
+      }),
+    }),
+  },
+  {
+    title: '出入库',
+    effects: ({ flow, warehouse_id, lines }) =>
+      lines.flatMap(({ product_id, count, serials }) => [
+        {
+          ledger: 'stock',
+          item: product_id,
+          party: warehouse_id,
+          quantity: signOf(flow) * count,
+          flow,
+        },
+        ...serials.map(({ serial_id, warehouse_id }) => ({
+          ledger: 'serial',
+          item: serial_id,
+          party: warehouse_id,
+          quantity: signOf(flow),
+          flow,
+        })),
+      ]),
+  },
+)
+export type StockStep = Stored<(typeof stockStep)['shape']>
+
+/** A line of an order, as `goods` and `measured` of the products make it. */
+interface Line {
+  id: number
+  product_id: number
+  product_name: string
+  product_type: number
+  quantity: number
+  ratio: number
+}
+/** A record of whatever kind. */
+type Owner = Stored<{}>
+export interface Order extends Owner {
+  warehouse_id: number
+  product_list: Line[]
+}
+
+/** The steps that an order has taken. */
+export const stepsOf = (book: Book, order: Pick<Owner, 'id'>): StockStep[] => book.owned(order, stockStep)
+
+const isSerialled = (book: Book, { product_id, product_type }: Line) =>
+  hasStock(product_type) && book.whole.find(product, product_id, true)?.is_serial_number === 1
+
+/** How many pieces of each line still have to move. */
+function pieces(book: Book, order: Pick<Order, 'id' | 'product_list'>): Map<number, number> {
+  const moved = new Map<number, number>()
+  for (const { lines } of stepsOf(book, order))
+    for (const { line_id, count } of lines) moved.set(line_id, (moved.get(line_id) ?? 0) + count)
+  return new Map(
+    order.product_list.map((line) => [line.id, round(inStock(line) - (moved.get(line.id) ?? 0), 6)]),
+  )
+}
+
+/**
+ * What still has to move of an order, by the id of its lines: in the line's unit, and piece by piece where each has a
+ * serial number. Services wait for nothing.
+ */
+export function waiting(book: Book, order: Pick<Order, 'id' | 'product_list'>): Map<number, number> {
+  const left = pieces(book, order)
+  for (const line of order.product_list)
+    if (!isSerialled(book, line)) left.set(line.id, round(left.get(line.id)! / (line.ratio || 1), 6))
+  return left
+}
+
+/** The serial numbers that an order has moved, for its detail. */
+export const serialsMoved = (book: Book, order: Pick<Owner, 'id'>) =>
+  stepsOf(book, order).flatMap(({ lines }) =>
+    lines.flatMap(({ product_name, serials }) =>
+      serials.map(({ serial_name }) => ({ product_name, serial_number: serial_name })),
+    ),
+  )
+
+/**
+ * Moves the goods of an order, today: the whole rest of each line, and of lines with serial numbers as many as come.
+ * Gives the step that was taken, or nothing when there was nothing to move.
+ */
+export function takeStep(
+  book: Book,
+  move: Move,
+  order: Order,
+  serials: Record<number, string[]> = {},
+): StockStep | undefined {
+  const left = pieces(book, order)
+  const sign = directions[move]
+  const { warehouse_id } = order
+  const moving = order.product_list.flatMap((line) => {
+    const rest = left.get(line.id)!
+    const named = isSerialled(book, line) ? serialsIn(serials[line.id]) : undefined
+    const count = named ? named.length : rest
+    if (named && count > rest) refuse(`[${line.product_name}]最多可以选择${Math.max(rest, 0)}个序列号`)
+    return count > 0 ? [{ line, named, count }] : []
+  })
+  if (!moving.length) return undefined
+  if (!warehouse_id) refuse('请选择仓库')
+
+  const seen = new Set<string>()
+  const rowOf = ({ product_id, product_name }: Line, serial_number: string) => {
+    const key = `${product_id} ${serial_number}`
+    if (seen.has(key)) refuse(`序列号${serial_number}重复`)
+    seen.add(key)
+    const known = findSerial(book, product_id, serial_number)
+    if (sign < 0) {
+      if (!known || !liesIn(book, known, warehouse_id))
+        refuse(`[${product_name}]的序列号${serial_number}不在该仓库的库存中`)
+      return { serial_id: known.id, serial_name: serial_number, warehouse_id: known.place }
+    }
+    if (known?.place) refuse(`[${product_name}]的序列号${serial_number}已在库存中`)
+    if (!known && move === 'saleReturn') refuse(`[${product_name}]没有序列号${serial_number}`)
+    const { id: serial_id } = known ?? enterSerial(book, { serial_number, product_id, warehouse_id })
+    return { serial_id, serial_name: serial_number, warehouse_id }
+  }
+  const lines = moving.map(({ line, named = [], count }) => ({
+    line_id: line.id,
+    product_id: line.product_id,
+    product_name: line.product_name,
+    count,
+    serials: named.map((serial) => rowOf(line, serial)),
+  }))
+  const date = book.actor.now.slice(0, 10)
+  return book.ownMore(order, stockStep, { date, flow: stockFlows[move], warehouse_id, lines })
+}
+
+/** Takes all steps of an order back. */
+export function undoSteps(book: Book, order: Owner): void {
+  book.own(order, stockStep, [])
+}

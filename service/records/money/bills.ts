@@ -1,0 +1,134 @@
+import {
+  type Effect,
+  type Stored,
+  answers,
+  attachments,
+  code,
+  date,
+  idOf,
+  kind,
+  money,
+  rows,
+  text,
+} from '../../books'
+import { concerning } from '../basics/concerning'
+import { claimBilled, claimPaid } from './claims'
+import { fromPettyCash, settle, settledFields, settlement, settlings } from './settling'
+
+/** The categories of its side, on two levels. */
+const filed = <Type extends string>(type: Type) => ({
+  category_id: idOf(type),
+  category_name: text,
+  category_id2: idOf(type),
+  category_name2: text,
+})
+
+/** The part of a bill that goes through one account. */
+const partOf = (type: string) => ({
+  paytype_id: idOf('account'),
+  paytype_name: text,
+  money,
+  charge_id: idOf('chargeRule', { weak: true }),
+  charge_amount: money,
+  ...filed(type),
+})
+
+/** What goes in place of an account: advances of the counterparty, and petty cash of the claim's employee. */
+const pseudoAccounts = [-1, -2, -3]
+
+const shapeOf = (type: string) => ({
+  money,
+  date,
+  ...filed(type),
+  paytype_id: idOf('account', { or: pseudoAccounts }),
+  paytype_name: text,
+  /** A bill over several accounts: its rows, in place of one account and category. */
+  paytype_list: rows(partOf(type)),
+  detail: text,
+  sponsor_id: idOf(['category.sponsor', 'employee']),
+  sponsor_name: text,
+  ...concerning,
+  is_need_invoice: code,
+  tags: text,
+  attach_list: attachments,
+  answers,
+  charge_id: idOf('chargeRule', { weak: true }),
+  charge_amount: money,
+  ...settledFields,
+})
+export type Bill = Stored<ReturnType<typeof shapeOf>>
+
+const search = ['detail', 'payee_name', 'category_name', 'sponsor_name', 'tags'] as const
+const parts = ['paytype_list', 'paytype_id', 'category_id', 'category_id2'] as const
+
+/** Money into the accounts, or out of them; the pseudo accounts below 0 are no accounts. */
+function throughAccounts(bill: Bill, sign: 1 | -1, flow: number): Effect[] {
+  const parts = bill.paytype_list.length
+    ? bill.paytype_list
+    : [{ ...bill, money: bill.money - fromPettyCash(bill) }]
+  return parts
+    .filter((part) => part.paytype_id > 0)
+    .map(({ paytype_id, money, charge_amount }) => ({
+      ledger: 'account',
+      item: paytype_id,
+      amount: sign * money,
+      charge: charge_amount,
+      flow,
+    }))
+}
+
+export const income = kind('income', shapeOf('category.incometype'), {
+  title: '收入账单',
+  required: { date: '账单日期不能为空' },
+  amount: 'money',
+  type: 'advance_type',
+  search: [...search],
+  parts: [...parts],
+  approval: 1,
+  revocation: 43,
+  share: 1,
+  module: 'income_list',
+  flows: [1],
+  derive: settle(settlings.income),
+  effects: (bill) => [...throughAccounts(bill, 1, 1), ...settlement(settlings.income, bill)],
+})
+
+export const expenditure = kind('expenditure', shapeOf('category.expendituretype'), {
+  title: '支出账单',
+  required: { date: '账单日期不能为空' },
+  amount: 'money',
+  type: 'advance_type',
+  search: [...search],
+  parts: [...parts],
+  approval: 2,
+  revocation: 44,
+  share: 2,
+  module: 'expenditure_list',
+  flows: [2],
+  derive: settle(settlings.expenditure),
+  reserves: claimBilled,
+  effects: (bill) => [
+    ...throughAccounts(bill, -1, 2),
+    ...settlement(settlings.expenditure, bill),
+    ...claimPaid(bill),
+  ],
+})
+
+/** What an income and an expense bill call the same things. */
+export const billSides = {
+  income: {
+    kind: income,
+    module: 'income_list',
+    id: 'incomeId',
+    date: 'income_date',
+    settled: 'receive_debt',
+  },
+  expenditure: {
+    kind: expenditure,
+    module: 'expenditure_list',
+    id: 'expenditureId',
+    date: 'expenditure_date',
+    settled: 'pay_debt',
+  },
+} as const
+export type Side = (typeof billSides)[keyof typeof billSides]

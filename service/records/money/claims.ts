@@ -1,0 +1,62 @@
+import {
+  type Effect,
+  type Stored,
+  answers,
+  attachments,
+  date,
+  idOf,
+  kind,
+  money,
+  saidBy,
+  text,
+} from '../../books'
+import { concerning } from '../basics/concerning'
+
+/** What somebody has spent for the company and wants back. An expense bill pays it, or several. */
+export const reimbursement = kind(
+  'reimbursement',
+  {
+    voucher_no: text,
+    ...concerning,
+    employee_name: text,
+    money,
+    date,
+    detail: text,
+    category_id: idOf('category.expendituretype'),
+    category_name: text,
+    category_id2: idOf('category.expendituretype'),
+    category_name2: text,
+    attach_list: attachments,
+    answers,
+    /** What the bills made from it come to, those that await approval included. */
+    billed: saidBy('claim', 'amount'),
+    /** How many of them stand. */
+    paid: saidBy('claim', 'quantity'),
+  },
+  {
+    title: '报销单',
+    module: 'reimbursement_list',
+    required: { money: '输入金额不能为0', date: '提交报销时间不能为空', employee_id: '请选择员工' },
+    amount: 'money',
+    search: ['detail', 'employee_name', 'payee_name', 'category_name', 'voucher_no'],
+    approval: 51,
+    held: ({ billed }) => (billed ? '该报销单已转为支出,请先删除关联的支出账单' : undefined),
+    derive: ({ voucher_no, add_time, id }) => ({
+      voucher_no: voucher_no || `BX${add_time.slice(0, 10).replaceAll('-', '')}${id}`,
+    }),
+  },
+)
+export type Claim = Stored<(typeof reimbursement)['shape']>
+
+interface Paying {
+  relation_id: number
+  relation_type: number
+  money: number
+}
+const paysClaim = ({ relation_type, relation_id }: Paying) => relation_type === 2 && relation_id > 0
+
+/** What an expense bill does to the claim that it was made from: as soon as it is entered, and once it stands. */
+export const claimBilled = (bill: Paying): Effect[] =>
+  paysClaim(bill) ? [{ ledger: 'claim', item: bill.relation_id, amount: bill.money }] : []
+export const claimPaid = (bill: Paying): Effect[] =>
+  paysClaim(bill) ? [{ ledger: 'claim', item: bill.relation_id, quantity: 1 }] : []

@@ -1,0 +1,35 @@
+import type { Context } from '../../actions'
+import { type Book, type Request, shown, statusText } from '../../books'
+import { checkAnswers } from '../basics/answers'
+import type { Debt, DebtSide } from './debts'
+
+// What writes and lists receivables and payables.
+
+/**
+ * Enters a debt, or changes the one with an `id`. Whatever makes debts ends here: the forms, instalments, timed tasks;
+ * documents make theirs with `book.own`.
+ */
+export function enterDebt({ book }: Context, { kind }: DebtSide, fields: Record<string, unknown>): Debt {
+  const debt = book.save(kind, fields, Number(fields.id) || 0)
+  checkAnswers(book, kind, debt)
+  return debt
+}
+
+/** What is still open of a debt. Before its approval that is all of it. */
+export const openOf = ({ audit_status, amount, amount_balance }: Debt) =>
+  audit_status === 3 ? amount_balance : amount
+
+/** A debt as lists and its detail show it: 1 open, 2 settled. */
+export const shownDebt = ({ kind }: DebtSide, debt: Debt, book: Book) => ({
+  ...shown(kind, { ...debt, amount_balance: openOf(debt) }),
+  status: openOf(debt) === 0 ? 2 : 1,
+  // Where nobody had to approve it there is nothing to tell.
+  audit_status_cn: debt.audit_status !== 3 || book.approval(kind, debt.id) ? statusText(debt) : '',
+})
+
+const orders: Record<string, '-add_time' | '-date' | 'add_time' | 'date'> = {
+  2: '-date',
+  3: 'add_time',
+  4: 'date',
+}
+export const orderOf = ({ sort_order = '' }: Request) => orders[sort_order] ?? '-add_time'

@@ -1,0 +1,88 @@
+import {
+  type Stored,
+  answers,
+  attachments,
+  code,
+  date,
+  debts,
+  idOf,
+  kind,
+  ledger,
+  money,
+  saidBy,
+  text,
+} from '../../books'
+import { concerning } from '../basics/concerning'
+
+// What a counterparty owes the company, and what the company owes. Each debt is an item of its side's ledger, under its
+// own id; what settles it moves the same item.
+
+/** How the ledgers of debts tell what was paid, or set off, from what was written off. */
+export const debtFlows = { paid: 1, writtenOff: 2 }
+
+const shapeOf = (side: 'receivable' | 'payable') => ({
+  /** Below 0 for a credit note: it is set off against other debts. */
+  amount: money,
+  /** What is still open of it; 0 until it is approved. */
+  amount_balance: saidBy(side, 'amount'),
+  /** What nobody will pay any more, below 0. */
+  written_off: saidBy(side, 'amount', debtFlows.writtenOff),
+  date,
+  /** The day on which it falls due. */
+  account_period: date,
+  category_id: idOf(`category.${side}type`),
+  category_name: text,
+  remark: text,
+  ...concerning,
+  is_need_invoice: code,
+  /** The document that it was made from, and its kind: 4 on a payable is an outsourcing task. */
+  relation_id: code,
+  relation_type: code,
+  attach_list: attachments,
+  answers,
+})
+export type Debt = Stored<ReturnType<typeof shapeOf>>
+
+const declare = (side: 'receivable' | 'payable', title: string, approval: number) =>
+  kind(side, shapeOf(side), {
+    title,
+    module: `${side}_list`,
+    required: {
+      amount: '输入金额不能为0',
+      payee_id: '请选择来往单位',
+      date: '账单日期不能为空',
+    },
+    search: ['remark', 'payee_name', 'category_name'],
+    approval,
+    effects: ({ id: item, payee_id: party, amount }) => [{ ledger: side, item, party, amount }],
+  })
+
+export const receivable = declare('receivable', '应收款', 16)
+export const payable = declare('payable', '应付款', 17)
+
+ledger('receivable', debts('应收款'))
+ledger('payable', debts('应付款'))
+
+/** What the two sides call the same things. */
+export const debtSides = {
+  receivable: {
+    kind: receivable,
+    ledger: 'receivable',
+    module: 'receivable_list',
+    id: 'receivableId',
+    /** The sum of what has been collected, or paid, above lists of debts. */
+    settled: 'receivalbed_amount',
+    bad_type: 1,
+    bill: 'income',
+  },
+  payable: {
+    kind: payable,
+    ledger: 'payable',
+    module: 'payable_list',
+    id: 'payableId',
+    settled: 'pabled_amount',
+    bad_type: 2,
+    bill: 'expenditure',
+  },
+} as const
+export type DebtSide = (typeof debtSides)[keyof typeof debtSides]

@@ -1,0 +1,136 @@
+import {
+  type Effect,
+  type Stored,
+  answers,
+  attachments,
+  code,
+  date,
+  idOf,
+  kind,
+  ledger,
+  money,
+  notBelow0,
+  saidBy,
+  text,
+  yuan,
+} from '../../books'
+import { expenditure } from './bills'
+
+// Money that employees hold of the company's: what they have borrowed for themselves, and petty cash.
+
+/** What a record does, by its `category_id`: its name, and whether the employee then holds more or less. */
+export const loanCategories: Record<number, { name: string; sign: 1 | -1 }> = {
+  1: { name: '借款', sign: 1 },
+  2: { name: '还款', sign: -1 },
+  3: { name: '取用备用金', sign: 1 },
+  4: { name: '报销备用金', sign: -1 },
+  5: { name: '归还备用金', sign: -1 },
+}
+
+const shape = {
+  category_id: code,
+  employee_id: idOf('employee'),
+  employee_name: text,
+  money,
+  date,
+  paytype_id: idOf('account'),
+  paytype_name: text,
+  sponsor_id: idOf(['category.sponsor', 'employee']),
+  sponsor_name: text,
+  remark: text,
+  /** The application that it was made from. */
+  relation_id: idOf('fundApply'),
+  attach_list: attachments,
+  answers,
+}
+export type Loan = Stored<typeof shape>
+
+const common = {
+  required: { money: '输入金额不能为0', employee_id: '请选择员工', date: '账单日期不能为空' },
+  amount: 'money',
+  search: ['remark', 'employee_name', 'sponsor_name'],
+} as const
+
+/** Money from an account to the employee, or back. */
+const moves =
+  (held: 'loan' | 'petty_cash', flow: number) =>
+  ({ category_id, money, paytype_id: item, employee_id: party }: Loan): Effect[] => {
+    const amount = loanCategories[category_id]!.sign * money
+    return [
+      { ledger: 'account', item, amount: -amount, flow },
+      { ledger: held, party, amount },
+    ]
+  }
+/** An application is used up as soon as a record is made from it. */
+const reserves = ({ relation_id: item }: Loan): Effect[] =>
+  item ? [{ ledger: 'fundApply', item, quantity: 1 }] : []
+
+export const loan = kind('loan', shape, {
+  ...common,
+  search: [...common.search],
+  title: '员工借款',
+  module: 'loan_list',
+  approval: 2002,
+  revocation: 2044,
+  flows: [7],
+  reserves,
+  effects: moves('loan', 7),
+})
+
+export const pettyCash = kind('pettyCash', shape, {
+  ...common,
+  search: [...common.search],
+  title: '备用金',
+  module: 'petty_cash_list',
+  approval: 2102,
+  revocation: 2144,
+  flows: [8],
+  reserves,
+  effects: moves('petty_cash', 8),
+})
+
+/** What petty cash has paid of an expense bill. It belongs to the bill, which books it, and follows it. */
+export const pettyCashUse = kind('pettyCashUse', shape, {
+  amount: 'money',
+  search: [...common.search],
+  title: '报销备用金',
+  module: 'petty_cash_list',
+  derive({ owner_id }, book) {
+    const bill = owner_id ? book.find(expenditure, owner_id, true) : undefined
+    return bill ? { money: bill.petty_cash_list[0]?.money ?? 0 } : {}
+  },
+})
+
+const held = (what: string) =>
+  notBelow0(({ before }) => `${what}余额不足,该员工当前余额为${yuan(before.amount)}元`)
+ledger('loan', held('借款'))
+ledger('petty_cash', held('备用金'))
+ledger('fundApply', ({ now }) => (now.quantity > 1 ? '该申请已转为借款或备用金' : undefined))
+
+/** What somebody asks for in the staff's own program: a loan (1) or petty cash (2). */
+export const fundApply = kind(
+  'fundApply',
+  {
+    fund_type: code,
+    employee_id: idOf('employee'),
+    employee_name: text,
+    money,
+    detail: text,
+    /** 1: the employee has confirmed that the money has come. */
+    is_received: code,
+    attach_list: attachments,
+    /** 1 once a loan or petty cash was made from it. */
+    transferred: saidBy('fundApply', 'quantity'),
+  },
+  {
+    title: '资金申请',
+    titles: { 1: '借款申请', 2: '备用金申请' },
+    type: 'fund_type',
+    subKind: 'fund_type',
+    amount: 'money',
+    search: ['employee_name', 'detail'],
+    approval: 2302,
+    held: ({ transferred }) => (transferred ? '该申请已转为借款或备用金,不能删除' : undefined),
+  },
+)
+export type FundApply = Stored<(typeof fundApply)['shape']>

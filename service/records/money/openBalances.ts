@@ -1,0 +1,111 @@
+import { advanceOperations } from '../../../src/common/advanceOperations'
+import type { ModuleKey } from '../../../src/common/rights'
+import type { Context } from '../../actions'
+import { type Book, type Effect, balance, balances, kinds, round } from '../../books'
+import { advance } from './advances'
+
+// What stands open between the company and a counterparty. Records move these ledgers with the counterparty as
+// their `party`; the item is the bill that is owed or to be invoiced, and for money in advance its kind.
+interface Purse {
+  ledger: string
+  item?: number
+}
+const receivable: Purse = { ledger: 'receivable' }
+const payable: Purse = { ledger: 'payable' }
+const received = (item: number): Purse => ({ ledger: 'prereceivable', item })
+const paid = (item: number): Purse => ({ ledger: 'prepayable', item })
+
+/** Which ledgers answer each kind of balance that a picker asks for. Of two, the smaller can be offset. */
+const answers: Record<string, Purse[]> = {
+  receive_debt: [receivable],
+  pay_debt: [payable],
+
+  pre_receive: [received(advance.goods)],
+  refund_pre_receive: [received(advance.goods)],
+  refund_pre_receive_consume: [received(advance.goods)],
+  borrow: [received(advance.loan)],
+  pay_loan: [received(advance.loan)],
+  pay_loan_consume: [received(advance.loan)],
+  receive_deposit: [received(advance.deposit)],
+  return_deposit: [received(advance.deposit)],
+  return_deposit_consume: [received(advance.deposit)],
+
+  pre_pay: [paid(advance.goods)],
+  refund_pre_pay: [paid(advance.goods)],
+  refund_pre_pay_consume: [paid(advance.goods)],
+  lend: [paid(advance.loan)],
+  receive_loan: [paid(advance.loan)],
+  receive_loan_consume: [paid(advance.loan)],
+  pay_deposit: [paid(advance.deposit)],
+  retrieve_deposit: [paid(advance.deposit)],
+  retrieve_deposit_consume: [paid(advance.deposit)],
+
+  prereceivable_hg_receivable: [received(advance.goods), receivable],
+  prereceivable_hg_prepayable: [received(advance.goods), paid(advance.goods)],
+  prepayable_hg_payable: [paid(advance.goods), payable],
+  receivable_hg_payable: [receivable, payable],
+
+  income_invoice: [{ ledger: 'income_invoice' }],
+  expenditure_invoice: [{ ledger: 'expenditure_invoice' }],
+}
+
+const pursesOf = (kind = '') => (Object.hasOwn(answers, kind) ? answers[kind]! : [])
+
+/** The module whose list shows what stands in a ledger. */
+const modules: Record<string, ModuleKey> = {
+  receivable: 'receivable_list',
+  payable: 'payable_list',
+  prereceivable: 'prereceivable_list',
+  prepayable: 'prepayable_list',
+  income_invoice: 'invoice_list',
+  expenditure_invoice: 'invoice_list',
+}
+
+/** Pickers tell everybody names, and balances those who may see them elsewhere. */
+export const maySee = ({ may }: Context, kind: string | undefined) =>
+  pursesOf(kind).every(({ ledger }) => may(`${modules[ledger]!}.show`))
+
+/** A counterparty's balance of one kind; 0 for a kind that nobody knows. */
+export function openBalance(book: Book, kind: string | undefined, party: number): number {
+  const purses = pursesOf(kind)
+  return purses.length
+    ? Math.min(...purses.map(({ ledger, ...of }) => balance(book, ledger, { ...of, party }).amount))
+    : 0
+}
+
+/** Tells who has such a balance, where something is to be taken from it: pickers offer them first. */
+export function holders(book: Book, kind = ''): ((party: number) => boolean) | undefined {
+  const adds = Object.entries(advanceOperations).some(([code, { group }]) => code === kind && group === 'add')
+  const purses = pursesOf(kind)
+  if (adds || !purses.length) return
+  const held = purses.map(({ ledger, ...of }) => balances(book, ledger, 'party', of))
+  return (party) => held.every((sums) => (sums.get(party)?.amount ?? 0) > 0)
+}
+
+/**
+ * What will be taken from such a balance once the bills that await approval are passed: these counterparties still show
+ * all of it.
+ */
+export function awaitedBalance(book: Book, kind: string | undefined, parties: number[]): Map<number, number> {
+  const purses = pursesOf(kind)
+  const sums = new Map<number, number[]>()
+  const count = ({ ledger, item, party = 0, amount = 0, charge = 0 }: Effect) =>
+    purses.forEach((purse, index) => {
+      const taken = charge - amount
+      if (taken <= 0 || purse.ledger !== ledger || (purse.item ?? item) !== item) return
+      const sum = sums.get(party) ?? purses.map(() => 0)
+      sum[index]! += taken
+      sums.set(party, sum)
+    })
+  if (!purses.length) return new Map()
+  const waiting = book.ask<{ id: number; kind: string }>(
+    `select id, kind from records where book = @book and audit_status = 1 and deleted = 0
+     and payee_id in (select value from json_each(@parties))`,
+    { parties: JSON.stringify(parties) },
+  )
+  for (const { id, kind } of waiting) {
+    const declared = kinds.get(kind)!
+    declared.effects(book.get(declared, id)).forEach(count)
+  }
+  return new Map([...sums].map(([party, sum]) => [party, round(Math.max(...sum))]))
+}

@@ -1,0 +1,75 @@
+import { type Stored, answers, attachments, code, date, idOf, kind, money, text } from '../../books'
+
+// A timed task holds an income, an expense, a receivable or a payable to come, and the rule by which it comes again and
+// again. For each day of the rule it has an instalment: the record as it will be booked on that day.
+
+/** A plan keeps nobody from deleting what it names; then it can't be booked until it names something else. */
+const planned = (kinds: string | string[]) => idOf(kinds, { weak: true })
+const categories = ['incometype', 'expendituretype', 'receivabletype', 'payabletype']
+
+/** The record to come. */
+export const template = {
+  amount: money,
+  category_id: planned(categories.map((type) => `category.${type}`)),
+  category_name: text,
+  category_id2: planned(['category.incometype', 'category.expendituretype']),
+  category_name2: text,
+  paytype_id: planned('account'),
+  paytype_name: text,
+  charge_id: planned('chargeRule'),
+  charge_amount: money,
+  sponsor_id: planned(['category.sponsor', 'employee']),
+  sponsor_name: text,
+  payee_id: planned('counterparty'),
+  payee_name: text,
+  payee_project_id: planned('subUnit'),
+  payee_project_name: text,
+  project_id: planned('project'),
+  project_name: text,
+  department_id: planned('department'),
+  department_name: text,
+  detail: text,
+  tags: text,
+  is_need_invoice: code,
+  attach_list: attachments,
+  answers,
+}
+
+export const timing = kind(
+  'timing',
+  {
+    /** 1 income, 2 expense, 3 receivable, 4 payable. */
+    timing_type: code,
+    ...template,
+    rule_mode: code,
+    frequency: code,
+    day_of_week: text,
+    repeat_day: code,
+    start_time: date,
+    end_time: date,
+  },
+  { title: '定时任务', module: 'timing_list', type: 'timing_type' },
+)
+
+/** An instalment waits for its day; is booked; or could not be booked, and is tried again. */
+export const states = { waiting: 1, booked: 2, refused: 3 }
+export const notBooked = { not: states.booked }
+
+export const timingDetail = kind(
+  'timingDetail',
+  {
+    timing_id: code,
+    timing_type: code,
+    ...template,
+    date,
+    /** When a receivable or payable falls due. */
+    account_period: date,
+    status: { ...code, empty: states.waiting },
+    /** Why it could not be booked. */
+    trouble: text,
+    /** The record that it was booked as. */
+    booked_id: code,
+  },
+  { module: 'timing_list', type: 'timing_type', parent_id: 'timing_id' },
+)
+export type Instalment = Stored<(typeof timingDetail)['shape']>

@@ -1,0 +1,148 @@
+import {
+  type Book,
+  type Effect,
+  balance,
+  balances,
+  code,
+  money,
+  refuse,
+  round,
+  rows,
+  yuan,
+} from '../../books'
+import { advance, advanceNames } from './advances'
+import { debtFlows } from './debts'
+import { type Settled, inOrder, openDebts, refuseBeyond, sumOf } from './openDebts'
+
+// A bill may do more than move money through an account: settle what is owed, and use up money that a counterparty
+// or an employee holds already. How far it does depends on the books as they stand when it takes effect.
+
+/** What an income and an expense bill settle, and the advances that may pay for them in an account's place. */
+export const settlings = {
+  income: {
+    ledger: 'receivable',
+    debt: '应收款',
+    advance: { account: -1, ledger: 'prereceivable' },
+  },
+  expenditure: {
+    ledger: 'payable',
+    debt: '应付款',
+    advance: { account: -2, ledger: 'prepayable' },
+  },
+} as const
+type Settling = (typeof settlings)[keyof typeof settlings]
+
+/** The pseudo account of the petty cash that an employee holds. */
+export const pettyCashAccount = -3
+
+export const settledFields = {
+  /** Which money held in advance pays for it, in an account's place. */
+  advance_type: code,
+  /** The record that the bill was made from, and its kind: 1 a debt, 2 an expense claim. */
+  relation_id: code,
+  relation_type: code,
+  /** 1: it also settles what is open between the company and the counterparty, oldest first. */
+  is_receivablepayable_offset: code,
+  /** The part of the debt that it was made from which nobody will pay any more. */
+  bad_amount: money,
+  /** 1: the petty cash of the claim's employee pays as much of it as there is. */
+  is_petty_cash_offset: code,
+  /** The debts that it settles: those that follow from the above, or else those that somebody chose. */
+  settled_list: rows({ id: code, payee_id: code, money, bad_amount: money }),
+  /** What an employee's petty cash has paid of it. */
+  petty_cash_list: rows({ employee_id: code, money }),
+}
+
+interface Bill {
+  id: number
+  advance_type: number
+  money: number
+  paytype_id: number
+  payee_id: number
+  /** Whose petty cash pays, where no claim tells. */
+  employee_id: number
+  relation_id: number
+  relation_type: number
+  is_receivablepayable_offset: number
+  bad_amount: number
+  is_petty_cash_offset: number
+  settled_list: { id: number; payee_id: number; money: number; bad_amount: number }[]
+  petty_cash_list: { employee_id: number; money: number }[]
+}
+
+/** Works out what a bill settles and uses up; refuses what is not there. */
+export const settle = (of: Settling) => (bill: Bill, book: Book) => {
+  const advance_type = bill.paytype_id === of.advance.account ? bill.advance_type || advance.goods : 0
+  if (advance_type) useAdvance(of, { ...bill, advance_type }, book)
+  return {
+    advance_type,
+    settled_list: settledDebts(of, bill, book),
+    petty_cash_list: usedPettyCash(bill, book),
+  }
+}
+
+function useAdvance({ advance: { ledger } }: Settling, bill: Bill, book: Book): void {
+  const { id: without, payee_id: party, advance_type: item } = bill
+  if (!party) refuse('请选择来往单位')
+  const left = balance(book, ledger, { item, party, without }).amount
+  if (left < bill.money) refuse(`金额不能大于${advanceNames[ledger][item]}余额${left.toFixed(2)}`)
+}
+
+function settledDebts({ ledger, debt }: Settling, bill: Bill, book: Book): Bill['settled_list'] {
+  const { id: without, money, bad_amount, relation_id: item, payee_id: party } = bill
+  if (bill.relation_type === 1 && item) {
+    const [found] = balances(book, ledger, 'party', { item, without })
+    const [payee_id, { amount: owed }] = found ?? refuse(`${debt}不存在或已撤回`)
+    const left = round(owed - money - bad_amount)
+    if (!owed || owed * left < 0) refuse(`金额不能大于${debt}余额${owed.toFixed(2)}`)
+    if (owed * money < 0 || owed * bad_amount < 0) refuse(`金额的正负须与${debt}余额${owed.toFixed(2)}一致`)
+    return [{ id: item, payee_id, money, bad_amount }]
+  }
+  const oldestFirst = bill.is_receivablepayable_offset === 1
+  const chosen = bill.settled_list
+  if (!party || (!oldestFirst && !chosen.length)) return []
+  const open = openDebts(book, ledger, party, without)
+  const whole = (rows: Settled[]) =>
+    rows.map(({ id, money, bad_amount = 0 }) => ({ id, payee_id: party, money, bad_amount }))
+  if (oldestFirst) return whole(inOrder(open, money))
+  if (sumOf(chosen) > money) refuse(`该账单已核销${debt}${yuan(sumOf(chosen))},金额不能小于核销金额`)
+  refuseBeyond(book, debt, open, chosen)
+  return whole(chosen)
+}
+
+function usedPettyCash(bill: Bill, book: Book): Bill['petty_cash_list'] {
+  const wholly = bill.paytype_id === pettyCashAccount
+  if (!wholly && bill.is_petty_cash_offset !== 1) return []
+  const [claim] = book.ask<{ employee_id: number }>(
+    'select employee_id from records where id = @id and book = @book and employee_id > 0',
+    { id: bill.relation_type === 2 ? bill.relation_id : 0 },
+  )
+  const party = claim?.employee_id ?? bill.employee_id
+  const left = balance(book, 'petty_cash', { party, without: bill.id }).amount
+  if (wholly && left < bill.money) refuse(`金额不能大于备用金余额${left.toFixed(2)}`)
+  const money = Math.min(left, bill.money)
+  return money > 0 ? [{ employee_id: party, money }] : []
+}
+
+/** What a bill has got from an employee's petty cash: no account pays for it. */
+export const fromPettyCash = ({ petty_cash_list }: Bill) => petty_cash_list[0]?.money ?? 0
+
+/** What a bill does to debts, advances and petty cash. */
+export function settlement({ ledger, advance: held }: Settling, bill: Bill): Effect[] {
+  const effects: Effect[] = []
+  for (const { id: item, payee_id: party, money, bad_amount } of bill.settled_list)
+    effects.push(
+      { ledger, item, party, amount: -money, flow: debtFlows.paid },
+      { ledger, item, party, amount: -bad_amount, flow: debtFlows.writtenOff },
+    )
+  if (bill.paytype_id === held.account)
+    effects.push({
+      ledger: held.ledger,
+      item: bill.advance_type || advance.goods,
+      party: bill.payee_id,
+      amount: -bill.money,
+    })
+  for (const { employee_id: party, money } of bill.petty_cash_list)
+    effects.push({ ledger: 'petty_cash', party, amount: -money })
+  return effects
+}

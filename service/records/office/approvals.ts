@@ -1,0 +1,76 @@
+import { type Stored, attachments, code, idOf, kind, lines, place, rows, text } from '../../books'
+
+/** Accounts of a company of which any one approves for all. Kept outside the books: all of them use it. */
+export const approverGroup = kind(
+  'approverGroup',
+  { group_name: text, audit_user_list: rows({ user_id: code, user_name: text }) },
+  {
+    title: '审核分组',
+    required: { group_name: '名称不能为空', audit_user_list: '审核人不能为空' },
+    called: 'group_name',
+    search: ['group_name'],
+  },
+)
+
+/** One typed question of a template. */
+export const formField = {
+  field_title: text,
+  /** One of twelve, from 'single-text' to 'file'. */
+  control_type: text,
+  /** The options of a choice, joined by commas. */
+  item_option: text,
+  is_required: code,
+  date_type: code,
+  comment: text,
+  is_enabled: code,
+  sort_id: place,
+}
+
+/** A form of the company's own that people file to have something approved, such as leave. */
+export const workflowModule = kind(
+  'workflowModule',
+  { module_name: text, icon: text, status: code, sort_id: place, field_list: lines(formField) },
+  {
+    title: '审批模板',
+    module: 'workflow_module_list',
+    required: { module_name: '汇报名称不能为空' },
+    called: 'module_name',
+    search: ['module_name'],
+  },
+)
+export type WorkflowModule = Stored<(typeof workflowModule)['shape']>
+
+/** The types of question whose answers are files. */
+const holdFiles = ['single-pic', 'multi-pic', 'file']
+
+/** A filed form: the template's questions as they were then, each with its answer. */
+export const workflowInstance = kind(
+  'workflowInstance',
+  {
+    module_id: idOf('workflowModule'),
+    module_name: text,
+    employee_name: text,
+    /** Where its maker works: approvers may be set for each department. */
+    department_id: idOf('department', { weak: true }),
+    field_list: rows({ field_id: code, field_name: text, module_id: code, ...formField, field_value: text }),
+    /** What was answered, in a line. */
+    detail: text,
+    attach_list: attachments,
+  },
+  {
+    title: '审批单',
+    type: 'module_id',
+    module: 'workflow_instance_list',
+    called: 'module_name',
+    search: ['module_name', 'employee_name'],
+    approval: 21,
+    template: 'module_id',
+    derive: ({ field_list }) => ({
+      detail: field_list
+        .filter(({ control_type, field_value }) => field_value && !holdFiles.includes(control_type))
+        .map(({ field_value }) => field_value)
+        .join('；')
+        .slice(0, 100),
+    }),
+  },
+)
