@@ -41,7 +41,7 @@ export interface Action extends Run<Context> {
   /** Whose it is. An action that doesn't say so is none. */
   for: 'nobody' | 'everybody' | 'some' | 'administrator'
 }
-/** A service's actions by name, as a room exports them: `export const FinanceService: Actions = { … }`. */
+/** A service's actions by name, as a room exports them: `export const FinanceService = { … } satisfies Actions`. */
 export type Actions = Record<string, Action>
 
 /** An action that needs no session, and finds none. */

@@ -3,7 +3,7 @@ import { type Book, type Request, balance, shown, yuan, yuans } from '../../book
 import { account, chargeRule } from '../../records/basics/accounts'
 import { chargeRules } from '../../records/basics/payTypes'
 
-export const FinanceService: Actions = {
+export const FinanceService = {
   GetPayTypeList: needs(['total_flow.show', 'payment_account.show'], (fields, { book }) => {
     const moved = movedMoney(book, fields)
     const rules = chargeRules(book)
@@ -72,7 +72,7 @@ export const FinanceService: Actions = {
     if (Number(charge_id) > 0) book.get(chargeRule, charge_id)
     book.patch(account, book.get(account, paytype_id).id, { charge_id })
   }),
-}
+} satisfies Actions
 
 /** What one kind of flow moved into an account, out of it (below 0) and took off as charges, in cents. */
 interface Moved {

@@ -13,7 +13,7 @@ import {
 } from '../../books'
 import { account, flowNames, outgoing, transfer } from '../../records/basics/accounts'
 
-export const FinanceService: Actions = {
+export const FinanceService = {
   SavePayTypeTransfer: needs('payment_account.transfer', ({ transfer_id, add_time, ...fields }, { book }) => {
     const saved = book.save(transfer, { ...fields, date: add_time }, transfer_id)
     if (saved.amount <= 0) refuse('输入转账金额不能为0')
@@ -97,7 +97,7 @@ export const FinanceService: Actions = {
       RecordCount: count,
     }
   }),
-}
+} satisfies Actions
 
 const orders: Record<number, '-record' | 'date' | '-date'> = { 1: '-record', 2: 'date', 3: '-date' }
 

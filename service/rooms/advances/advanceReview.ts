@@ -242,7 +242,7 @@ function review(side: AdvanceSide, names: Parameters<typeof decisions>[2]): Acti
   return Object.fromEntries(Object.keys(own).map((name) => [name, pick(name)]))
 }
 
-export const FinanceService: Actions = {
+export const FinanceService = {
   GetPreReceivableList: needs('prereceivable_list.show', (fields, { book }) => {
     const { rows, ...totals } = list(advanceSides.prereceivable, fields, book)
     return { PreReceivableList: rows, ...totals }
@@ -288,4 +288,4 @@ export const FinanceService: Actions = {
     const sees = may(`${side.module}.show`) || paying.some(may)
     return { Balance: yuan(sees ? advanceLeft(book, side, Number(payee_id) || 0) : 0) }
   }),
-}
+} satisfies Actions

@@ -67,11 +67,11 @@ function save(context: Context, side: AdvanceSide, fields: Request) {
   return { id: enterAdvance(context, side, { ...fields, charge_id, charge_amount, id: fields[side.id] }).id }
 }
 
-export const FinanceService: Actions = {
+export const FinanceService = {
   SavePreReceivable: needs(saving('prereceivable_list', 'prereceivableId'), (fields, context) =>
     save(context, advanceSides.prereceivable, fields),
   ),
   SavePrePayable: needs(saving('prepayable_list', 'prepayableId'), (fields, context) =>
     save(context, advanceSides.prepayable, fields),
   ),
-}
+} satisfies Actions

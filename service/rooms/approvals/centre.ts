@@ -87,7 +87,7 @@ function list(context: Context, fields: Request, from: string, values: Record<st
 
 const mine = 'select distinct record, book, code from awaited where user_id = @user and now = 1'
 
-export const UserService: Actions = {
+export const UserService = {
   GetAuditCenterNav: everybody((_, { book, user }) => {
     const waiting = book.ask<{ code: number; count: number }>(
       `select code, count(*) as count from (${mine}) where book = @book group by code`,
@@ -146,9 +146,9 @@ export const UserService: Actions = {
       TodoList: rows.map(({ row, ...each }) => ({ ...each, status_cn: `待${row.waiting}审核` })),
     }
   }),
-}
+} satisfies Actions
 
-export const FinanceService: Actions = {
+export const FinanceService = {
   /** Decides on several records at once: all of them, or none. */
   AccountBatchAudit: everybody(({ op_type, remark, todo_list }, { book }) => {
     const asked = listOf(todo_list ?? '', 'todo_list')
@@ -168,4 +168,4 @@ export const FinanceService: Actions = {
       }
     }
   }),
-}
+} satisfies Actions

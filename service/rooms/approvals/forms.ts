@@ -63,7 +63,7 @@ function save({ book }: Context, { module_id, field_list = '', audit_setting_lis
   return { id }
 }
 
-export const WorkflowService: Actions = {
+export const WorkflowService = {
   /** What the function menu lists: forms that can be filed, for somebody approves them. */
   GetWorkflowModuleMenu: everybody((fields, { book }) => {
     const approved = approvedTemplates(book)
@@ -194,11 +194,11 @@ export const WorkflowService: Actions = {
     const attach_list = attachments.read(attachments.gather!(fields) ?? [], 'attach_list')
     book.audit(workflowInstance, fields.instance_id, { ...fields, attach_list })
   }),
-}
+} satisfies Actions
 
 /** The pictures that templates choose their icon from. */
 export const templateIcons = Array.from({ length: 12 }, (_, index) => `/static/navbar/hb_${index + 1}.png`)
 
-export const ReportService: Actions = {
+export const ReportService = {
   GetIconList: everybody(() => ({ icon_list: templateIcons.map((icon) => ({ icon })) })),
-}
+} satisfies Actions

@@ -9,7 +9,7 @@ const action_list = { edit: '1', delete: '1' }
 const members = (company: Book, { audit_user_list }: Stored<(typeof approverGroup)['shape']>) =>
   audit_user_list.flatMap(({ user_id }) => company.find(users, user_id) ?? [])
 
-export const UserService: Actions = {
+export const UserService = {
   GetAuditUserGroupList: administrator((fields, { company }) => {
     const { rows, count } = company.list(approverGroup, { order: 'id', page: fields })
     return {
@@ -39,4 +39,4 @@ export const UserService: Actions = {
   }),
 
   DeleteAuditUserGroup: administrator(({ group_id }, { company }) => company.remove(approverGroup, group_id)),
-}
+} satisfies Actions

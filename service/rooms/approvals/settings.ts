@@ -96,7 +96,7 @@ export function saveSetting(
 const kindOf = (workflow_type?: string): Kind =>
   approved().find(({ approval }) => approval === Number(workflow_type)) ?? refuse('没有这种审核类型')
 
-export const UserService: Actions = {
+export const UserService = {
   GetAuditSettingWithDeptProject: administrator((_, { book }) => {
     const tabs = new Map<string, object[]>()
     for (const kind of approved().toSorted((a, b) => a.approval - b.approval)) {
@@ -127,9 +127,9 @@ export const UserService: Actions = {
     saveSetting(book, audit_setting_list, approval)
     log(book, '修改审核设置', title)
   }),
-}
+} satisfies Actions
 
-export const WorkflowService: Actions = {
+export const WorkflowService = {
   GetAuditSettingWithDept: administrator((_, { book }) => ({
     AuditSettingList: [
       {
@@ -151,4 +151,4 @@ export const WorkflowService: Actions = {
     saveSetting(book, audit_setting_list, workflowInstance.approval, id)
     log(book, '修改审核设置', module_name)
   }),
-}
+} satisfies Actions

@@ -9,7 +9,7 @@ function save(context: Context, side: Side, fields: Request) {
   return { id: enterBill(context, side, given).id }
 }
 
-export const FinanceService: Actions = {
+export const FinanceService = {
   SaveIncome: needs(saving('income_list', 'incomeId'), (fields, context) =>
     save(context, billSides.income, fields),
   ),
@@ -30,7 +30,7 @@ export const FinanceService: Actions = {
     reopen: 'ExpenditureChangeStatus',
     remove: 'DeleteExpenditure',
   }),
-}
+} satisfies Actions
 
 /** By which fields a company may want bills compared, in the order of their codes. The amount always counts. */
 const criteria = [

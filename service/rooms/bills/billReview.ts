@@ -35,14 +35,14 @@ function detail(side: Side, bill: Bill, context: Context) {
   }
 }
 
-export const FinanceService: Actions = {
+export const FinanceService = {
   GetIncomeInfo: viewing(income, 'incomeId', (bill, context) => ({
     IncomeInfo: detail(billSides.income, bill, context),
   })),
   GetExpenditureInfo: viewing(expenditure, 'expenditureId', (bill, context) => ({
     ExpenditureInfo: detail(billSides.expenditure, bill, context),
   })),
-}
+} satisfies Actions
 
 /** The debts that a bill has settled, and how much more of what its counterparty owes it can settle. */
 function settlement(book: Book, ledger: string, { money, payee_id: party, settled_list, owner_id }: Bill) {
@@ -100,7 +100,7 @@ function shareOf({ book, need, user }: Context, share_type = '', data_id = '') {
 }
 const newKey = () => randomBytes(16).toString('hex')
 
-export const UserService: Actions = {
+export const UserService = {
   CreateShare: everybody(({ share_type, data_id }, context) => {
     const { asked, found } = shareOf(context, share_type, data_id)
     const { share_key } = found ?? context.book.save(share, { ...asked, share_key: newKey() })
@@ -112,4 +112,4 @@ export const UserService: Actions = {
     const { found } = shareOf(context, share_type, data_id)
     if (found) context.book.save(share, { share_key: newKey() }, found.id)
   }),
-}
+} satisfies Actions

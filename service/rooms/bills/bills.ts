@@ -5,7 +5,7 @@ import { billsOf, figuresOf } from '../../records/money/terms'
 import { type Side, billSides } from '../../records/money/bills'
 import { shownBill } from '../../records/money/shownBill'
 
-export const FinanceService: Actions = {
+export const FinanceService = {
   GetIncomeList: needs('income_list.show', (fields, context) => {
     const { rows, ...totals } = list(billSides.income, fields, context)
     return { IncomeList: rows, ...totals }
@@ -14,7 +14,7 @@ export const FinanceService: Actions = {
     const { rows, ...totals } = list(billSides.expenditure, fields, context)
     return { ExpenditureList: rows, ...totals }
   }),
-}
+} satisfies Actions
 
 function list(side: Side, fields: Request, { book, today }: Context) {
   const { kind } = side

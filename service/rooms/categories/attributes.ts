@@ -25,7 +25,7 @@ function answersIn({ book, company, user, may }: Context, id: string | undefined
   return fields.answers ?? {}
 }
 
-export const FinanceService: Actions = {
+export const FinanceService = {
   GetAttributeForm: everybody(({ channel_id, channel_id2, data_id }, context) => {
     const asked = [channel_id, channel_id2].map(Number).filter(Boolean)
     const answers = answersIn(context, data_id)
@@ -70,6 +70,6 @@ export const FinanceService: Actions = {
   DeleteAttribute: administrator(({ field_id, revision }, { book }) => {
     book.remove(attribute, field_id, { revision })
   }),
-}
+} satisfies Actions
 
 const shown = (field: Attribute) => ({ ...field, field_id: field.id })

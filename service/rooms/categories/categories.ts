@@ -51,7 +51,7 @@ const shown = (each: Category, parents: Set<number>) => ({
   have_child: parents.has(each.branch_id) ? 1 : 0,
 })
 
-export const CategoryService: Actions = {
+export const CategoryService = {
   GetCategoryList: everybody(({ category_type, status, keyword, parent_id }, { book, user }) => {
     if (category_type === 'paytype') return { CategoryList: payTypes(book, user, keyword) }
 
@@ -150,12 +150,12 @@ export const CategoryService: Actions = {
     if (childrenOf(book, from).length) refuse('该分类下有二级分类,不能移动')
     refile(context, from, book.patch(category, from.id, { parent_id: to.branch_id }))
   }),
-}
+} satisfies Actions
 
 /** Whoever enters bills keeps their tags. */
 const ofBills: Right[] = ['income_list.add', 'expenditure_list.add']
 
-export const FinanceService: Actions = {
+export const FinanceService = {
   GetTagsList: everybody((fields, { book }) => {
     const { rows, count } = book.list(tag, { order: 'sort_id', page: fields })
     return { TagsList: rows, RecordCount: count }
@@ -166,4 +166,4 @@ export const FinanceService: Actions = {
     if (title.includes(',')) refuse('名称不能包含逗号')
   }),
   DeleteTags: needs(ofBills, ({ tag_id, revision }, { book }) => book.remove(tag, tag_id, { revision })),
-}
+} satisfies Actions

@@ -59,7 +59,7 @@ const inList = ({ id, customer_name, customer_type_name, category_name, sort_id 
   sort_id,
 })
 
-export const FinanceService: Actions = {
+export const FinanceService = {
   /** The counterparties, each with its balance of the kind that `add_type` names. */
   GetCustomerList: everybody((fields, context) => {
     const { book } = context
@@ -84,9 +84,9 @@ export const FinanceService: Actions = {
     const side = account_period_type === '2' ? 'payable' : 'receivable'
     return { account_period: dueDateOf(book.get(counterparty, payee_id), side, date) }
   }),
-}
+} satisfies Actions
 
-export const CustomerService: Actions = {
+export const CustomerService = {
   GetCustomerList: everybody((fields, context) => {
     context.need('customer_list.show')
     const { rows, count } = list(fields, context)
@@ -165,7 +165,7 @@ export const CustomerService: Actions = {
   DeleteProject: needs('customer_list.delete', ({ projectId, revision }, { book }) =>
     removeUnit(book, book.get(subUnit, projectId).id, revision),
   ),
-}
+} satisfies Actions
 
 function removeUnit(book: Book, id: number, revision?: string): void {
   if (book.inUse(subUnit, id)) refuse('该子单位已有账单记录,不能删除。如不再使用,可以将其隐藏。')

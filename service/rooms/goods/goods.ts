@@ -68,7 +68,7 @@ function asLastSold({ payee_id }: Request, { book, settings }: Context, rows: Ro
   })
 }
 
-export const StockService: Actions = {
+export const StockService = {
   SelectProduct: everybody((fields, context) => {
     const { product_type = '1', category_id, stock_state, sort_order, op_type_name = '' } = fields
     // Who sells only what is there needn't see the rest. What is bought or counted may well have run out.
@@ -100,4 +100,4 @@ export const StockService: Actions = {
     const { id } = book.get(product, productId)
     return { stock_count: balance(book, 'stock', { item: id, ...(party && { party }) }).quantity }
   }),
-}
+} satisfies Actions

@@ -27,7 +27,7 @@ const statusOf = ({ is_solved }: { is_solved: number }) => (is_solved ? '已解�
 export const hasNewReply = ({ company, user }: Context) =>
   company.total(feedback, { where: { user_id: user.id, is_unread: 1 } }).count > 0
 
-export const FeedbackService: Actions = {
+export const FeedbackService = {
   GetFeedbackList: everybody((fields, { company, user }) => ({
     FeedbackList: company
       .list(feedback, { where: { user_id: user.id }, page: fields })
@@ -90,4 +90,4 @@ export const FeedbackService: Actions = {
   ResolveFeedback: everybody((fields, context) => {
     context.company.patch(feedback, own(fields, context).id, { is_solved: 1 })
   }),
-}
+} satisfies Actions

@@ -26,7 +26,7 @@ const documents = [...folder('documents')].map(([name, html]) => {
   return { ArticleId: Number.parseInt(name), Title, Content }
 })
 
-export const ArticleService: Actions = {
+export const ArticleService = {
   GetSingleArticle: open(({ call_alias = '' }) => ({
     Content: articles.get(call_alias.replace(/_main$/, '')) ?? refuse('文章不存在'),
   })),
@@ -45,12 +45,12 @@ export const ArticleService: Actions = {
   GetArticleInfo: open(({ articleId }) => ({
     ArticleInfo: documents.find(({ ArticleId }) => ArticleId === Number(articleId)) ?? refuse('文章不存在'),
   })),
-}
+} satisfies Actions
 
-export const AppService: Actions = {
+export const AppService = {
   GetVersionList: everybody(() => ({ VersionList: JSON.parse(text('versions.json')) })),
-}
+} satisfies Actions
 
-export const UserService: Actions = {
+export const UserService = {
   GetCustomerService: open(() => ({ CustomerService: defaultContacts })),
-}
+} satisfies Actions

@@ -20,7 +20,7 @@ const areas = {
   statistics_main: '统计',
 }
 
-export const UserService: Actions = {
+export const UserService = {
   GetAppFunctionList: everybody(() => ({ function_list: [] })),
 
   GetBookTopNavigationList: everybody((_, { company, book }) => {
@@ -67,11 +67,11 @@ export const UserService: Actions = {
       has_new_feedback_replay: hasNewReply(context) ? 1 : 0,
     },
   })),
-}
+} satisfies Actions
 
-export const ReportService: Actions = {
+export const ReportService = {
   GetReportModuleList: everybody(() => ({ ReportModuleList: [], RecordCount: 0 })),
-}
+} satisfies Actions
 /** The kinds of record that the home tab adds up, each with the list that shows what they come to. */
 const summed = {
   income: 'income_list',

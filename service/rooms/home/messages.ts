@@ -4,7 +4,7 @@ import { type Book, message, refuse } from '../../books'
 export const unreadMessages = (book: Book, reader_id: number) =>
   book.total(message, { where: { reader_id, is_read: 0 } }).count
 
-export const UserService: Actions = {
+export const UserService = {
   GetMessageList: everybody(({ is_read, ...page }, { book, user }) => {
     const where = { reader_id: user.id, is_read: is_read === '99' ? undefined : is_read }
     const { rows, count } = book.list(message, { where, page })
@@ -20,4 +20,4 @@ export const UserService: Actions = {
       : book.patch(message, found.id, { is_read: 1 })
     return { MessageInfo: { ...read, post_time } }
   }),
-}
+} satisfies Actions

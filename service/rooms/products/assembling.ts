@@ -87,7 +87,7 @@ function move(op_type: 1 | 2) {
   })
 }
 
-export const StockService: Actions = {
+export const StockService = {
   GetAssembleInboundProduct: needs('stock_product_list.view', ({ productId }, { book }) => {
     const found = find(book, productId)
     const maxima = most(book.whole, found)
@@ -112,4 +112,4 @@ export const StockService: Actions = {
   }),
   ProductAssembleInbound: move(1),
   SplitProduct: move(2),
-}
+} satisfies Actions

@@ -28,7 +28,7 @@ const need = (type: TreeType, { may }: Context, operation: 'add' | 'edit' | 'del
   if (!rights.some(may)) refuse('暂无该权限')
 }
 
-export const CategoryService: Actions = {
+export const CategoryService = {
   GetMultiCategoryList: everybody(({ category_type, unclassified }, { book }) => {
     const rows = all(book, typeOf(category_type))
     const own = rows.filter(({ is_sys }) => !is_sys)
@@ -81,4 +81,4 @@ export const CategoryService: Actions = {
       book.remove(category, old.id)
     }
   }),
-}
+} satisfies Actions

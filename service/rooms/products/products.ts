@@ -58,7 +58,7 @@ const components = ({ assemble_list }: Product, context: Context) => {
   })
 }
 
-export const StockService: Actions = {
+export const StockService = {
   GetProductList: needs('stock_product_list.show', (fields, context) => {
     const { book } = context
     const { is_recycle_bin, product_type = '1', category_id, stock_state, keyword } = fields
@@ -151,4 +151,4 @@ export const StockService: Actions = {
     dropSerials(book, id)
     book.remove(product, id)
   }),
-}
+} satisfies Actions

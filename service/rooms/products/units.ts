@@ -13,7 +13,7 @@ const measuredIn = (book: Book, name: string) =>
     { name },
   )
 
-export const StockService: Actions = {
+export const StockService = {
   GetUnitList: everybody((_, { book }) => ({ UnitList: book.all(unit, { order: 'sort_order' }) })),
   GetUnitInfo: everybody(({ unitId }, { book }) => ({ UnitInfo: book.get(unit, unitId) })),
 
@@ -44,4 +44,4 @@ export const StockService: Actions = {
     if (measuredIn(book.whole, unit_name).length) refuse('该单位已被使用,不能删除')
     book.remove(unit, id, { revision })
   }),
-}
+} satisfies Actions

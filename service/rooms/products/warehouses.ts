@@ -4,7 +4,7 @@ import { nameBeside, rewriteReferences } from '../../books/references'
 import { product, warehouse } from '../../records/goods/products'
 import { openingAt } from '../../records/goods/openings'
 
-export const StockService: Actions = {
+export const StockService = {
   GetWarehouseList: everybody(({ productId, status }, { book, may }) => {
     const sees = may('stock_product_list.view') || may('stock_product_list.edit')
     const found = Number(productId) > 0 && sees ? book.find(product, productId) : undefined
@@ -35,4 +35,4 @@ export const StockService: Actions = {
     })
     book.remove(warehouse, from.id, { revision })
   }),
-}
+} satisfies Actions

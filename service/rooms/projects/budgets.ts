@@ -48,7 +48,7 @@ function budgets(book: Book, { status, is_enabled, keyword, sort_order }: Reques
   return order ? rows.toSorted((a, b) => b[order] - a[order]) : rows
 }
 
-export const ProjectService: Actions = {
+export const ProjectService = {
   GetBudgetList: needs('budget_list.show', (fields, { book }) => {
     const all = budgets(book, fields)
     const { size, offset } = slice(fields)
@@ -113,7 +113,7 @@ export const ProjectService: Actions = {
       }
     },
   ),
-}
+} satisfies Actions
 
 /** The field that holds what a record of the kind comes to. */
 const amountOf = (kind: string) =>

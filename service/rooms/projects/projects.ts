@@ -37,7 +37,7 @@ function placeOf(book: Book, { position, sort_id }: Request): string | undefined
   return '1'
 }
 
-export const ProjectService: Actions = {
+export const ProjectService = {
   /** Everybody may choose a project; what it has earned is told in the list of projects. */
   GetProjectList: everybody((fields, context) => {
     const { book, may } = context
@@ -102,4 +102,4 @@ export const ProjectService: Actions = {
     if (book.inUse(project, id)) refuse('该项目已有账单记录,不能删除。如不再使用,可以将其停用。')
     book.remove(project, id, { revision })
   }),
-}
+} satisfies Actions

@@ -52,7 +52,7 @@ function shownBills(context: Context, bills: PurchaseBill[]) {
   })
 }
 
-export const StockService: Actions = {
+export const StockService = {
   GetPurchaseBillList: needs('stock_purchase_bill.show', (fields, context) => {
     const { payee_id, project_id, employee_id, department_id, status = '', keyword } = fields
     const above0 = (id?: string) => (Number(id) > 0 ? id : '')
@@ -101,4 +101,4 @@ export const StockService: Actions = {
   DeletePurchaseBill: needs('stock_purchase_bill.delete', ({ bill_id, revision }, { book }) =>
     book.remove(purchaseBill, bill_id, { revision }),
   ),
-}
+} satisfies Actions

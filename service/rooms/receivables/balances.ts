@@ -75,7 +75,7 @@ function statement(side: DebtSide, fields: Request, book: Book) {
   }
 }
 
-export const FinanceService: Actions = {
+export const FinanceService = {
   GetReceivableCustomerList: needs('receivable_list.show', (fields, { book }) => {
     const { rows, count, sums } = parties(debtSides.receivable, fields, book)
     return {
@@ -128,4 +128,4 @@ export const FinanceService: Actions = {
       total_final_balance: sums.balance,
     }
   }),
-}
+} satisfies Actions

@@ -199,7 +199,7 @@ function writeOffs(side: DebtSide, fields: Request, book: Book) {
 
 const sideOf = ({ bad_type }: Request) => (bad_type === '2' ? debtSides.payable : debtSides.receivable)
 
-export const FinanceService: Actions = {
+export const FinanceService = {
   GetAccountBadList: needs(
     (fields) => `${sideOf(fields).module}.show`,
     (fields, { book }) => writeOffs(sideOf(fields), fields, book),
@@ -228,4 +228,4 @@ export const FinanceService: Actions = {
     reopen: 'PayableChangeStatus',
     remove: 'DeletePayable',
   }),
-}
+} satisfies Actions

@@ -67,7 +67,7 @@ function list(side: DebtSide, fields: Request, book: Book) {
 const hasSubUnits = (book: Book, payee_id = '') =>
   Number(payee_id) > 0 && book.total(subUnit, { where: { payee_id } }).count > 0
 
-export const FinanceService: Actions = {
+export const FinanceService = {
   SaveReceivable: needs(saving('receivable_list', 'receivableId'), (fields, context) =>
     save(debtSides.receivable, fields, context),
   ),
@@ -82,4 +82,4 @@ export const FinanceService: Actions = {
     const { rows, ...totals } = list(debtSides.payable, fields, book)
     return { PayableList: rows, ...totals }
   }),
-}
+} satisfies Actions

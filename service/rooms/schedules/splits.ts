@@ -46,7 +46,7 @@ const settleInParts = (fields: Request, context: Context, side: DebtSide) =>
     enterDebt(context, side, { ...common, remark, date, account_period }),
   )
 
-export const FinanceService: Actions = {
+export const FinanceService = {
   SaveDivideIncome: needs('income_list.add', (fields, context) => spread(fields, context, billSides.income)),
   SaveDivideExpenditure: needs('expenditure_list.add', (fields, context) =>
     spread(fields, context, billSides.expenditure),
@@ -57,4 +57,4 @@ export const FinanceService: Actions = {
   SaveDividePayable: needs('payable_list.add', (fields, context) =>
     settleInParts(fields, context, debtSides.payable),
   ),
-}
+} satisfies Actions

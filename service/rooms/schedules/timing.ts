@@ -98,7 +98,7 @@ function saveInstalment({ detail_id, ...fields }: Request, context: Context) {
   if (trouble) refuse(trouble)
 }
 
-export const FinanceService: Actions = {
+export const FinanceService = {
   SaveTiming: needs('timing_list.add', saveTask),
 
   GetTimingList: needs('timing_list.show', ({ timing_type, ...page }, { book }) => {
@@ -166,4 +166,4 @@ export const FinanceService: Actions = {
     for (const instalment of waiting) book.whole.remove(timingDetail, instalment.id)
     book.remove(timing, id, { revision })
   }),
-}
+} satisfies Actions

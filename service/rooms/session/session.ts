@@ -5,7 +5,7 @@ import { registration } from './registration'
 import { secureSignIn } from './secureSignIn'
 import { verifyCodes } from './verifyCodes'
 
-export const UserService: Actions = {
+export const UserService = {
   ...registration,
   ...secureSignIn,
   ...verifyCodes,
@@ -31,4 +31,4 @@ export const UserService: Actions = {
   GetSaveResult: everybody(({ asked_key = '' }, context) => ({
     is_saved: wasSaved(context, asked_key) ? 1 : 0,
   })),
-}
+} satisfies Actions

@@ -1,7 +1,7 @@
 import { open, type Actions } from '../../actions'
 
 /** Offers the app's next version where the service's settings name one. */
-export const AppService: Actions = {
+export const AppService = {
   UpdateApp: open(({ version }) => {
     const { UPDATE_VERSION, UPDATE_URL = '', UPDATE_LOG = '', UPDATE_FORCED } = process.env
     return {
@@ -15,4 +15,4 @@ export const AppService: Actions = {
       },
     }
   }),
-}
+} satisfies Actions

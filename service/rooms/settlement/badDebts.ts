@@ -71,7 +71,7 @@ const toIt =
     return `${sideOf(part?.ledger === 'payable' ? 2 : 1).module}.${operation}` as const
   }
 
-export const FinanceService: Actions = {
+export const FinanceService = {
   SaveAccountBad: needs(
     ({ bad_type }) => `${sideOf(bad_type).module}.add`,
     ({ cancellation_ids, cancellation_amount, bad_type, ...fields }, { book }) => {
@@ -87,4 +87,4 @@ export const FinanceService: Actions = {
     toIt('delete'),
     ({ badId, ...fields }, { book }) => void book.remove(accountBad, badId, fields),
   ),
-}
+} satisfies Actions

@@ -12,7 +12,7 @@ function creditOf({ cancellation_type, data_id }: Request, { book }: Context) {
   return { side, credit: book.get(side.kind, data_id) }
 }
 
-export const FinanceService: Actions = {
+export const FinanceService = {
   GetMinusHGCancellation: needs(adding, (fields, context) => {
     const { side, credit } = creditOf(fields, context)
     const open = openDebts(context.book, side.ledger, credit.payee_id).filter((debt) => debt.open > 0)
@@ -40,7 +40,7 @@ export const FinanceService: Actions = {
     if (!offsets.length) refuse('该数据没有负数对冲记录')
     for (const offset of offsets) release(context.book, offset)
   }),
-}
+} satisfies Actions
 
 /** One that belongs to a document stays with it, and sets nothing off any more. */
 function release(book: Book, offset: Stored<(typeof creditOffset)['shape']>): void {

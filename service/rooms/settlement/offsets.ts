@@ -44,7 +44,7 @@ const filedUnder = (fields: Request, side: 'income' | 'expenditure') => ({
   category_name2: fields[`${side}_category_name2`],
 })
 
-export const FinanceService: Actions = {
+export const FinanceService = {
   PreReceivable_HG_Receivable: needsBoth(
     'prereceivable_list.add',
     'receivable_list.add',
@@ -90,4 +90,4 @@ export const FinanceService: Actions = {
       amount: yuan(maySee(context, op_type) ? openBalance(context.book, op_type, Number(payee_id) || 0) : 0),
     }),
   ),
-}
+} satisfies Actions

@@ -77,7 +77,7 @@ export const shownDebts = (book: Book, { kind }: DebtSide, debts: OpenDebt[]) =>
 
 const { receivable, payable } = debtSides
 
-export const FinanceService: Actions = {
+export const FinanceService = {
   /** What is open with a counterparty, in the order in which it is to be settled. */
   GetCancellation: needs(
     ({ cancellation_type }) => `${sideOf(cancellation_type).module}.add`,
@@ -104,4 +104,4 @@ export const FinanceService: Actions = {
       expenditureId: fields.expenditure_id,
     }),
   ),
-}
+} satisfies Actions

@@ -73,7 +73,7 @@ function claimants(book: Book): Claimant[] {
   )
 }
 
-export const EmployeeService: Actions = {
+export const EmployeeService = {
   GetReimbursementList: needs('reimbursement_list.show', list),
 
   GetReimbursementEmployeeList: needs('reimbursement_list.show', (fields, { book }) => {
@@ -115,4 +115,4 @@ export const EmployeeService: Actions = {
     reopen: 'ReimbursementChangeStatus',
     remove: 'DeleteReimbursement',
   }),
-}
+} satisfies Actions

@@ -43,7 +43,7 @@ function list(fields: Request, { book }: Context) {
   }
 }
 
-export const FinanceService: Actions = {
+export const FinanceService = {
   GetFundApplyList: needs(({ fund_type }) => `${moduleOf(fund_type)}.show`, list),
 
   // Who may see it follows from the record.
@@ -72,4 +72,4 @@ export const FinanceService: Actions = {
     need(`${moduleOf(apply.fund_type)}.delete`)
     book.remove(fundApply, apply.id, { revision })
   }),
-}
+} satisfies Actions

@@ -201,7 +201,7 @@ function save({ kind, out, back, loan_type }: Family, { loanId, ...fields }: Req
 /** Whoever pays for an employee learns how much petty cash there is to pay from, and nothing else. */
 const payers: Right[] = ['expenditure_list.add', 'stock_purchase_list.payment', 'contract_list2.payment']
 
-export const FinanceService: Actions = ofBoth((family) => {
+export const FinanceService = ofBoth((family) => {
   const { kind, kinds, module, loan_type } = family
   return {
     GetLoanList: needs([`${module}.show`, `${module}.add`, ...payers], (fields, { book, may, need }) => {
@@ -237,4 +237,4 @@ export const FinanceService: Actions = ofBoth((family) => {
       remove: 'DeleteLoan',
     }),
   }
-})
+}) satisfies Actions

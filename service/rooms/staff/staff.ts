@@ -10,7 +10,7 @@ const program = 'https://staff.orvenla.example/login'
 const departmentNames = (book: Book) =>
   new Map(book.all(department).map((each) => [each.id, each.department_name]))
 
-export const EmployeeService: Actions = {
+export const EmployeeService = {
   GetEmployeeList: everybody((fields, { book, may }) => {
     const { status, department_id, keyword } = fields
     const where = { status, department_id }
@@ -79,4 +79,4 @@ export const EmployeeService: Actions = {
     if (book.inUse(department, id)) refuse('该部门已有员工或账单,不能删除')
     book.remove(department, id, { revision })
   }),
-}
+} satisfies Actions

@@ -28,7 +28,7 @@ function list(
   }
 }
 
-export const EmployeeService: Actions = {
+export const EmployeeService = {
   GetPayrollDetailList: needs('payroll_list.show', (fields, { book }) => {
     const { rows, all } = list(payroll, fields, book, 'amount_balance')
     const PayrollList = rows.map((row) => {
@@ -46,11 +46,11 @@ export const EmployeeService: Actions = {
     const { rows, all } = list(piecework, fields, book)
     return { PieceworkList: rows, ...all }
   }),
-}
+} satisfies Actions
 
-export const StockService: Actions = {
+export const StockService = {
   GetCommissionToPayList: needs('payroll_list.show', (fields, { book }) => {
     const { rows, all } = list(commission, fields, book)
     return { CommissionList: rows, ...all }
   }),
-}
+} satisfies Actions

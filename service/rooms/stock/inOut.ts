@@ -53,7 +53,7 @@ function orderOf(fields: Request, { book }: Context): Found {
   return order
 }
 
-export const StockService: Actions = {
+export const StockService = {
   /** The serial numbers of a line come as `stock_inout_sn_` with its id and that of its product. */
   StockInOut: needs(
     ({ op_type = '' }): Right => `${(stepped[op_type] ?? stepped[1]!).module}.edit`,
@@ -73,4 +73,4 @@ export const StockService: Actions = {
       )
     },
   ),
-}
+} satisfies Actions

@@ -109,7 +109,7 @@ function revoke({ kind, id }: Side, fields: Request, { book }: Context) {
   log(book, `撤回${kind.title}`, order.order_no)
 }
 
-export const StockService: Actions = {
+export const StockService = {
   GetInboundList: needs('stock_inbound_list.show', (fields, context) => {
     const { rows, ...totals } = list(orderSides.inbound, fields, context)
     return { InboundList: rows, ...totals }
@@ -142,4 +142,4 @@ export const StockService: Actions = {
   RevokeOutbound: needs('stock_outbound_list.edit', (fields, context) =>
     revoke(orderSides.outbound, fields, context),
   ),
-}
+} satisfies Actions

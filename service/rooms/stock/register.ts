@@ -134,7 +134,7 @@ const info = (book: Book, id: string | undefined) => {
   }
 }
 
-export const StockService: Actions = {
+export const StockService = {
   GetProductSNList: needs(
     [
       'stock_product_list.show',
@@ -195,4 +195,4 @@ export const StockService: Actions = {
     if (found.brings_itself) book.patch(serialNumber, found.id, { brings_itself: 0 })
     log(book, '删除序列号', `${found.product_name} ${found.serial_number}`)
   }),
-}
+} satisfies Actions

@@ -251,9 +251,9 @@ function serialFlow({ keyword = '', ...page }: Request, { book }: Context) {
   }
 }
 
-export const StockService: Actions = {
+export const StockService = {
   GetStockBalance: needs('stock_balance.show', stockBalance),
   GetStockForewarn: needs('stock_forewarn.show', forewarned),
   GetStockInventory: needs('stock_inventory.show', journal),
   GetProductSNFlow: needs('stock_product_list.show', serialFlow),
-}
+} satisfies Actions

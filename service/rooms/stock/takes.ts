@@ -22,7 +22,7 @@ function post(fields: Request, { book }: Context, is_posted: 0 | 1) {
   log(book, is_posted ? '库存盘点过账' : '库存盘点撤销过账', `${take.warehouse_name} ${take.date}`)
 }
 
-export const StockService: Actions = {
+export const StockService = {
   GetCheckList: needs('stock_check.show', (fields, { book }) => {
     const { rows, count } = book.list(stockTake, { page: fields })
     return {
@@ -129,4 +129,4 @@ export const StockService: Actions = {
   DeleteAllocation: needs('stock_allocation.delete', ({ allocationId, revision }, { book }) =>
     book.remove(allocation, allocationId, { revision }),
   ),
-}
+} satisfies Actions

@@ -213,7 +213,7 @@ const paying =
   (fields: Request, { book }: Context) =>
     `${side.modules[opTypeOf(book.find(side.kind, fields[side.id]) ?? fields)]}.payment` as const
 
-export const StockService: Actions = {
+export const StockService = {
   SalesPayment: needs(
     paying(tradeSides.sales),
     (fields, context) => void closeDeal(context, tradeSides.sales, fields),
@@ -228,4 +228,4 @@ export const StockService: Actions = {
   RevokePurchase: needs(paying(tradeSides.purchase), (fields, context) =>
     revoke(context, tradeSides.purchase, fields),
   ),
-}
+} satisfies Actions

@@ -197,11 +197,11 @@ const info = (side: TradeSide, document: Document, context: Context, converted: 
   return wanted ? { ...shown, [converted]: convertedLines(context, to, shown.product_list) } : shown
 }
 
-export const StockService: Actions = {
+export const StockService = {
   GetSalesInfo: viewing(sales.kind, 'salesId', (document, context, fields: Request) => ({
     salesInfo: info(sales, document, context, 'purchase_product_list', fields.purchase),
   })),
   GetPurchaseInfo: viewing(purchase.kind, 'purchaseId', (document, context, fields: Request) => ({
     purchaseInfo: info(purchase, document, context, 'sale_product_list', fields.sale),
   })),
-}
+} satisfies Actions

@@ -274,7 +274,7 @@ function lastEmployee(book: Book, payee_id: string | undefined, order_type: stri
 
 const { sales, purchase } = tradeSides
 
-export const StockService: Actions = {
+export const StockService = {
   SaveSales: needs(savingOf(sales), (fields, context) => save(context, sales, fields)),
   SavePurchase: needs(savingOf(purchase), (fields, context) => save(context, purchase, fields)),
   BatchPurchase: needs('stock_purchase_list.add', (fields, context) => saveBatch(context, fields)),
@@ -307,4 +307,4 @@ export const StockService: Actions = {
 
   ...decisions(sales.kind, 'salesId', { audit: 'AuditSales', remove: 'DeleteSales' }),
   ...decisions(purchase.kind, 'purchaseId', { audit: 'AuditPurchase', remove: 'DeletePurchase' }),
-}
+} satisfies Actions

@@ -9,7 +9,7 @@ interface Line {
   remark: string
 }
 
-export const UserService: Actions = {
+export const UserService = {
   /** What was done in this book and to the company: all of it for the administrator, else one's own. */
   GetLogList: everybody((fields, { book, company, user }) => {
     const { size, offset } = slice(fields)
@@ -29,4 +29,4 @@ export const UserService: Actions = {
       RecordCount: count,
     }
   }),
-}
+} satisfies Actions

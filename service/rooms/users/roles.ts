@@ -24,7 +24,7 @@ function shown(context: Context, found: Role | undefined) {
 const find = ({ company }: Context, { role_id }: Request) =>
   Number(role_id) > 0 ? company.get(role, role_id) : undefined
 
-export const UserService: Actions = {
+export const UserService = {
   GetRoleList2: administrator((fields, context) => {
     const where = { is_template: Number(fields.is_template) === 1 ? 1 : 0 }
     const { rows, count } = context.company.list(role, { where, order: 'id', page: fields })
@@ -74,4 +74,4 @@ export const UserService: Actions = {
   }),
 
   DeleteRole2: administrator((fields, context) => context.company.remove(role, fields.role_id)),
-}
+} satisfies Actions

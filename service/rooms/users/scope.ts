@@ -11,7 +11,7 @@ const classes = Object.keys(scopeClasses).map((name) => ({
   mode: `user_select_data_mode_${{ incometype: 'income', expendituretype: 'expenditure' }[name] ?? name}`,
 }))
 
-export const UserService: Actions = {
+export const UserService = {
   /** Each form of it carries some of the fields; the others stay. */
   SaveUser_Step5: administrator((fields, { company, book }) => {
     const { id, scopes } = company.get(users, fields.id)
@@ -42,4 +42,4 @@ export const UserService: Actions = {
     tellLog(company, id, '修改数据权限')
     company.patch(users, id, { scopes: { ...scopes, [book.id]: scope } })
   }),
-}
+} satisfies Actions

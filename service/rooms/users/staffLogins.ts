@@ -6,7 +6,7 @@ import { employee } from '../../records/basics/staff'
 
 const lists = ['payee', 'paytype', 'sponsor', 'project', 'incometype', 'expendituretype'] as const
 
-export const EmployeeService: Actions = {
+export const EmployeeService = {
   ResetPassword: needs('employee_list.edit', ({ resetEmployeeId, password = '' }, { db, book }) => {
     const { id, real_name } = book.get(employee, resetEmployeeId)
     if (password.length < 6) refuse('密码不能小于6位')
@@ -21,4 +21,4 @@ export const EmployeeService: Actions = {
     })
     book.patch(employee, book.get(employee, fields.employeeId).id, Object.fromEntries(chosen))
   }),
-}
+} satisfies Actions

@@ -90,7 +90,7 @@ function roleFields({ company }: Context, role_id: string | undefined, old?: Use
   return { user_type: 0, role_id: id, role_name: company.get(role, id).role_name }
 }
 
-export const UserService: Actions = {
+export const UserService = {
   GetUserList: everybody((fields, { company, user }) => {
     const founder = founderOf(company).id
     const { rows, count } = company.list(users, { order: 'id', page: fields })
@@ -229,7 +229,7 @@ export const UserService: Actions = {
     if (!/^\d{1,4}$/.test(wx_notice_interval)) refuse('请输入0到9999之间的整数分钟')
     new Book(db, 0, company.actor).patch(companies, company.id, { wx_notice_interval })
   }),
-}
+} satisfies Actions
 
 const approvedKinds = () =>
   [...kinds.values()]
