@@ -31,7 +31,7 @@ export function expectAgreement(book: Book): void {
     }
   }
   const moved = book.ask<{ ledger: string; item: number; party: number; amount: number; quantity: number }>(
-    `select ledger, item, party, sum(amount - charge) / 100.0 as amount, sum(quantity) / 1e6 as quantity
+    `select ledger, item, party, yuan(sum(amount - charge)) as amount, units(sum(quantity)) as quantity
      from movements where book = @book group by ledger, item, party`,
   )
   expect(moved.length).toBeGreaterThan(10)

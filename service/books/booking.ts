@@ -9,6 +9,13 @@ type Row = Required<Effect>
 export const cents = 100
 export const millionths = 1_000_000
 
+/** Questions add up whole numbers, which is exact, and read what that comes to: `yuan(total(amount))`, `units(…)`. */
+export function readMeasures(db: Db): void {
+  const per = (scale: number) => (sum: number | null) => (sum === null ? null : sum / scale)
+  db.function('yuan', { deterministic: true }, per(cents))
+  db.function('units', { deterministic: true }, per(millionths))
+}
+
 const measures = ['amount', 'charge', 'quantity'] as const
 const key = (row: Row) => `${row.ledger} ${row.item} ${row.party} ${row.flow}`
 

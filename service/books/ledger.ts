@@ -1,4 +1,3 @@
-import { cents, millionths } from './booking'
 import type { Book } from './book'
 import { round } from './fields'
 import { slice, type Page, type Range } from './query'
@@ -23,8 +22,8 @@ const narrowed = (purse: Purse) =>
     .filter((name) => purse[name] !== undefined)
     .map((name) => ` and ${narrowing[name]}`)
     .join('')
-const sums = `total(amount - charge) / ${cents}.0 as amount, total(charge) / ${cents}.0 as charge,
-  total(quantity) / ${millionths}.0 as quantity`
+const sums =
+  'yuan(total(amount - charge)) as amount, yuan(total(charge)) as charge, units(total(quantity)) as quantity'
 
 /** The balance of a ledger as the records now stand, or as it stood at the end of a day. */
 export function balance(book: Book, ledger: string, purse: Purse = {}, until?: string): Balance {
@@ -89,7 +88,7 @@ export function flows(
   const { size, offset } = slice(page)
   const rows = book.ask<Flow>(
     `select e.record, r.kind, coalesce(r.fields ->> '$.payee_name', '') as payee_name, e.date, e.item, e.party, e.flow,
-       e.amount / ${cents}.0 as amount, e.charge / ${cents}.0 as charge, e.quantity / ${millionths}.0 as quantity
+       yuan(e.amount) as amount, yuan(e.charge) as charge, units(e.quantity) as quantity
      from (select * from effects e where ${where} order by ${orders[order]} limit @size offset @offset) e
      cross join records r on r.id = e.record order by ${orders[order]}`,
     { ...values, size, offset },
@@ -132,9 +131,8 @@ export function changes(
   const { size, offset } = slice(page)
   const values = { ledger, item, flow, record, from: time.from ?? '', to: time.to ?? '' }
   const rows = book.ask<Change & { id: number }>(
-    `select id, item, party, flow, amount / ${cents}.0 as amount, charge / ${cents}.0 as charge,
-       quantity / ${millionths}.0 as quantity, record, operation, time,
-       balance / ${cents}.0 as balance, total_balance / ${cents}.0 as total_balance
+    `select id, item, party, flow, yuan(amount) as amount, yuan(charge) as charge, units(quantity) as quantity,
+       record, operation, time, yuan(balance) as balance, yuan(total_balance) as total_balance
      from movements where ${where} order by id desc limit @size offset @offset`,
     { ...values, size, offset },
   )
@@ -155,7 +153,7 @@ function totals(book: Book, ledger: string): (movement: number) => { total_balan
   )
   const left = (item: number, movement: number) =>
     book.ask<{ balance: number }>(
-      `select balance / ${cents}.0 as balance from movements
+      `select yuan(balance) as balance from movements
        where book = @book and ledger = @ledger and item = @item and id <= @movement order by id desc limit 1`,
       { ledger, item, movement },
     )[0]?.balance ?? 0

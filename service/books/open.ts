@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import Database from 'better-sqlite3'
 import { Book } from './book'
+import { readMeasures } from './booking'
 import type { Db } from './database'
 import { columns, kinds, type Kind } from './kind'
 
@@ -152,6 +153,7 @@ export function openBooks(source: string | Buffer = ':memory:'): Db {
   if (inFile) mkdirSync(dirname(source), { recursive: true })
   // Another process that writes the same file is waited for, also on a busy machine.
   const db = new Database(source, { timeout: 20_000 })
+  readMeasures(db)
   db.pragma('cache_size = -65536')
   if (inFile) {
     // An answered save survives a lost process and a lost machine.

@@ -1,4 +1,3 @@
-import { cents, millionths } from './booking'
 import type { Said, Shape, Values } from './fields'
 import type { Kind, Standing } from './kind'
 
@@ -55,7 +54,7 @@ const itemOf = (kind: Kind, field: string) =>
 
 /** What a ledger says of the record of a row: all of it, or at one party. */
 const said = (kind: Kind, { name, of, flow, item = 'id' }: Said, at?: number) =>
-  `(select ${of === 'amount' ? `total(e.amount - e.charge) / ${cents}.0` : `total(e.quantity) / ${millionths}.0`}
+  `(select ${of === 'amount' ? 'yuan(total(e.amount - e.charge))' : 'units(total(e.quantity))'}
     from effects e where e.book = records.book and e.ledger = '${name}' and e.item = ${itemOf(kind, item)}${at ? ` and e.party = ${Number(at)}` : ''}${flow ? ` and e.flow = ${flow}` : ''})`
 
 /** The columns that ledgers add to the records of a kind. */

@@ -14,8 +14,8 @@ export function costOf(book: Book, product_id: number, cost_type: number): numbe
   if (cost_type === 2) {
     const back = tradeFlows.purchase[2].closed
     const [bought] = book.whole.ask<{ amount: number; quantity: number }>(
-      `select total(iif(flow = ${back}, -amount, amount)) / 100.0 as amount,
-         total(iif(flow = ${back}, -quantity, quantity)) / 1000000.0 as quantity
+      `select yuan(total(iif(flow = ${back}, -amount, amount))) as amount,
+         units(total(iif(flow = ${back}, -quantity, quantity))) as quantity
        from effects where book = @book and ledger = 'trade' and item = @product_id and flow in (${flow}, ${back})`,
       { product_id },
     ) as [{ amount: number; quantity: number }]
@@ -24,7 +24,7 @@ export function costOf(book: Book, product_id: number, cost_type: number): numbe
     if (quantity > 0) return Math.max(0, (bought.amount + held * (Number(cost_price) || 0)) / quantity)
   }
   const [last] = book.whole.ask<{ price: number }>(
-    `select (amount / 100.0) / (quantity / 1000000.0) as price from effects
+    `select yuan(amount) / units(quantity) as price from effects
      where book = @book and ledger = 'trade' and item = @product_id and flow = ${flow} and quantity > 0
      order by date desc, record desc limit 1`,
     { product_id },

@@ -92,7 +92,7 @@ export function namedPieces(book: Book, product_id: number) {
   const named = new Map(
     book.whole
       .ask<{ party: number; count: number }>(
-        `select e.party, total(e.quantity) / 1000000.0 as count from effects e join records r on r.id = e.item
+        `select e.party, units(total(e.quantity)) as count from effects e join records r on r.id = e.item
          where e.book = @book and e.ledger = 'serial' and r.fields ->> '$.product_id' = @product_id group by e.party`,
         { product_id },
       )

@@ -22,7 +22,7 @@ export function openDebts(book: Book, ledger: string, party: number, without = 0
   const byDate = settings?.receivable_payable_cancellation_sort_field === 2
   const by = `${byDate ? 'date' : 'add_time'} ${direction}, item ${direction}`
   return book.ask<OpenDebt>(
-    `select item as id, open / 100.0 as open from
+    `select item as id, yuan(open) as open from
        (select item, sum(amount) as open from effects
         where book = @book and ledger = @ledger and party = @party and record <> @without group by item)
      left join records on records.id = item where open <> 0 order by ${by}`,

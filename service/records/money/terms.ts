@@ -41,10 +41,10 @@ type Ledger = 'receivable' | 'payable'
 
 /** What a bill settles of debts that count for a project themselves. */
 const settled = (ledger: Ledger) =>
-  `(select total(-e.amount) / 100 from effects e join records debt on debt.id = e.item and debt.project_id > 0
+  `(select yuan(total(-e.amount)) from effects e join records debt on debt.id = e.item and debt.project_id > 0
     where e.record = r.id and e.ledger = '${ledger}' and e.flow = ${debtFlows.paid})`
 const ofDebt = (ledger: Ledger, sum: string, more = '') =>
-  `(select total(${sum}) / 100 from effects e where e.book = r.book and e.ledger = '${ledger}' and e.item = r.id${more})`
+  `(select yuan(total(${sum})) from effects e where e.book = r.book and e.ledger = '${ledger}' and e.item = r.id${more})`
 const rest = (ledger: Ledger) => ofDebt(ledger, 'e.amount')
 const writtenOff = (ledger: Ledger) => ofDebt(ledger, '-e.amount', ` and e.flow = ${debtFlows.writtenOff}`)
 
@@ -112,7 +112,7 @@ function counted({ view, inOut, figures }: Asked): string {
     .filter((each) => view === 2 && isAsked(each))
     .map(
       ({ figure, ledger }) =>
-        `select r.id, r.kind, debt.project_id, e.date, '${figure}' as figure, -e.amount / 100.0 as amount
+        `select r.id, r.kind, debt.project_id, e.date, '${figure}' as figure, yuan(-e.amount) as amount
        from effects e join records debt on debt.id = e.item join records r on r.id = e.record
        where e.book = @book and e.ledger = '${ledger}' and e.flow = ${debtFlows.paid}
          and ${found('debt.project_id', 'e.date')}`,

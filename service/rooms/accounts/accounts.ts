@@ -18,12 +18,12 @@ export const FinanceService = {
       PayTypeList: rows.map((each) => ({
         paytype_id: each.id,
         paytype_name: each.paytype_name,
-        balance: yuan(balanceOf(moved.filter(({ item }) => item === each.id)) / 100),
+        balance: yuan(balanceOf(moved.filter(({ item }) => item === each.id))),
         balance_initial: yuan(each.initial_balance),
         charge_name: rules.get(each.charge_id)?.charge_name ?? '',
       })),
       RecordCount: count,
-      total_balance: yuan(balanceOf(moved) / 100),
+      total_balance: yuan(balanceOf(moved)),
       total_balance_init: yuan(initial_balance),
       ...flowTotals(moved),
     }
@@ -74,7 +74,7 @@ export const FinanceService = {
   }),
 } satisfies Actions
 
-/** What one kind of flow moved into an account, out of it (below 0) and took off as charges, in cents. */
+/** What one kind of flow moved into an account, out of it (below 0) and took off as charges. */
 interface Moved {
   item: number
   flow: number
@@ -87,7 +87,8 @@ interface Moved {
 function movedMoney(book: Book, { start_time, end_time, sponsor_id }: Request): Moved[] {
   const handled = Number(sponsor_id) > 0
   return book.ask<Moved>(
-    `select item, flow, total(max(amount, 0)) as incoming, total(min(amount, 0)) as outgoing, total(charge) as charge
+    `select item, flow, yuan(total(max(amount, 0))) as incoming, yuan(total(min(amount, 0))) as outgoing,
+       yuan(total(charge)) as charge
      from effects where book = @book and ledger = 'account' and date >= @from and date <= @to || '~'
        ${handled ? 'and record in (select id from records where book = @book and sponsor_id = @sponsor)' : ''}
      group by item, flow`,
@@ -102,8 +103,8 @@ const balanceOf = (moved: Moved[]) =>
 function flowTotals(moved: Moved[]) {
   const bills = (flow: number, sign: 1 | -1) => {
     const all = moved.filter((each) => each.flow === flow)
-    const incoming = all.reduce((sum, each) => sum + each.incoming, 0) / 100
-    const outgoing = all.reduce((sum, each) => sum + each.outgoing, 0) / 100
+    const incoming = all.reduce((sum, each) => sum + each.incoming, 0)
+    const outgoing = all.reduce((sum, each) => sum + each.outgoing, 0)
     return sign > 0 ? { plus: incoming, minus: outgoing } : { plus: -outgoing, minus: -incoming }
   }
   const into = { income: bills(1, 1), prereceivable: bills(3, 1), investment: bills(5, 1) }
@@ -117,7 +118,7 @@ function flowTotals(moved: Moved[]) {
   const sum = (sides: object, part: 'plus' | 'minus') =>
     Object.values(sides).reduce((all: number, side) => all + side[part], 0)
   const bonus = net(bills(6, -1))
-  const charge = moved.reduce((all, each) => all + each.charge, 0) / 100
+  const charge = moved.reduce((all, each) => all + each.charge, 0)
   const sums = {
     total_in_amount: sum(into, 'plus') - sum(outOf, 'minus') + net(bills(11, 1)),
     total_out_amount: sum(outOf, 'plus') - sum(into, 'minus') + bonus + charge,

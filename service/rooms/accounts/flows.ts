@@ -108,11 +108,11 @@ const orders: Record<number, '-record' | 'date' | '-date'> = { 1: '-record', 2: 
 function standing(book: Book, item: number) {
   const [sums] = book.ask<Record<string, number>>(
     `select
-       total(amount - charge) / 100 as amount_balance,
-       total(amount) filter (where flow < 9 and amount > 0) / 100 as total_amount_income,
-       (total(charge) - total(amount) filter (where flow < 9 and amount < 0)) / 100 as total_amount_expenditure,
-       total(amount) filter (where flow = 9) / 100 as total_amount_inflow,
-       total(-amount) filter (where flow = 10) / 100 as total_amount_outflow
+       yuan(total(amount - charge)) as amount_balance,
+       yuan(total(amount) filter (where flow < 9 and amount > 0)) as total_amount_income,
+       yuan(total(charge) - total(amount) filter (where flow < 9 and amount < 0)) as total_amount_expenditure,
+       yuan(total(amount) filter (where flow = 9)) as total_amount_inflow,
+       yuan(total(-amount) filter (where flow = 10)) as total_amount_outflow
      from effects where book = @book and ledger = 'account' and item = @item`,
     { item },
   )

@@ -15,6 +15,7 @@ import {
 import { answered } from '../../records/basics/answers'
 import { orderOf } from '../../records/money/debtEntry'
 import { makerOf } from '../../records/office/people'
+import { mayRemind } from '../../records/office/reminders'
 import { type Operation, addTypeOf, findOperation, isBill } from './advances'
 import { type AdvanceSide, advanceLeft, advanceSides, offsetType } from '../../records/money/advanceUse'
 import { advance, prepayable } from '../../records/money/advances'
@@ -48,7 +49,7 @@ type Sums = Record<'all' | (typeof total)[keyof typeof total], number>
 /** What the approved records that a question finds come to, by type. */
 function sumsOf({ ledger }: AdvanceSide, fields: Request, book: Book): Sums {
   const found = book.ask<{ item: number; amount: number }>(
-    `select item, total(effects.amount) / 100.0 as amount from effects join records on records.id = record
+    `select item, yuan(total(effects.amount)) as amount from effects join records on records.id = record
      where effects.book = @book and ledger = @ledger and instr(words, @keyword) > 0
        and (@party = 0 or party = @party) and (@project = 0 or project_id = @project)
        and (@unit = 0 or payee_project_id = @unit)
@@ -124,7 +125,7 @@ const orders: Record<string, string> = { 2: '"all",', 3: '"all" desc,' }
 function parties(side: AdvanceSide, fields: Request, book: Book) {
   const { kind, bills, ledger } = side
   const { size, offset } = slice(fields)
-  const held = (type: number) => `total(amount) filter (where item = ${type}) / 100.0`
+  const held = (type: number) => `yuan(total(amount) filter (where item = ${type}))`
   const found = book.ask<Party>(
     `select holder as payee_id, party.fields ->> 'customer_name' as payee_name, count(*) over () as count,
        coalesce(goods, 0) as goods, coalesce(loan, 0) as loan, coalesce(deposit, 0) as deposit,
@@ -132,7 +133,7 @@ function parties(side: AdvanceSide, fields: Request, book: Book) {
      from (select payee_id as holder, max(add_time) as last from records
            where book = @book and kind in (@kind, @bill) and type > 0 and deleted = 0 group by payee_id)
      join records party on party.id = holder
-     left join (select party as of, total(amount) / 100.0 as balance, ${held(advance.goods)} as goods,
+     left join (select party as of, yuan(total(amount)) as balance, ${held(advance.goods)} as goods,
                   ${held(advance.loan)} as loan, ${held(advance.deposit)} as deposit
                 from effects where book = @book and ledger = @ledger group by party) on of = holder
      where coalesce(balance, 0) <> 0 or not @zero
@@ -221,6 +222,7 @@ function detail(side: AdvanceSide, id: string | undefined, context: Context) {
     user_name: makerOf(company, record),
     action_list: {
       ...can,
+      ...mayRemind(may),
       // No form enters an offset of two advances again.
       ...(!bill && record.add_type === offsetType && { edit: '0' }),
     },

@@ -181,7 +181,7 @@ function totals(book: Book, party: number, range: Request) {
   const spent = book.total(expenditure, { where }, 'money', 'charge_amount')
 
   const moved = book.ask<{ ledger: string; amount: number }>(
-    `select ledger, total(effects.amount - charge) / 100.0 as amount from effects join records on records.id = record
+    `select ledger, yuan(total(effects.amount - charge)) as amount from effects join records on records.id = record
      where effects.book = @book and party = @party and ledger in ('receivable', 'payable', 'prereceivable', 'prepayable')
        and effects.date >= @from and effects.date <= @to || '~' and add_time >= @from1 and add_time <= @to1 || '~'
      group by ledger`,

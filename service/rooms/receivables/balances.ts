@@ -28,9 +28,9 @@ function parties({ kind, ledger }: DebtSide, fields: Request, book: Book) {
        from (select payee_id as debtor, max(id) as last from records
              where book = @book and kind = @kind and deleted = 0 and payee_id > 0 group by payee_id)
        join records party on party.id = debtor and instr(party.words, @keyword) > 0
-       left join (select party as of, total(amount) / 100.0 as balance,
-                    total(amount) filter (where record = item) / 100.0 as owed,
-                    total(-amount) filter (where flow = ${debtFlows.writtenOff}) / 100.0 as bad
+       left join (select party as of, yuan(total(amount)) as balance,
+                    yuan(total(amount) filter (where record = item)) as owed,
+                    yuan(total(-amount) filter (where flow = ${debtFlows.writtenOff})) as bad
                   from effects where book = @book and ledger = @ledger group by party) on of = debtor)
      where balance <> 0 or not @zero
      order by ${orders[fields.sort_order ?? ''] ?? ''} last desc limit @size offset @offset`,

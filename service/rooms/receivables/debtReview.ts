@@ -30,7 +30,7 @@ interface Mover {
 /** The records besides the debt itself that have moved its balance, each with what it did to it. */
 const moversOf = (book: Book, { ledger }: DebtSide, item: number) =>
   book.ask<Mover>(
-    `select records.id, item, kind, flow, effects.amount / 100.0 as amount, add_time, fields
+    `select records.id, item, kind, flow, yuan(effects.amount) as amount, add_time, fields
      from effects join records on records.id = record
      where effects.book = @book and ledger = @ledger and item = @item and record <> @item order by records.id desc`,
     { ledger, item },
@@ -69,7 +69,7 @@ function settledBy(book: Book, side: DebtSide, debt: Debt) {
 function against(book: Book, side: DebtSide, { id, item, amount }: Mover): [list: string, row: object][] {
   const parts = book.ask<{ ledger: string; item: number; other: number; amount: number; until: number }>(
     `select *, sum(amount) over (partition by other order by item) as until from
-       (select ledger, item, abs(amount) / 100.0 as amount, ledger <> @ledger or amount * @amount < 0 as other
+       (select ledger, item, yuan(abs(amount)) as amount, ledger <> @ledger or amount * @amount < 0 as other
         from effects where book = @book and ledger in ('receivable', 'payable') and record in
           (select id from records where @id in (id, owner_id) or id = (select owner_id from records where id = @id)))`,
     { id, amount, ledger: side.ledger },
@@ -166,7 +166,7 @@ function writeOffs(side: DebtSide, fields: Request, book: Book) {
   const { size, offset } = slice(fields)
   const { payee_id, project_id } = fields
   const found = book.ask<{ id: number; add_time: string; fields: string; amount: number; count: number }>(
-    `select id, add_time, fields, total(-effects.amount) / 100.0 as amount, count(*) over () as count
+    `select id, add_time, fields, yuan(total(-effects.amount)) as amount, count(*) over () as count
      from effects join records on records.id = record
      where effects.book = @book and ledger = @ledger and flow = ${debtFlows.writtenOff}
        and (@party = 0 or party = @party) and (@project = 0 or project_id = @project) and instr(words, @keyword) > 0

@@ -129,7 +129,7 @@ function holders({ ledger }: Family, fields: Request, book: Book) {
   const found = book.ask<Holder>(
     `select *, count(*) over () as count from (
        select records.id as employee_id, fields ->> 'real_name' as employee_name, status, department_id,
-         fields ->> 'sort_id' as place, total(effects.amount) / 100.0 as held
+         fields ->> 'sort_id' as place, yuan(total(effects.amount)) as held
        from records left join effects
          on effects.book = @book and effects.ledger = @ledger and effects.party = records.id
        where records.book = @book and kind = 'employee' and deleted = 0 and instr(words, @keyword) > 0

@@ -150,13 +150,13 @@ function journal(fields: Request, context: Context) {
     words,
   }
   const [totals] = book.ask<{ count: number; inbound: number; outbound: number }>(
-    `select count(*) as count, total(max(e.quantity, 0)) / 1000000.0 as inbound,
-       total(max(-e.quantity, 0)) / 1000000.0 as outbound from effects e where ${where}`,
+    `select count(*) as count, units(total(max(e.quantity, 0))) as inbound,
+       units(total(max(-e.quantity, 0))) as outbound from effects e where ${where}`,
     values,
   )
   const { size, offset } = slice(fields)
   const rows = book.ask<Moved>(
-    `select e.record, e.date, e.item, e.party, e.flow, e.quantity / 1000000.0 as quantity, r.add_time,
+    `select e.record, e.date, e.item, e.party, e.flow, units(e.quantity) as quantity, r.add_time,
        r.owner_id as order_id,
        coalesce(o.fields ->> '$.payee_name', r.fields ->> '$.payee_name', '') as payee_name,
        coalesce(o.fields ->> '$.employee_name', r.fields ->> '$.employee_name', '') as employee_name,
@@ -199,7 +199,7 @@ function journal(fields: Request, context: Context) {
 /** What there was of a product after a movement, in all or in one warehouse. */
 function leftAfter(book: Book, { item, date, record }: Moved, party = 0): number {
   const [sum] = book.whole.ask<{ quantity: number }>(
-    `select total(quantity) / 1000000.0 as quantity from effects
+    `select units(total(quantity)) as quantity from effects
      where book = @book and ledger = 'stock' and item = @item and (date, record) <= (@date, @record)
        ${party ? 'and party = @party' : ''}`,
     { item, date, record, party },

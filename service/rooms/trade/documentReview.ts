@@ -92,7 +92,7 @@ function moneyOf(book: Book, side: TradeSide, document: Document) {
   const { bills, debts, advances, lists } = side
   const later = document.debt_id
     ? book.whole.ask<{ id: number; amount: number }>(
-        `select record as id, -effects.amount / 100.0 as amount from effects join records on records.id = record
+        `select record as id, yuan(-effects.amount) as amount from effects join records on records.id = record
          where effects.book = @book and ledger = @ledger and item = @debt and kind = @kind and owner_id <> @id`,
         { ledger: debts.ledger, debt: document.debt_id, kind: bills.kind.name, id: document.id },
       )
