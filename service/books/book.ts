@@ -379,8 +379,8 @@ export class Book {
   }
 
   /**
-   * A question of one's own to the tables, which hold what the book's user may see. `@book` stands for this book; other
-   * values are bound by name.
+   * A question of one's own to the tables, which hold what the book's user may see. `@book` stands for this book, `@me`
+   * for the acting user; other values are bound by name.
    */
   ask<T>(text: string, values: Record<string, string | number | null> = {}): T[] {
     return this.#rows<T>(text, [], { book: this.id, ...values })
@@ -393,7 +393,7 @@ export class Book {
 
   #rows<T>(text: string, values: unknown[], named: Record<string, unknown> = {}): T[] {
     const sight = this.#sight
-    const bound = { ...named, ...sight?.values }
+    const bound = { me: this.actor.user.id, ...named, ...sight?.values }
     return sql(this.db, sight ? narrowed(text, sight) : text).all(...values, bound) as T[]
   }
 

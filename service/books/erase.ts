@@ -3,7 +3,7 @@ import { sql, type Db } from './database'
 
 /** Deletes all that a book holds, its ledger included. Nothing brings it back. */
 export function eraseBook({ db, id }: Pick<Book, 'db' | 'id'>): void {
-  for (const table of ['records', 'effects', 'movements', 'awaited', 'decided', 'operations'])
+  for (const table of ['records', 'effects', 'movements', 'awaited', 'decided', 'readings', 'operations'])
     sql(db, `delete from ${table} where book = ?`).run(id)
 }
 

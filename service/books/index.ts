@@ -37,6 +37,7 @@ export { debts, ledger, notBelow0, transact, wouldRefuse, type Bounds } from './
 export { log } from './log'
 export { concerns, message, notify, settleNotices, type News } from './notices'
 export { openBooks } from './open'
+export { markRead, readAmong } from './readings'
 export { slice, type Criterion, type Range } from './query'
 export { Refusal, refuse } from './refusal'
 export { everyRight, grant, operationsOf, type Right, type Rights } from './rights'

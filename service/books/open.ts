@@ -85,6 +85,14 @@ create table if not exists decided (
   time text not null
 );
 
+-- What each user has read: records, or lines of them.
+create table if not exists readings (
+  user_id integer not null,
+  record integer not null,
+  book integer not null,
+  primary key (user_id, record)
+) without rowid;
+
 -- The operation log: what users have done, in words.
 create table if not exists operations (
   id integer primary key,

@@ -19,6 +19,8 @@ export interface Selection<S extends Shape> {
   /** The party, such as a warehouse, whose balances count for what a ledger says of the records. */
   at?: number
   keyword?: string
+  /** Only what the acting user has read, or has not. */
+  read?: boolean
   /** Look in the recycle bin instead. */
   deleted?: boolean
 }
@@ -118,6 +120,11 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
   }
   const keyword = query.keyword?.trim().toLowerCase()
   if (keyword) test('instr(words, ?) > 0', keyword)
+
+  if (query.read !== undefined)
+    test(
+      `${query.read ? '' : 'not '}exists (select 1 from readings where user_id = @me and record = records.id)`,
+    )
 
   const where = tests.join(' and ')
   const order = String(query.order ?? '-id')
