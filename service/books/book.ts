@@ -370,7 +370,6 @@ export class Book {
       audit: flag(record.audit_status === 1 && mayDecide(approval, user)),
       edit: flag(!fixed && !held && may('edit')),
       delete: flag(!fixed && !held && may('delete')),
-      reminder: '0',
       revoke_apply: flag(back && may('edit')),
       revoke_audit: flag(mayDecideRevocation(approval, user)),
       change_status: flag(passed && !approval.revocation && !held && approves(approval, user)),

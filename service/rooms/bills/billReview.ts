@@ -8,6 +8,7 @@ import { pettyCashUse } from '../../records/money/loans'
 import { documentsOf } from '../../records/deals/links'
 import { shownBill } from '../../records/money/shownBill'
 import { type Bill, type Side, billSides, expenditure, income } from '../../records/money/bills'
+import { mayRemind } from '../../records/office/reminders'
 import { share } from '../../records/office/shares'
 
 // One bill: what its detail page shows, and the keys of shared links.
@@ -31,7 +32,7 @@ function detail(side: Side, bill: Bill, context: Context) {
     ...documentsOf(book, bill),
     ...balanceAfter(context, bill),
     ...trail(book.approval(kind, bill.id)),
-    action_list: book.actions(kind, bill, may),
+    action_list: { ...book.actions(kind, bill, may), ...mayRemind(may) },
   }
 }
 

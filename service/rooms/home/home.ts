@@ -2,6 +2,7 @@ import { type Actions, type Context, everybody } from '../../actions'
 import { accountBook, auditSetting, balance, yuan } from '../../books'
 import { hasNewReply } from './feedback'
 import { project } from '../../records/basics/projects'
+import { pendingReminders } from '../../records/office/reminders'
 import { unreadMessages } from './messages'
 
 /** The areas of the function menu that a book may switch off. */
@@ -122,6 +123,7 @@ function summary({ book, user, today, may }: Context) {
   const open = (['receivable', 'payable', 'prereceivable'] as const)
     .filter(sees)
     .map((ledger) => [`total_${ledger}_money`, yuan(balance(book, ledger).amount)])
+  const reminders = pendingReminders(book, today)
   return {
     ...Object.fromEntries([...perKind, ...open]),
     ...(sees('income') && {
@@ -139,8 +141,10 @@ function summary({ book, user, today, may }: Context) {
         total_profit: yuan(income.total - expense.total),
         month_profit: yuan(income.month - expense.month),
       }),
-    unprocesscount_week: 0,
-    unprocesscount_month: 0,
+    ...(may('memorandum_list.show') && {
+      unprocesscount_week: reminders.week,
+      unprocesscount_month: reminders.month,
+    }),
     todo_count: todo.count,
   }
 }

@@ -1,0 +1,100 @@
+import { type Actions, type Context, needs, saving, viewing } from '../../actions'
+import { concerns, notify, refuse, settleNotices } from '../../books'
+import { inNameOf } from '../../context'
+import type { Due } from '../../due'
+import { dayOf, series } from '../../records/basics/series'
+import { type Reminder, pendingReminders, reminder, reminderDay } from '../../records/office/reminders'
+
+// Reminders: notes with a day, of which their makers are told until they are done.
+
+/** What comes between two days of a reminder. */
+const steps: Record<number, { rule_mode: 1 | 3; frequency: number }> = {
+  1: { rule_mode: 1, frequency: 1 },
+  2: { rule_mode: 1, frequency: 7 },
+  3: { rule_mode: 3, frequency: 1 },
+  4: { rule_mode: 3, frequency: 3 },
+  5: { rule_mode: 3, frequency: 12 },
+}
+
+/** Its first day that is not before another one; undefined when it has none left. */
+function dayFrom({ reminder_time, reminder_mode, is_repeat }: Reminder, from: string): string | undefined {
+  const start_time = reminder_time.slice(0, 10)
+  if (start_time >= from) return start_time
+  if (is_repeat !== 1) return
+  const step = steps[reminder_mode]!
+  const rule = { ...step, start_time, day_of_week: '', repeat_day: start_time.slice(8) }
+  for (const time of series[step.rule_mode]!(rule)) if (dayOf(time) >= from) return dayOf(time)
+}
+const dayAfter = (day: string) => dayOf(Date.parse(day) + 86_400_000)
+
+/** Notes when it is told next; never again while it is done. */
+function plan({ book }: Context, told: Reminder, from: string): void {
+  const date = told.status === 1 && dayFrom(told, from)
+  book.own(told, reminderDay, date ? [{ date }] : [])
+}
+
+function tell(context: Context, { id, user_id, ...told }: Reminder): void {
+  const maker = inNameOf(user_id, context.book.whole, context).user
+  notify(context.book, maker.id, {
+    title: `周期提醒：${told.item_name}`,
+    text: [`分类：${told.category_name}`, ...told.item_content.split('\n')],
+    about_id: id,
+  })
+}
+
+/** When it is told follows from these. */
+const timing = ({ status, reminder_time, reminder_mode, is_repeat }: Reminder) =>
+  [status, reminder_time, reminder_mode, is_repeat].join()
+
+export const due: Due<(typeof reminderDay)['shape']> = {
+  find: (book, today) => book.all(reminderDay, { where: { date: { to: today } }, order: 'date' }),
+  // After days without the service one notice tells it all.
+  run({ owner_id }, context) {
+    const told = context.book.whole.get(reminder, owner_id)
+    tell(context, told)
+    plan(context, told, dayAfter(context.today))
+  },
+  refused: () => {},
+}
+
+export const MemorandumService = {
+  GetMemorandumList: needs('memorandum_list.show', (fields, { book, today }) => {
+    const { status, category_id, keyword, start_time: from, end_time: to, ...page } = fields
+    const { rows, count } = book.list(reminder, {
+      where: { status, category_id, reminder_time: { from, to } },
+      keyword,
+      order: '-reminder_time',
+      page,
+    })
+    const { week, month } = pendingReminders(book, today)
+    return {
+      MemorandumList: rows,
+      RecordCount: count,
+      UnProcessCount_Week: week,
+      UnProcessCount_Month: month,
+    }
+  }),
+
+  GetMemorandumInfo: viewing(reminder, 'memorandumId', (found) => ({ MemorandumInfo: found })),
+
+  SaveMemorandum: needs(saving('memorandum_list', 'memorandumId'), (fields, context) => {
+    const { memorandumId, ...given } = fields
+    const { book, today } = context
+    const before = book.find(reminder, memorandumId)
+    const saved = book.save(reminder, given, memorandumId)
+    const { id } = saved
+    if (!steps[saved.reminder_mode]) refuse('请选择提醒频率')
+    if (saved.status !== 1) settleNotices(book.whole, id, concerns.nothing)
+    if (before && timing(before) === timing(saved)) return { id }
+    // The look of today is over.
+    const isToday = saved.status === 1 && dayFrom(saved, today) === today
+    if (isToday) tell(context, saved)
+    plan(context, saved, isToday ? dayAfter(today) : today)
+    return { id }
+  }),
+
+  DeleteMemorandum: needs('memorandum_list.delete', ({ memorandumId, revision }, { book }) => {
+    book.remove(reminder, memorandumId, { revision })
+    settleNotices(book.whole, Number(memorandumId), concerns.nothing)
+  }),
+} satisfies Actions
