@@ -34,27 +34,32 @@ export interface StoredFile {
   name: string
 }
 
-type Run<C> = (fields: Request, context: C) => object | void
+type Told = object | void
+type Run<C, Reply extends Told = Told> = (fields: Request, context: C) => Reply
 
 /** From the request's fields to the reply's. It runs in one transaction: whole, or not at all. */
-export interface Action extends Run<Context> {
+export interface Action<Reply extends Told = Told> extends Run<Context, Reply> {
   /** Whose it is. An action that doesn't say so is none. */
   for: 'nobody' | 'everybody' | 'some' | 'administrator'
 }
-/** A service's actions by name, as a room exports them: `export const FinanceService = { … } satisfies Actions`. */
+/**
+ * A service's actions by name, as a room exports them: `export const FinanceService = { … } satisfies Actions`. The app
+ * knows them, and what each replies, from there.
+ */
 export type Actions = Record<string, Action>
 
 /** An action that needs no session, and finds none. */
-export const open = (run: Run<OpenContext>): Action => Object.assign(run, { for: 'nobody' as const })
+export const open = <Reply extends Told>(run: Run<OpenContext, Reply>): Action<Reply> =>
+  Object.assign(run, { for: 'nobody' as const })
 
 /** An action of whoever is signed in: it tells names, never what somebody has or owes. */
-export const everybody = (run: Run<Context>): Action =>
+export const everybody = <Reply extends Told>(run: Run<Context, Reply>): Action<Reply> =>
   Object.assign((...all: Parameters<typeof run>) => run(...all), { for: 'everybody' as const })
 
 type Asked = Right | Right[] | ((fields: Request, context: Context) => Right | Right[])
 
 /** An action that needs a right, or one of several; which one may follow from the request. */
-export const needs = (right: Asked, run: Run<Context>): Action =>
+export const needs = <Reply extends Told>(right: Asked, run: Run<Context, Reply>): Action<Reply> =>
   Object.assign(
     (fields: Request, context: Context) => {
       const asked = typeof right === 'function' ? right(fields, context) : right
@@ -76,11 +81,11 @@ type Modules = Right extends `${infer Module}.${string}` ? Module : never
  * An action on one record that the user may view: with the right of its module, or as the one who made it or has to
  * decide on it. The record may lie in the recycle bin.
  */
-export const viewing = <S extends Shape>(
+export const viewing = <S extends Shape, Reply extends Told>(
   kind: Kind<S>,
   id: string,
-  run: (record: Stored<S>, context: Context, fields: Request) => object | void,
-): Action =>
+  run: (record: Stored<S>, context: Context, fields: Request) => Reply,
+): Action<Reply> =>
   Object.assign(
     (fields: Request, context: Context) => {
       const { book, user, need } = context
@@ -92,7 +97,7 @@ export const viewing = <S extends Shape>(
   )
 
 /** An action of the company's administrators. */
-export const administrator = (run: Run<Context>): Action =>
+export const administrator = <Reply extends Told>(run: Run<Context, Reply>): Action<Reply> =>
   Object.assign(
     (fields: Request, context: Context) => {
       if (context.user.user_type !== 1) refuse('本账号暂无权限')
@@ -102,7 +107,7 @@ export const administrator = (run: Run<Context>): Action =>
   )
 
 /** The names of the usual actions on one kind of record. */
-interface Names {
+export interface Names {
   audit?: string
   applyRevoke?: string
   auditRevoke?: string
@@ -111,7 +116,11 @@ interface Names {
 }
 
 /** The actions by which records of a kind are approved, taken back and deleted. */
-export function decisions(kind: Kind, id: string, names: Names): Actions {
+export function decisions<const N extends Names>(
+  kind: Kind,
+  id: string,
+  names: N,
+): Record<N[keyof N] & string, Action<void>> {
   const actions: Actions = {}
   const add = (name: string | undefined, action: Action) => void (name && (actions[name] = action))
   const right =
@@ -139,5 +148,14 @@ export function decisions(kind: Kind, id: string, names: Names): Actions {
     names.remove,
     needs(right('delete'), (fields, { book }) => book.remove(kind, fields[id], fields)),
   )
-  return actions
+  return actions as ReturnType<typeof decisions<N>>
 }
+
+/** Actions of which each request has its own: it chooses among sets that have the same names. */
+export const chosen = <A extends Actions>(usual: A, choose: (fields: Request, context: Context) => A): A =>
+  Object.fromEntries(
+    Object.entries(usual).map(([name, { for: whose }]) => {
+      const run: Run<Context> = (fields, context) => choose(fields, context)[name]!(fields, context)
+      return [name, Object.assign(run, { for: whose })]
+    }),
+  ) as A

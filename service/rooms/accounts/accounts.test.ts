@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest'
 import { FinanceService } from './accounts'
-import type { Context } from '../../actions'
+import type { Actions, Context } from '../../actions'
 import { Book, type Request, auditSetting, openBooks } from '../../books'
 import { CategoryService } from '../categories/categories'
 import { category } from '../../records/basics/categories'
 import { account, transfer } from '../../records/basics/accounts'
 import { expenditure, income } from '../../records/money/bills'
+
+const actions: Actions = { ...CategoryService, ...FinanceService }
 
 function open() {
   const actor = { user: { id: 1, name: '林青' }, now: '2026-01-01 09:00:00' }
@@ -18,8 +20,7 @@ function open() {
     may: () => true,
     need: () => {},
   } as unknown as Context
-  const ask = (action: string, fields: Request = {}): any =>
-    (FinanceService[action] ?? CategoryService[action])!(fields, context)
+  const ask = (action: string, fields: Request = {}): any => actions[action]!(fields, context)
   const add = (category_name: string, more: Request = {}): number =>
     ask('SavePayType', { category_id: '0', category_type: 'paytype', category_name, balance: '0', ...more })
       .id

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Context } from '../../actions'
+import type { Actions, Context } from '../../actions'
 import { Book, type Request, balance, code, date, kind, money, openBooks, text, yuan } from '../../books'
 import { FinanceService } from './flows'
 import { account } from '../../records/basics/accounts'
@@ -17,11 +17,13 @@ const investment = kind(
   },
 )
 
+const actions: Actions = FinanceService
+
 function open() {
   const actor = { user: { id: 1, name: '林青' }, now: '2026-03-18 09:00:00' }
   const book = new Book(openBooks(), 7, actor)
   const ask = (action: string, fields: Request): any =>
-    FinanceService[action]!(fields, { book, may: () => true, need: () => {} } as unknown as Context)
+    actions[action]!(fields, { book, may: () => true, need: () => {} } as unknown as Context)
   const [cash, bank] = ['现金', '工商银行'].map((paytype_name, index) =>
     String(book.save(account, { paytype_name, initial_balance: 1000 * (index + 1) }).id),
   ) as [string, string]

@@ -1,5 +1,5 @@
 import { advanceOperation } from '../../../src/common/advanceOperations'
-import { type Action, type Actions, type Context, decisions, everybody, needs } from '../../actions'
+import { type Actions, type Context, type Names, chosen, decisions, everybody, needs } from '../../actions'
 import {
   type Book,
   type Request,
@@ -230,18 +230,13 @@ function detail(side: AdvanceSide, id: string | undefined, context: Context) {
 }
 
 /** The decisions on advances, and under the same names those on bills that one has paid: with the rights to advances. */
-function review(side: AdvanceSide, names: Parameters<typeof decisions>[2]): Actions {
+function review<const N extends Names>(side: AdvanceSide, names: N) {
   const own = decisions(side.kind, side.id, names)
   const bills = decisions({ ...side.bills.kind, module: side.module }, side.id, names)
-  const pick = (name: string): Action =>
-    Object.assign(
-      (fields: Request, context: Context) => {
-        const record = findOperation(side, fields[side.id], context.book)
-        return (record && isBill(record) ? bills : own)[name]!(fields, context)
-      },
-      { for: own[name]!.for },
-    )
-  return Object.fromEntries(Object.keys(own).map((name) => [name, pick(name)]))
+  return chosen(own, (fields, { book }) => {
+    const record = findOperation(side, fields[side.id], book)
+    return record && isBill(record) ? bills : own
+  })
 }
 
 export const FinanceService = {

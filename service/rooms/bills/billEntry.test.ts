@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { Context } from '../../actions'
+import type { Actions, Context } from '../../actions'
 import { FinanceService } from './billEntry'
 import {
   Book,
@@ -40,6 +40,7 @@ let book: Book
 let company: Book
 let [cash, bank, party, other] = [0, 0, 0, 0]
 
+const actions: Actions = FinanceService
 /** Asks as the app does: in texts, and whole or not at all. */
 function ask(action: string, fields: object): any {
   const texts = Object.entries(fields).map(([name, value]) => [
@@ -48,7 +49,7 @@ function ask(action: string, fields: object): any {
   ])
   const settings = new Book(book.db, 0, company.actor).get(companies, company.id)
   const context = { db: book.db, book, company, settings, need: () => {} } as unknown as Context
-  const run = () => FinanceService[action]!(Object.fromEntries(texts) as Request, context)
+  const run = () => actions[action]!(Object.fromEntries(texts) as Request, context)
   return book.db.transaction(run)()
 }
 // An entry form says whether it wants to be told of similar bills; the small editors don't.

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
 import { answerTotals, answered, checkAnswers } from '../../records/basics/answers'
 import { FinanceService } from './attributes'
-import type { Context } from '../../actions'
+import type { Actions, Context } from '../../actions'
 import { Book, type Request, openBooks } from '../../books'
 import { income } from '../../records/money/bills'
+
+const actions: Actions = FinanceService
 
 function open() {
   const actor = { user: { id: 1, name: '林青' }, now: '2026-03-18 09:00:00' }
@@ -11,7 +13,7 @@ function open() {
   const [book, company] = [new Book(db, 7, actor), new Book(db, 3, actor)]
   const context = { book, company, user: { user_type: 1 }, may: () => true } as unknown as Context
   const ask = (action: string, fields: Request, more = {}): any =>
-    FinanceService[action]!(fields, { ...context, ...more })
+    actions[action]!(fields, { ...context, ...more })
   const add = (field_title: string, more: Request = {}) => {
     ask('SaveAttribute', { field_title, control_type: 'single-text', sort_id: '', ...more })
     return `cf_${ask('GetAttributeList', {}).AttributeList.at(-1).id}`

@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest'
 import type { ModuleKey, Operation } from '../../../src/common/rights'
-import type { Context } from '../../actions'
+import type { Actions, Context } from '../../actions'
 import { CategoryService } from './categories'
 import { Book, type Request, type Rights, everyRight, openBooks, user } from '../../books'
 import { category } from '../../records/basics/categories'
 import { expenditure, income } from '../../records/money/bills'
 import { counterparty } from '../../records/basics/counterparties'
 
+const actions: Actions = CategoryService
 const actor = { user: { id: 1, name: '林青' }, now: '2026-03-18 09:00:00' }
 
 function open(rights: Rights = everyRight) {
@@ -19,7 +20,7 @@ function open(rights: Rights = everyRight) {
   }
   const context = { book, company, user: person, may } as Context
   const ask = (action: string, category_type: string, fields: Request = {}): any =>
-    CategoryService[action]!({ category_type, ...fields }, context)
+    actions[action]!({ category_type, ...fields }, context)
   const list = (type: string, fields?: Request) => ask('GetCategoryList', type, fields).CategoryList as any[]
   const add = (type: string, category_name: string, parent?: { id: number }) => {
     const level = parent && { parent_id: String(parent.id) }

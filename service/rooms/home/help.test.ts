@@ -1,11 +1,12 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import type { Context } from '../../actions'
+import type { Actions, Context } from '../../actions'
 import { accountBook, Book, openBooks } from '../../books'
 import { ArticleService } from './help'
 import { UserService } from './home'
 
-const ask = (action: string, fields = {}): any => ArticleService[action]!(fields, {} as Context)
+const actions: Actions = ArticleService
+const ask = (action: string, fields = {}): any => actions[action]!(fields, {} as Context)
 
 test('every article that the app asks for is there, and nothing else is read', () => {
   const company = new Book(openBooks(), 5, { user: { id: 1, name: '' }, now: '' })

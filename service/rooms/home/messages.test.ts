@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Context } from '../../actions'
+import type { Actions, Context } from '../../actions'
 import { account } from '../../records/basics/accounts'
 import { FinanceService as entry } from '../bills/billEntry'
 import { FinanceService } from '../bills/billReview'
@@ -7,7 +7,7 @@ import { Book, Refusal, type Request, auditSetting, openBooks } from '../../book
 import { FeedbackService, hasNewReply } from './feedback'
 import { UserService, unreadMessages } from './messages'
 
-const actions = { ...entry, ...FinanceService, ...FeedbackService, ...UserService }
+const actions: Actions = { ...entry, ...FinanceService, ...FeedbackService, ...UserService }
 const [maker, first, last] = [1, 2, 3]
 
 function open() {

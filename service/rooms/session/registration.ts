@@ -23,7 +23,7 @@ function needPassword(password: string, repeated = password) {
 }
 
 /** How an account begins, is recovered, changes and ends. */
-export const registration: Actions = {
+export const registration = {
   RegisterCompany: open((fields, { db, now }) => {
     const { companyName: company_name = '', loginName: user_name = '', password = '' } = fields
     if (!company_name.trim()) refuse('公司名不能为空')
@@ -69,4 +69,4 @@ export const registration: Actions = {
     discard?.(eraseCompany(mainAccount(db, mobile, now).company))
     outside(db, now).save(cancelledNumber, { mobile })
   }),
-}
+} satisfies Actions

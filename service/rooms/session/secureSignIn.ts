@@ -14,7 +14,7 @@ function needCode(context: Context, code = '') {
 }
 
 /** The step that secures the start of the app, and the word that lets a desktop in. */
-export const secureSignIn: Actions = {
+export const secureSignIn = {
   GetSecureSetting: everybody((_, { user: { is_command_password, is_fingerprint_password } }) => ({
     SecureSetting: { is_command_password, is_fingerprint_password },
   })),
@@ -50,4 +50,4 @@ export const secureSignIn: Actions = {
     if (!scanned) refuse('二维码已失效,请刷新后重新扫描')
     company.patch(desktopSignIn, scanned.id, { status: is_login === '1' ? 1 : 2 })
   }),
-}
+} satisfies Actions

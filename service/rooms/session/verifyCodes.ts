@@ -71,7 +71,7 @@ export function proveNumber(db: Db, code_type: number, mobile: string, fields: R
   proven.add(fields)
 }
 
-export const verifyCodes: Actions = {
+export const verifyCodes = {
   GetGraphicVerificationCode: open((_, { db }) => {
     const instance_id = randomUUID()
     const picture = drawCode(newCode(db, `picture ${instance_id}`, 4))
@@ -93,7 +93,7 @@ export const verifyCodes: Actions = {
     picture.mobile = mobile
     log(`SMS to ${mobile}: the code is ${newCode(db, keyOf(code_type, mobile, verifyinstanceid), 6)}`)
   }),
-}
+} satisfies Actions
 
 /** The strokes of the digits, each 10 wide and 16 high. */
 const strokes = [

@@ -1,4 +1,4 @@
-import { type Action, type Actions, type Context, needs } from '../../actions'
+import { type Actions, type Context, needs } from '../../actions'
 import { type Request, type Right, refuse, yuan } from '../../books'
 import { offsetAdvances } from '../../records/money/advanceUse'
 import { billSides, expenditure } from '../../records/money/bills'
@@ -10,7 +10,11 @@ import { settleDebts } from './receipts'
 // was paid in advance stands in the place of its account.
 
 /** Both sides of an offset have to be open to whoever makes it. */
-const needsBoth = (first: Right, second: Right, run: (fields: Request, context: Context) => object): Action =>
+const needsBoth = <Reply extends object>(
+  first: Right,
+  second: Right,
+  run: (fields: Request, context: Context) => Reply,
+) =>
   needs(first, (fields, context) => {
     context.need(second)
     return run(fields, context)

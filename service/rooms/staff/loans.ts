@@ -1,4 +1,4 @@
-import { type Action, type Actions, type Context, decisions, everybody, needs, saving } from '../../actions'
+import { type Actions, type Context, chosen, decisions, everybody, needs, saving } from '../../actions'
 import {
   type Book,
   type Kind,
@@ -52,15 +52,9 @@ const families: Record<1 | 2, Family> = {
 }
 
 /** The actions of both families under one name each. */
-function ofBoth(make: (family: Family) => Actions): Actions {
+function ofBoth<A extends Actions>(make: (family: Family) => A): A {
   const [loans, cash] = [make(families[1]), make(families[2])]
-  const pick = (name: string): Action =>
-    Object.assign(
-      (fields: Request, context: Context) =>
-        (fields.loan_type === '2' ? cash : loans)[name]!(fields, context),
-      { for: loans[name]!.for },
-    )
-  return Object.fromEntries(Object.keys(loans).map((name) => [name, pick(name)]))
+  return chosen(loans, ({ loan_type }) => (loan_type === '2' ? cash : loans))
 }
 
 const orders: Record<string, '-add_time' | '-date' | '-last_modify_time'> = {
