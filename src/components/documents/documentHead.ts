@@ -16,6 +16,18 @@ export type HeadField =
   | 'remark'
 export type HeadRows = Partial<Record<HeadField, string>>
 
+/** The head of an order, below its counterparty. */
+export const orderRows = (employee: string): HeadRows => ({
+  date: '时间',
+  warehouse: '仓库',
+  employee,
+  project: '关联项目',
+  department: '关联部门',
+  channel_source: '渠道来源',
+  remark_print: '备注(打印)',
+  remark: '备注(不打印)',
+})
+
 /** The fields of a head as nobody has filled them in yet. Pickers write into the form by these names. */
 export const emptyHead = () => ({
   ...noPayee,
@@ -25,6 +37,17 @@ export const emptyHead = () => ({
   remark: '',
 })
 export type DocumentHead = ReturnType<typeof emptyHead>
+
+/** What the given rows of a head hold, as it is saved. */
+export const headFields = (form: DocumentHead, rows: HeadRows) =>
+  Object.fromEntries(
+    (Object.keys(rows) as HeadField[]).flatMap((field) =>
+      (field in form ? [field] : [`${field}_id`, `${field}_name`]).map((name) => [
+        name,
+        form[name as keyof DocumentHead],
+      ]),
+    ),
+  )
 
 const chosen = (id: number | string) => Number(id) > 0
 

@@ -1,10 +1,10 @@
 import { documentSums, lineSums } from '@/common/documentSums'
 import { numFilter } from '@/common/numbers'
 import type { GoodsLine } from '../lines/mergeLines'
-import { noPayee } from '../moneyForm/moneyForm'
 import type { Beginning, FormSide } from './formSides'
 
-type Named = Pick<FormSide, 'side' | 'price' | 'rate'>
+/** How the lines of a form are priced. */
+export type Named = Pick<FormSide, 'side' | 'price' | 'rate'>
 
 /**
  * A stored line as a form holds it. There `tax_rate` and `tax_rate_price` are a discount on the line, which stored lines
@@ -41,14 +41,8 @@ const priced =
 export const sumsOf = (
   side: Named,
   lines: GoodsLine[],
-  head: { carriage?: unknown; discount?: unknown } = {},
-) => documentSums(lines.map(priced(side)), head)
-
-/** From whom a line of a batch is bought; while it is changed, that stands in the form. */
-export const supplierOf = (from: Record<string, any>) => {
-  const names = Object.keys(noPayee) as (keyof typeof noPayee)[]
-  return Object.fromEntries(names.map((name) => [name, from[name] || noPayee[name]])) as typeof noPayee
-}
+  { carriage, discount_amount: discount }: { carriage?: unknown; discount_amount?: unknown } = {},
+) => documentSums(lines.map(priced(side)), { carriage, discount })
 
 /** A line of a form as services take it. */
 export function sentLine(side: Named, line: GoodsLine) {
@@ -69,31 +63,11 @@ export function sentLine(side: Named, line: GoodsLine) {
   }
 }
 
-/** The lines of a sale or purchase. Only those of a stored document keep their ids. */
-export const documentLines = (
-  side: Named & Pick<FormSide, 'batch'>,
-  { way }: Pick<Beginning, 'way'>,
-  lines: GoodsLine[],
-) =>
-  lines.map((line) => ({
-    id: (way === 'stored' && line.gid) || 0,
-    ...(side.side === 'purchase' && { bill_id: line.bill_id || 0 }),
-    ...sentLine(side, line),
-    carriage: 0,
-    ...(side.batch && {
-      payee_id: line.payee_id,
-      payee_name: line.payee_name,
-      payee_project_id: line.payee_project_id || undefined,
-    }),
-    ...(way === 'refund' && { refund_product_id: line.gid, refund_quantity: line.refund_quantity }),
-  }))
-
-/** How much of a batch falls to each supplier, in the order of their first lines. */
-export function payeeSummary(lines: { payee_id?: unknown; quantity: number; amount: number }[]) {
-  const sums = new Map<string, { payee_id: unknown; quantity: number; amount: number }>()
-  for (const { payee_id, quantity, amount } of lines) {
-    const sum = sums.get(String(payee_id)) ?? { payee_id, quantity: 0, amount: 0 }
-    sums.set(String(payee_id), { payee_id, quantity: sum.quantity + quantity, amount: sum.amount + amount })
-  }
-  return [...sums.values()]
-}
+/** A line of a sale or purchase. Only those of a stored document keep their ids. */
+export const documentLine = (side: Named, { way }: Pick<Beginning, 'way'>, line: GoodsLine) => ({
+  id: (way === 'stored' && line.gid) || 0,
+  ...(side.side === 'purchase' && { bill_id: line.bill_id || 0 }),
+  ...sentLine(side, line),
+  carriage: 0,
+  ...(way === 'refund' && { refund_product_id: line.gid, refund_quantity: line.refund_quantity }),
+})

@@ -5,7 +5,7 @@ import { type DocumentTwin, documentSides, type OpType, opTypeOf } from './docum
 // What the editors of sales and purchases differ in, and the ways to begin a document.
 
 export interface FormSide extends DocumentTwin {
-  save: 'SaveSales' | 'SavePurchase' | 'BatchPurchase'
+  save: 'SaveSales' | 'SavePurchase'
   /** Where its lines lie while it is open. */
   key: LineKey
   comeTypes: Record<OpType, ComeTypeCode>
@@ -26,8 +26,6 @@ export interface FormSide extends DocumentTwin {
     lines: 'sale_product_list' | 'purchase_product_list'
     sent: 'purchase_id' | 'sales_id'
   }
-  /** One supplier a line, and a document for each of them. */
-  batch?: boolean
   /** An older form of sales that knows less: no remarks of lines, no other files, no rights. */
   older?: boolean
 }
@@ -77,7 +75,6 @@ export const formSides = {
   sales,
   purchase,
   olderSales: { ...sales, older: true },
-  batch: { ...purchase, save: 'BatchPurchase', batch: true },
 } satisfies Record<string, FormSide>
 
 /** How a document begins: as a new one, or with what another holds. */
@@ -108,8 +105,6 @@ export function beginningOf(side: FormSide, query: Query): Beginning {
     answersOf: 0,
     sent: {},
   }
-  if (side.batch) return { ...usual, way: 'new', title: '编辑批量采购' }
-
   const id = Number(query[side.id]) || 0
   const source = Number(query[side.refund.id]) || 0
   const converted = Number(query[side.convert.from.id]) || 0
