@@ -26,9 +26,20 @@ import {
   type Standing,
   type Stored,
 } from './kind'
+import { namesOf } from './links'
 import { logRecord } from './log'
 import { tellOf } from './notices'
-import { opened, saidOf, select, slice, type Page, type Query, type Selection } from './query'
+import {
+  opened,
+  saidOf,
+  select,
+  slice,
+  sumsBy,
+  type By,
+  type Page,
+  type Query,
+  type Selection,
+} from './query'
 import { isNamed, lookUp, renameReferences } from './references'
 import { refuse } from './refusal'
 import { narrowed, sightOf, type Scope, type Sight } from './scope'
@@ -152,6 +163,24 @@ export class Book {
   ): Totals<Sum> {
     const { text, values } = select(this.id, kind, query).totals(sum)
     return this.#rows<Totals<Sum>>(text, values)[0]!
+  }
+
+  /**
+   * What approved records come to by one of their fields, the largest sum first, or by 'day', 'month' or 'year'. Each
+   * row tells `of` what, and the `name` of a record that the field names. Of a bill over several accounts those parts
+   * count that are asked for.
+   */
+  sums<S extends Shape, Sum extends keyof S & string>(
+    kind: Kind<S>,
+    by: By<S>,
+    query: Selection<S>,
+    ...sum: Sum[]
+  ): ({ of: string | number; name: string } & Record<Sum, number>)[] {
+    const { text, values } = sumsBy(this.id, kind, by, query, sum)
+    const rows = this.#rows<{ of: string | number } & Record<Sum, number>>(text, values)
+    const ids = kind.shape[by as string]?.names ? rows.map(({ of }) => Number(of)) : []
+    const names = namesOf(this, ids)
+    return rows.map((row) => ({ ...row, name: names.get(Number(row.of)) ?? '' }))
   }
 
   /**

@@ -63,8 +63,32 @@ const said = (kind: Kind, { name, of, flow, item = 'id' }: Said, at?: number) =>
 export const saidOf = (kind: Kind, at?: number) =>
   kind.said.map((name) => `, ${said(kind, kind.shape[name].ledger, at)} as "said.${name}"`).join('')
 
-/** Writes a query's SQL: names come from the kind's declaration, values are bound. */
-export function select<S extends Shape>(book: number, kind: Kind<S>, query: Query<S>) {
+/** Sums stand under each value of a field, or under a part of the date. */
+export type By<S extends Shape> = Asked<S> | keyof typeof periods
+/** How many signs of a date tell it. */
+const periods = { day: 10, month: 7, year: 4 }
+const isPeriod = (by: PropertyKey): by is keyof typeof periods => Object.hasOwn(periods, by)
+
+/** What approved records come to, part by part where parts of them are asked for. */
+export function sumsBy<S extends Shape>(
+  book: number,
+  kind: Kind<S>,
+  by: By<S>,
+  query: Selection<S>,
+  sum: string[],
+) {
+  const [, ...held] = kind.parts
+  const asked = Object.entries(query.where ?? {}).filter(([, criterion]) => criterion || criterion === 0)
+  const byParts = [by, ...asked.map(([field]) => field)].some((field) => held.includes(field as string))
+  const approved = { ...query, where: { ...query.where, audit_status: 3 } }
+  return select(book, kind, approved as Query<S>, byParts).sums(by as string, sum)
+}
+
+/**
+ * Writes a query's SQL: names come from the kind's declaration, values are bound. `byParts` asks for each part of a
+ * record by itself, and for whole those that have none.
+ */
+export function select<S extends Shape>(book: number, kind: Kind<S>, query: Query<S>, byParts = false) {
   const names = kind.together ?? [kind.name]
   const tests = ['book = ?', `kind in (${names.map(() => '?').join(', ')})`, 'deleted = ?']
   const values: Scalar[] = [book, ...names, query.deleted ? 1 : 0]
@@ -72,7 +96,11 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
     tests.push(text)
     values.push(...bound)
   }
-  const place = (field: string): string => {
+  const [list, ...held] = kind.parts
+  const inPart = (field: string) => byParts && !!kind.shape[list]!.shape![field]
+  const place = (field: string): string =>
+    inPart(field) ? `iif(part is null, ${own(field)}, part ->> '${field}')` : own(field)
+  const own = (field: string): string => {
     if (standing.includes(field)) return field
     // 'answers.cf_12' is a value inside a field.
     const [name = '', inside] = field.split('.')
@@ -93,10 +121,7 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
 
   for (const [field, criterion] of Object.entries(query.where ?? {}) as [string, Criterion][]) {
     if (criterion === undefined || criterion === '') continue
-    if (Array.isArray(criterion)) {
-      const marks = criterion.map(() => '?').join(', ')
-      test(`${place(field)} in (${marks})`, ...criterion.map((value) => like(field, value)))
-    } else if (typeof criterion === 'object') {
+    if (typeof criterion === 'object' && !Array.isArray(criterion)) {
       const { from = '', to = '', not = '' } = criterion
       if (not !== '') test(`${place(field)} <> ?`, like(field, not))
       if (from !== '') test(`${place(field)} >= ?`, like(field, from))
@@ -106,15 +131,16 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
         test(`${place(field)} <= ?`, typeof last === 'string' ? `${last}~` : last)
       }
     } else {
-      const [list, ...held] = kind.parts
-      const [own, value] = [place(field), like(field, criterion)]
-      if (!held.includes(field) || !value) test(`${own} = ?`, value)
+      const asked = [criterion].flat().map((value) => like(field, value))
+      const is = Array.isArray(criterion) ? `in (${asked.map(() => '?').join(', ')})` : '= ?'
+      const whole = `${place(field)} ${is}`
+      if (byParts || !held.includes(field) || !asked.some(Boolean)) test(whole, ...asked)
       else
         test(
-          `(${own} = ? or ${own} = 0 and exists
-            (select 1 from json_each(fields, '$.${list}') where value ->> '${field}' = ?))`,
-          value,
-          value,
+          `(${whole} or ${place(field)} = 0 and exists
+            (select 1 from json_each(fields, '$.${list}') where value ->> '${field}' ${is}))`,
+          ...asked,
+          ...asked,
         )
     }
   }
@@ -131,6 +157,9 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
   const direction = order.startsWith('-') ? 'desc' : 'asc'
   const field = place(order.replace(/^-/, ''))
 
+  const added = (sum: string[]) =>
+    sum.map((name) => `round(total(${place(name)}), ${kind.shape[name]?.money ? 2 : 6}) as "${name}"`)
+
   return {
     rows: (limit = -1, offset = 0) => ({
       // The page is found in the index alone; only its own records are opened.
@@ -140,9 +169,24 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
       values: [...values, limit, offset],
     }),
     totals: (sum: string[]) => ({
-      text: `select ${['count(*) as count', 'count(*) filter (where audit_status = 1) as awaiting', ...sum.map((name) => `round(total(${place(name)}), ${kind.shape[name]?.money ? 2 : 6}) as "${name}"`)].join(', ')}
+      text: `select ${['count(*) as count', 'count(*) filter (where audit_status = 1) as awaiting', ...added(sum)].join(', ')}
         from records where ${where}`,
       values,
     }),
+    sums: (by: string, sum: string[]) => {
+      const whole = sum.find((name) => byParts && !inPart(name))
+      if (whole) throw new Error(`The parts of a record of kind ${kind.name} have no ${whole}.`)
+      const of = isPeriod(by) ? `substr(date, 1, ${periods[by]})` : place(by)
+      // Few records have parts: only theirs are opened.
+      const from = byParts
+        ? `(select records.*, part.value as part from records
+            left join json_each(iif(records.${kind.column[held[0]!]} = 0, records.fields, null), '$.${list}') part)`
+        : 'records'
+      return {
+        text: `select ${[`${of} as "of"`, ...added(sum)].join(', ')} from ${from} where ${where}
+          group by 1 order by ${isPeriod(by) ? '1' : '2 desc, 1'}`,
+        values,
+      }
+    },
   }
 }
