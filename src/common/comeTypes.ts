@@ -8,6 +8,16 @@ export type LineKey =
   | 'sales_order_select_goods'
   | 'group_goods_select_goods'
 
+/** The lists of production and of packages, which lie in memory alone while their form is open. */
+export const memoryKeys = [
+  'bomMaterialList',
+  'outProductData',
+  'taskProcessList',
+  'employeeWageList',
+  'packageConsumeList',
+] as const
+export type MemoryKey = (typeof memoryKeys)[number]
+
 /** What a product is: 2 and 3 are put together from others. */
 export const productTypes = { goods: 1, assembled: 2, package: 4, service: 5 } as const
 

@@ -3,6 +3,7 @@ import { createSSRApp, reactive } from 'vue'
 import { emptyStorage } from '@/common/session.fixture'
 import { PAGE, type Page, stack } from '@/shell/pages'
 import { storage } from '@/shell/storage'
+import type { LineKey, MemoryKey } from '@/common/comeTypes'
 import type { GoodsLine } from './mergeLines'
 import { storedLines, storeLines, useLines } from './useLines'
 
@@ -18,10 +19,10 @@ function open({ ready = true, waits = 0 } = {}) {
   stack.push(page)
   return {
     page,
-    useLines: () =>
+    useLines: (under: LineKey | MemoryKey = key) =>
       createSSRApp({})
         .provide(PAGE, page)
-        .runWithContext(() => useLines(key)),
+        .runWithContext(() => useLines(under)),
     show: () => run('show'),
     close() {
       stack.splice(stack.indexOf(page), 1)
@@ -79,4 +80,27 @@ test('what is picked before the form is there again counts more than its record'
   const lines = form.useLines()
   lines.set([line('a')])
   expect(lines.rows).toHaveLength(2)
+})
+
+test('lists in memory serve one form, and are kept nowhere', () => {
+  const form = open()
+  const [materials, products] = [form.useLines('bomMaterialList'), form.useLines('outProductData')]
+  materials.set([line('a')])
+  storeLines('bomMaterialList', [...storedLines('bomMaterialList'), line('b')])
+  storeLines('outProductData', [line('c')])
+  form.show()
+  expect([materials.rows.length, products.rows.length, localStorage.getItem('outProductData')]).toEqual([
+    2,
+    1,
+    null,
+  ])
+
+  // After a reload the picker doesn't know what its form holds: its choice joins the record's lines.
+  const asleep = open({ ready: false, waits: 1 })
+  const picker = open()
+  storeLines('taskProcessList', [line('picked')])
+  picker.close()
+  const processes = asleep.useLines('taskProcessList')
+  processes.set([line('a')])
+  expect(processes.rows.map(({ product_name }) => product_name)).toEqual(['a', 'picked'])
 })

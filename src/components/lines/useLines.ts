@@ -1,15 +1,26 @@
 import { onUnmounted, reactive } from 'vue'
 import { type Page, onHide, onShow, stack, usePage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
-import type { LineKey } from '@/common/comeTypes'
+import { type LineKey, type MemoryKey, memoryKeys } from '@/common/comeTypes'
 import type { GoodsLine } from './mergeLines'
 
-// While a document is open, its lines also lie under a storage key: pickers merge theirs into that list, and the form
-// takes it up when it is shown again. Forms that lie above each other under one key each have their own lines.
+// While a document is open, its lines also lie under a key: pickers merge theirs into that list, and the form takes it up
+// when it is shown again. Forms that lie above each other under one key each have their own lines. Some keys are those of
+// the phone's storage, others (`memoryKeys`) of memory alone.
+
+type Key = LineKey | MemoryKey
+
+const memory = new Map<string, object[]>()
+const inMemory = (key: string): key is MemoryKey => (memoryKeys as readonly string[]).includes(key)
+const put = (key: string, rows: object[] | '') =>
+  inMemory(key) ? void memory.set(key, rows || []) : storage.set(key, rows)
+const lying = (key: string): object[] => (inMemory(key) ? memory.get(key) : storage.get<object[]>(key)) || []
+/** Another window may use the same key of the storage. */
+const isOurs = (key: string) => inMemory(key) || storage.isOwn(key)
 
 interface Form {
   page: Page
-  rows: GoodsLine[]
+  rows: object[]
 }
 const forms = new Map<string, Set<Form>>()
 /** Whose lines lie under a key now. */
@@ -21,21 +32,22 @@ function settle(key: string): boolean {
   const front = open.toSorted((a, b) => stack.indexOf(a.page) - stack.indexOf(b.page)).at(-1)
   if (holders.has(key) && holders.get(key) === front) return false
   holders.set(key, front)
-  storage.set(key, front?.rows ?? '')
+  put(key, front?.rows ?? '')
   return true
 }
 
-/** Forms that a reload has put to sleep, for which a picker above has stored lines meanwhile. */
-const awaited = new WeakSet<Page>()
+/** Forms that a reload has put to sleep, with the keys under which a picker above has stored lines meanwhile. */
+const awaited = new WeakMap<Page, Set<string>>()
 
 /** Puts what a picker has collected into the document below it. */
-export function storeLines(key: LineKey, lines: GoodsLine[]) {
-  storage.set(key, lines)
+export function storeLines(key: Key, lines: object[]) {
+  put(key, lines)
   const below = stack.at(-2)
-  if (below && !below.ready) awaited.add(below)
+  if (below && !below.ready) awaited.set(below, (awaited.get(below) ?? new Set()).add(key))
 }
 /** The lines of the document below a picker. Another window may use the same key: what this one shows counts. */
-export const storedLines = (key: LineKey) => holders.get(key)?.rows ?? storage.get<GoodsLine[]>(key, [])
+export const storedLines = <Line extends object = GoodsLine>(key: Key) =>
+  (holders.get(key)?.rows ?? lying(key)) as Line[]
 
 /**
  * The lines of a document under the key of its pickers:
@@ -46,9 +58,9 @@ export const storedLines = (key: LineKey) => holders.get(key)?.rows ?? storage.g
  *
  * `taken` is told of the list that pickers have made, and may complete its lines.
  */
-export function useLines<Line extends GoodsLine = GoodsLine>(key: LineKey, taken?: (lines: Line[]) => void) {
+export function useLines<Line extends object = GoodsLine>(key: Key, taken?: (lines: Line[]) => void) {
   const page = usePage()
-  const lines = reactive({ rows: [] as GoodsLine[], set, change, remove }) as {
+  const lines = reactive({ rows: [] as object[], set, change, remove }) as {
     rows: Line[]
     set: typeof set
     change: typeof change
@@ -62,15 +74,18 @@ export function useLines<Line extends GoodsLine = GoodsLine>(key: LineKey, taken
   }
   forms.set(key, (forms.get(key) ?? new Set()).add(form))
   // What was picked before the form was there counts more than the record that it still waits for.
-  const picked = awaited.delete(page)
-  if (picked) lines.rows = storage.get<Line[]>(key, []) as Line[]
+  const picked = awaited.get(page)?.delete(key) && (lying(key) as Line[])
+  if (picked) lines.rows = picked
   settle(key)
 
   /** A form further down keeps its changes to itself until it is in front again. */
-  const mirror = () => void (settle(key) || (holders.get(key) === form && storage.set(key, lines.rows)))
+  const mirror = () => void (settle(key) || (holders.get(key) === form && put(key, lines.rows)))
 
   function set(rows: Line[]) {
-    if (picked && page.waits) return
+    if (picked && page.waits) {
+      if (!inMemory(key)) return
+      rows = [...rows, ...picked] // after the reload the picker knew no others
+    }
     lines.rows = rows
     mirror()
   }
@@ -84,9 +99,9 @@ export function useLines<Line extends GoodsLine = GoodsLine>(key: LineKey, taken
   }
 
   onShow(() => {
-    if (settle(key) || !storage.isOwn(key)) return
-    const stored = storage.get<Line[]>(key)
-    if (!stored || !stored.length) return
+    if (settle(key) || !isOurs(key)) return
+    const stored = lying(key) as Line[]
+    if (!stored.length) return
     taken?.(stored)
     lines.rows = stored
   })
@@ -98,4 +113,4 @@ export function useLines<Line extends GoodsLine = GoodsLine>(key: LineKey, taken
   })
   return lines
 }
-export type Lines<Line extends GoodsLine = GoodsLine> = ReturnType<typeof useLines<Line>>
+export type Lines<Line extends object = GoodsLine> = ReturnType<typeof useLines<Line>>
