@@ -83,6 +83,9 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
     http.header('Content-Security-Policy', "default-src 'none'; style-src 'unsafe-inline'; sandbox")
   })
   app.use('/files/*', serveStatic({ root: files, rewriteRequestPath: (path) => path.replace('/files', '') }))
+  // The map pages keep the addresses under which the real services have theirs.
+  const asPage = (path: string) => path.replace(/aspx$/, 'html')
+  app.use('/amap/*', serveStatic({ root: dist, rewriteRequestPath: asPage }))
   // A built file's name changes with its content.
   const lasts = (path: string, http: Http) =>
     void (path.includes('/assets/') && http.header('Cache-Control', 'public, max-age=31536000, immutable'))
