@@ -9,16 +9,16 @@ export const columns: Record<'date' | 'month' | 'year', DatePickerColumnType[]> 
   year: ['year'],
 }
 
-const two = (number: number) => String(number).padStart(2, '0')
+const two = (part: number | string) => String(part).padStart(2, '0')
 
-/** The parts of a date text for the pickers; now where there is none. */
+/** The parts of a date text for the pickers, which know 09 and not 9; now where there is none. */
 export function splitDate(text: string, kind: DateKind) {
   const now = new Date()
   const [day, time] = kind === 'time' ? ['', text] : text.split(' ')
-  const date = (day || formatDate(now)).split('-')
+  const date = (day || formatDate(now)).split('-').map(two)
   return {
     date: kind in columns ? date.slice(0, columns[kind as 'date'].length) : date,
-    time: (time || `${two(now.getHours())}:${two(now.getMinutes())}`).split(':').slice(0, 2),
+    time: (time || `${two(now.getHours())}:${two(now.getMinutes())}`).split(':').slice(0, 2).map(two),
   }
 }
 
