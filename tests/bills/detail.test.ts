@@ -58,8 +58,9 @@ test('a bill is deleted after a question that names what it takes back', async (
   const id = await told(app, 'Expenditure', { relation_type: '1', relation_id: 5 })
   await app.open('billDetail', { id, bill_type: 1 })
   for (const answer of ['取消', '确定']) {
+    await page.getByRole('button', { name: '更多', exact: true }).click()
     await page.getByRole('button', { name: '删除' }).click()
-    await expect(page.getByRole('dialog')).toContainText('确定删除吗？关联应付款将撤回数据!')
+    await expect(page.getByText('确定删除吗？关联应付款将撤回数据!')).toBeVisible()
     expect(app.sent('DeleteExpenditure')).toEqual([])
     await page.getByRole('button', { name: answer }).click()
   }

@@ -94,6 +94,7 @@ test('what a deleted receipt had settled is open again on every page below', asy
   await party.click()
   await app.top.getByRole('link').click()
   await button(page, '查看').click()
+  await button(page, '更多').click()
   await button(page, '删除').click()
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
   await expect(app.toast).toHaveText('账单删除成功')

@@ -1,6 +1,6 @@
 import { formatMoney, numFilter } from '@/common/numbers'
-import type { Fact } from '@/components/record/facts.vue'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
+import { type Fact, answersOf } from '@/components/record/recordView'
 import { openPage } from '@/shell/pages'
 import type { DetailSide } from './detailSides'
 import type { OpType } from './documentSides'
@@ -31,7 +31,7 @@ export function factsOf(info: Row, { document, texts }: DetailSide, op_type: OpT
     ['渠道', info.channel_source_name],
     ['运费', info.carriage, money && above0(info.carriage)],
     ['优惠金额', info.discount_amount, money && above0(info.discount_amount)],
-    ...(info.attribute_list ?? []).map((answer: Row): Fact => [answer.field_title, answer.field_value]),
+    ...answersOf(info),
     ['备注', `${info.remark_print ?? ''};${info.remark ?? ''}`],
     ['添加时间', info.add_time],
   ]

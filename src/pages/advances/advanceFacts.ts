@@ -1,5 +1,5 @@
-import type { Fact } from '@/components/record/facts.vue'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
+import { type Fact, answersOf } from '@/components/record/recordView'
 import { openPage } from '@/shell/pages'
 import type { Side } from './advanceSides'
 
@@ -25,7 +25,7 @@ export function rowsOf(info: Advance, { name, entry }: Side): Fact[] {
     ['支付账户', info.paytype_name],
     ...(name === 'prereceivable' ? [sponsor, ...concerns] : [...concerns, sponsor]),
     ['录入员', info.user_name],
-    ...(info.attribute_list ?? []).map((answer: Advance): Fact => [answer.field_title, answer.field_value]),
+    ...answersOf(info),
     ['录入时间', info.add_time],
   ]
 }

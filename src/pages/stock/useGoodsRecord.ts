@@ -1,8 +1,10 @@
-import { computed } from 'vue'
 import type { Flag } from '@/common/flagNames'
 import { StockServiceUrl } from '@/common/services'
 import { useRecord } from '@/components/record/useRecord'
 import { useReview } from '@/components/record/useReview'
+
+/** A document about goods, or a line of one, as the stock service tells of it. */
+export type Row = Record<string, any>
 
 interface GoodsRecord {
   get: string
@@ -17,17 +19,6 @@ interface GoodsRecord {
 /** A document about goods on its detail page: loaded whenever that is shown, with what may be done to it. */
 export function useGoodsRecord({ get: action, info, fields, flag }: GoodsRecord) {
   const service = StockServiceUrl
-  const record = useRecord<Record<string, any>>({
-    service,
-    action,
-    info,
-    fields,
-    everyShow: true,
-    overlay: 'first',
-  })
-  return {
-    record,
-    info: computed((): Record<string, any> => record.info ?? {}),
-    review: useReview(record, { service, fields, flags: [flag] }),
-  }
+  const record = useRecord<Row>({ service, action, info, fields, everyShow: true, overlay: 'first' })
+  return { record, review: useReview(record, { service, fields, flags: [flag] }) }
 }

@@ -2,6 +2,7 @@ import { same } from '@/common/numbers'
 import { type State, billState } from '@/components/listItems/listItem'
 import { linkedContract, linkedPurchase, linkedSale } from '@/components/record/linkedDocuments'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
+import { type Fact, type TapFact, answersOf } from '@/components/record/recordView'
 import { type PageName, openPage } from '@/shell/pages'
 import type { DetailSide } from './detailSides'
 
@@ -22,17 +23,15 @@ export function deletionText({ relation_type }: Bill, { debt }: DetailSide) {
 export const toSettle = ({ money, cancellation_amount }: Bill) =>
   Number(money) > Number(cancellation_amount) ? cancellation_amount : money
 
-type Row = [label: string, value: unknown]
-const filled = (rows: Row[]) => rows.filter(([, value]) => value)
 const above0 = (value: unknown) => (Number(value) > 0 ? value : '')
 
 /** What the bill says of itself, first what people look for. */
-export function rowsOf(bill: Bill, { bill_type, date }: DetailSide): { first: Row[]; more: Row[] } {
-  const pettyCash: Row[] = bill_type ? [['备用金抵扣', bill.petty_cash_list?.[0]?.money ?? '0']] : []
+export function rowsOf(bill: Bill, { bill_type, date }: DetailSide): { facts: Fact[]; more: Fact[] } {
+  const pettyCash: Fact[] = bill_type ? [['备用金抵扣', bill.petty_cash_list?.[0]?.money ?? '0']] : []
   const usedPettyCash = Number(pettyCash[0]?.[1]) > 0
   const balances = bill.show_balance === 1
   return {
-    first: filled([
+    facts: [
       ['账单日期', bill[date]],
       ['支付账户', bill.paytype_name],
       ['手续费', above0(bill.charge_amount)],
@@ -44,9 +43,9 @@ export function rowsOf(bill: Bill, { bill_type, date }: DetailSide): { first: Ro
       ['关联项目', bill.project_name],
       ['关联部门', bill.department_name],
       ['标签', bill.tags],
-      ...(bill.attribute_list ?? []).map((answer: Bill) => [answer.field_title, answer.field_value]),
-    ]),
-    more: filled([
+      ...answersOf(bill),
+    ],
+    more: [
       ...(usedPettyCash ? [] : pettyCash),
       ['是否开票', bill.is_need_invoice === 1 ? '是' : '否'],
       ['记账后账户余额', balances && bill.balance],
@@ -54,12 +53,12 @@ export function rowsOf(bill: Bill, { bill_type, date }: DetailSide): { first: Ro
       ['录入员', bill.user_name],
       ['录入时间', bill.add_time],
       ['更新时间', bill.last_modify_time],
-    ]),
+    ],
   }
 }
 
 /** The single records behind the bill. */
-export function linksOf(bill: Bill): { label: string; open: () => unknown }[] {
+export function linksOf(bill: Bill): TapFact[] {
   const madeFrom = (relation_type: number) => same(bill.relation_type, relation_type) && bill.relation_id
   const links: [label: string, id: unknown, page: PageName, idField: string, query?: object][] = [
     ['预收款', bill.prereceivable_id, 'advanceDetail', 'prereceivableId'],
@@ -75,7 +74,7 @@ export function linksOf(bill: Bill): { label: string; open: () => unknown }[] {
     .filter(([, id]) => Number(id) > 0)
     .map(([label, id, page, idField, query]) => ({
       label: `关联${label}`,
-      open: () => openPage(page, { [idField]: Number(id), ...query }),
+      run: () => openPage(page, { [idField]: Number(id), ...query }),
     }))
 }
 

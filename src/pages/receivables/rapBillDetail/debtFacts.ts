@@ -1,7 +1,7 @@
 import type { State } from '@/components/listItems/listItem'
 import { linkedContract, linkedPurchase, linkedSale } from '@/components/record/linkedDocuments'
-import type { Fact } from '@/components/record/facts.vue'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
+import { type Fact, answersOf } from '@/components/record/recordView'
 import { openPage } from '@/shell/pages'
 import type { DebtSide } from '../debtSides'
 
@@ -27,7 +27,7 @@ export const rowsOf = (debt: Debt, { owed }: DebtSide): Fact[] => [
   ['关联项目', debt.project_name],
   ['关联部门', debt.department_name],
   ['是否开票', debt.is_need_invoice === 1 ? '是' : '否'],
-  ...(debt.attribute_list ?? []).map((answer: Debt): Fact => [answer.field_title, answer.field_value]),
+  ...answersOf(debt),
   ['录入时间', debt.add_time],
 ]
 
