@@ -33,7 +33,7 @@ export const auditSetting = kind(
     dept_audit_user_list: rows(apart),
     project_audit_user_list: rows(apart),
   },
-  { type: 'workflow_type' },
+  { data: false, type: 'workflow_type' },
 )
 
 interface Approver {

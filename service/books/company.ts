@@ -4,52 +4,56 @@ import type { Rights } from './rights'
 import { scopes } from './scope'
 
 /** The company itself, kept outside every book. Its settings are those of the trade and company settings pages. */
-export const company = kind('company', {
-  company_name: text,
-  order_mode: code,
-  sales_inventory_mode: code,
-  purchase_inventory_mode: code,
-  inventory_in_out: code,
-  sales_minus: code,
-  select_product_show_zero: code,
-  purchased_sync_price: code,
-  sale_get_last_price: code,
-  select_product_repeat: code,
-  product_selector_default_type: code,
-  user_manage_mode: code,
-  profit_statistics_mode: code,
-  amount_thounsand_symbol: code,
-  is_sponsor_include_employee: code,
-  sales_contract_amount_type: code,
-  purchase_contract_amount_type: code,
-  receivable_payable_sort_field: code,
-  receivable_payable_sort_type: code,
-  receivable_payable_cancellation_sort_field: code,
-  receivable_payable_cancellation_sort_type: code,
-  is_app_contact_customer_service: code,
-  /** What lists of products are sorted by, 1 name or 2 number, and how: 1 up, 2 down. */
-  product_sort_field: code,
-  product_sort_type: code,
-  /** 1: a new order begins with the employee of the last one. */
-  is_sync_last_payee_employee: code,
-  /** 1: what was earned holds the tax. */
-  profit_include_tax: code,
-  /** What sold goods cost, and those that went out otherwise: 1 the last purchase price, 2 the average one, 3 nothing. */
-  sales_order_cost_type: code,
-  outbound_order_cost_type: code,
-  /** 1: balances count goods of which there are less than none. */
-  minus_stock_is_stat: code,
-  /** How many minutes after its entry a record's approvers are told outside the app. */
-  wx_notice_interval: code,
-  /** 1: new bills are compared with those that stand, by the criteria whose codes follow. */
-  is_duplicate_bill_judgment: code,
-  duplicate_bill_judgment: text,
-  show_help: code,
-  /** 1: the figures of projects hold goods that came in and went out besides orders. */
-  project_include_inoutbound: code,
-  /** What a project's figures go by: 1 the day of the deal, 2 the day of payment. */
-  project_detail_show_type: { ...code, empty: 1 },
-})
+export const company = kind(
+  'company',
+  {
+    company_name: text,
+    order_mode: code,
+    sales_inventory_mode: code,
+    purchase_inventory_mode: code,
+    inventory_in_out: code,
+    sales_minus: code,
+    select_product_show_zero: code,
+    purchased_sync_price: code,
+    sale_get_last_price: code,
+    select_product_repeat: code,
+    product_selector_default_type: code,
+    user_manage_mode: code,
+    profit_statistics_mode: code,
+    amount_thounsand_symbol: code,
+    is_sponsor_include_employee: code,
+    sales_contract_amount_type: code,
+    purchase_contract_amount_type: code,
+    receivable_payable_sort_field: code,
+    receivable_payable_sort_type: code,
+    receivable_payable_cancellation_sort_field: code,
+    receivable_payable_cancellation_sort_type: code,
+    is_app_contact_customer_service: code,
+    /** What lists of products are sorted by, 1 name or 2 number, and how: 1 up, 2 down. */
+    product_sort_field: code,
+    product_sort_type: code,
+    /** 1: a new order begins with the employee of the last one. */
+    is_sync_last_payee_employee: code,
+    /** 1: what was earned holds the tax. */
+    profit_include_tax: code,
+    /** What sold goods cost, and those that went out otherwise: 1 the last purchase price, 2 the average one, 3 nothing. */
+    sales_order_cost_type: code,
+    outbound_order_cost_type: code,
+    /** 1: balances count goods of which there are less than none. */
+    minus_stock_is_stat: code,
+    /** How many minutes after its entry a record's approvers are told outside the app. */
+    wx_notice_interval: code,
+    /** 1: new bills are compared with those that stand, by the criteria whose codes follow. */
+    is_duplicate_bill_judgment: code,
+    duplicate_bill_judgment: text,
+    show_help: code,
+    /** 1: the figures of projects hold goods that came in and went out besides orders. */
+    project_include_inoutbound: code,
+    /** What a project's figures go by: 1 the day of the deal, 2 the day of payment. */
+    project_detail_show_type: { ...code, empty: 1 },
+  },
+  { data: false },
+)
 
 /** Switches that show or require optional fields on a book's forms, each 0 or 1. */
 const switches = {
@@ -85,13 +89,17 @@ const switches = {
   is_sponsor_required: code,
 }
 
-export const accountBook = kind('accountBook', {
-  book_name: text,
-  remark: text,
-  ...switches,
-  /** The areas of the function menu that are switched off, by `nav_name`. */
-  locks: anything<string[]>([]),
-})
+export const accountBook = kind(
+  'accountBook',
+  {
+    book_name: text,
+    remark: text,
+    ...switches,
+    /** The areas of the function menu that are switched off, by `nav_name`. */
+    locks: anything<string[]>([]),
+  },
+  { data: false },
+)
 
 /** What a user's new records start with, and how lists and pickers begin. */
 export const userDefaults = {
@@ -135,6 +143,6 @@ export const user = kind(
     scopes,
     ...userDefaults,
   },
-  { title: '子账号', called: 'user_name' },
+  { title: '子账号', data: false, called: 'user_name' },
 )
 export type User = Stored<(typeof user)['shape']>

@@ -1,6 +1,7 @@
 // All that a room needs of the bookkeeping core.
 export { auditSetting, mayDecide, statusText, trail, type Approval } from './approvals'
 export { attachments, type Attachment } from './attachments'
+export { bookData, dataOf, type BookData } from './bookData'
 export { Book, upToDate, type Actor, type Decision } from './book'
 export { accountBook, company, user, userDefaults, type User } from './company'
 export type { Db } from './database'

@@ -1,5 +1,6 @@
 import type { ModuleKey } from '../../src/common/rights'
 import type { Book } from './book'
+import type { BookData } from './bookData'
 import { code, date, empties, type Field, money, type Shape, type Values, written } from './fields'
 
 /** What a record does to a balance while it stands in the books. */
@@ -78,6 +79,11 @@ export type Column = (typeof columns)[number]
 interface Options<S extends Shape> extends Partial<Record<Column, (keyof S & string) | false>> {
   /** What people call such a record: in notices, in the approval centre, in the log. */
   title?: string
+  /**
+   * Which data of a book its records are: copied into another book and cleared together. `false` for what only the whole
+   * book takes along. A kind of several sorts tells it by its `type`, and for all `other`.
+   */
+  data?: BookData | false | Record<string, BookData>
   /** The fields that a keyword is looked for in. */
   search?: (keyof S & string)[]
   /** A list in the record, and the fields that its rows may hold in the record's place: one such row is enough. */

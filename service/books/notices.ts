@@ -18,7 +18,7 @@ export const message = kind(
     about_id: code,
     is_read: code,
   },
-  { employee_id: 'reader_id', status: 'is_read', relation_id: 'about_id' },
+  { data: false, employee_id: 'reader_id', status: 'is_read', relation_id: 'about_id' },
 )
 
 /** What the app can open out of a message. */

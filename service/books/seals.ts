@@ -4,14 +4,18 @@ import { isBill, kind, type Kind } from './kind'
 import { refuse } from './refusal'
 
 /** Closes a book against change: every bill dated before a day (type 1), or every bill of a project (type 2). */
-export const seal = kind('seal', {
-  type: code,
-  date,
-  project_id: code,
-  project_name: text,
-  user_name: text,
-  remark: text,
-})
+export const seal = kind(
+  'seal',
+  {
+    type: code,
+    date,
+    project_id: code,
+    project_name: text,
+    user_name: text,
+    remark: text,
+  },
+  { data: false },
+)
 
 /** Refuses a change of a bill that is sealed. */
 export function respectSeals(book: Book, kind: Kind, record: object): void {

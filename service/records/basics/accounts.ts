@@ -34,6 +34,7 @@ export const account = kind(
   },
   {
     title: '支付账户',
+    data: 'account',
     module: 'payment_account',
     required: { paytype_name: '账户名称不能为空' },
     called: 'paytype_name',
@@ -57,7 +58,7 @@ export const chargeRule = kind(
     min_amount: money,
     user_name: text,
   },
-  { title: '手续费规则' },
+  { title: '手续费规则', data: 'account' },
 )
 export type ChargeRule = Stored<(typeof chargeRule)['shape']>
 
@@ -77,6 +78,7 @@ export const transfer = kind(
   },
   {
     title: '账户转账',
+    data: 'transfer',
     module: 'payment_account',
     required: {
       paytype_id: '请选择转出账户',

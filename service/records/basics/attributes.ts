@@ -21,6 +21,6 @@ export const attribute = kind(
     is_unique: code,
     ...usages,
   },
-  { title: '自定义属性', required: { field_title: '请输入属性名称' }, search: ['field_title'] },
+  { title: '自定义属性', data: false, required: { field_title: '请输入属性名称' }, search: ['field_title'] },
 )
 export type Attribute = Stored<(typeof attribute)['shape']>

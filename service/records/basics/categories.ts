@@ -17,6 +17,18 @@ export const category = kind(
   },
   {
     title: '分类',
+    data: {
+      incometype: 'heading',
+      expendituretype: 'heading',
+      receivabletype: 'heading',
+      payabletype: 'heading',
+      sponsor: 'heading',
+      customertype: 'counterparty',
+      customergroup: 'counterparty',
+      producttype: 'product',
+      servicetype: 'product',
+      other: 'list',
+    },
     type: 'category_type',
     required: { category_name: '名称不能为空' },
     called: 'category_name',
@@ -29,5 +41,5 @@ export type Category = Stored<(typeof category)['shape']>
 export const tag = kind(
   'tag',
   { title: text, sort_id: place },
-  { title: '标签', required: { title: '名称不能为空' } },
+  { title: '标签', data: 'list', required: { title: '名称不能为空' } },
 )

@@ -48,6 +48,7 @@ export const counterparty = kind(
   },
   {
     title: '来往单位',
+    data: 'counterparty',
     required: { customer_name: '请填写来往单位名称' },
     type: 'customer_type',
     module: 'customer_list',
@@ -63,6 +64,7 @@ export const subUnit = kind(
   { payee_id: idOf('counterparty'), project_name: text, status: code, sort_id: place, remark: text },
   {
     title: '子单位',
+    data: 'counterparty',
     module: 'customer_list',
     required: { project_name: '请填写子单位名称', payee_id: '请选择来往单位' },
     called: 'project_name',

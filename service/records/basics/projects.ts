@@ -33,6 +33,7 @@ export const project = kind(
   },
   {
     title: '项目',
+    data: 'project',
     module: 'project_list',
     required: { project_name: '请填写项目名称' },
     called: 'project_name',

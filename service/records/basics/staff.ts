@@ -6,6 +6,7 @@ export const department = kind(
   { department_name: text, remark: text, sort_id: code },
   {
     title: '部门',
+    data: 'staff',
     module: 'department_list',
     required: { department_name: '名称不能为空' },
     called: 'department_name',
@@ -61,6 +62,7 @@ export const employee = kind(
   },
   {
     title: '员工',
+    data: 'staff',
     module: 'employee_list',
     required: { real_name: '请输入员工名称' },
     called: 'real_name',

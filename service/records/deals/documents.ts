@@ -138,6 +138,7 @@ const declare = (
     title: `${title.slice(0, 2)}单`,
     titles: { 1: title, 2: `${title.slice(0, 2)}退货单` },
     subKind: 'op_type',
+    data: side,
     module: side === 'sales' ? 'stock_sale_list' : 'stock_purchase_list',
     moduleOf,
     share,

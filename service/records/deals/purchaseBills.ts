@@ -20,6 +20,7 @@ export const purchaseBill = kind(
   },
   {
     title: '采购清单',
+    data: 'purchase',
     module: 'stock_purchase_bill',
     required: { product_id: '请添加产品' },
     search: ['product_name', 'spec', 'remark', 'payee_name', 'project_name', 'employee_name'],

@@ -24,6 +24,7 @@ export const unit = kind(
   { unit_name: text, allow_decimal: { ...code, empty: 1 }, sort_order: place, remark: text },
   {
     title: '单位',
+    data: 'product',
     module: 'stock_product_list',
     required: { unit_name: '名称不能为空' },
     search: ['unit_name'],
@@ -40,6 +41,7 @@ export const warehouse = kind(
   },
   {
     title: '仓库',
+    data: 'warehouse',
     module: 'stock_warehouse',
     required: { warehouse_name: '名称不能为空' },
     called: 'warehouse_name',
@@ -131,6 +133,7 @@ export const product = kind(
   },
   {
     title: '产品',
+    data: 'product',
     module: 'stock_product_list',
     required: {
       product_name: '请填写产品名称',

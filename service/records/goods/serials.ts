@@ -35,6 +35,7 @@ export const serialNumber = kind(
     in_stock: saidBy('serial', 'quantity'),
   },
   {
+    data: 'stock',
     called: 'serial_number',
     search: ['serial_number', 'product_name'],
     // Found by index, for there may be thousands.

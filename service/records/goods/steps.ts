@@ -55,6 +55,7 @@ export const stockStep = kind(
   },
   {
     title: '出入库',
+    data: 'stock',
     effects: ({ flow, warehouse_id, lines }) =>
       lines.flatMap(({ product_id, count, serials }) => [
         {

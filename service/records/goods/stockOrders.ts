@@ -73,6 +73,7 @@ const orderShape = {
 const declareOrder = (name: 'inbound' | 'outbound', title: string, prefix: string) =>
   kind(name, orderShape, {
     title,
+    data: 'stock',
     module: `stock_${name}_list`,
     required: {
       warehouse_id: '请选择仓库',
@@ -135,6 +136,7 @@ export const stockTake = kind(
   },
   {
     title: '库存盘点',
+    data: 'stock',
     module: 'stock_check',
     required: {
       warehouse_id: '请选择仓库',
@@ -192,6 +194,7 @@ export const allocation = kind(
   },
   {
     title: '库存调拨',
+    data: 'stock',
     module: 'stock_allocation',
     required: {
       warehouse_id: '请选择调出仓库',

@@ -20,6 +20,7 @@ export const payroll = kind(
   { ...payable, year_month: text, name: text, paid_amount: money, amount_balance: money },
   {
     title: '工资',
+    data: 'wages',
     module: 'payroll_list',
     search: ['employee_name', 'name'],
     derive: ({ amount, paid_amount }) => ({
@@ -34,17 +35,27 @@ const work = { ...common, product_name: text, unit_price: price, status: { ...co
 export const piecework = kind(
   'piecework',
   { ...work, piece_quantity: quantity },
-  { title: '计件工资', module: 'payroll_list', search: ['employee_name', 'product_name', 'remark'] },
+  {
+    title: '计件工资',
+    data: 'wages',
+    module: 'payroll_list',
+    search: ['employee_name', 'product_name', 'remark'],
+  },
 )
 export const timework = kind(
   'timework',
   { ...work, work_hour: quantity },
-  { title: '计时工资', module: 'payroll_list', search: ['employee_name', 'product_name', 'remark'] },
+  {
+    title: '计时工资',
+    data: 'wages',
+    module: 'payroll_list',
+    search: ['employee_name', 'product_name', 'remark'],
+  },
 )
 
 /** Somebody's share in what was sold or fitted. */
 export const commission = kind(
   'commission',
   { ...payable, data_type_cn: text },
-  { title: '提成', module: 'payroll_list', search: ['employee_name', 'remark'] },
+  { title: '提成', data: 'wages', module: 'payroll_list', search: ['employee_name', 'remark'] },
 )

@@ -51,6 +51,7 @@ const declare = (
 ) =>
   kind(side, shape, {
     title,
+    data: side,
     module: `${side}_list`,
     type: 'advance_type',
     required: {

@@ -79,6 +79,7 @@ function throughAccounts(bill: Bill, sign: 1 | -1, flow: number): Effect[] {
 
 export const income = kind('income', shapeOf('category.incometype'), {
   title: '收入账单',
+  data: 'income',
   required: { date: '账单日期不能为空' },
   amount: 'money',
   type: 'advance_type',
@@ -95,6 +96,7 @@ export const income = kind('income', shapeOf('category.incometype'), {
 
 export const expenditure = kind('expenditure', shapeOf('category.expendituretype'), {
   title: '支出账单',
+  data: 'expenditure',
   required: { date: '账单日期不能为空' },
   amount: 'money',
   type: 'advance_type',

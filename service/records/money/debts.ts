@@ -46,6 +46,7 @@ export type Debt = Stored<ReturnType<typeof shapeOf>>
 const declare = (side: 'receivable' | 'payable', title: string, approval: number) =>
   kind(side, shapeOf(side), {
     title,
+    data: side,
     module: `${side}_list`,
     required: {
       amount: '输入金额不能为0',

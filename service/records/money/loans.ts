@@ -69,6 +69,7 @@ export const loan = kind('loan', shape, {
   ...common,
   search: [...common.search],
   title: '员工借款',
+  data: 'loan',
   module: 'loan_list',
   approval: 2002,
   revocation: 2044,
@@ -81,6 +82,7 @@ export const pettyCash = kind('pettyCash', shape, {
   ...common,
   search: [...common.search],
   title: '备用金',
+  data: 'loan',
   module: 'petty_cash_list',
   approval: 2102,
   revocation: 2144,
@@ -94,6 +96,7 @@ export const pettyCashUse = kind('pettyCashUse', shape, {
   amount: 'money',
   search: [...common.search],
   title: '报销备用金',
+  data: 'loan',
   module: 'petty_cash_list',
   derive({ owner_id }, book) {
     const bill = owner_id ? book.find(expenditure, owner_id, true) : undefined
@@ -124,6 +127,7 @@ export const fundApply = kind(
   },
   {
     title: '资金申请',
+    data: 'loan',
     titles: { 1: '借款申请', 2: '备用金申请' },
     type: 'fund_type',
     subKind: 'fund_type',

@@ -37,6 +37,7 @@ export const accountBad = kind(
   },
   {
     title: '坏账',
+    data: 'offset',
     type: 'bad_type',
     required: {
       payee_id: '请选择来往单位',
@@ -76,6 +77,7 @@ export const creditOffset = kind(
   },
   {
     title: '负数对冲',
+    data: 'offset',
     type: 'cancellation_type',
     derive(offset, book) {
       const { id, cancellation_type, credit_id, payee_id, is_automatic, first_id, settled_list } = offset

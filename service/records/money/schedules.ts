@@ -48,7 +48,7 @@ export const timing = kind(
     start_time: date,
     end_time: date,
   },
-  { title: '定时任务', module: 'timing_list', type: 'timing_type' },
+  { title: '定时任务', data: 'timing', module: 'timing_list', type: 'timing_type' },
 )
 
 /** An instalment waits for its day; is booked; or could not be booked, and is tried again. */
@@ -70,6 +70,6 @@ export const timingDetail = kind(
     /** The record that it was booked as. */
     booked_id: code,
   },
-  { module: 'timing_list', type: 'timing_type', parent_id: 'timing_id' },
+  { data: 'timing', module: 'timing_list', type: 'timing_type', parent_id: 'timing_id' },
 )
 export type Instalment = Stored<(typeof timingDetail)['shape']>

@@ -6,6 +6,7 @@ export const approverGroup = kind(
   { group_name: text, audit_user_list: rows({ user_id: code, user_name: text }) },
   {
     title: '审核分组',
+    data: false,
     required: { group_name: '名称不能为空', audit_user_list: '审核人不能为空' },
     called: 'group_name',
     search: ['group_name'],
@@ -32,6 +33,7 @@ export const workflowModule = kind(
   { module_name: text, icon: text, status: code, sort_id: place, field_list: lines(formField) },
   {
     title: '审批模板',
+    data: 'form',
     module: 'workflow_module_list',
     required: { module_name: '汇报名称不能为空' },
     called: 'module_name',
@@ -59,6 +61,7 @@ export const workflowInstance = kind(
   },
   {
     title: '审批单',
+    data: 'form',
     type: 'module_id',
     module: 'workflow_instance_list',
     called: 'module_name',

@@ -4,22 +4,26 @@ import { type Stored, attachments, code, date, idOf, kind, rate, rows, text } fr
 // punch has to hold.
 
 /** What a punch asks of the staff, each 0 or 1. A book has one such rule. */
-export const punchRule = kind('punchRule', {
-  is_photo_show: code,
-  is_photo_required: code,
-  /** The photo may come from the album. */
-  is_photo_choose: code,
-  is_video_show: code,
-  is_video_required: code,
-  is_video_choose: code,
-  is_remark_required: code,
-  /** The staff may delete punches of their own. */
-  is_employee_delete: code,
-  is_attach_show: code,
-  /** Punches are tied to places; and those outside a place's range or hours are taken all the same. */
-  is_enable_address_punch: code,
-  is_exceed_address_time_punch: code,
-})
+export const punchRule = kind(
+  'punchRule',
+  {
+    is_photo_show: code,
+    is_photo_required: code,
+    /** The photo may come from the album. */
+    is_photo_choose: code,
+    is_video_show: code,
+    is_video_required: code,
+    is_video_choose: code,
+    is_remark_required: code,
+    /** The staff may delete punches of their own. */
+    is_employee_delete: code,
+    is_attach_show: code,
+    /** Punches are tied to places; and those outside a place's range or hours are taken all the same. */
+    is_enable_address_punch: code,
+    is_exceed_address_time_punch: code,
+  },
+  { data: 'punch' },
+)
 
 const nowhere = '请选择打卡地址'
 
@@ -41,6 +45,7 @@ export const punchPlace = kind(
   },
   {
     title: '打卡地址',
+    data: 'punch',
     module: 'punch_rule_settings',
     called: 'address',
     required: { address: nowhere, longitude: nowhere, latitude: nowhere },
@@ -52,7 +57,7 @@ export type PunchPlace = Stored<(typeof punchPlace)['shape']>
 export const punchStaff = kind(
   'punchStaff',
   { employee_id: idOf('employee'), employee_name: text },
-  { title: '打卡员工', module: 'punch_employee_list', called: 'employee_name' },
+  { title: '打卡员工', data: 'punch', module: 'punch_employee_list', called: 'employee_name' },
 )
 
 /** That somebody who takes part may punch at a place. */
@@ -64,7 +69,7 @@ export const punchLink = kind(
     employee_id: idOf('employee'),
     employee_name: text,
   },
-  { relation_id: 'address_id' },
+  { data: 'punch', relation_id: 'address_id' },
 )
 
 /** One punch, as the staff's own program has sent it. */
@@ -85,6 +90,6 @@ export const punch = kind(
     videos: text,
     attach_list: attachments,
   },
-  { title: '打卡记录', module: 'punch_list', status: 'status_int' },
+  { title: '打卡记录', data: 'punch', module: 'punch_list', status: 'status_int' },
 )
 export type Punch = Stored<(typeof punch)['shape']>

@@ -9,14 +9,18 @@ export interface Reply {
 }
 
 /** What a user tells those who run the service, and the talk that follows. */
-export const feedback = kind('feedback', {
-  title: text,
-  category_name: text,
-  content: text,
-  contact: text,
-  images: anything<string[]>([]),
-  replies: anything<Reply[]>([]),
-  is_solved: code,
-  /** A reply waits to be read. */
-  is_unread: code,
-})
+export const feedback = kind(
+  'feedback',
+  {
+    title: text,
+    category_name: text,
+    content: text,
+    contact: text,
+    images: anything<string[]>([]),
+    replies: anything<Reply[]>([]),
+    is_solved: code,
+    /** A reply waits to be read. */
+    is_unread: code,
+  },
+  { data: false },
+)

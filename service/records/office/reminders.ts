@@ -20,6 +20,7 @@ export const reminder = kind(
   },
   {
     title: '提醒',
+    data: 'reminder',
     module: 'memorandum_list',
     date: 'reminder_time',
     called: 'item_name',
@@ -34,7 +35,7 @@ export const reminder = kind(
 export type Reminder = Stored<(typeof reminder)['shape']>
 
 /** The next day on which a reminder is told. It belongs to it, so that whoever has the reminder open can still save it. */
-export const reminderDay = kind('reminderDay', { date })
+export const reminderDay = kind('reminderDay', { date }, { data: 'reminder' })
 
 /** For the actions of a record from whose page one can be added. */
 export const mayRemind = (may: Context['may']) => ({ reminder: may('memorandum_list.add') ? '1' : '0' })

@@ -7,6 +7,12 @@ import { type Rights, type Stored, anything, code, kind, text } from '../../book
 export const role = kind(
   'role',
   { role_name: text, remark: text, is_template: code, rights: anything<Record<number, Rights>>({}) },
-  { title: '角色', type: 'is_template', required: { role_name: '角色名称不能为空' }, called: 'role_name' },
+  {
+    title: '角色',
+    data: false,
+    type: 'is_template',
+    required: { role_name: '角色名称不能为空' },
+    called: 'role_name',
+  },
 )
 export type Role = Stored<(typeof role)['shape']>

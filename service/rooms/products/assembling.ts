@@ -21,6 +21,7 @@ export const assembly = kind(
   },
   {
     title: '组装拆分',
+    data: 'stock',
     module: 'stock_product_list',
     effects: ({ product_id, op_type, counts, parts }) => {
       const sign = op_type === 1 ? 1 : -1
