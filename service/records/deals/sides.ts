@@ -20,8 +20,9 @@ export const tradeSides = {
     debts: debtSides.receivable,
     advances: advanceSides.prereceivable,
     lists: { bills: 'income_list', debts: 'receivable_list', advances: 'prereceivable_list' },
-    /** The category under which a debt stands, of those that the book has. */
-    debtType: 'receivabletype',
+    /** What a book calls goods among the categories of bills, and of debts. */
+    billType: ['incometype', '销售出货'],
+    debtType: ['receivabletype', '货款'],
   },
   purchase: {
     kind: purchase,
@@ -37,7 +38,8 @@ export const tradeSides = {
     debts: debtSides.payable,
     advances: advanceSides.prepayable,
     lists: { bills: 'expenditure_list', debts: 'payable_list', advances: 'prepayable_list' },
-    debtType: 'payabletype',
+    billType: ['expendituretype', '采购进货'],
+    debtType: ['payabletype', '货款'],
   },
 } as const
 export type TradeSide = (typeof tradeSides)[keyof typeof tradeSides]

@@ -1,10 +1,10 @@
 import type { Context } from '../../actions'
-import { type Book, type Stored, balance, refuse } from '../../books'
-import { type AdvanceType, consuming } from '../../../src/common/advanceOperations'
+import { type Book, balance, refuse } from '../../books'
+import type { AdvanceType } from '../../../src/common/advanceOperations'
 import { billSides } from './bills'
 import { type Advance, advance, prepayable, prereceivable } from './advances'
 
-// What writes advances: the operations of the forms, and what documents use up.
+// What advances are used for, besides the operations of their forms.
 
 /** What the two sides call the same things. */
 export const advanceSides = {
@@ -39,39 +39,6 @@ export const advanceLeft = (
   type: AdvanceType = advance.goods,
 ) => balance(book, ledger, { item: type, party }).amount
 
-export interface AdvanceUse {
-  payee_id: number
-  /** Above 0. */
-  amount: number
-  date: string
-  type?: AdvanceType
-  detail?: string
-  project_id?: number
-  department_id?: number
-  sponsor_id?: number
-}
-
-/**
- * Makes what a document takes from its counterparty's advances match a list. It waits, stands and falls with the
- * document, and moves no account. What pays a bill needs none of this: the bill names the pseudo account.
- */
-export const useAdvances = (
-  book: Book,
-  { kind, ledger }: AdvanceSide,
-  document: Stored<any>,
-  uses: AdvanceUse[],
-): Advance[] =>
-  book.own(
-    document,
-    kind,
-    uses.map(({ type = advance.goods, amount, ...use }) => ({
-      ...use,
-      add_type: consuming(ledger, type),
-      advance_type: type,
-      amount: -amount,
-    })),
-  )
-
 /** What the two records of such an offset name as their operation. */
 export const offsetType = 'PreReceivable_HG_PrePayable'
 
@@ -81,7 +48,7 @@ export const offsetType = 'PreReceivable_HG_PrePayable'
  */
 export function offsetAdvances(
   context: Context,
-  { amount, ...fields }: Omit<AdvanceUse, 'type'> & Record<string, unknown>,
+  { amount, ...fields }: { amount: number } & Record<string, unknown>,
 ): Advance {
   if (!(Number(amount) > 0)) refuse('输入金额不能为0')
   const less = { ...fields, add_type: offsetType, advance_type: advance.goods, amount: -amount }

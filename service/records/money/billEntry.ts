@@ -2,6 +2,7 @@ import type { Context } from '../../actions'
 import { refuse, round } from '../../books'
 import { checkAnswers } from '../basics/answers'
 import { payClaim } from './claimPayment'
+import { keepPettyCashUse } from './loans'
 import type { Settled } from './openDebts'
 import { keepPair } from './pairs'
 import { type Bill, type Side, billSides, expenditure, income } from './bills'
@@ -26,7 +27,9 @@ export function enterBill(context: Context, side: Side, fields: BillFields, debt
   )
   if (!bill.paytype_id && !bill.paytype_list.length) refuse('支付账户不能为空')
   if ([bill, ...bill.paytype_list].some(({ charge_amount }) => charge_amount < 0)) refuse('手续费不能小于0')
-  if (kind === expenditure && bill.relation_type === 2) payClaim(book, bill)
+  if (kind === expenditure)
+    if (bill.relation_type === 2) payClaim(book, bill)
+    else keepPettyCashUse(book, bill)
   if (kind === income && old) keepPair(book, bill)
   checkAnswers(book, kind, bill)
   return bill

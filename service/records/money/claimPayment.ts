@@ -2,9 +2,8 @@ import type { Context } from '../../actions'
 import { type Book, balance, refuse, round, shown, trail, yuan } from '../../books'
 import { type Bill, expenditure } from './bills'
 import { answered } from '../basics/answers'
-import { pettyCashAccount } from './settling'
 import { type Claim, reimbursement } from './claims'
-import { pettyCashUse } from './loans'
+import { keepPettyCashUse } from './loans'
 
 const auditTexts: Record<number, string> = { 1: '待审核', 2: '报销驳回', 3: '同意报销' }
 
@@ -56,15 +55,11 @@ export function detail(claim: Claim, { book, may }: Context) {
  * those before it don't cover it. What it takes from the employee's petty cash shows among the employee's records.
  */
 export function payClaim(book: Book, bill: Bill): void {
-  const { id, relation_id, petty_cash_list, date, detail, sponsor_id } = bill
+  const { id, relation_id } = bill
   const claim = book.whole.get(reimbursement, relation_id)
   if (claim.audit_status !== 3) refuse('该报销单未通过审核,不能转为支出')
   const others = balance(book.whole, 'claim', { item: claim.id, without: id }).amount
   if (round(others) >= claim.money) refuse('该报销单已转为支出')
 
-  const money = petty_cash_list[0]?.money ?? 0
-  const use = { category_id: 4, employee_id: claim.employee_id, money, date, sponsor_id, remark: detail }
-  // How much there is left may be another matter once the bill is passed.
-  const uses = bill.is_petty_cash_offset === 1 || bill.paytype_id === pettyCashAccount
-  book.own(bill, pettyCashUse, uses ? [use] : [])
+  keepPettyCashUse(book, bill, claim.employee_id)
 }

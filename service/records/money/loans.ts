@@ -1,4 +1,5 @@
 import {
+  type Book,
   type Effect,
   type Stored,
   answers,
@@ -14,7 +15,8 @@ import {
   text,
   yuan,
 } from '../../books'
-import { expenditure } from './bills'
+import { type Bill, expenditure } from './bills'
+import { pettyCashAccount } from './settling'
 
 // Money that employees hold of the company's: what they have borrowed for themselves, and petty cash.
 
@@ -103,6 +105,15 @@ export const pettyCashUse = kind('pettyCashUse', shape, {
     return bill ? { money: bill.petty_cash_list[0]?.money ?? 0 } : {}
   },
 })
+
+/** Shows what an expense bill takes from petty cash among the records of the employee who holds that. */
+export function keepPettyCashUse(book: Book, bill: Bill, employee_id = bill.employee_id): void {
+  const { petty_cash_list, date, sponsor_id, detail: remark } = bill
+  const use = { category_id: 4, employee_id, money: petty_cash_list[0]?.money ?? 0, date, sponsor_id, remark }
+  // How much there is left may be another matter once the bill is passed.
+  const uses = bill.is_petty_cash_offset === 1 || bill.paytype_id === pettyCashAccount
+  book.ownOne(bill, pettyCashUse, uses ? use : undefined)
+}
 
 const held = (what: string) =>
   notBelow0(({ before }) => `${what}余额不足,该员工当前余额为${yuan(before.amount)}元`)

@@ -1,4 +1,4 @@
-import { advanceOperation } from '../../../src/common/advanceOperations'
+import { advanceOperation, consuming } from '../../../src/common/advanceOperations'
 import { type Actions, type Context, viewing } from '../../actions'
 import {
   type Book,
@@ -17,6 +17,7 @@ import { type Product, product } from '../../records/goods/products'
 import { hasStock } from '../../records/goods/stock'
 import { priced, unitPrices } from '../../records/goods/shown'
 import { decimals } from '../../records/goods/units'
+import type { Bill } from '../../records/money/bills'
 import { shownDebt } from '../../records/money/debtEntry'
 import { serialsMoved, waiting } from '../../records/goods/steps'
 import { commissionOf } from '../../records/deals/commission'
@@ -87,7 +88,7 @@ function convertedLines({ book }: Context, to: TradeSide, lines: ReturnType<type
   })
 }
 
-/** The money that a document has moved: the bills made with it and those that settled its debt later, and advances. */
+/** The money that a document has moved, with its deal and later for its debt: through accounts, or out of advances. */
 function moneyOf(book: Book, side: TradeSide, document: Document) {
   const { bills, debts, advances, lists } = side
   const later = document.debt_id
@@ -97,25 +98,27 @@ function moneyOf(book: Book, side: TradeSide, document: Document) {
         { ledger: debts.ledger, debt: document.debt_id, kind: bills.kind.name, id: document.id },
       )
     : []
+  const paid = [
+    ...book.owned(document, bills.kind).map((bill) => ({ bill, amount: bill.money })),
+    ...later.map(({ id, amount }) => ({ bill: book.whole.get(bills.kind, id), amount })),
+  ]
   const row = (
-    record: { id: number; date: string; detail?: string; category_name?: string },
+    { id, date, detail }: Pick<Bill, 'id' | 'date' | 'detail'>,
+    category_name: string,
     amount: number,
-  ) => ({
-    id: record.id,
-    category_name: record.category_name ?? '',
-    date: record.date,
-    detail: record.detail ?? '',
-    amount: yuan(amount),
-  })
+  ) => ({ id, category_name, date, detail, amount: yuan(amount) })
+  const titleOf = (add_type: string) => advanceOperation(add_type, advances.ledger)!.title
   return {
-    [lists.bills]: [
-      ...book.owned(document, bills.kind).map((bill) => row(bill, bill.money)),
-      ...later.map(({ id, amount }) => row(book.whole.get(bills.kind, id), amount)),
+    [lists.bills]: paid
+      .filter(({ bill }) => !bill.advance_type)
+      .map(({ bill, amount }) => row(bill, bill.category_name, amount)),
+    [lists.advances]: [
+      ...paid
+        .filter(({ bill }) => bill.advance_type)
+        .map(({ bill, amount }) => row(bill, titleOf(consuming(advances.ledger, bill.advance_type)), amount)),
+      // Deals used to have their advances in records of their own.
+      ...book.owned(document, advances.kind).map((use) => row(use, titleOf(use.add_type), -use.amount)),
     ],
-    [lists.advances]: book.owned(document, advances.kind).map((use) => ({
-      ...row(use, -use.amount),
-      category_name: advanceOperation(use.add_type, advances.ledger)!.title,
-    })),
     [lists.debts]: book
       .owned(document, debts.kind)
       .filter(({ is_recyclebin }) => !is_recyclebin)

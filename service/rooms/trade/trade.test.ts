@@ -11,8 +11,11 @@ import {
 } from '../../books'
 import { account } from '../../records/basics/accounts'
 import { counterparty } from '../../records/basics/counterparties'
+import { project } from '../../records/basics/projects'
 import { product } from '../../records/goods/products'
 import { employee } from '../../records/basics/staff'
+import { deliver } from '../../records/deals/delivery'
+import { tradeSides } from '../../records/deals/sides'
 import { pettyCash } from '../../records/money/loans'
 import { openShop } from './shop.testing'
 
@@ -89,34 +92,68 @@ test('a deal takes what is true and nothing else', () => {
   expect(stock('GetSalesInfo', { salesId: tooMany }).salesInfo.order_status).toBe(1)
 })
 
-test('an advance covers what is not paid, and petty cash a purchase', () => {
+test('an advance covers what is not paid, and petty cash a purchase: both count for the project', () => {
   const { ask, sell, receive, buy, pay, sale, bought, payee_id, paytype_id, book, state } = openShop()
-  ask('FinanceService.SavePreReceivable', {
-    add_type: 'pre_receive',
-    payee_id,
-    paytype_id,
-    amount: 50,
-    prereceivable_date: '2026-03-01',
-    date: '2026-03-01',
-  })
-  const id = sell(10)
+  const project_id = book.save(project, { project_name: '花房', budget: 100 }).id
+  const before = { payee_id, paytype_id, amount: 50, date: '2026-03-01' }
+  ask('FinanceService.SavePreReceivable', { ...before, add_type: 'pre_receive' })
+  ask('FinanceService.SavePrePayable', { ...before, add_type: 'pre_pay' })
+  const id = sell(10, { project_id })
+  expect(() => receive(id, 30, { offset_preamount: 71 })).toThrow('抵扣金额不能大于70.00')
+  expect(() => receive(id, 30, { offset_preamount: 51 })).toThrow('金额不能大于预收货款余额50.00')
   receive(id, 30, { is_pre_amount_offset: 1 })
   expect(sale(id)).toMatchObject({
     amount: '80.00',
-    prereceivable_list: [{ amount: '50.00' }],
+    income_list: [{ amount: '30.00' }],
+    prereceivable_list: [{ amount: '50.00', category_name: '预收货款消费' }],
     receivable_list: [{ amount: '20.00' }],
   })
   expect(balance(book, 'prereceivable', { party: payee_id }).amount).toBe(0)
+  const purchase = buy(10, { project_id })
+  pay(purchase, 0, { is_pre_amount_offset: 1 })
+  expect(bought(purchase)).toMatchObject({ expenditure_list: [], prepayable_list: [{ amount: '50.00' }] })
+  const figures = () => ask('ProjectService.GetProjectInfo', { projectId: project_id })
+  const budget = () => ask('ProjectService.GetBudgetList', { keyword: '花房' }).BudgetList[0]
+  expect(figures()).toMatchObject({ income_sum: '80.00', expenditure_sum: '50.00', profit_sum: '30.00' })
+  expect(budget()).toMatchObject({ paid_amount: '50.00', payable_amount: '20.00', balance: '30.00' })
+  ask('StockService.RevokePurchase', { purchaseId: purchase })
+  expect(balance(book, 'prepayable', { party: payee_id }).amount).toBe(50)
 
   const employee_id = book.save(employee, { real_name: '周禾' }).id
   book.save(pettyCash, { category_id: 3, employee_id, money: 40, date: '2026-03-02', paytype_id })
-  const purchase = buy(10, { employee_id })
-  pay(purchase, 0, { is_petty_cash_offset: 1 })
+  const wanted = buy(10, { employee_id })
+  pay(wanted, 0, { is_petty_cash_offset: 1 })
   expect(balance(book, 'petty_cash', { party: employee_id }).amount).toBe(0)
-  expect(bought(purchase)).toMatchObject({ amount: '40.00', payable_list: [{ amount: '30.00' }] })
+  expect(bought(wanted)).toMatchObject({ amount: '40.00', payable_list: [{ amount: '30.00' }] })
   expect(state()).toMatchObject({ owing: 30, stock: 40 })
-  ask('StockService.RevokePurchase', { purchaseId: purchase })
+  ask('StockService.RevokePurchase', { purchaseId: wanted })
   expect(balance(book, 'petty_cash', { party: employee_id }).amount).toBe(40)
+})
+
+test('an advance that a deal of older books has used stands beside it, and is there again without it', () => {
+  const { ask, sell, receive, sale, stock, payee_id, paytype_id, book } = openShop()
+  const advance = { payee_id, amount: 50, date: '2026-03-01' }
+  ask('FinanceService.SavePreReceivable', { ...advance, paytype_id, add_type: 'pre_receive' })
+  const id = sell(10)
+  receive(id, 70)
+  const { kind } = tradeSides.sales.advances
+  const use = { ...advance, amount: -30, add_type: 'refund_pre_receive_consume', advance_type: 5 }
+  book.own(book.get(tradeSides.sales.kind, id), kind, [use])
+  expect(sale(id).prereceivable_list).toMatchObject([{ amount: '30.00', category_name: '预收货款消费' }])
+  stock('RevokeSales', { salesId: id })
+  expect(balance(book, 'prereceivable', { party: payee_id }).amount).toBe(50)
+})
+
+test('goods that are delivered without a payment wait for approval with their document', () => {
+  const { sell, state, stock, book, db, company } = openShop()
+  const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
+  book.save(auditSetting, { workflow_type: 11, audit_mode: 1, audit_user_list: user_list })
+  const salesId = sell(4)
+  const settings = new Book(db, 0, book.actor).get(companies, company.id)
+  deliver(book, settings, tradeSides.sales, book.get(tradeSides.sales.kind, salesId))
+  expect(state()).toEqual({ stock: 40, money: 0, owed: 0, owing: 0 })
+  stock('AuditSales', { salesId, auditType: 1 })
+  expect(state()).toEqual({ stock: 36, money: 0, owed: 0, owing: 0 })
 })
 
 test('what comes back is no more than was sold, and is set off against what its sale left open', () => {
