@@ -60,9 +60,10 @@ test('a bill is deleted after a question that names what it takes back', async (
   for (const answer of ['取消', '确定']) {
     await page.getByRole('button', { name: '更多', exact: true }).click()
     await page.getByRole('button', { name: '删除' }).click()
-    await expect(page.getByText('确定删除吗？关联应付款将撤回数据!')).toBeVisible()
+    const question = page.getByRole('dialog').filter({ hasText: '确定删除吗？关联应付款将撤回数据!' })
+    await expect(question).toBeVisible()
     expect(app.sent('DeleteExpenditure')).toEqual([])
-    await page.getByRole('button', { name: answer }).click()
+    await question.getByRole('button', { name: answer }).click()
   }
   await expect(app.toast).toHaveText('账单删除成功')
   expect(app.sent('DeleteExpenditure')).toMatchObject([{ expenditureId: `${id}` }])
@@ -81,7 +82,7 @@ test('a bill is deleted after a question that names what it takes back', async (
   await app.skip()
   await expect(app.top).toHaveAttribute('data-page', 'billDetail')
   await expect(page.getByText('该账单已删除')).toBeHidden()
-  await expect(page.getByRole('button', { name: '删除' })).toBeVisible()
+  await expect(page.getByRole('button', { name: '更多', exact: true })).toBeVisible()
 })
 
 test('an approver puts a bill back to awaiting approval', async ({ app, page }) => {
