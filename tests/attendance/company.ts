@@ -1,0 +1,11 @@
+import { Book } from '../../service/books'
+import { employee } from '../../service/records/basics/staff'
+import { type App, today } from '../app'
+
+/** The test company's book, to put into it what only the staff's own program files. */
+export async function bookOf(app: App, now = `${today} 07:00:00`) {
+  const { userId, book_id } = await app.session()
+  const book = new Book(app.db, book_id, { user: { id: userId, name: '' }, now })
+  const idOf = (real_name: string) => book.first(employee, { real_name })!.id
+  return { book, idOf }
+}
