@@ -1,28 +1,28 @@
-/** A field that a book may show and require: one or two switches, each with its field in the book's record. */
-interface SwitchedRow {
-  label: string
-  switches: [label: string, field: string][]
-}
+import type { SettingGroup } from '@/components/settings/settings'
 
-const pair = (label: string, show: string, required: string): SwitchedRow => ({
-  label,
-  switches: [
-    ['是否显示', show],
-    ['是否必填', required],
+// A field that a book may show and require.
+const pair = (title: string, show: string, required: string): SettingGroup => ({
+  title,
+  settings: [
+    { label: '是否显示', field: show },
+    { label: '是否必填', field: required },
   ],
 })
-const required = (label: string, field: string): SwitchedRow => ({ label, switches: [['是否必填', field]] })
+const required = (title: string, field: string): SettingGroup => ({
+  title,
+  settings: [{ label: '是否必填', field }],
+})
 
 const finance = [
   pair('项目', 'is_project_show', 'is_project_required'),
   pair('部门', 'is_department_show', 'is_department_required'),
   pair('发票', 'is_invoice_show', 'is_invoice_required'),
   required('应收应付账期', 'is_account_period_required'),
-  { label: '报销转为支出', switches: [['是否抵扣备用金', 'is_petty_cash_offset']] },
+  { title: '报销转为支出', settings: [{ label: '是否抵扣备用金', field: 'is_petty_cash_offset' }] },
   required('来往单位', 'is_payee_required'),
   required('发票号码', 'is_invoice_no_required'),
   required('经手人', 'is_sponsor_required'),
-] satisfies SwitchedRow[]
+] satisfies SettingGroup[]
 
 const products = [
   pair('条码', 'is_product_barcode_show', 'is_product_barcode_required'),
@@ -46,13 +46,13 @@ const products = [
   ),
   pair('技术安装工', 'is_product_technical_erector_show', 'is_product_technical_erector_required'),
   pair('库存预警', 'is_product_stock_forewarn_show', 'is_product_stock_forewarn_required'),
-  { label: '报价单', switches: [['是否仅录入员可见', 'is_show_quotation_self']] },
-] satisfies SwitchedRow[]
+  { title: '报价单', settings: [{ label: '是否仅录入员可见', field: 'is_show_quotation_self' }] },
+] satisfies SettingGroup[]
 
 /** The two sections by the `custom_type` that opens them. */
-export const sections: Record<string, { title: string; rows: SwitchedRow[] }> = {
-  1: { title: '财务', rows: finance },
-  2: { title: '商品', rows: products },
+export const sections: Record<string, { title: string; groups: SettingGroup[] }> = {
+  1: { title: '财务', groups: finance },
+  2: { title: '商品', groups: products },
 }
 
 /** Every switch, in the order in which the book is saved. */
@@ -65,7 +65,7 @@ export const sentSwitches = [
   'is_invoice_required',
   'is_account_period_required',
   'is_petty_cash_offset',
-  ...products.slice(0, -1).flatMap(({ switches }) => switches.map(([, field]) => field)),
+  ...products.slice(0, -1).flatMap(({ settings }) => settings.map(({ field }) => field)),
   'is_show_quotation_self',
   'is_payee_required',
   'is_invoice_no_required',
