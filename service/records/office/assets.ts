@@ -1,0 +1,37 @@
+import { type Stored, attachments, idOf, kind, money, quantity, text } from '../../books'
+
+/** Something that the company owns for long. */
+export const asset = kind(
+  'asset',
+  {
+    asset_name: text,
+    category_id: idOf('category.assettype'),
+    category_name: text,
+    quantity,
+    unit: text,
+    original_value: money,
+    asset_no: text,
+    /** Its model or specification. */
+    specific: text,
+    /** Who keeps it. */
+    employee_id: idOf('employee'),
+    employee_name: text,
+    remark: text,
+    attach_list: attachments,
+  },
+  {
+    title: '资产',
+    data: 'asset',
+    module: 'asset_list',
+    amount: 'original_value',
+    called: 'asset_name',
+    search: ['asset_name', 'asset_no', 'specific', 'employee_name', 'remark'],
+    required: {
+      asset_name: '请填写资产名称',
+      category_id: '请选择资产分类',
+      quantity: '请填写资产数量',
+      original_value: '请填写资产原始值',
+    },
+  },
+)
+export type Asset = Stored<(typeof asset)['shape']>
