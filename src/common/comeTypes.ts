@@ -25,33 +25,44 @@ export interface PriceShown {
   label: '销售价' | '采购价'
   field: 'sale_price' | 'purchase_price'
   /** The right to products without which nobody sees it. */
-  right: Operation
+  right?: Operation
+}
+
+/** What a picker of goods shows of them, and what a tick does. */
+export interface GoodsPick {
+  title: string
+  /** What it calls that which there is of a product. */
+  stockName: '库存' | '账面库存' | '剩余次数'
+  quantityName: string
+  price?: PriceShown
+  /**
+   * What the first tick does to the quantity: takes the stock, leaves it at 0, or makes it 1. With 'asked' it is 1 too,
+   * but what comes in several units starts at 0.
+   */
+  firstTap: 'stock' | 'zero' | 'one' | 'asked'
+  /** A tick takes the place of the one before. */
+  single?: boolean
+  op_type?: 0 | 6
 }
 
 /** What a document asks of the pages that collect its goods. */
-export interface ComeType {
-  title: string
-  stockName: '库存' | '账面库存'
-  quantityName: string
-  /** Stock takes and transfers show none. */
-  price?: PriceShown
+export interface ComeType extends GoodsPick {
+  firstTap: 'stock' | 'zero' | 'one'
   /** Where the lines go. */
   target: LineKey
-  /** What the first tick does to the quantity: takes the stock, leaves it at 0, or makes it 1. */
-  firstTap: 'stock' | 'zero' | 'one'
   /** Never more than there is in stock. */
   guarded: boolean
   /** The sorts of product to choose from; without any the page only says that it lists products. */
   tabs: (1 | 4 | 5)[]
-  op_type: 0 | 6
+  /** New lines are sold at a member's discount. */
+  discounted?: boolean
 }
 
 const sale: PriceShown = { label: '销售价', field: 'sale_price', right: 'viewsaleprice' }
 const purchase: PriceShown = { label: '采购价', field: 'purchase_price', right: 'viewpurchaseprice' }
-const usual: Pick<ComeType, 'stockName' | 'tabs' | 'op_type' | 'guarded'> = {
+const usual: Pick<ComeType, 'stockName' | 'tabs' | 'guarded'> = {
   stockName: '库存',
   tabs: [1, 5],
-  op_type: 0,
   guarded: false,
 }
 
@@ -152,6 +163,7 @@ export const comeTypes = {
     firstTap: 'one',
     guarded: true,
     tabs: [1, 5, 4],
+    discounted: true,
   },
   20: {
     ...usual,
@@ -168,5 +180,43 @@ export type ComeTypeCode = keyof typeof comeTypes
 /** The document behind a code of a page's query; one that nobody knows is a sale. */
 export const comeTypeOf = (code: unknown): ComeType => comeTypes[Number(code) as ComeTypeCode] ?? comeTypes[5]
 
+/** The same for an older picker, which knows no rights, and offers services for every document. */
+export function olderTypeOf(code: unknown): ComeType {
+  const type = comeTypeOf(code)
+  const { label, field } = type.price ?? {}
+  const shown = label === '采购价' ? 'purchase_price' : field
+  return { ...type, tabs: [1, 5], price: label && shown && { label, field: shown } }
+}
+
 /** By this the service tells what goods are chosen for: what it offers, and at which price. */
-export const purposeOf = ({ op_type, title }: ComeType) => ({ op_type, op_type_name: title })
+export const purposeOf = ({ op_type = 0, title }: GoodsPick) => ({ op_type, op_type_name: title })
+
+const planned: Pick<GoodsPick, 'stockName' | 'price' | 'firstTap'> = {
+  stockName: '库存',
+  price: { label: '采购价', field: 'purchase_price' },
+  firstTap: 'asked',
+}
+
+/** What production chooses several goods for, by the codes of its own picker, and the list that they go to. */
+export const productionTypes = {
+  20: { ...planned, title: 'BOM物料选择', quantityName: '所需数量', target: 'bomMaterialList' },
+  21: { ...planned, title: '委外产品选择', quantityName: '数量', target: 'outProductData' },
+  22: { ...planned, title: '生产产品选择', quantityName: '数量', target: 'outProductData' },
+  23: { ...planned, title: 'BOM物料选择', quantityName: '所需数量', target: 'bomMaterialList' },
+} satisfies Record<number, GoodsPick & { target: MemoryKey }>
+
+/** What it chooses a single product for, which is written into the form below. */
+export const taskTypes = {
+  30: { ...planned, title: '加工商品选择', quantityName: '计划数量', single: true },
+  31: { ...planned, title: '副产品商品入库选择', quantityName: '入库数量', single: true },
+  32: { ...planned, title: '委外物料选择', quantityName: '入库数量', single: true },
+} satisfies Record<number, GoodsPick>
+
+/** Uses of what a member's packages still hold. */
+export const packageUse = {
+  title: '套餐项目选择',
+  stockName: '剩余次数',
+  quantityName: '消费次数',
+  firstTap: 'one',
+  target: 'packageConsumeList',
+} as const satisfies GoodsPick & { target: MemoryKey }

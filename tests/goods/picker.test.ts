@@ -147,3 +147,34 @@ test('the settings of trade are saved whole, also from where only some show', as
   await expect(page.getByText('只有管理员可以修改这些设置。')).toBeVisible()
   await expect(page.getByRole('radio', { name: '简易模式' })).toBeDisabled()
 })
+
+test('a quantity without a tick shows, and nobody takes the one that units open with', async ({
+  app,
+  page,
+}) => {
+  await addGoods(app, { 花盆: { stock: 2 }, 营养土: boxed })
+  await pickFor(app, 5, 'sales_order_select_goods')
+  const pot = page.locator('.goods', { hasText: '花盆' }).first()
+  await pot.getByRole('button', { name: '增加' }).click()
+  await expect(pot).toHaveAttribute('data-lacks', 'tick')
+  await page.getByRole('button', { name: '选好了' }).click()
+  await expect(app.toast).toHaveText('商品数量不能为空')
+
+  await page.getByRole('checkbox', { name: '营养土' }).click()
+  await page.getByRole('button', { name: '取 消' }).click()
+  await expect(page.getByText('总数合计: 0')).toBeVisible()
+  await page.locator('.goods', { hasText: '营养土' }).getByRole('button', { name: '增加' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '增加' }).click()
+  await page.getByRole('button', { name: '取 消' }).click()
+  await expect(page.getByText('总数合计: 1')).toBeVisible()
+})
+
+test('production chooses one product for its form, whatever there is of it', async ({ app, page }) => {
+  await addGoods(app, { 花盆: { stock: 2 }, 花架: {} })
+  await app.open('mrpTaskSelectGoods', { comeType: 30, warehouse_id: 0 })
+  await page.getByRole('checkbox', { name: '花盆' }).click()
+  await page.getByRole('checkbox', { name: '花架' }).click()
+  await expect(page.getByRole('checkbox', { checked: true })).toHaveCount(1)
+  await page.getByRole('button', { name: '已选1件' }).click()
+  await expect(page.getByRole('dialog').getByRole('checkbox')).toHaveText(/花架.*单位: 个/)
+})

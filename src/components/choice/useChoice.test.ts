@@ -26,3 +26,14 @@ test('a choice outlives the list that it was made in', () => {
   choice.clear()
   expect([choice.count, choice.of(a).value_num]).toEqual([0, 0])
 })
+
+test('one tick can take the place of another, and end with the list', () => {
+  const choice = useChoice<{ id: number }>({ single: true })
+  const [a, b] = [{ id: 1 }, { id: 2 }]
+  choice.toggle(a)
+  choice.set(a, { value_num: 3 })
+  choice.toggle(b)
+  expect([choice.rows.map(({ id }) => id), choice.of(a).value_num]).toEqual([[2], 3])
+  choice.keep([a])
+  expect(choice.count).toBe(0)
+})

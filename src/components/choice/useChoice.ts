@@ -13,6 +13,8 @@ export interface ChoiceOptions<Row> {
   id?: (row: Row) => unknown
   /** How many can be ticked. */
   most?: () => number
+  /** A tick takes the place of the one before. */
+  single?: boolean
 }
 
 /**
@@ -24,9 +26,10 @@ export interface ChoiceOptions<Row> {
  *     choice.set(row, { value_num: 3 })   // its quantity, or whatever else was chosen of it
  *     choice.of(row)                      // the row as it stands: { …row, value_num, is_select }
  *     choice.rows, choice.count, choice.total
+ *     choice.keep(list.rows)              // for a picker whose ticks end with a search
  */
 export function useChoice<Row extends object>(options: ChoiceOptions<Row> = {}) {
-  const { id = (row: Row) => (row as { id?: unknown }).id, most = () => Infinity } = options
+  const { id = (row: Row) => (row as { id?: unknown }).id, most = () => Infinity, single } = options
   const key = (row: Row) => String(id(row))
   /** Every row that was touched, the last one ticked at the end: one that is not ticked keeps its quantity. */
   const touched = reactive(new Map<string, Chosen<Row>>()) as Map<string, Chosen<Row>>
@@ -43,9 +46,16 @@ export function useChoice<Row extends object>(options: ChoiceOptions<Row> = {}) 
   function toggle(row: Row): boolean {
     const before = of(row)
     if (!before.is_select && rows.value.length >= most()) return false
+    if (!before.is_select && single)
+      for (const other of rows.value) set(other, { is_select: 0 } as Partial<Chosen<Row>>)
     if (!before.is_select) touched.delete(key(row))
     touched.set(key(row), { ...before, is_select: before.is_select ? 0 : 1 })
     return true
+  }
+
+  function keep(shown: Row[]) {
+    const keys = new Set(shown.map(key))
+    for (const id of touched.keys()) if (!keys.has(id)) touched.delete(id)
   }
 
   return reactive({
@@ -58,6 +68,8 @@ export function useChoice<Row extends object>(options: ChoiceOptions<Row> = {}) 
     of,
     set,
     toggle,
+    /** Forgets whatever isn't among these rows. */
+    keep,
     clear: () => touched.clear(),
   }) as Choice<Row>
 }
@@ -70,5 +82,6 @@ export interface Choice<Row extends object = any> {
   of: (row: Row) => Chosen<Row>
   set: (row: Row, changes: Partial<Chosen<Row>>) => void
   toggle: (row: Row) => boolean
+  keep: (shown: Row[]) => void
   clear: () => void
 }

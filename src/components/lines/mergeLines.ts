@@ -36,6 +36,10 @@ export interface MergeRules<Line extends GoodsLine = GoodsLine> {
 const isOne = (stored: GoodsLine, picked: GoodsLine) =>
   same(stored.id, picked.id) && stored.unit === picked.unit
 
+/** Refuses a line of nothing. */
+export const refuseNone = ({ product_name, value_num }: GoodsLine, quantityName: string) =>
+  !(Number(value_num) > 0) && `[${product_name}]${quantityName}不能为0`
+
 /**
  * Puts picked lines into those of a document: the list that comes of it, or the text that refuses it. What it is given
  * stays as it was.
@@ -47,7 +51,8 @@ export function mergeLines<Line extends GoodsLine>(
 ): Line[] | string {
   const lines = stored.map((line) => ({ ...line }))
   for (const line of picked) {
-    if (!zero && !(Number(line.value_num) > 0)) return `[${line.product_name}]${quantityName}不能为0`
+    const none = !zero && refuseNone(line, quantityName)
+    if (none) return none
     const known = lines.slice(0, stored.length).filter((each) => isSame(each, line))
     const sum = (to: Line) => numFilterSix(Number(to.value_num) + Number(line.value_num))
     // Of several lines of one product the first takes what is added.

@@ -1,17 +1,18 @@
-import { type ComeType, productTypes } from '@/common/comeTypes'
+import { type ComeType, type GoodsPick, type MemoryKey, productTypes } from '@/common/comeTypes'
 import { companyOptions } from '@/common/companyRecords'
 import { numFilter, numFilterSix } from '@/common/numbers'
 import { getPms } from '@/common/session'
-import { type GoodsLine, mergeLines, type MergeRules } from '@/components/lines/mergeLines'
-import { storedLines, storeLines } from '@/components/lines/useLines'
 import { toast } from '@/shell/messages'
 import { closePage } from '@/shell/pages'
+import { type GoodsLine, mergeLines, type MergeRules, refuseNone } from '../lines/mergeLines'
+import { addPlanned, type PlannedLine, plannedLine } from '../lines/plannedLines'
+import { storedLines, storeLines } from '../lines/useLines'
 
-// What the goods picker and the two barcode pages have in common.
+// What pickers of goods and the pages that read their barcodes have in common.
 
-/** The price that a document shows, for those who may see it. */
-export const priceOf = ({ price }: ComeType) =>
-  price && getPms('stock_product_list', price.right) ? price : undefined
+/** The price that a picker shows, for those who may see it. */
+export const priceOf = ({ price }: GoodsPick) =>
+  price && (!price.right || getPms('stock_product_list', price.right)) ? price : undefined
 
 /** Packages and services lie in no warehouse. */
 export const hasStock = ({ product_type }: Pick<GoodsLine, 'product_type'>) =>
@@ -39,4 +40,22 @@ export function handOver({ target, quantityName }: ComeType, goods: GoodsLine[],
   if (typeof merged === 'string') return toast(merged)
   storeLines(target, merged)
   closePage()
+}
+
+/**
+ * Puts the goods into the list that production, or the use of a package, keeps in memory. False when something refuses
+ * them; the page goes back by itself.
+ */
+export function planGoods(
+  { target, quantityName }: GoodsPick & { target: MemoryKey },
+  goods: GoodsLine[],
+  line: (picked: GoodsLine) => PlannedLine = (picked) => plannedLine(picked, picked.value_num),
+  isSame?: Parameters<typeof addPlanned>[2],
+) {
+  for (const each of goods) {
+    const none = refuseNone(each, quantityName)
+    if (none) return (toast(none), false)
+  }
+  storeLines(target, addPlanned(storedLines<PlannedLine>(target), goods.map(line), isSame))
+  return true
 }
