@@ -1,5 +1,5 @@
 import type { Book, Db, Kind, Request, Right, Shape, Stored, User } from './books'
-import { moduleOf, refuse } from './books'
+import { refuse } from './books'
 import type { company } from './books'
 
 /** What every action finds at hand. */
@@ -90,7 +90,9 @@ export const viewing = <S extends Shape, Reply extends Told>(
     (fields: Request, context: Context) => {
       const { book, user, need } = context
       const record = book.find(kind, fields[id], true)
-      if (!record || !book.concerns(record, user.id)) need(`${moduleOf(kind, record)}.view`)
+      const concerned = record && [record, book.ruling(kind, record).record]
+      if (!concerned?.some((each) => book.concerns(each, user.id)))
+        need(`${book.moduleOf(kind, record)}.view`)
       return run(record ?? refuse('数据不存在或已被删除'), context, fields)
     },
     { for: 'some' as const },
@@ -126,7 +128,7 @@ export function decisions<const N extends Names>(
   const right =
     (operation: 'edit' | 'delete') =>
     (fields: Request, { book }: Context): Right =>
-      `${moduleOf(kind, book.find(kind, fields[id], true))}.${operation}`
+      `${book.moduleOf(kind, book.find(kind, fields[id], true))}.${operation}`
   // Who may decide is up to the record.
   add(
     names.audit,

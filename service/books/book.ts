@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { ModuleKey } from '../../src/common/rights'
 import {
   approvalOf,
@@ -54,6 +55,9 @@ interface Row extends Standing {
 }
 
 type Totals<Sum extends string> = { count: number; awaiting: number } & Record<Sum, number>
+
+/** A record that belongs to another one: with an `id` it is there already. */
+export type Owned<S extends Shape> = Input<S> & { id?: number | string }
 
 /** Who acts, when, and from which client. */
 export interface Actor {
@@ -112,7 +116,9 @@ export class Book {
     deleted = false,
   ): Stored<S> | undefined {
     const row = this.#row(kind, id)
-    return row && (deleted || !row.deleted) ? stored(kind, row) : undefined
+    // A part that was taken out is gone; others lie in the recycle bin.
+    const gone = row?.deleted && (!deleted || (kind.belongsTo && !row.owner_id))
+    return row && !gone ? stored(kind, row) : undefined
   }
 
   get<S extends Shape>(kind: Kind<S>, id: number | string | undefined, deleted = false): Stored<S> {
@@ -202,7 +208,7 @@ export class Book {
     const approval = kind.approval && !draft ? approvalOf(this.whole, kind, record, before) : undefined
     const standing = { is_recyclebin: 0, audit_status: draft ? 0 : approval ? 1 : 3 }
     const kept = draft && before ? { ...before, waiting: [] } : approval
-    const saved = this.#write(kind, { ...record, ...standing }, kept, '撤销')
+    const saved = this.#write(kind, { ...record, ...standing, ...this.#joined(kind, record) }, kept, '撤销')
     const name = kind.called && saved[kind.called]
     if (old && name !== old[kind.called!]) renameReferences(this.whole, saved.id, String(name))
     this.#tell(kind, saved, approval, old ? (old.is_recyclebin ? '恢复' : '修改') : '添加')
@@ -225,9 +231,14 @@ export class Book {
     this.#mayChange(kind, record, change, '删除')
     const approval = this.approval(kind, record.id)
     if (approval && record.audit_status === 3 && kind.revocation) refuse('已审核的数据不能删除,请先申请撤销')
-    if (this.inUse(kind, record.id)) refuse(`该${kind.title || '数据'}已被使用,不能删除`)
-    const removed = this.#write(kind, { ...record, is_recyclebin: 1 }, approval, '删除')
+    this.#mayGo(kind, record)
+    const alone = { ...record, ...this.#joined(kind, record), is_recyclebin: 1, owner_id: 0 }
+    const removed = this.#write(kind, alone, approval, '删除')
     this.#tell(kind, removed, approval, '删除')
+  }
+
+  #mayGo(kind: Kind, { id }: Standing): void {
+    if (this.inUse(kind, id)) refuse(`该${kind.title || '数据'}已被使用,不能删除`)
   }
 
   /** Whether a record that stands names this one. */
@@ -237,27 +248,79 @@ export class Book {
 
   /** The records of a kind that belong to another one. */
   owned<S extends Shape>({ id }: Pick<Standing, 'id'>, kind: Kind<S>): Stored<S>[] {
-    return this.whole
-      .all(kind, { where: { owner_id: id }, order: 'id' } as Query<S>)
-      .concat(this.whole.all(kind, { where: { owner_id: id }, order: 'id', deleted: true } as Query<S>))
+    const where = 'owner_id = @id and owner_id > 0 and kind = @kind'
+    const rows = this.whole.#rows<Row>(
+      `select ${opened}${saidOf(kind)} from records where ${where} order by deleted, id`,
+      [],
+      { id, kind: kind.name },
+    )
+    return rows.map((row) => stored(kind, row))
   }
 
   /**
-   * Makes the records of a kind that belong to another one match a list: each is changed, made or removed. They wait,
-   * stand, fall and come back with the one they belong to, and are not changed by themselves.
+   * Makes the records of a kind that belong to another one match a list: one with an `id` is changed, one without is
+   * made, and what the list lacks goes. They wait, stand, fall and come back with the one they belong to. Only those
+   * whose kind says `belongsTo` are also changed by themselves.
    */
-  own<S extends Shape>(owner: Standing, kind: Kind<S>, inputs: Input<S>[]): Stored<S>[] {
-    const left = this.owned(owner, kind)
-    const made = inputs.map((input) => this.ownMore(owner, kind, input, left.shift()))
-    for (const rest of left) this.#write(kind, { ...rest, is_recyclebin: 1, owner_id: 0 }, undefined, '删除')
+  own<S extends Shape>(owner: Standing, kind: Kind<S>, inputs: Owned<S>[]): Stored<S>[] {
+    const left = new Map(this.owned(owner, kind).map((record) => [record.id, record]))
+    const made = inputs.map((input) => {
+      const old = left.get(Number(input.id))
+      if (old) left.delete(old.id)
+      return this.#keepOwned(owner, kind, input, old)
+    })
+    for (const rest of left.values()) {
+      if (kind.belongsTo) {
+        this.#mayChange(kind, rest, {}, '删除')
+        this.#mayGo(kind, rest)
+      }
+      this.#write(kind, { ...rest, is_recyclebin: 1, owner_id: 0 }, undefined, '删除')
+    }
     return made
   }
 
-  /** One more record that belongs to another one, beside those that do already; or a change of one that does. */
-  ownMore<S extends Shape>(owner: Standing, kind: Kind<S>, input: Input<S>, old?: Stored<S>): Stored<S> {
+  /** The same where there is one such record or none: it stays the same one, whatever it says. */
+  ownOne<S extends Shape>(owner: Standing, kind: Kind<S>, input?: Input<S>): Stored<S> | undefined {
+    const id = this.owned(owner, kind)[0]?.id
+    return this.own(owner, kind, input ? [{ ...input, id }] : [])[0]
+  }
+
+  /** One more record that belongs to another one, beside those that do already. */
+  ownMore<S extends Shape>(owner: Standing, kind: Kind<S>, input: Input<S>): Stored<S> {
+    return this.#keepOwned(owner, kind, input)
+  }
+
+  #keepOwned<S extends Shape>(owner: Standing, kind: Kind<S>, input: Input<S>, old?: Stored<S>): Stored<S> {
     const { audit_status, is_recyclebin, id: owner_id } = owner
-    const record = this.#made(kind, input, old)
-    return this.#write(kind, { ...record, audit_status, is_recyclebin, owner_id }, undefined, '撤销')
+    const named = kind.belongsTo ? { ...input, [kind.belongsTo]: owner_id } : input
+    const record = { ...this.#made(kind, named, old), audit_status, is_recyclebin, owner_id }
+    if (old && isDeepStrictEqual(record, old)) return old
+    if (old && kind.belongsTo) this.#mayChange(kind, old, {}, '修改')
+    return this.#write(kind, record, undefined, '撤销')
+  }
+
+  /** The module whose rights open the operations on a record, or on the kind where there is none. */
+  moduleOf(kind: Kind, record?: object): ModuleKey {
+    const ruling = record ? this.ruling(kind, record) : { kind, record }
+    return moduleOf(ruling.kind, ruling.record)
+  }
+
+  /** Whose rights, approvers and seals hold for a record: those of the one that it is a part of, or its own. */
+  ruling(kind: Kind, record: object): { kind: Kind; record: Stored<any> } {
+    const id = Number((record as Record<string, unknown>)[kind.belongsTo ?? '']) || 0
+    const of =
+      id && kinds.get(sql(this.db, 'select kind from records where id = ?').pluck().get(id) as string)
+    const whole = of && this.whole.find(of, id, true)
+    return whole ? { kind: of, record: whole } : { kind, record: record as Stored<any> }
+  }
+
+  /** How a part stands. Whoever has the whole open hasn't seen this change of it. */
+  #joined(kind: Kind, record: object): Partial<Standing> {
+    if (!kind.belongsTo) return {}
+    const whole = this.ruling(kind, record)
+    const { id, audit_status } = this.get(whole.kind, whole.record.id)
+    sql(this.db, 'update records set revision = revision + 1 where id = ?').run(id)
+    return { owner_id: id, audit_status }
   }
 
   /** Works out anew what is kept beside a record's own fields, when its kind's declaration has changed. */
@@ -385,12 +448,13 @@ export class Book {
     kind: Kind,
     record: Standing,
     allowed: (right: Right) => boolean,
-    module: ModuleKey | undefined = moduleOf(kind, record),
+    module: ModuleKey | undefined = this.moduleOf(kind, record),
   ) {
     const may = (operation: 'edit' | 'delete') => !module || allowed(`${module}.${operation}`)
     const approval = this.approval(kind, record.id)
     const user = this.actor.user.id
-    const flag = (open: boolean) => (open && !record.is_recyclebin && !record.owner_id ? '1' : '0')
+    const own = !record.owner_id || !!kind.belongsTo
+    const flag = (open: boolean) => (open && !record.is_recyclebin && own ? '1' : '0')
     const passed = record.audit_status === 3 && !!approval
     const fixed = passed && kind.revocation > 0
     const held = !!kind.held?.(record as Stored<any>, this.whole)
@@ -437,7 +501,8 @@ export class Book {
   /** Refuses a change of what the user hasn't seen, of what belongs to another record, and of what others build on. */
   #mayChange(kind: Kind, record: Stored<any>, change: Change, how: string): void {
     upToDate(record, change)
-    if (record.owner_id) refuse(`该${kind.title || '数据'}由关联单据生成,请在关联单据中${how}`)
+    if (record.owner_id && !kind.belongsTo)
+      refuse(`该${kind.title || '数据'}由关联单据生成,请在关联单据中${how}`)
     const held = !record.is_recyclebin && kind.held?.(record, this.whole)
     if (held) refuse(held)
     respectSeals(this.whole, kind, record)
@@ -451,6 +516,8 @@ export class Book {
     })
     for (const [field, told] of Object.entries(kind.required ?? {}))
       if (isEmpty(given[field])) refuse(told as string)
+    // A part stays with what it belongs to.
+    if (old && kind.belongsTo) Object.assign(given, { [kind.belongsTo]: old[kind.belongsTo] })
     lookUp(this.whole, kind, given, old?.is_recyclebin ? undefined : old)
     respectSeals(this.whole, kind, given)
     return { ...given, ...kind.derive?.(given, this.whole) }

@@ -101,6 +101,11 @@ interface Options<S extends Shape> extends Partial<Record<Column, (keyof S & str
    * after their approval, which starts anew, until something follows from them: see `held`.
    */
   revocation?: number
+  /**
+   * The field that names the record that it is a part of, as a work report names its task. Parts are entered, changed
+   * and deleted by themselves. They stand as that record does, with its rights, its seals and whoever may see it.
+   */
+  belongsTo?: keyof S & string
   /** Why a record can't be changed or deleted any more, if so. */
   held?(record: Stored<S>, book: Book): string | undefined
   /** The field that tells what sort of the kind it is, where the approval centre has to know. */
@@ -204,6 +209,12 @@ export function together(kinds: Kind[]): Kind<typeof sharedShape> {
   return one
 }
 
+/** What a record has in a column. */
+export const inColumn = (kind: Kind, record: object, column: Column): unknown => {
+  const [field = ''] = Object.entries(kind.column).find(([, each]) => each === column) ?? []
+  return (record as Record<string, unknown>)[field]
+}
+
 /** The text that a keyword is looked for in. */
 export const wordsOf = ({ search }: Kind, fields: Record<string, unknown>) =>
   search
@@ -216,8 +227,11 @@ export const titleOf = (kind: Kind, record: object): string =>
   kind.titles?.[Number((record as Record<string, unknown>)[kind.subKind ?? ''])] ?? kind.title
 
 /** The module whose rights open the operations on a record, or on the kind where there is none. */
-export const moduleOf = (kind: Kind, record?: object): ModuleKey =>
-  (record && kind.moduleOf?.(record as Stored<any>)) ?? kind.module!
+export const moduleOf = (kind: Kind, record?: object): ModuleKey => {
+  const [whole] = kind.shape[kind.belongsTo ?? '']?.names?.kinds ?? []
+  const { module } = whole && !kind.module ? kinds.get(whole.kind)! : kind
+  return (record && kind.moduleOf?.(record as Stored<any>)) ?? module!
+}
 
 /** A record as a reply holds it: its amounts of money with two decimals. */
 export const shown = <S extends Shape, R extends Partial<Stored<S>>>(kind: Kind<S>, record: R) =>

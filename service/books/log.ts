@@ -1,7 +1,7 @@
 import type { Book } from './book'
 import { sql } from './database'
 import { yuan } from './fields'
-import { titleOf, type Kind } from './kind'
+import { inColumn, titleOf, type Kind } from './kind'
 
 /** The clients that requests come from, by `apptype`. */
 const clients: Record<string, string> = { 3: '安卓手机', 5: '苹果手机' }
@@ -19,9 +19,7 @@ export function log(book: Book, action_type: string, remark: string): void {
 /** What was done to a record. Records that people have no word for are not worth a line. */
 export function logRecord(book: Book, kind: Kind, record: Record<string, unknown>, operation: string): void {
   if (!kind.title || !book.actor.user.id) return
-  const of = (column: string) =>
-    record[Object.entries(kind.column).find(([, each]) => each === column)?.[0] ?? '']
-  const [amount, date] = [of('amount'), of('date')]
+  const [amount, date] = [inColumn(kind, record, 'amount'), inColumn(kind, record, 'date')]
   const told = [
     kind.called && record[kind.called],
     date && String(date).slice(0, 10),

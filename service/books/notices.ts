@@ -1,7 +1,7 @@
 import { mayDecide, mayDecideRevocation, statusText, type Approval } from './approvals'
 import type { Book } from './book'
 import { code, longText, text, yuan } from './fields'
-import { kind, titleOf, type Kind, type Standing } from './kind'
+import { inColumn, kind, titleOf, type Kind, type Standing } from './kind'
 
 /** A notice for one user, kept in the book that it speaks of. */
 export const message = kind(
@@ -60,11 +60,8 @@ export function settleNotices(book: Book, about_id: number, type: number, reader
 
 /** A record in a few words: what it comes to, or what it is called. */
 function gist(kind: Kind, record: Record<string, unknown>) {
-  const of = (column: string) => {
-    const [field] = Object.entries(kind.column).find(([, each]) => each === column) ?? []
-    return field ? record[field] : undefined
-  }
-  const [amount, date, detail] = [of('amount'), of('date'), record.detail ?? record.remark]
+  const [amount, date] = [inColumn(kind, record, 'amount'), inColumn(kind, record, 'date')]
+  const detail = record.detail ?? record.remark
   const name = amount === undefined ? String(record[kind.called ?? ''] ?? '') : `${yuan(Number(amount))}元`
   return {
     name,

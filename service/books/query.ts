@@ -102,6 +102,7 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
     inPart(field) ? `iif(part is null, ${own(field)}, part ->> '${field}')` : own(field)
   const own = (field: string): string => {
     if (standing.includes(field)) return field
+    if (field === kind.belongsTo) return 'owner_id'
     // 'answers.cf_12' is a value inside a field.
     const [name = '', inside] = field.split('.')
     if (!kind.shape[name]) throw new Error(`A record of kind ${kind.name} has no field ${field}.`)
@@ -121,6 +122,9 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
 
   for (const [field, criterion] of Object.entries(query.where ?? {}) as [string, Criterion][]) {
     if (criterion === undefined || criterion === '') continue
+    // The index of those that belong to another record holds no others.
+    if (place(field) === 'owner_id' && [criterion].flat().every((owner) => Number(owner) > 0))
+      tests.push('owner_id > 0')
     if (typeof criterion === 'object' && !Array.isArray(criterion)) {
       const { from = '', to = '', not = '' } = criterion
       if (not !== '') test(`${place(field)} <> ?`, like(field, not))

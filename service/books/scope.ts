@@ -1,6 +1,7 @@
 import type { Book } from './book'
 import { sql } from './database'
 import { anything } from './fields'
+import { kinds } from './kind'
 
 // What of a book one of its users works with. The administrator chooses for each sort of data the items that a
 // sub-account may use, or those that it may not; records that name others are hidden from it.
@@ -97,9 +98,15 @@ function hiddenIn(book: Book, name: ScopeClass, { mode, items }: NonNullable<Sco
   return all.filter(hides).map(({ id }) => id)
 }
 
+/** Parts are hidden with what they belong to, such as the work on a task. */
+function partsSeen(records: string): string {
+  const parts = [...kinds.values()].filter(({ belongsTo }) => belongsTo).map(({ name }) => `'${name}'`)
+  return `(kind not in (${parts.join()}) or exists (select 1 from main.records where id = part.owner_id and ${records}))`
+}
+
 /** Puts what a user may see in the place of the tables that a question names. */
 export function narrowed(text: string, { records }: Sight): string {
-  const tables = `records as not materialized (select * from main.records where ${records}),
+  const tables = `records as not materialized (select * from main.records part where ${records} and ${partsSeen(records)}),
     effects as not materialized (select * from main.effects
       where party not in ${hidden} and item not in ${hidden}
         and not exists (select 1 from main.records where id = item and kind in ('receivable', 'payable') and not ${records}))`

@@ -1,6 +1,6 @@
 import type { Book } from './book'
 import { code, date, text } from './fields'
-import { isBill, kind, type Kind } from './kind'
+import { inColumn, isBill, kind, type Column, type Kind } from './kind'
 import { refuse } from './refusal'
 
 /** Closes a book against change: every bill dated before a day (type 1), or every bill of a project (type 2). */
@@ -17,12 +17,12 @@ export const seal = kind(
   { data: false },
 )
 
-/** Refuses a change of a bill that is sealed. */
+/** Refuses a change of a bill that is sealed. A part has from the record that it belongs to what it lacks itself. */
 export function respectSeals(book: Book, kind: Kind, record: object): void {
-  if (!isBill(kind)) return
-  const [dated] = Object.entries(kind.column).find(([, column]) => column === 'date')!
-  const { [dated]: of, project_id: project } = record as Record<string, unknown>
-  const day = String(of || '9999').slice(0, 10)
+  const whole = book.ruling(kind, record)
+  if (!isBill(kind) && !isBill(whole.kind)) return
+  const of = (column: Column) => inColumn(kind, record, column) || inColumn(whole.kind, whole.record, column)
+  const [day, project] = [String(of('date') || '9999').slice(0, 10), of('project_id')]
   for (const { type, date, project_id } of book.all(seal)) {
     if (type === 1 && day < date) refuse(`${date}之前的账单已封账,不能添加、修改或删除`)
     if (type === 2 && project_id === project) refuse('该项目已封账,不能添加、修改或删除关联账单')

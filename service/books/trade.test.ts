@@ -17,6 +17,7 @@ import {
   openBooks,
   quantity,
   saidBy,
+  seal,
   text,
   transact,
   user,
@@ -85,6 +86,17 @@ const order = kind(
       lines.map(({ product_id, count }) => ({ ledger: 'test.reserved', item: product_id, quantity: count })),
     effects: ({ lines }) =>
       lines.map(({ product_id, count }) => ({ ledger: 'test.stock', item: product_id, quantity: -count })),
+  },
+)
+
+/** Goods made up for an order: entered one by one as they are ready, by whoever may change the order. */
+const packing = kind(
+  'testPacking',
+  { order_id: idOf('testOrder'), product_id: idOf('testProduct'), count: quantity, remark: text },
+  {
+    title: '配货',
+    belongsTo: 'order_id',
+    effects: ({ product_id, count }) => [{ ledger: 'test.packed', item: product_id, quantity: count }],
   },
 )
 
@@ -206,25 +218,28 @@ test('what belongs to an order waits, stands, falls and comes back with it', () 
   const { id: payee_id } = book.save(party, { party_name: '甲' })
   const { id: product_id } = book.save(product, { product_name: '花盆', opening: 9 })
   const sold = book.save(order, { lines: [{ product_id, count: 2 }] as never })
-  const owe = (...amounts: number[]) =>
-    book.own(
-      book.get(order, sold.id),
-      debt,
-      amounts.map((amount) => ({ amount, payee_id })),
-    )
+  const owe = (...debts: { id?: number; amount: number }[]) =>
+    book
+      .own(
+        book.get(order, sold.id),
+        debt,
+        debts.map((each) => ({ ...each, payee_id })),
+      )
+      .map(({ id }) => id)
   const state = () =>
     (['test.reserved', 'test.stock'] as const)
       .map((name) => balance(book, name).quantity)
       .concat(balance(book, 'test.owed').amount)
 
-  const [first] = owe(30, 40)
+  const [, second = 0] = owe({ amount: 30 }, { amount: 40 })
   expect(state()).toEqual([2, 9, 0])
   as(chief).audit(order, sold.id, { auditType: '1' })
   expect(state()).toEqual([2, 7, 70])
-  expect(owe(50)[0]!.id).toBe(first!.id)
+  // The first one goes; what was booked on the second stays with it.
+  expect(owe({ id: second, amount: 50 })).toEqual([second])
   expect(state()).toEqual([2, 7, 50])
-  expect(say(() => book.save(debt, { amount: 1 }, first!.id))).toContain('请在关联单据中修改')
-  expect(say(() => book.remove(debt, first!.id))).toContain('请在关联单据中删除')
+  expect(say(() => book.save(debt, { amount: 1 }, second))).toContain('请在关联单据中修改')
+  expect(say(() => book.remove(debt, second))).toContain('请在关联单据中删除')
 
   // An approved document can be changed until something follows from it: its approval starts anew, with the same people.
   book.save(order, { department_id: 5 }, sold.id)
@@ -239,6 +254,48 @@ test('what belongs to an order waits, stands, falls and comes back with it', () 
   book.save(order, {}, sold.id)
   as(chief).audit(order, sold.id, { auditType: '1' })
   expect(state()).toEqual([2, 7, 50])
+})
+
+test('parts of an order are changed one by one, and stand, are sealed and seen as the order is', () => {
+  const { id: product_id } = book.save(product, { product_name: '花盆', opening: 9 })
+  const sell = (department_id: number) => book.save(order, { department_id, date: '2026-03-01' })
+  const [sold, elsewhere] = [sell(5), sell(0)]
+  const packed = () => balance(book, 'test.packed').quantity
+  const pack = (fields: object, id = 0) => book.save(packing, { product_id, ...fields } as object, id)
+
+  const first = pack({ order_id: sold.id, count: 1 })
+  const second = pack({ order_id: sold.id, count: 5 })
+  expect([first.owner_id, packed()]).toEqual([sold.id, 6])
+  expect(pack({ order_id: elsewhere.id, count: 3 }, second.id).order_id).toBe(sold.id)
+  expect(say(() => pack({ order_id: 999_999 }))).toBe('所选订单不存在或已被删除')
+  // Whoever has the order open with all its parts would undo these changes.
+  expect(say(() => book.save(order, { revision: sold.revision }, sold.id))).toContain('该数据已被修改')
+  expect(say(() => pack({ count: 9, revision: second.revision }, second.id))).toContain('该数据已被修改')
+
+  // The whole list at once: each keeps its id, what is missing goes, and what goes is gone for good.
+  const listed = [{ product_id, count: 4 }, { id: `${second.id}` }]
+  const [third, same] = book.own(book.get(order, sold.id), packing, listed) as [{ id: number }, typeof second]
+  expect([same.id, same.count, packed()]).toEqual([second.id, 3, 7])
+  expect(book.find(packing, first.id, true)).toBeUndefined()
+  book.remove(packing, third.id)
+  book.remove(order, sold.id)
+  expect([packed(), say(() => pack({ count: 1 }, second.id))]).toEqual([0, '数据不存在或已被删除'])
+  book.save(order, {}, sold.id)
+  expect([packed(), book.owned(sold, packing).map(({ id }) => id)]).toEqual([3, [second.id]])
+
+  const scope = { classes: {}, is_restrict_project_data: 0, is_restrict_department_data: 1 }
+  const narrow = new Book(db, book.id, as(chief).actor, scope)
+  pack({ order_id: elsewhere.id, count: 1 })
+  expect(narrow.all(packing).map(({ order_id }) => order_id)).toEqual([sold.id])
+  expect(say(() => narrow.save(packing, { order_id: elsewhere.id, product_id }))).toContain('不存在')
+
+  book.save(seal, { type: 1, date: '2026-03-10' })
+  for (const change of [
+    () => pack({ order_id: sold.id }),
+    () => pack({ count: 9 }, second.id),
+    () => book.remove(packing, second.id),
+  ])
+    expect(say(change)).toContain('已封账')
 })
 
 test('a draft does nothing and asks nobody', () => {

@@ -27,5 +27,5 @@ export function setOffCredit(
     is_automatic: 1,
     first_id: first,
   }
-  return owner ? book.own(owner, creditOffset, [fields])[0]! : book.save(creditOffset, fields)
+  return owner ? book.ownOne(owner, creditOffset, fields)! : book.save(creditOffset, fields)
 }

@@ -21,7 +21,7 @@ export function keepPair(book: Book, bill: Bill): void {
   if (!pair || pair.is_recyclebin) return
   if (pair.money !== bill.money || pair.payee_id !== bill.payee_id)
     refuse('对冲账单不能修改金额和来往单位,请删除后重新对冲')
-  book.own(bill, expenditure, [Object.fromEntries(common.map((name) => [name, bill[name]]))])
+  book.ownOne(bill, expenditure, Object.fromEntries(common.map((name) => [name, bill[name]])))
 }
 
 /** The other bill of a pair, and the write-off that a bill has made, as its detail links to them. */
