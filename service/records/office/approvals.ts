@@ -1,4 +1,5 @@
-import { type Stored, attachments, code, idOf, kind, lines, place, rows, text } from '../../books'
+import { type Stored, attachments, code, idOf, kind, rows, text } from '../../books'
+import { formField, template } from './typedForms'
 
 /** Accounts of a company of which any one approves for all. Kept outside the books: all of them use it. */
 export const approverGroup = kind(
@@ -13,33 +14,15 @@ export const approverGroup = kind(
   },
 )
 
-/** One typed question of a template. */
-export const formField = {
-  field_title: text,
-  /** One of twelve, from 'single-text' to 'file'. */
-  control_type: text,
-  /** The options of a choice, joined by commas. */
-  item_option: text,
-  is_required: code,
-  date_type: code,
-  comment: text,
-  is_enabled: code,
-  sort_id: place,
-}
-
 /** A form of the company's own that people file to have something approved, such as leave. */
-export const workflowModule = kind(
-  'workflowModule',
-  { module_name: text, icon: text, status: code, sort_id: place, field_list: lines(formField) },
-  {
-    title: '审批模板',
-    data: 'form',
-    module: 'workflow_module_list',
-    required: { module_name: '汇报名称不能为空' },
-    called: 'module_name',
-    search: ['module_name'],
-  },
-)
+export const workflowModule = kind('workflowModule', template, {
+  title: '审批模板',
+  data: 'form',
+  module: 'workflow_module_list',
+  required: { module_name: '汇报名称不能为空' },
+  called: 'module_name',
+  search: ['module_name'],
+})
 export type WorkflowModule = Stored<(typeof workflowModule)['shape']>
 
 /** The types of question whose answers are files. */

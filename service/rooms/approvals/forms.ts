@@ -12,19 +12,14 @@ import {
 } from '../../books'
 import { employee } from '../../records/basics/staff'
 import { makerOf, nameOf } from '../../records/office/people'
-import { type WorkflowModule, workflowInstance, workflowModule } from '../../records/office/approvals'
+import { workflowInstance, workflowModule } from '../../records/office/approvals'
+import { asked, questions } from '../../records/office/typedForms'
 import { library } from './library'
 import { saveSetting, settingOf } from './settings'
 
 // Approval forms: templates of typed questions, and the forms that people file from them.
 
 const code = workflowInstance.approval
-
-/** A question as pages know it. */
-const asked = (module_id: number) => (field: WorkflowModule['field_list'][number]) => {
-  const { id, ...rest } = field
-  return { field_id: id, field_name: `field_${id}`, module_id, ...rest }
-}
 
 /** The templates whose forms somebody approves. */
 function approvedTemplates(book: Book): Set<number> {
@@ -53,12 +48,8 @@ function departmentOf(book: Book, { user_name, telephone, real_name }: User): nu
   return found.length === 1 ? found[0]!.department_id : 0
 }
 
-function save({ book }: Context, { module_id, field_list = '', audit_setting_list, ...fields }: Request) {
-  const given = listOf(field_list, 'field_list')
-  const kept = given.filter(({ is_delete }) => Number(is_delete) !== 1)
-  if (kept.some(({ field_title }) => !field_title)) refuse('控件项名称不能为空')
-  const lines = kept.map((field) => ({ ...field, id: field.field_id }))
-  const { id } = book.save(workflowModule, { ...fields, field_list: lines as never }, module_id)
+function save({ book }: Context, { module_id, field_list, audit_setting_list, ...fields }: Request) {
+  const { id } = book.save(workflowModule, { ...fields, field_list: questions(field_list) }, module_id)
   saveSetting(book, audit_setting_list, code, id)
   return { id }
 }
@@ -98,7 +89,7 @@ export const WorkflowService = {
   GetWorkflowModuleInfo: needs('workflow_module_list.show', (fields, { book, may, company }) => {
     if (fields.is_sys === '1') {
       const template = fromLibrary(fields)
-      const field_list = template.field_list.map(asked(template.id))
+      const field_list = asked(template)
       return { WorkflowModuleInfo: { ...template, field_list, audit_setting: settingOf(book, code, -1) } }
     }
     const template = book.get(workflowModule, fields.module_id)
@@ -106,7 +97,7 @@ export const WorkflowService = {
       WorkflowModuleInfo: {
         ...template,
         user_name: makerOf(company, template),
-        field_list: template.field_list.map(asked(template.id)),
+        field_list: asked(template),
         audit_setting: settingOf(book, code, template.id),
         action_list: book.actions(workflowModule, template, may),
       },
@@ -124,8 +115,7 @@ export const WorkflowService = {
   }),
 
   GetWorkflowFieldList: everybody(({ module_id }, { book }) => {
-    const { id, field_list } = book.get(workflowModule, module_id)
-    return { WorkflowFieldList: field_list.map(asked(id)) }
+    return { WorkflowFieldList: asked(book.get(workflowModule, module_id)) }
   }),
 
   GetWorkflowInstanceList: needs('workflow_instance_list.show', (fields, { book }) => {

@@ -1,22 +1,6 @@
-// Templates that come with the app. A company makes its own from them.
+import { question } from '../../records/office/typedForms'
 
-const question = (
-  id: number,
-  field_title: string,
-  control_type: string,
-  more: { item_option?: string; comment?: string; is_required?: number } = {},
-) => ({
-  id,
-  field_title,
-  control_type,
-  item_option: '',
-  is_required: 1,
-  date_type: 0,
-  comment: '',
-  is_enabled: 1,
-  sort_id: id % 100,
-  ...more,
-})
+// Templates that come with the app. A company makes its own from them.
 
 export const library = [
   {
