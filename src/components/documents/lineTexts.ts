@@ -1,14 +1,19 @@
 import { numFilter } from '@/common/numbers'
 import type { GoodsLine } from '../lines/mergeLines'
+import type { PlannedLine } from '../lines/plannedLines'
 
 /** What a line of a document shows below the name of its product. */
 export interface LineTexts {
+  /** The path of its picture, where lines have one. */
+  picture?: string
   about?: string[]
   /** Price and quantity. */
-  left: string
+  left?: string
   /** What it comes to. */
   right?: string
   notes?: string[]
+  /** In place of price and quantity, each over what it tells. */
+  figures?: [value: unknown, label: string][]
 }
 
 const number = (value: unknown) => Number(value) || 0
@@ -36,3 +41,18 @@ export function pricedTexts(line: GoodsLine, { price, rate, sees }: Priced): Lin
     notes: [line.remark ? `备注: ${line.remark}` : ''],
   }
 }
+
+/** A line of what production needs or makes, with the names of its quantity and of what it comes to. */
+export const plannedTexts = (
+  { product_img, spec, unit, quantity, purchase_price, amount }: PlannedLine,
+  quantityName = '所需数量',
+  amountName = '所需费用',
+): LineTexts => ({
+  picture: product_img,
+  about: [`规格 : ${spec || '未设置'}`, `单位 : ${unit || '未设置'}`],
+  figures: [
+    [quantity, quantityName],
+    [purchase_price, '采购价'],
+    [amount, amountName],
+  ],
+})

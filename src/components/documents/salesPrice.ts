@@ -14,6 +14,12 @@ const boxed = (value: unknown) => (number(value) ? tidyNumber(number(value), { d
 export type PriceField =
   'actual_sale_price' | 'tax_rate_price' | 'tax_rate' | 'sale_tax_rate' | 'sale_tax_rate_all_price'
 
+/** Whether what a unit costs in the end is told in cents, where it follows from a box, or as the line opens. */
+export type InCents = (typed?: PriceField) => boolean
+/** The older form of sales does so for whatever isn't money itself. */
+export const olderCents: InCents = (typed) => typed !== 'actual_sale_price' && typed !== 'tax_rate_price'
+const never: InCents = () => false
+
 /** Discounts never go beyond the price. */
 const discountOf = (line: GoodsLine) => Math.min(number(line.tax_rate_price), number(line.actual_sale_price))
 const net = (line: GoodsLine) => number(line.actual_sale_price) - number(line.tax_rate_price)
@@ -23,8 +29,8 @@ const withTax = (line: GoodsLine) => net(line) + (net(line) * number(line.sale_t
 export const salesTotal = (line: GoodsLine) =>
   documentSums([{ price: net(line), rate: line.sale_tax_rate, quantity: line.value_num }]).total
 
-/** The line as its panel edits it. The older form shows what a unit costs in two decimals. */
-export function openPrices<Line extends GoodsLine>(line: Line, older = false): Line {
+/** The line as its panel edits it. */
+export function openPrices<Line extends GoodsLine>(line: Line, inCents = never): Line {
   const opened = {
     ...line,
     actual_sale_price: boxed(numFilterEight(number(line.sale_price) + number(line.tax_rate_price))),
@@ -32,11 +38,14 @@ export function openPrices<Line extends GoodsLine>(line: Line, older = false): L
     tax_rate: boxed(line.tax_rate),
     sale_tax_rate: boxed(line.sale_tax_rate),
   }
-  return { ...opened, sale_tax_rate_all_price: boxed((older ? numFilter : numFilterEight)(withTax(opened))) }
+  return {
+    ...opened,
+    sale_tax_rate_all_price: boxed((inCents() ? numFilter : numFilterEight)(withTax(opened))),
+  }
 }
 
 /** What follows from a field that was typed; that one itself stays as typed. */
-export function followPrice(line: GoodsLine, typed: PriceField, older = false) {
+export function followPrice(line: GoodsLine, typed: PriceField, inCents = never) {
   const rateOf = (discount: number) => {
     const price = number(line.actual_sale_price)
     return boxed(price && numFilter((discount / price) * 100))
@@ -50,7 +59,7 @@ export function followPrice(line: GoodsLine, typed: PriceField, older = false) {
   if (typed === 'tax_rate_price') line.tax_rate = rateOf(discountOf(line))
   else if (typed !== 'sale_tax_rate')
     line.tax_rate_price = boxed(numFilter((number(line.actual_sale_price) * number(line.tax_rate)) / 100))
-  const round = older && (typed === 'tax_rate' || typed === 'sale_tax_rate') ? numFilter : numFilterEight
+  const round = inCents(typed) ? numFilter : numFilterEight
   const discount = typed === 'tax_rate_price' ? discountOf(line) : line.tax_rate_price
   line.sale_tax_rate_all_price = boxed(round(withTax({ ...line, tax_rate_price: discount })))
 }
