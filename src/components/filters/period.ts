@@ -21,3 +21,17 @@ export function periodFields(time_type: unknown) {
   if (!period) return {}
   return { start_time: getStartData(period), end_time: getStartData(period === 'zt' ? 'zt' : 'jt') }
 }
+
+/** Days that a report is asked for: the records' own (`time_type` 1), or those of their entry (2). */
+export interface Range {
+  time_type: number | string
+  start: string
+  end: string
+}
+export const newRange = (): Range => ({ time_type: 1, start: '', end: '' })
+
+/** The same as a request's fields; an open end asks for nothing. */
+export function rangeFields({ time_type, start, end }: Range) {
+  const entered = Number(time_type) === 2 ? '1' : ''
+  return { [`start_time${entered}`]: start || undefined, [`end_time${entered}`]: end || undefined }
+}

@@ -1,5 +1,5 @@
-import type { Component } from 'vue'
-import { EmployeeServiceUrl, FinanceServiceUrl, StockServiceUrl } from '@/common/services'
+import { EmployeeServiceUrl, StockServiceUrl } from '@/common/services'
+import type { LedgerTab } from '@/components/ledger/ledger.vue'
 import BadItem from '@/components/listItems/badItem.vue'
 import CommissionItem from '@/components/listItems/commissionItem.vue'
 import DeclareItem from '@/components/listItems/declareItem.vue'
@@ -21,23 +21,13 @@ export type ShowType = 1 | 2
 type Sum = [name: string, field: string]
 
 /** The records of one kind that belong to a project. */
-export interface Tab {
-  type_id: number
-  tab_name: string
-  service: string
-  action: string
-  rows: string
+export interface Tab extends LedgerTab {
   fields?: Record<string, number>
-  row: Component
-  /** The name under which the row takes its record. */
-  prop?: 'incomeInfo' | 'spendInfo'
   /** What the records come to, by the list's own reply or by the project's. */
   sum: Sum | Record<ShowType, Sum>
   sumOf?: 'project'
   /** What the sum is called while the list can't be had, where that differs. */
   unknownSum?: string
-  /** The request's field for the order by date, the states that taps go through, and what up (1) and down (2) send. */
-  sort?: { field: 'sort' | 'sort_order'; states: (0 | 1 | 2)[]; codes: Record<1 | 2, number> }
   /** The page that enters such a record. */
   add?: PageName
   /** Only where the figures hold goods outside orders, or go by the day of the deal. */
@@ -49,9 +39,7 @@ const debtSort: Tab['sort'] = { field: 'sort_order', states: [0, 1, 2], codes: {
 
 export const allTabs: Tab[] = [
   {
-    type_id: 1,
-    tab_name: '收入',
-    service: FinanceServiceUrl,
+    title: '收入',
     action: 'GetIncomeList',
     rows: 'IncomeList',
     row: IncomeItem,
@@ -61,9 +49,7 @@ export const allTabs: Tab[] = [
     add: 'addIncomeBill',
   },
   {
-    type_id: 2,
-    tab_name: '支出',
-    service: FinanceServiceUrl,
+    title: '支出',
     action: 'GetExpenditureList',
     rows: 'ExpenditureList',
     row: SpendItem,
@@ -73,9 +59,7 @@ export const allTabs: Tab[] = [
     add: 'addSpendBill',
   },
   {
-    type_id: 3,
-    tab_name: '应收',
-    service: FinanceServiceUrl,
+    title: '应收',
     action: 'GetReceivableList',
     rows: 'ReceivableList',
     row: ReceivableItem,
@@ -85,9 +69,7 @@ export const allTabs: Tab[] = [
     add: 'addReceivableBill',
   },
   {
-    type_id: 4,
-    tab_name: '应付',
-    service: FinanceServiceUrl,
+    title: '应付',
     action: 'GetPayableList',
     rows: 'PayableList',
     row: PayItem,
@@ -96,8 +78,7 @@ export const allTabs: Tab[] = [
     add: 'addPayBill',
   },
   {
-    type_id: 7,
-    tab_name: '入库',
+    title: '入库',
     service: StockServiceUrl,
     action: 'GetInboundList',
     rows: 'InboundList',
@@ -106,8 +87,7 @@ export const allTabs: Tab[] = [
     only: 'inOut',
   },
   {
-    type_id: 8,
-    tab_name: '出库',
+    title: '出库',
     service: StockServiceUrl,
     action: 'GetOutboundList',
     rows: 'OutboundList',
@@ -116,8 +96,7 @@ export const allTabs: Tab[] = [
     only: 'inOut',
   },
   {
-    type_id: 9,
-    tab_name: '工资',
+    title: '工资',
     service: EmployeeServiceUrl,
     action: 'GetPayrollDetailList',
     rows: 'PayrollList',
@@ -126,8 +105,7 @@ export const allTabs: Tab[] = [
     sum: ['待发放工资总额', 'total_amount'],
   },
   {
-    type_id: 10,
-    tab_name: '报销',
+    title: '报销',
     service: EmployeeServiceUrl,
     action: 'GetReimbursementList',
     rows: 'reimbursementList',
@@ -136,8 +114,7 @@ export const allTabs: Tab[] = [
     sum: ['待报销总额', 'total_amount'],
   },
   {
-    type_id: 11,
-    tab_name: '提成',
+    title: '提成',
     service: StockServiceUrl,
     action: 'GetCommissionToPayList',
     rows: 'CommissionList',
@@ -146,8 +123,7 @@ export const allTabs: Tab[] = [
     sum: ['待提成总额', 'total_amount'],
   },
   {
-    type_id: 12,
-    tab_name: '计时工资',
+    title: '计时工资',
     service: EmployeeServiceUrl,
     action: 'GetTimeworkListByUserId',
     rows: 'TimeworkList',
@@ -157,8 +133,7 @@ export const allTabs: Tab[] = [
     sumOf: 'project',
   },
   {
-    type_id: 13,
-    tab_name: '计件工资',
+    title: '计件工资',
     service: EmployeeServiceUrl,
     action: 'GetPieceworkListByUserId',
     rows: 'PieceworkList',
@@ -168,9 +143,7 @@ export const allTabs: Tab[] = [
     sumOf: 'project',
   },
   {
-    type_id: 14,
-    tab_name: '应收坏账',
-    service: FinanceServiceUrl,
+    title: '应收坏账',
     action: 'GetAccountBadList',
     rows: 'AccountBadList',
     fields: { bad_type: 1 },
@@ -178,11 +151,10 @@ export const allTabs: Tab[] = [
     sum: ['应收坏账总额', 'receivable_bad_amount'],
     sumOf: 'project',
     only: 'deal',
+    always: true,
   },
   {
-    type_id: 15,
-    tab_name: '应付坏账',
-    service: FinanceServiceUrl,
+    title: '应付坏账',
     action: 'GetAccountBadList',
     rows: 'AccountBadList',
     fields: { bad_type: 2 },
@@ -190,5 +162,6 @@ export const allTabs: Tab[] = [
     sum: ['应付坏账总额', 'payable_bad_amount'],
     sumOf: 'project',
     only: 'deal',
+    always: true,
   },
 ]
