@@ -1,24 +1,13 @@
-import type { Fields } from '@/common/serviceClient'
 import {
   CategoryServiceUrl,
   EmployeeServiceUrl,
   FinanceServiceUrl,
   ProjectServiceUrl,
 } from '@/common/services'
+import type { Source } from '@/components/itemPicker/items'
 
 // The sorts of data that a sub-account, or somebody of the staff, may be kept to.
 
-/** Where the items of a class come from, and what tells one from another. */
-export interface Source {
-  service: string
-  action: string
-  rows: string
-  fields?: Fields
-  /** Comes in pages of the usual size. */
-  paged?: boolean
-  id: string
-  name: string
-}
 const categories = (category_type: string): Source => ({
   service: CategoryServiceUrl,
   action: 'GetCategoryList',
@@ -63,8 +52,8 @@ const staff: Source = {
 
 export interface ScopeClass {
   title: string
-  /** The title of the picker, where it has one of its own. */
-  picks?: string
+  /** The title of its picker. */
+  picks: string
   add: string
   /** The record's field that holds the chosen items, and the one that they are saved under. */
   list: string
@@ -99,10 +88,4 @@ export const staffClasses: Record<string, ScopeClass> = {
   5: scope('项目', '选择项目', 'project', projects, '项目选择'),
   6: scope('收入分类', '选择分类', 'incometype', categories('incometype'), '收入分类选择'),
   7: scope('支出分类', '选择分类', 'expendituretype', categories('expendituretype'), '支出分类选择'),
-}
-
-/** A chosen item. */
-export interface DataItem {
-  data_id: number | string
-  data_name: string
 }

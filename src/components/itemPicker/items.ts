@@ -1,0 +1,19 @@
+import type { Fields } from '@/common/serviceClient'
+
+/** Where the items come from, and what tells one from another. */
+export interface Source {
+  service: string
+  action: string
+  rows: string
+  fields?: Fields
+  /** Comes in pages of the usual size. */
+  paged?: boolean
+  id: string
+  name: string
+}
+
+/** A chosen item. */
+export interface DataItem {
+  data_id: number | string
+  data_name: string
+}
