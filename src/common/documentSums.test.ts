@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { documentSums, lineSums, type Priced } from './documentSums'
+import { documentSums, lineSums, shares, type Priced } from './documentSums'
 
 const line = (price: unknown, rate: unknown, quantity: unknown): Priced => ({ price, rate, quantity })
 
@@ -23,4 +23,16 @@ test('a document is summed line by line, and its discount never takes off more t
     [[], { discount: 5 }, { tax: 0, goods: 0, discount: 0, total: 0 }],
   ]
   for (const [lines, head, sums] of cases) expect(documentSums(lines, head)).toEqual(sums)
+})
+
+test('a sum is shared out by weight, and nothing of it is lost', () => {
+  const cases: [sum: number, weights: number[], shares: number[]][] = [
+    [10, [1, 1, 1], [3.33, 3.34, 3.33]],
+    [10, [7, 42, 0], [1.43, 8.57, 0]],
+    [0.01, [5, 5], [0.01, 0]],
+    [5, [0, 0], [5, 0]],
+    [5, [0, 3], [0, 5]],
+    [5, [], []],
+  ]
+  for (const [sum, weights, expected] of cases) expect(shares(sum, weights)).toEqual(expected)
 })

@@ -49,3 +49,19 @@ export function documentSums(lines: Priced[], { carriage = 0 as unknown, discoun
     total: numFilter(most - taken),
   }
 }
+
+/**
+ * Shares a sum out by weight, to the cent: whoever comes last takes what the others have left. A discount falls so to the
+ * lines of a document, and to the goods that come back and those that stay.
+ */
+export function shares(sum: number, weights: number[]): number[] {
+  let left = sum
+  let rest = weights.reduce((all, weight) => all + weight, 0)
+  return weights.map((weight, place) => {
+    const isLast = place === weights.length - 1 || weight >= rest
+    const share = isLast ? left : numFilter((left * weight) / rest)
+    left = numFilter(left - share)
+    rest -= weight
+    return share
+  })
+}

@@ -100,8 +100,8 @@ test('a stored sale keeps the ids of its lines, a copy and a quotation say what 
   expect(app.sent('SaveSales')[2]).toMatchObject({ salesId: `${offer.id}`, order_status: '0' })
 })
 
-test('of a sale comes back no more than its form holds, and nothing else', async ({ app, page }) => {
-  const { id, sale } = await sold(app)
+test('of a sale comes back what is left, with its share of carriage and discount', async ({ app, page }) => {
+  const { id, sale } = await sold(app, { carriage: 10, discount_amount: 5 })
   const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', {
     category_type: 'incometype',
   })
@@ -115,6 +115,12 @@ test('of a sale comes back no more than its form holds, and nothing else', async
 
   await enter(app, 'editorSalesOrder', { refundSalesId: id, op_type: 2, refundSalesTag: 1 })
   await expect(button(page, '添加销售退货产品')).toBeHidden()
+  const sums = ['运费', '折扣金额'].map((label) => page.getByLabel(label).first())
+  const expectSums = async (carriage: string, discount: string) => {
+    await expect(sums[0]!).toHaveValue(carriage)
+    await expect(sums[1]!).toHaveValue(discount)
+  }
+  await expectSums('10', '5')
   await button(page, /^2\. 营养土/).click()
   await button(page, '删除').click()
   await button(page, /^1\. 花盆/).click()
@@ -123,6 +129,7 @@ test('of a sale comes back no more than its form holds, and nothing else', async
   await expect(app.toast).toHaveText('退货数量不能大于销售数量')
   await panel.getByRole('button', { name: '减少' }).click()
   await panel.getByRole('button', { name: '保存' }).click()
+  await expectSums('4', '2')
   await button(page, '保存订单').click()
   await expect(app.toast).toHaveText('保存成功')
   expect(app.sent('SaveSales')[0]).toMatchObject({ relation_id: `${id}`, op_type: '2' })
@@ -130,6 +137,12 @@ test('of a sale comes back no more than its form holds, and nothing else', async
   expect(lines(app)).toMatchObject([{ id: 0, quantity: 2, refund_product_id: pots.id, refund_quantity: 0 }])
   await app.open('editorSalesOrder', { refundSalesId: id, op_type: 2, refundSalesTag: 1 })
   await expect(page.getByText('已退货: 2 个')).toBeVisible()
+  await expect(page.getByText('1 个')).toBeVisible()
+  await expectSums('6', '3')
+  await sums[1]!.fill('1')
+  await button(page, /^2\. 营养土/).click()
+  await button(page, '删除').click()
+  await expectSums('2', '1')
 })
 
 test('the older form keeps what it does not show: remarks of lines and files', async ({ app, page }) => {

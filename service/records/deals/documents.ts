@@ -1,4 +1,4 @@
-import { type DocumentSide, documentSums, lineSums } from '../../../src/common/documentSums'
+import { type DocumentSide, documentSums, lineSums, shares } from '../../../src/common/documentSums'
 import {
   type Bounds,
   type Effect,
@@ -36,7 +36,8 @@ export const stockModes = { waits: 1, atOnce: 2, none: 3 }
 
 /**
  * What the ledger 'trade' says of a line: the item is the product, the party the counterparty, the quantity in the
- * product's smallest unit, the amount without tax, its cost as charge. Returns add up like sales; the flow tells them.
+ * product's smallest unit, the amount without tax, of sales also without the discount on the whole, its cost as charge.
+ * Returns add up like sales; the flow tells them.
  */
 export const tradeFlows = {
   sales: { 1: { closed: 1, open: 11 }, 2: { closed: 2, open: 12 } },
@@ -127,6 +128,18 @@ const asPriced = (side: DocumentSide) => (line: DocumentLine) => ({
 /** How many of the product's smallest unit a line trades, services too. */
 export const piecesOf = ({ quantity, ratio }: DocumentLine) => round(quantity * ratio, 6)
 
+/** What each line comes to before tax: in a sale less its share of the discount on the whole. */
+export function netAmounts(side: DocumentSide, { product_list, discount_amount }: Document): number[] {
+  const amounts = product_list.map(({ amount }) => amount)
+  const goods = amounts.reduce((sum, amount) => sum + amount, 0)
+  // What is taken off beyond the goods is carriage.
+  const off = shares(side === 'sales' ? Math.min(discount_amount, goods) : 0, amounts)
+  return product_list.map((line, place) => {
+    const paid = line.amount ? 1 - off[place]! / line.amount : 1
+    return round(priceOf(side, line) * line.quantity * paid)
+  })
+}
+
 const declare = (
   side: DocumentSide,
   title: string,
@@ -153,6 +166,7 @@ const declare = (
     amount: 'total_amount',
     type: 'op_type',
     status: 'order_status',
+    number: 'order_no',
     parent_id: 'debt_id',
     held: ({ order_status }) => (order_status === dealt.closed ? '该订单已成交,请先变更订单状态' : undefined),
     derive(document, book) {
@@ -184,12 +198,13 @@ const declare = (
       if (order_status === dealt.quoted) return []
       const flows = tradeFlows[side][op_type === 2 ? 2 : 1]
       const flow = order_status === dealt.closed ? flows.closed : flows.open
-      return product_list.map((line) => ({
+      const amounts = netAmounts(side, document)
+      return product_list.map((line, place) => ({
         ledger: 'trade',
         item: line.product_id,
         party,
         quantity: piecesOf(line),
-        amount: round(priceOf(side, line) * line.quantity),
+        amount: amounts[place],
         charge: round(line.cost * line.quantity),
         flow,
       }))

@@ -138,6 +138,12 @@ function detail(side: TradeSide, document: Document, context: Context) {
   const closed = document.order_status === dealt.closed
   const approved = document.audit_status === 3
   const returns = book.all(kind, { where: { relation_id: document.id } })
+  const back = book.whole.total(
+    kind,
+    { where: { relation_id: document.id, audit_status: [1, 3] } },
+    'discount_amount',
+    'carriage',
+  )
   const source = document.relation_id ? book.find(kind, document.relation_id) : undefined
   const module = modules[op_type]
   const other = side === tradeSides.sales ? tradeSides.purchase : tradeSides.sales
@@ -152,6 +158,9 @@ function detail(side: TradeSide, document: Document, context: Context) {
     ...moneyOf(book, side, document),
     contract_list: [],
     product_sn_flow: serialsMoved(book, document),
+    // How much of its discount and carriage its returns have taken, as each line tells of its goods.
+    refund_discount_amount: yuan(back.discount_amount),
+    refund_carriage: yuan(back.carriage),
     refund_list: returns.map((each) => shownDocument(side, each)),
     source_list: source ? [shownDocument(side, source)] : [],
     ...trail(book.approval(kind, document.id)),

@@ -1,3 +1,4 @@
+import { shares } from '../../../src/common/documentSums'
 import { type Actions, type Context, decisions, everybody, needs } from '../../actions'
 import {
   type Book,
@@ -11,7 +12,6 @@ import {
   moduleOf,
   refuse,
   respectSeals,
-  round,
   upToDate,
   yuan,
 } from '../../books'
@@ -26,17 +26,6 @@ import { isWaiting, shownDocument, withoutMoney } from '../../records/deals/show
 // What writes and lists sales and purchases, up to their deal.
 
 type Fields = Record<string, unknown>
-
-/** Numbered by day: XS20260315-0001. */
-function nextNumber(book: Book, { numbers }: TradeSide, op_type: 1 | 2): string {
-  const start = `${numbers[op_type]}${book.actor.now.slice(0, 10).replaceAll('-', '')}-`
-  const [last] = book.whole.ask<{ order_no: string | null }>(
-    `select max(fields ->> '$.order_no') as order_no from records
-     where book = @book and kind in ('sales', 'purchase') and add_time >= @day and fields ->> '$.order_no' like @like`,
-    { day: book.actor.now.slice(0, 10), like: `${start}%` },
-  )
-  return start + `${Number(last?.order_no?.slice(start.length) ?? 0) + 1}`.padStart(4, '0')
-}
 
 /** What goods are and how they were measured as they were sold, for the line with which they come back. */
 const asTraded = ({ product_type, spec, ratio, measured }: DocumentLine) => ({
@@ -83,7 +72,7 @@ export function enterDocument({ book }: Pick<Context, 'book'>, side: TradeSide, 
     {
       ...fields,
       op_type,
-      order_no: old?.order_no ?? nextNumber(book, side, op_type),
+      order_no: old?.order_no ?? book.nextNumber(side.numbers[op_type]),
       order_status: statusOf(side, op_type, fields),
       relation_id: old?.relation_id ?? source?.id ?? 0,
       product_list: product_list as never,
@@ -140,20 +129,11 @@ function saveBatch(context: Context, { product_data, discount_amount, carriage, 
     const supplier = `${line.payee_id} ${line.payee_project_id || 0}`
     bySupplier.set(supplier, [...(bySupplier.get(supplier) ?? []), line])
   }
-  const amountOf = (lines: Fields[]) => lines.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0)
-  const all = amountOf(lines)
-  const left = { discount_amount: Number(discount_amount) || 0, carriage: Number(carriage) || 0 }
-  let open = all
-  const ids = [...bySupplier.values()].map((own, place) => {
-    const amount = amountOf(own)
-    const isLast = place === bySupplier.size - 1
-    const share = (name: keyof typeof left) => {
-      const part = isLast || open <= 0 ? left[name] : round((left[name] * amount) / open)
-      left[name] = round(left[name] - part)
-      return part
-    }
-    const shared = { discount_amount: share('discount_amount'), carriage: share('carriage') }
-    open -= amount
+  const batch = [...bySupplier.values()]
+  const amounts = batch.map((own) => own.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0))
+  const [discounts, carriages] = [discount_amount, carriage].map((sum) => shares(Number(sum) || 0, amounts))
+  const ids = batch.map((own, place) => {
+    const shared = { discount_amount: discounts![place], carriage: carriages![place] }
     const { payee_id, payee_project_id = 0 } = own[0]!
     const supplier = { payee_id, payee_name: '', payee_project_id, payee_project_name: '' }
     const document = { ...head, ...shared, ...supplier, id: 0, op_type: 1, product_list: own }

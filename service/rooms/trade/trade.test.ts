@@ -189,6 +189,31 @@ test('what comes back is no more than was sold, and is set off against what its 
   expect(state()).toMatchObject({ stock: 34, money: 20, owed: 40 })
 })
 
+test('a discount on a whole sale lowers what its goods have earned; returns tell what they took of it', () => {
+  const { sell, receive, sale, line, book, pot } = openShop()
+  const earned = () => {
+    const { amount, charge } = balance(book, 'trade', { item: pot })
+    return [amount + charge, charge]
+  }
+  const whole = { carriage: 10, discount_amount: 25 }
+  const product_data = [line(3), line(1, { sale_price: 70 })]
+  const id = sell(0, { ...whole, product_data })
+  receive(id, 85)
+  expect(earned()).toEqual([75, 24])
+  const [first] = sale(id).product_list
+  const back = { op_type: 2, relation_id: id, product_data: [line(1, { refund_product_id: first.id })] }
+  const returned = sell(0, { ...back, carriage: 1, discount_amount: 2.5 })
+  expect(sale(id)).toMatchObject({ refund_carriage: '1.00', refund_discount_amount: '2.50' })
+  expect(sale(returned)).toMatchObject({ total_amount: '8.50' })
+  // Of taxed goods the discount takes its tax along, and beyond the goods it takes carriage.
+  const taxed = { product_data: [line(1, { sale_price: 100, tax_rate: 13 })] }
+  const before = earned()[0]!
+  sell(0, { ...taxed, discount_amount: 11.3 })
+  expect(earned()[0]! - before).toBeCloseTo(90)
+  sell(0, { ...taxed, carriage: 10, discount_amount: 120 })
+  expect(earned()[0]! - before).toBeCloseTo(90)
+})
+
 test('a debt settled since keeps its deal', () => {
   const { ask, sell, receive, sale, typed, payee_id, paytype_id, stock } = openShop()
   const id = sell(5)

@@ -1,3 +1,4 @@
+import { shallowRef, watch } from 'vue'
 import { usePage } from '@/shell/pages'
 import { useAttributeForm } from '../attributeForm/useAttributeForm'
 import type { GoodsLine } from '../lines/mergeLines'
@@ -6,6 +7,7 @@ import { headChecks } from './documentHead'
 import { documentLine, formLine } from './formLines'
 import { beginningOf, type FormSide } from './formSides'
 import { emptyOrder, orderFields, orderRights } from './order'
+import { leftOf, refundOf } from './refunds'
 import { useGoodsForm } from './useGoodsForm'
 import { useLastEmployee } from './useLastEmployee'
 
@@ -26,6 +28,8 @@ export function useDocument(side: FormSide) {
   const lines = useLines<GoodsLine>(side.key, undiscounted)
   const custom = useAttributeForm({ channel_id: side.channel_id, data_id: begins.answersOf })
 
+  /** What is still there of the order whose goods come back. */
+  const order = shallowRef<Record<string, any>>()
   const convert = begins.way === 'convert' && side.convert
   const source = convert ? convert.from : side
   const { form, attached, record, save } = useGoodsForm({
@@ -39,11 +43,12 @@ export function useDocument(side: FormSide) {
     taken(info) {
       if (convert) return { product_list: info[convert.lines] }
       served(info.payee_id)
+      const taken = begins.way === 'refund' ? (order.value = leftOf(info)) : info
       return {
-        ...info,
+        ...taken,
         have_payee_project: Number(info.payee_project_id) > 0 ? 1 : 0,
-        carriage: Number(info.carriage) || 0,
-        discount_amount: Number(info.discount_amount) || 0,
+        carriage: Number(taken.carriage) || 0,
+        discount_amount: Number(taken.discount_amount) || 0,
       }
     },
     lists: {
@@ -63,6 +68,14 @@ export function useDocument(side: FormSide) {
     flags: ['update_purchase_list'],
     done: '保存成功',
   })
+  // Until somebody types them, they follow the goods that come back.
+  watch(
+    () => order.value && refundOf(order.value, lines.rows),
+    (now, before) => {
+      for (const name of ['carriage', 'discount_amount'] as const)
+        if (now && before && Number(form[name]) === before[name]) form[name] = now[name]
+    },
+  )
   const served = side.older ? () => {} : useLastEmployee(form, side.data_type)
   const may = side.older ? { seeMoney: true, pay: true } : orderRights(side, op_type)
 
