@@ -43,7 +43,6 @@ declare module '@/shell/pages' {
     debtStatistical: true
     defaultSet: true
     departmentStatistic: true
-    editOutClockAddress: true
     editorAgreementCommission: true
     editorAsset: true
     editorBook: true
@@ -206,20 +205,6 @@ declare module '@/shell/pages' {
     mrpTaskWage: true
     mrpTaskWageDetail: true
     mrpWageSelectProcedure: true
-    outClockAddress: true
-    outClockAddressDetail: true
-    outClockAddressSelect: true
-    outClockAddressWorkersSelect: true
-    outClockDetail: true
-    outClockManage: true
-    outClockMapAddress: true
-    outClockMapMyAddress: true
-    outClockRecords: true
-    outClockRules: true
-    outClockWithWorker: true
-    outClockWorders: true
-    outClockWordersWithAdress: true
-    outClockWorkersSelect: true
     payableAging: true
     periodStatisticalDeatil: true
     profitStatistic: true
