@@ -478,6 +478,17 @@ export class Book {
     return this.#rows<T>(text, [], { book: this.id, ...values })
   }
 
+  /** The next number of a day's documents: XS20260315-0001. */
+  nextNumber(letters: string): string {
+    const start = `${letters}${this.actor.now.slice(0, 10).replaceAll('-', '')}-`
+    const [last] = this.whole.ask<{ number: string }>(
+      `select number from records where book = @book and number between @start and @start || '~'
+       order by length(number) desc, number desc limit 1`,
+      { start },
+    )
+    return start + `${Number(last?.number.slice(start.length) ?? 0) + 1}`.padStart(4, '0')
+  }
+
   /** An id for a line inside a record, from the same sequence as the records'. */
   nextId(): number {
     return nextId(this.db)

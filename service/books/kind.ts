@@ -1,7 +1,7 @@
 import type { ModuleKey } from '../../src/common/rights'
 import type { Book } from './book'
 import type { BookData } from './bookData'
-import { code, date, empties, type Field, money, type Shape, type Values, written } from './fields'
+import { code, date, empties, type Field, money, type Shape, text, type Values, written } from './fields'
 
 /** What a record does to a balance while it stands in the books. */
 export interface Effect {
@@ -72,9 +72,16 @@ export const columns = [
   'relation_type',
   'relation_id',
   'parent_id',
+  'contract_id',
+  'task_id',
+  'is_member_order',
+  'is_member',
+  'number',
   'answers',
 ] as const
 export type Column = (typeof columns)[number]
+/** Columns that name a record of which few others speak: each has an index of its own. */
+export const links = ['owner_id', 'relation_id', 'contract_id', 'task_id'] as const
 
 interface Options<S extends Shape> extends Partial<Record<Column, (keyof S & string) | false>> {
   /** What people call such a record: in notices, in the approval centre, in the log. */
@@ -192,7 +199,7 @@ export function kind<S extends Shape>(name: string, shape: S, options: Options<S
 }
 
 const shared = Object.fromEntries(columns.map((name) => [name, code])) as Record<Column, Field<number>>
-const sharedShape = { ...shared, date, amount: money, charge_amount: money }
+const sharedShape = { ...shared, date, amount: money, charge_amount: money, number: text }
 
 /** Several kinds as one, for lists over all of them: it has the columns that they share, under the columns' names. */
 export function together(kinds: Kind[]): Kind<typeof sharedShape> {

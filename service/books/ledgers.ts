@@ -32,15 +32,14 @@ export function ledger(name: string, hold: Bounds): void {
   bounds.set(name, hold)
 }
 
-/** For what somebody holds, such as an advance or petty cash: nobody uses more of it than there is. */
+/** For what somebody holds, such as petty cash or the uses of a package: nobody takes more of it than there is. */
 export const notBelow0 =
   (told: string | ((held: Held) => string)): Bounds =>
-  (held) =>
-    held.now.amount < 0 && held.now.amount < held.before.amount
-      ? typeof told === 'string'
-        ? told
-        : told(held)
-      : undefined
+  (held) => {
+    const { now, before } = held
+    const beyond = (['amount', 'quantity'] as const).some((of) => now[of] < 0 && now[of] < before[of])
+    if (beyond) return typeof told === 'string' ? told : told(held)
+  }
 
 /** How much of a debt is settled beyond what there is, or with somebody who doesn't owe it. */
 const beyond = ({ amount, own }: Standing) => {

@@ -6,7 +6,7 @@ import Database from 'better-sqlite3'
 import { Book } from './book'
 import { readMeasures } from './booking'
 import type { Db } from './database'
-import { columns, kinds, type Kind } from './kind'
+import { columns, kinds, links, type Kind } from './kind'
 
 const tables = `
 -- Ids of everything, records and their lines, come from one sequence.
@@ -120,11 +120,14 @@ create table if not exists saves (
 );
 `
 
+const listed = `book, kind, deleted, date, id, audit_status, user_id, add_time, last_modify_time,
+  ${columns.filter((name) => !['date', 'payee_id'].includes(name)).join(', ')}`
 const indexes = `
-create index if not exists records_in_lists on records
-  (book, kind, deleted, date, id, audit_status, user_id, add_time, last_modify_time,
-   ${columns.filter((name) => name !== 'date').join(', ')}, words);
-create index if not exists records_awaiting on records (book, payee_id) where audit_status = 1 and deleted = 0;
+create index if not exists records_in_lists on records (${listed}, payee_id, words);
+create index if not exists records_of_party on records (payee_id, ${listed}) where payee_id > 0;
+${links.map((name) => `create index if not exists records_by_${name} on records (${name}) where ${name} > 0;`).join('\n')}
+create index if not exists records_numbered on records (book, number) where number is not null;
+create index if not exists records_awaiting on records (book, payee_id, kind) where audit_status = 1 and deleted = 0;
 -- Nobody signs in under another's name.
 create unique index if not exists records_login on records (fields ->> '$.user_name') where kind = 'user' and deleted = 0;
 create index if not exists effects_of_record on effects (record);
@@ -134,7 +137,6 @@ create index if not exists effects_at_party on effects (book, ledger, party, ite
 create index if not exists movements_of_record on movements (record, book, ledger);
 create index if not exists movements_left_item on movements (book, ledger, item, id, balance);
 create index if not exists movements_left_ledger on movements (book, ledger, id, total_balance);
-create index if not exists records_owned on records (owner_id) where owner_id > 0;
 create index if not exists awaited_by_record on awaited (record);
 create index if not exists awaited_by_user on awaited (user_id, book, now, code);
 create index if not exists decided_by_user on decided (user_id, book, code);
@@ -194,8 +196,15 @@ function keepUp(db: Db): void {
   if (db.pragma('user_version', { simple: true }) === version) return
   db.transaction(() => {
     // Old indexes cover fewer columns, or have gone.
-    db.exec(`drop index if exists records_in_lists; drop index if exists effects_of_party;
-      drop index if exists movements_of_item; drop index if exists movements_of_ledger`)
+    const old = [
+      'records_in_lists',
+      'records_of_party',
+      'records_awaiting',
+      'records_owned',
+      'effects_of_party',
+    ]
+    for (const name of [...old, 'movements_of_item', 'movements_of_ledger'])
+      db.exec(`drop index if exists ${name}`)
     addColumns(db, 'records', [
       ...columns,
       'revision integer not null default 1',

@@ -1,5 +1,5 @@
 import type { Said, Shape, Values } from './fields'
-import type { Kind, Standing } from './kind'
+import { links, type Kind, type Standing } from './kind'
 
 type Scalar = string | number
 /** Bounds, each left out when empty. A date's last day counts whole. */
@@ -45,6 +45,7 @@ export function slice({ pageSize, pageIndex }: Page): { size: number; offset: nu
 export const opened =
   'id, kind, deleted, audit_status, user_id, add_time, last_modify_time, revision, owner_id, fields, approval'
 
+const isLink = (column: string) => (links as readonly string[]).includes(column)
 const standing = ['id', 'audit_status', 'user_id', 'add_time', 'last_modify_time', 'revision', 'owner_id']
 
 const itemOf = (kind: Kind, field: string) =>
@@ -90,8 +91,8 @@ export function sumsBy<S extends Shape>(
  */
 export function select<S extends Shape>(book: number, kind: Kind<S>, query: Query<S>, byParts = false) {
   const names = kind.together ?? [kind.name]
-  const tests = ['book = ?', `kind in (${names.map(() => '?').join(', ')})`, 'deleted = ?']
-  const values: Scalar[] = [book, ...names, query.deleted ? 1 : 0]
+  const tests: string[] = []
+  const values: Scalar[] = []
   const test = (text: string, ...bound: Scalar[]) => {
     tests.push(text)
     values.push(...bound)
@@ -120,11 +121,19 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
         : Number(value)
       : (kind.shape[field]!.read(value, field) as Scalar)
 
+  // Indexes of what names another record hold nothing else, so that has to be said; where few do, no other index (+) serves.
+  const naming = (Object.entries(query.where ?? {}) as [string, Criterion][])
+    .filter(([, criterion]) => [criterion].flat().every((id) => Number(id) > 0))
+    .map(([field]) => own(field))
+    .filter((column) => column === 'payee_id' || isLink(column))
+  const loose = naming.some(isLink) ? '+' : ''
+  test(`${loose}book = ?`, book)
+  test(`${loose}kind in (${names.map(() => '?').join(', ')})`, ...names)
+  test(`${loose}deleted = ?`, query.deleted ? 1 : 0)
+  for (const column of naming) test(`${column} > 0`)
+
   for (const [field, criterion] of Object.entries(query.where ?? {}) as [string, Criterion][]) {
     if (criterion === undefined || criterion === '') continue
-    // The index of those that belong to another record holds no others.
-    if (place(field) === 'owner_id' && [criterion].flat().every((owner) => Number(owner) > 0))
-      tests.push('owner_id > 0')
     if (typeof criterion === 'object' && !Array.isArray(criterion)) {
       const { from = '', to = '', not = '' } = criterion
       if (not !== '') test(`${place(field)} <> ?`, like(field, not))

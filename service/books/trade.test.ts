@@ -45,8 +45,9 @@ const debt = kind(
 )
 const receipt = kind(
   'testReceipt',
-  { amount: money, date, payee_id: idOf('testParty'), debt_id: code },
+  { amount: money, date, payee_id: idOf('testParty'), debt_id: code, receipt_no: text },
   {
+    number: 'receipt_no',
     effects: ({ debt_id, payee_id, amount }) => [
       ...(debt_id ? [{ ledger: 'test.owed', item: debt_id, party: payee_id, amount: -amount }] : []),
       { ledger: 'test.held', party: payee_id, amount },
@@ -296,6 +297,14 @@ test('parts of an order are changed one by one, and stand, are sealed and seen a
     () => book.remove(packing, second.id),
   ])
     expect(say(change)).toContain('已封账')
+})
+
+test('documents are numbered by their day, however many there are', () => {
+  const next = () => book.save(receipt, { receipt_no: book.nextNumber('SK') }).receipt_no
+  const [first, second] = [next(), next()]
+  expect([first, second]).toEqual(['SK20260315-0001', 'SK20260315-0002'])
+  for (const receipt_no of ['SK20260315-9999', 'SK20260314-20000']) book.save(receipt, { receipt_no })
+  expect([next(), next()]).toEqual(['SK20260315-10000', 'SK20260315-10001'])
 })
 
 test('a draft does nothing and asks nobody', () => {
