@@ -86,8 +86,8 @@ export const chosenCategory = ({
 
 interface Lists {
   form: MoneyForm
-  /** Which categories it is filed under. */
-  type: Exclude<CachedCategories, 'sponsor'>
+  /** Which categories it is filed under, if any. */
+  type?: Exclude<CachedCategories, 'sponsor'>
   /** A new record takes the default category, account and handler where it has none yet. */
   fresh: boolean
   /** The name of the category that is meant for such records, in place of the default one. */
@@ -98,7 +98,7 @@ interface Lists {
 
 /** The categories to tap, and what else a form of income or expense starts with. */
 export function useUsualChoices({ form, type, fresh, usual, account }: Lists) {
-  const choices = reactive({ categories: cachedCategories(type), complete })
+  const choices = reactive({ categories: type ? cachedCategories(type) : [], complete })
 
   /** A loaded record names its category; the list knows the rest of it. Whichever comes last calls this. */
   function complete() {
@@ -111,7 +111,7 @@ export function useUsualChoices({ form, type, fresh, usual, account }: Lists) {
   const defaultOf = (rows: Record<string, any>[], held: Code, is = isDefault) =>
     fresh && !Number(held) ? rows.findLast(is) : undefined
 
-  async function listCategories() {
+  async function listCategories(type: string) {
     const rows = await listOf(type)
     if (rows.length) choices.categories = rows.map(toItem)
     const meant = usual ? ({ category_name }: Record<string, any>) => category_name === usual : undefined
@@ -119,8 +119,10 @@ export function useUsualChoices({ form, type, fresh, usual, account }: Lists) {
     if (found) Object.assign(form, chosenCategory(toItem(found)))
     complete()
   }
-  void listCategories()
-  onFlag(`sync_${type}`, listCategories)
+  if (type) {
+    void listCategories(type)
+    onFlag(`sync_${type}`, () => listCategories(type))
+  }
   void listOf('paytype').then((rows) => {
     const found = defaultOf(rows, form.paytype_id)
     if (!found) return

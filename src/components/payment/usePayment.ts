@@ -6,24 +6,34 @@ import { useHandlingCharge } from '../handlingCharge/useHandlingCharge'
 import { type Code, emptyMoneyForm, lacks, useUsualChoices } from '../moneyForm/moneyForm'
 import type { Check } from '../save/useSave'
 import { type Part, editParts, partsOf, totalOf } from './parts'
+import { type Way, useWays } from './useWays'
 
-export interface PaymentOptions {
-  /** Under which categories the money is filed, and the name of the one that is meant for it. */
-  categories: { type: 'incometype' | 'expendituretype'; usual: string }
+export interface PaymentOptions<Name extends string = never> {
+  /** Under which categories the money is filed, and the name of the one that is meant for it, where the user may choose. */
+  categories?: { type: 'incometype' | 'expendituretype'; usual: string }
   /** Money without a second level is refused, where its category has one. */
   asksSecondLevel?: boolean
   /** A handling charge can be booked with it; by the rules of the accounts, or only typed. */
   charged: boolean
   chargesByRule: boolean
   /** The most that several accounts pay together; 0 for no limit. */
-  most: () => number
+  most?: () => number
+  /**
+   * What is paid now shares a sum with other typed amounts: what becomes a debt, what an advance or points pay. They are
+   * saved by their names here, and `ways` holds them all:
+   *
+   *     shares: { sum: () => contract.amount_balance, with: { unpay_amount: {}, offset_amount: { holds: () => advance } } }
+   *     <AmountRow v-model="ways.typed.offset_amount" label="抵扣金额" clears-zero />
+   */
+  shares?: { sum: () => unknown; with: Record<Name, Way> }
 }
 
 /**
  * The money that a record is settled with: how much, through which account or accounts, filed under what. The form puts
  * `checks()` among its checks and `...fields()` among what it saves.
  */
-export function usePayment({ categories, asksSecondLevel, charged, chargesByRule, most }: PaymentOptions) {
+export function usePayment<Name extends string = never>(options: PaymentOptions<Name>) {
+  const { categories, asksSecondLevel, charged, chargesByRule, most = () => 0, shares } = options
   const form = handsIn({
     ...emptyMoneyForm(),
     /** As typed: a 0 is an amount, nothing is none. */
@@ -45,6 +55,15 @@ export function usePayment({ categories, asksSecondLevel, charged, chargesByRule
     split,
     edit,
   })
+  const others = Object.keys(shares?.with ?? {}) as Name[]
+  const ways = useWays<Name | 'amount'>(
+    shares?.sum ?? (() => Infinity),
+    { ...shares?.with, amount: {} } as Record<Name | 'amount', Way>,
+    reactive({
+      ...Object.fromEntries(others.map((name) => [name, ''])),
+      amount: computed({ get: () => payment.amount, set: (amount) => (form.amount = amount) }),
+    }) as Record<Name | 'amount', Code>,
+  )
   const charge = useHandlingCharge({
     amount: () => payment.amount,
     rules: charged && chargesByRule,
@@ -52,8 +71,8 @@ export function usePayment({ categories, asksSecondLevel, charged, chargesByRule
   })
   useUsualChoices({
     form,
-    type: categories.type,
-    usual: categories.usual,
+    type: categories?.type,
+    usual: categories?.usual,
     fresh: true,
     account: (paytype_id) => charged && chargesByRule && charge.ofAccount(paytype_id),
   })
@@ -65,7 +84,10 @@ export function usePayment({ categories, asksSecondLevel, charged, chargesByRule
     if (several) edit()
   }
   function edit() {
-    editParts(form.payTypeMoneyList, 'payTypeBill', { hideType: 1, ...(most() && { max_money: most() }) })
+    const limit = shares ? ways.most('amount') : most()
+    // Its editor takes a limit of 0 for none.
+    if (shares && !limit) return
+    editParts(form.payTypeMoneyList, 'payTypeBill', { hideType: 1, ...(limit && { max_money: limit }) })
   }
 
   /** `covered`: something else pays, so that no amount is needed. */
@@ -85,10 +107,13 @@ export function usePayment({ categories, asksSecondLevel, charged, chargesByRule
   }
 
   const fields = () => ({
-    category_id: form.category_id,
-    category_name: form.category_name,
-    category_id2: form.category_id2,
-    category_name2: form.category_name2,
+    ...(categories && {
+      category_id: form.category_id,
+      category_name: form.category_name,
+      category_id2: form.category_id2,
+      category_name2: form.category_name2,
+    }),
+    ...Object.fromEntries(others.map((name) => [name, Number(ways.typed[name]) || 0])),
     amount: payment.amount || 0,
     paytype_id: form.paytype_id,
     paytype_name: form.paytype_name,
@@ -107,5 +132,5 @@ export function usePayment({ categories, asksSecondLevel, charged, chargesByRule
     ...joinAttachments(payment.attached),
   })
 
-  return { payment, form, charge, checks, fields }
+  return { payment, form, charge, ways, checks, fields }
 }
