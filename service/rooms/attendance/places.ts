@@ -10,11 +10,12 @@ const hours = ({ time_list }: PunchPlace) =>
 
 export const EmployeeService = {
   GetFieldPunchRule: needs('punch_rule_settings.show', (_, { book }) => ({
-    FieldPunchRule: book.first(punchRule) ?? punchRule.empty,
+    FieldPunchRule: book.first(punchRule) ?? { ...punchRule.empty, revision: 0 },
   })),
 
   SaveFieldPunchRule: needs('punch_rule_settings.edit', (fields, { book }) => {
-    book.save(punchRule, fields, book.first(punchRule)?.id)
+    const { revision } = book.save(punchRule, fields, book.first(punchRule)?.id)
+    return { revision }
   }),
 
   GetFieldPunchAddressList: needs(eitherSide, (fields, { book }) => {

@@ -23,7 +23,9 @@ export function usePunchRule() {
   const rule = reactive({ ...off })
   /** As the service has it. */
   let stored: Rule = off
-  const record = useRecord<Rule>({
+  /** The change that this page has seen last: nobody sets the rule over a newer one. */
+  let revision: unknown
+  const record = useRecord<Rule & { revision?: number }>({
     service: EmployeeServiceUrl,
     action: 'GetFieldPunchRule',
     info: 'FieldPunchRule',
@@ -31,13 +33,17 @@ export function usePunchRule() {
     loaded(info) {
       for (const name of Object.keys(off) as (keyof Rule)[]) rule[name] = info[name]
       stored = { ...rule }
+      revision = info.revision
     },
   })
   const save = useSave({
     service: EmployeeServiceUrl,
     action: 'SaveFieldPunchRule',
-    fields: () => ({ ...rule }),
-    saved: () => (stored = { ...rule }),
+    fields: () => ({ ...rule, revision }),
+    saved(reply) {
+      stored = { ...rule }
+      revision = reply.revision
+    },
     done: '保存成功',
     then: () => {},
   })
