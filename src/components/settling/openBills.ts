@@ -2,7 +2,11 @@ import { numFilter } from '@/common/numbers'
 import { spread } from '@/common/spread'
 import { type CancellationRow, settledOf, sumSettled } from './cancellation'
 
-/** An open debt as pickers list it: with what is open of it, and what is to be settled now. */
+/** What is open of a bill, and what is done about it. */
+export type Owed = '应收' | '应付' | '开票'
+export type Word = '核销' | '对冲' | '开票'
+
+/** An open debt, or a bill that awaits its invoice, as pickers list it: with what is open of it, and what is to be settled now. */
 export interface OpenBill extends CancellationRow {
   select: 0
   payee_id: number | string
