@@ -53,7 +53,11 @@ async function complete(request: Promise<Response>): Promise<Completion> {
   if (response.status !== 200) throw new RequestFailure(`服务异常(${response.status})`, response.status)
   const data = await response
     .text()
-    .then((text) => JSON.parse(text, withCodes))
+    .then((text) => {
+      const reply = JSON.parse(text, withCodes)
+      // Some reports send their figures as a text of its own.
+      return String(reply?.data).startsWith('{') ? { ...reply, ...JSON.parse(reply.data, withCodes) } : reply
+    })
     .catch(() => null)
   if (!data || typeof data !== 'object') throw new RequestFailure('服务返回异常', response.status)
   return { data, statusCode: response.status, header: response.headers }
