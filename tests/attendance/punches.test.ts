@@ -34,7 +34,7 @@ test('each day tells who has punched, and whoever opens a punch has read it', as
   await page.getByRole('button', { name: '返回' }).click()
   await expect(rows.nth(1)).toContainText('已读')
 
-  await page.getByRole('button', { name: '前一天' }).click()
+  await page.getByRole('button', { name: '上一日' }).click()
   await expect(figures).toHaveText('3应打卡人数1已打卡人数2未打卡人数')
   await expect(rows).toHaveCount(1)
 
