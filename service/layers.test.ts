@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
+import { ledgers } from './books/ledgers'
 import { codeIn } from './rooms'
 
 const here = fileURLToPath(new URL('.', import.meta.url))
@@ -41,4 +42,15 @@ test('what the company keeps is built in layers, and rooms know it, not each oth
     }
   }
   expect(wrong).toEqual([])
+})
+
+test('questions name ledgers that are there: any other holds nothing, ever', () => {
+  const code = (['records', 'rooms'] as const).flatMap((folder) =>
+    codeIn(folder).map((name) => readFileSync(join(here, folder, name), 'utf8')),
+  )
+  const named = code.flatMap((text) =>
+    [...text.matchAll(/\bledger (?:=|in \() ?'([\w.]+)'/g)].map(([, name]) => name),
+  )
+  expect(named.length).toBeGreaterThan(5)
+  expect(named.filter((name) => !ledgers.has(name!))).toEqual([])
 })

@@ -1,5 +1,6 @@
 import { readdirSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
+import { checkNames } from './books/names'
 
 // What the service is made of: the kinds of record of every file in records/, and the actions and demonstration of
 // every file in rooms/. All of them are found by themselves.
@@ -17,3 +18,5 @@ for (const name of codeIn('records')) await import(`./records/${name}`)
 /** What each file of the rooms exports, by its path. */
 export const rooms: Record<string, Record<string, unknown>> = {}
 for (const name of codeIn('rooms')) rooms[name] = await import(`./rooms/${name}`)
+
+checkNames()

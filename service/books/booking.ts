@@ -3,6 +3,7 @@ import { sql, type Db } from './database'
 import { round } from './fields'
 import type { Effect } from './kind'
 import { touch } from './ledgers'
+import { inLedger } from './names'
 
 /** Whole numbers inside: cents, and millionths of a quantity. */
 type Row = Required<Effect>
@@ -21,6 +22,7 @@ const key = (row: Row) => `${row.ledger} ${row.item} ${row.party} ${row.flow}`
 
 function whole(effect: Effect): Row {
   const { ledger, item = 0, party = 0, flow = 0, amount = 0, charge = 0, quantity = 0 } = effect
+  inLedger(ledger)
   return {
     ledger,
     item,

@@ -15,6 +15,7 @@ import {
   date,
   flows,
   kind,
+  ledger,
   money,
   openBooks,
   quantity,
@@ -22,6 +23,8 @@ import {
   seal,
   text,
 } from '.'
+
+for (const name of ['owed', 'purse', 'goods', 'pledged']) ledger(name)
 
 // Kinds with every sort of effect: money with its charge, what is owed and settled, goods in two places.
 const debt = kind(

@@ -119,6 +119,8 @@ interface Options<S extends Shape> extends Partial<Record<Column, (keyof S & str
   subKind?: keyof S & string
   /** What its sorts are called, by that field, where they go by names of their own. */
   titles?: Record<number, string>
+  /** What the column `type` may hold, where others name records of one type alone: `idOf('category.sponsor')`. */
+  types?: string[]
   /** The module whose rights open its operations. */
   module?: ModuleKey
   /** The same for one record, where the sorts of a kind have rights of their own. */

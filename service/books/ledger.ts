@@ -1,5 +1,6 @@
 import type { Book } from './book'
 import { round } from './fields'
+import { inLedger } from './names'
 import { slice, type Page, type Range } from './query'
 
 /** Which balance: all of a ledger, one item's, one party's, or that of a party's item. */
@@ -27,6 +28,7 @@ const sums =
 
 /** The balance of a ledger as the records now stand, or as it stood at the end of a day. */
 export function balance(book: Book, ledger: string, purse: Purse = {}, until?: string): Balance {
+  inLedger(ledger)
   const day = until ? " and date <= @until || '~'" : ''
   const [sum] = book.ask<Balance>(
     `select ${sums} from effects where book = @book and ledger = @ledger${narrowed(purse)}${day}`,
@@ -42,6 +44,7 @@ export function balances(
   by: 'item' | 'party',
   purse: Purse = {},
 ): Map<number, Balance> {
+  inLedger(ledger)
   // Of one item its own rows are read (+), not those of all parties in their order.
   const group = by === 'party' && purse.item ? '+party' : by
   const rows = book.ask<Balance & { of: number }>(

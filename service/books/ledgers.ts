@@ -24,12 +24,13 @@ interface Standing {
 /** Gives the text that refuses the transaction, if something does. What brings a balance nearer to its bounds always passes. */
 export type Bounds = (held: Held) => string | undefined
 
-const bounds = new Map<string, Bounds>()
+/** Every ledger by its name. */
+export const ledgers = new Map<string, Bounds | undefined>()
 
-/** Declares what the balances of a ledger may be. A ledger that nobody declares has no bounds. */
-export function ledger(name: string, hold: Bounds): void {
-  if (bounds.has(name)) throw new Error(`There are two ledgers named ${name}.`)
-  bounds.set(name, hold)
+/** Declares a ledger, and what its balances may be, if not anything. */
+export function ledger(name: string, hold?: Bounds): void {
+  if (ledgers.has(name)) throw new Error(`There are two ledgers named ${name}.`)
+  ledgers.set(name, hold)
 }
 
 /** For what somebody holds, such as petty cash or the uses of a package: nobody takes more of it than there is. */
@@ -77,7 +78,7 @@ export function touch(
 ): void {
   const { ledger, item, party, quantity } = change
   const held = touched.get(book.db)
-  if (!held || !bounds.has(ledger)) return
+  if (!held || !ledgers.get(ledger)) return
   const key = `${book.id} ${ledger} ${item} ${party}`
   const sum = held.get(key) ?? { book, ledger, item, party, amount: 0, own: 0, quantity: 0 }
   const amount = change.amount - change.charge
@@ -104,7 +105,7 @@ function hold({ book, ledger, item, party, ...change }: Touched): string | undef
     own: own / cents,
     quantity: quantity / millionths,
   })
-  return bounds.get(ledger)!({
+  return ledgers.get(ledger)!({
     now: standing(now),
     before: standing(before),
     item,

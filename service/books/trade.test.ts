@@ -10,12 +10,14 @@ import {
   debts,
   idOf,
   kind,
+  kinds,
   ledger,
   lines,
   money,
   notBelow0,
   openBooks,
   quantity,
+  rows,
   saidBy,
   seal,
   text,
@@ -23,10 +25,13 @@ import {
   user,
   type Db,
 } from '.'
+import { checkNames } from './names'
+import '../records/office/roles'
 
 // The core's rules, tried on what all trade is made of: a debt with what settles it, goods, and an order with lines
 // that moves both.
 
+for (const name of ['test.packed', 'test.reserved']) ledger(name)
 ledger('test.owed', debts('应收款'))
 ledger('test.held', notBelow0('余额不足'))
 ledger('test.stock', ({ now, before, book }) => {
@@ -315,4 +320,26 @@ test('a draft does nothing and asks nobody', () => {
   expect([drafted.audit_status, balance(book, 'test.reserved').quantity]).toEqual([0, 0])
   expect(book.ask('select * from awaited')).toEqual([])
   expect(book.save(order, {}, drafted.id).audit_status).toBe(1)
+})
+
+test('a name that is not there ends the start', () => {
+  expect(() => checkNames()).not.toThrow()
+  const added = [
+    kind('testTypo', { payee_id: idOf('counterpary') }),
+    kind('testOtherTypo', { rows: rows({ owed: saidBy('test.owd', 'amount') }) }),
+    kind('testThirdTypo', { user_id2: idOf('testDebt.cheap') }),
+  ]
+  for (const { name } of added) kinds.delete(name)
+  const told = added.map((each) => {
+    kinds.set(each.name, each)
+    const said = say(checkNames)
+    kinds.delete(each.name)
+    return said
+  })
+  expect(told).toEqual([
+    "testTypo.payee_id names what isn't there: counterpary",
+    'There is no ledger named test.owd.',
+    "testThirdTypo.user_id2 names what isn't there: testDebt.cheap",
+  ])
+  expect(() => balance(book, 'test.owd')).toThrow('no ledger named test.owd')
 })

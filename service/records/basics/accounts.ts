@@ -1,4 +1,16 @@
-import { type Stored, attachments, code, date, idOf, kind, money, place, rate, text } from '../../books'
+import {
+  type Stored,
+  attachments,
+  code,
+  date,
+  idOf,
+  kind,
+  ledger,
+  money,
+  place,
+  rate,
+  text,
+} from '../../books'
 
 /** What moved money through an account, as the account's flow and ledger name it. */
 export const flowNames: Record<number, string> = {
@@ -16,6 +28,8 @@ export const flowNames: Record<number, string> = {
 }
 /** Those that take money out. */
 export const outgoing = [2, 4, 6, 7, 8, 10]
+
+ledger('account')
 
 /** A payment account. Its balance is the ledger 'account' under its id. */
 export const account = kind(

@@ -1,3 +1,4 @@
+import { categoryTypes } from '../../../src/common/categoryTypes'
 import { type Stored, code, kind, place, text } from '../../books'
 
 /** An entry of one of a book's typed lists: bill categories, handlers, tags, shareholders … */
@@ -30,6 +31,7 @@ export const category = kind(
       other: 'list',
     },
     type: 'category_type',
+    types: [...Object.values(categoryTypes).map(({ type }) => type), 'producttype', 'servicetype'],
     required: { category_name: '名称不能为空' },
     called: 'category_name',
     search: ['category_name'],

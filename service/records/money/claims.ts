@@ -6,6 +6,7 @@ import {
   date,
   idOf,
   kind,
+  ledger,
   money,
   saidBy,
   text,
@@ -49,6 +50,7 @@ export const reimbursement = kind(
 )
 export type Claim = Stored<(typeof reimbursement)['shape']>
 
+ledger('claim')
 interface Paying {
   relation_id: number
   relation_type: number

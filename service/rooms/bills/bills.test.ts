@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest'
 import type { Context } from '../../actions'
 import { FinanceService } from './bills'
-import { Book, openBooks } from '../../books'
+import { Book, ledger, openBooks } from '../../books'
 import { attribute } from '../../records/basics/attributes'
 import { income } from '../../records/money/bills'
+
+// Their accounts are only numbers here.
+ledger('account')
 
 /** Bills by the letter in their remark; the days are of March 2026 unless a month is told. */
 function open() {

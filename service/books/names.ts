@@ -1,0 +1,37 @@
+import type { Shape } from './fields'
+import { kinds } from './kind'
+import { ledgers } from './ledgers'
+
+/** Kinds of record and ledgers that others name already. Whoever builds one takes it off this list. */
+const toCome = new Set([
+  'contract',
+  'invoice',
+  'income_invoice',
+  'expenditure_invoice',
+  'bom',
+  'task',
+  'outTask',
+  'quickTask',
+  'member',
+])
+
+/** Ends the start where a field names a kind of record or a ledger that isn't there: it would find nothing, ever. */
+export function checkNames(): void {
+  const isThere = (name: string, type?: string) =>
+    toCome.has(name) || (type ? kinds.get(name)?.types?.includes(type) : kinds.has(name))
+  const check = (of: string, shape: Shape) => {
+    for (const [field, { names, ledger, shape: row }] of Object.entries(shape)) {
+      for (const { kind, type } of names?.kinds ?? [])
+        if (!isThere(kind, type))
+          throw new Error(`${of}.${field} names what isn't there: ${[kind, type].filter(Boolean).join('.')}`)
+      if (ledger) inLedger(ledger.name)
+      if (row) check(`${of}.${field}`, row)
+    }
+  }
+  for (const { name, shape } of kinds.values()) check(name, shape)
+}
+
+/** A ledger that nobody has declared says 0 to everybody. */
+export function inLedger(name: string): void {
+  if (!ledgers.has(name) && !toCome.has(name)) throw new Error(`There is no ledger named ${name}.`)
+}
