@@ -26,4 +26,8 @@ export const prepayState = ({ status, status_cn }: ListRecord) =>
 export const claimState = ({ audit_status, audit_status_cn }: ListRecord) =>
   state(audit_status_cn, audit_status === 0 ? undefined : looks[audit_status], false)
 
+/** A debt: whether it is settled. */
+export const debtState = ({ status }: ListRecord) =>
+  status === 1 ? state('待处理', 'awaiting', true) : state(status === 2 ? '已处理' : '', 'approved', true)
+
 export const remarkText = (remark: unknown) => `备注: ${remark || '暂无备注'}`

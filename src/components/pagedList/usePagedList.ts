@@ -39,8 +39,11 @@ export interface ListOptions<Row> {
   /** What a refused first page does to the rows, the foot and the user. */
   refused?: { rows?: 'keep' | 'clear'; state?: ListState | 'keep'; toast?: boolean }
   failed?: AskOptions['failed']
-  /** Keeps the rows of the first page under this storage key and shows them at once the next time. */
-  cache?: string
+  /**
+   * Keeps the rows of the first page under this storage key and shows them at once the next time. A function, where some
+   * questions aren't the one that the list opens with.
+   */
+  cache?: string | (() => string | undefined)
   /** Hides rows that the service cannot leave out; the list then asks on until the screen is full. */
   shows?: (row: Row) => boolean
   /** Called with each first page, for totals and titles. */
@@ -52,11 +55,21 @@ const value = <T>(option: T | (() => T)) => (typeof option === 'function' ? (opt
 /** A list that asks for one page at a time, always the same question, and drops replies to an older one. */
 export function usePagedList<Row extends object = any>(options: ListOptions<Row>) {
   const { size = ComonPageSize, refused = {}, shows = () => true } = options
-  const kept = options.cache && storage.get<Row[]>(options.cache)
+  const cache = value(options.cache)
+  const kept = cache && storage.get<Row[]>(cache)
   const cached = Array.isArray(kept) ? kept.filter(shows) : []
   /** Its first pages show together, once `pages` of them are there; `page` is the last that has arrived. */
   let question:
-    { service: string; action: string; rows: string; fields: Fields; page: number; pages: number } | undefined
+    | {
+        service: string
+        action: string
+        rows: string
+        fields: Fields
+        page: number
+        pages: number
+        cache?: string
+      }
+    | undefined
   /** The question that the rows answer. */
   let answered: typeof question
   let gathered: UnwrapRef<Row[]> = []
@@ -119,7 +132,7 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
     if (mine !== question) return
     if (reply) {
       mine.page = page
-      if (page === 1 && options.cache) storage.set(options.cache, reply[mine.rows])
+      if (page === 1 && mine.cache) storage.set(mine.cache, reply[mine.rows])
       if (!apply(reply, mine.rows, page, mine.pages)) return request(page + 1, false)
       answered = mine
       return
@@ -129,7 +142,7 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
       empty()
       list.count = 0
       list.first = undefined
-      if (options.cache) storage.set(options.cache, '')
+      if (mine.cache) storage.set(mine.cache, '')
     }
     if (hidden) list.rows = hidden
     hidden = undefined
@@ -149,7 +162,8 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
       string,
       string,
     ]
-    question = { service, action, rows, fields: { ...options.fields?.() }, page: 0, pages }
+    const fields = { ...options.fields?.() }
+    question = { service, action, rows, fields, page: 0, pages, cache: value(options.cache) }
     if (empties && list.rows.length) {
       hidden = list.rows
       list.rows = []

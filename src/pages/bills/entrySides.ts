@@ -1,5 +1,6 @@
 import type { Flag } from '@/common/flagNames'
 import { EmployeeServiceUrl, FinanceServiceUrl } from '@/common/services'
+import { type BillSide, billSides } from '@/components/bills/useBillList'
 import type { PageName } from '@/shell/pages'
 import type { EntryForm } from './entryForm'
 
@@ -21,22 +22,15 @@ export interface Source {
   filed?: true
 }
 
-export interface Side {
-  bill_type: 0 | 1
-  what: '收入' | '支出'
+export interface Side extends BillSide {
   save: 'SaveIncome' | 'SaveExpenditure'
   get: 'GetIncomeInfo' | 'GetExpenditureInfo'
   /** The reply's field with the bill. */
   info: 'IncomeInfo' | 'ExpenditureInfo'
   id: 'incomeId' | 'expenditureId'
-  date: 'income_date' | 'expenditure_date'
-  /** Its categories, in requests and for their picker. */
-  categories: 'incometype' | 'expendituretype'
-  classifyType: 1 | 2
   /** The company's own fields of such bills. */
   channel_id: 1 | 2
-  /** Paid by what the counterparty has paid, or was paid, in advance. */
-  advance: { id: -1 | -2; name: string; show_other: 1 | 2; pick: Record<string, string | number> }
+  advance: BillSide['advance'] & { show_other: 1 | 2; pick: Record<string, string | number> }
   /** What is open between the company and the counterparty can be settled at once. */
   debt: { name: '应收款' | '应付款'; pick: Record<string, string | number> }
   /** A category whose bills belong to the room of the shareholders. */
@@ -57,19 +51,14 @@ const debt = { service: FinanceServiceUrl, amount: 'amount_balance', detail: 're
 
 export const sides: Record<'income' | 'spend', Side> = {
   income: {
-    bill_type: 0,
-    what: '收入',
+    ...billSides.income,
     save: 'SaveIncome',
     get: 'GetIncomeInfo',
     info: 'IncomeInfo',
     id: 'incomeId',
-    date: 'income_date',
-    categories: 'incometype',
-    classifyType: 1,
     channel_id: 1,
     advance: {
-      id: -1,
-      name: '预收账户',
+      ...billSides.income.advance,
       show_other: 1,
       pick: { comeType: 3, add_type: 'refund_pre_receive_consume' },
     },
@@ -93,19 +82,14 @@ export const sides: Record<'income' | 'spend', Side> = {
     },
   },
   spend: {
-    bill_type: 1,
-    what: '支出',
+    ...billSides.spend,
     save: 'SaveExpenditure',
     get: 'GetExpenditureInfo',
     info: 'ExpenditureInfo',
     id: 'expenditureId',
-    date: 'expenditure_date',
-    categories: 'expendituretype',
-    classifyType: 2,
     channel_id: 2,
     advance: {
-      id: -2,
-      name: '预付账户',
+      ...billSides.spend.advance,
       show_other: 2,
       pick: { comeType: 4, add_type: 'refund_pre_pay_consume' },
     },

@@ -1,25 +1,20 @@
 import { type Flag, sync_income_bill, sync_spend_bill } from '@/common/flagNames'
 import type { ModuleKey } from '@/common/rights'
+import { type DebtTwin, debtTwins } from '@/components/debts/debtTwins'
 import type { Offset } from '@/components/parties/offsets'
 import type { PageName } from '@/shell/pages'
 
 // What counterparties owe the company and what it owes them is kept alike. This is all that differs.
 
-export interface DebtSide {
-  /** `billType` to the detail, `bill_type` to the pages of bills. */
-  billType: 0 | 1
-  what: '应收款' | '应付款'
-  /** In front of amounts: 应收总额, 已收金额. */
-  owed: '应收' | '应付'
+export interface DebtSide extends DebtTwin {
+  /** In front of amounts: 已收金额. */
   paid: '已收' | '已付'
   actual: '实收' | '实付'
   module: ModuleKey
-  flag: Flag
   /** Raised when a bill was changed that may have settled some of it. */
   billFlag: Flag
 
-  entry: {
-    page: PageName
+  entry: DebtTwin['entry'] & {
     /** Under which name the category picker hands back. */
     category: 'receivable_type' | 'receivable_pay_type'
     categories: 'receivabletype' | 'payabletype'
@@ -68,7 +63,7 @@ export interface DebtSide {
     all: PageName
   }
   /** One counterparty. */
-  debts: { action: string; rows: string; settled: string }
+  debts: DebtTwin['debts'] & { settled: string }
   /** `older` marks those that the four-tab form has made. */
   bills: { action: string; rows: string; date: string; title: string; older: 3 | 4 }
   bad_type: 1 | 2
@@ -88,16 +83,13 @@ export interface DebtSide {
 
 export const debtSides: Record<'receivable' | 'payable', DebtSide> = {
   receivable: {
-    billType: 0,
-    what: '应收款',
-    owed: '应收',
+    ...debtTwins.receivable,
     paid: '已收',
     actual: '实收',
     module: 'receivable_list',
-    flag: 'sync_receivable',
     billFlag: sync_income_bill,
     entry: {
-      page: 'addReceivableBill',
+      ...debtTwins.receivable.entry,
       category: 'receivable_type',
       categories: 'receivabletype',
       channel_id: 13,
@@ -144,7 +136,7 @@ export const debtSides: Record<'receivable' | 'payable', DebtSide> = {
       ledger: 'receivableBillList',
       all: 'receivableAllBillList',
     },
-    debts: { action: 'GetReceivableList', rows: 'ReceivableList', settled: 'receivalbed_amount' },
+    debts: { ...debtTwins.receivable.debts, settled: 'receivalbed_amount' },
     bills: {
       action: 'GetReceivableIncomeList',
       rows: 'IncomeList',
@@ -165,16 +157,13 @@ export const debtSides: Record<'receivable' | 'payable', DebtSide> = {
     search: { searchType: 1, category: 'receivable_type_id', title: '应收款总流水搜索' },
   },
   payable: {
-    billType: 1,
-    what: '应付款',
-    owed: '应付',
+    ...debtTwins.payable,
     paid: '已付',
     actual: '实付',
     module: 'payable_list',
-    flag: 'sync_pay',
     billFlag: sync_spend_bill,
     entry: {
-      page: 'addPayBill',
+      ...debtTwins.payable.entry,
       category: 'receivable_pay_type',
       categories: 'payabletype',
       channel_id: 14,
@@ -221,7 +210,7 @@ export const debtSides: Record<'receivable' | 'payable', DebtSide> = {
       ledger: 'payBillList',
       all: 'payAllBillList',
     },
-    debts: { action: 'GetPayableList', rows: 'PayableList', settled: 'pabled_amount' },
+    debts: { ...debtTwins.payable.debts, settled: 'pabled_amount' },
     bills: {
       action: 'GetPayableExpenditureList',
       rows: 'ExpenditureList',

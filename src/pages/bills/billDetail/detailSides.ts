@@ -1,6 +1,5 @@
-import { type Flag, sync_income_bill, sync_spend_bill } from '@/common/flagNames'
+import type { Flag } from '@/common/flagNames'
 import type { ModuleKey } from '@/common/rights'
-import type { PageName } from '@/shell/pages'
 import { type Side, sides } from '../entrySides'
 
 /** What the details of income and expense bills differ in, besides what their entry does. */
@@ -10,9 +9,7 @@ export interface DetailSide extends Side {
   /** Which of two it is to contracts, to the settlement of debts and to shared links. */
   code: 1 | 2
   module: ModuleKey
-  entry: PageName
-  /** Raised when such a bill was changed; the other when a debt was. */
-  flag: Flag
+  /** Raised when a debt was changed. */
   debtFlag: Flag
   /** What a deletion changes besides. */
   deletion: Flag[]
@@ -35,8 +32,6 @@ export const detailSides: Record<0 | 1, DetailSide> = {
     },
     code: 1,
     module: 'income_list',
-    entry: 'addIncomeBill',
-    flag: sync_income_bill,
     debtFlag: 'sync_receivable',
     deletion: [],
     debtModule: 'receivable_list',
@@ -55,8 +50,6 @@ export const detailSides: Record<0 | 1, DetailSide> = {
     },
     code: 2,
     module: 'expenditure_list',
-    entry: 'addSpendBill',
-    flag: sync_spend_bill,
     debtFlag: 'sync_pay',
     deletion: ['sync_out_task_detail', 'sync_pay'],
     debtModule: 'payable_list',

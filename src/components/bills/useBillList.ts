@@ -1,11 +1,20 @@
 import { type Flag, sync_income_bill, sync_spend_bill } from '@/common/flagNames'
 import { FinanceServiceUrl } from '@/common/services'
-import type { ListRecord } from '@/components/listItems/listItem'
-import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
-import { type Side, sides } from './entrySides'
+import type { PageName } from '@/shell/pages'
+import type { ListRecord } from '../listItems/listItem'
+import { type ListOptions, usePagedList } from '../pagedList/usePagedList'
 
-/** What the lists of income and expense bills differ in, besides what their entry does. */
-export interface ListSide extends Side {
+/** What the lists of income and expense bills differ in. */
+export interface BillSide {
+  bill_type: 0 | 1
+  what: '收入' | '支出'
+  date: 'income_date' | 'expenditure_date'
+  /** Its categories, in requests and for their picker. */
+  categories: 'incometype' | 'expendituretype'
+  classifyType: 1 | 2
+  /** Paid by what the counterparty has paid, or was paid, in advance. */
+  advance: { id: -1 | -2; name: string }
+  entry: PageName
   list: 'GetIncomeList' | 'GetExpenditureList'
   /** The reply's field with the bills. */
   rows: 'IncomeList' | 'ExpenditureList'
@@ -21,9 +30,15 @@ export interface ListSide extends Side {
   categoryQuery: string
 }
 
-export const listSides: Record<keyof typeof sides, ListSide> = {
+export const billSides = {
   income: {
-    ...sides.income,
+    bill_type: 0,
+    what: '收入',
+    date: 'income_date',
+    categories: 'incometype',
+    classifyType: 1,
+    advance: { id: -1, name: '预收账户' },
+    entry: 'addIncomeBill',
     list: 'GetIncomeList',
     rows: 'IncomeList',
     flag: sync_income_bill,
@@ -34,7 +49,13 @@ export const listSides: Record<keyof typeof sides, ListSide> = {
     categoryQuery: 'selectBillIncomeId',
   },
   spend: {
-    ...sides.spend,
+    bill_type: 1,
+    what: '支出',
+    date: 'expenditure_date',
+    categories: 'expendituretype',
+    classifyType: 2,
+    advance: { id: -2, name: '预付账户' },
+    entry: 'addSpendBill',
     list: 'GetExpenditureList',
     rows: 'ExpenditureList',
     flag: sync_spend_bill,
@@ -44,9 +65,9 @@ export const listSides: Record<keyof typeof sides, ListSide> = {
     searchType: 2,
     categoryQuery: 'selectBillSpendId',
   },
-}
+} satisfies Record<string, BillSide>
 
-export const useBillList = ({ list, rows, flag }: ListSide, options: Partial<ListOptions<ListRecord>>) =>
+export const useBillList = ({ list, rows, flag }: BillSide, options: Partial<ListOptions<ListRecord>>) =>
   usePagedList<ListRecord>({
     service: FinanceServiceUrl,
     action: list,

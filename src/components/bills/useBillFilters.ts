@@ -5,7 +5,7 @@ import type { Fields } from '@/common/serviceClient'
 import type { FilterMenu, FilterOption } from '@/components/filters/filterBar.vue'
 import { quickFields, quickFilter } from '@/components/filters/quickFilter'
 import { categoryOptions } from '@/components/rows/useCategoryOptions'
-import type { ListSide } from './useBillList'
+import type { BillSide } from './useBillList'
 
 const options = (...labels: [FilterOption['value'], string][]) =>
   labels.map(([value, label]) => ({ value, label }))
@@ -13,7 +13,7 @@ const all = options(['', '全部'])
 
 const status = options(['', '审核状态'], [1, '待审核'], [3, '已审核'], [2, '审核驳回'])
 /** The seven choices that narrow a list of bills: what is offered, what is chosen, and how to ask for it. */
-export function useBillFilters({ what, categories, classifyType, advance, filterFlag }: ListSide) {
+export function useBillFilters({ what, categories, classifyType, advance, filterFlag }: BillSide) {
   const answers = ref<Record<string, string | number>>({})
   /** The book's categories, handlers and accounts, as far as they have arrived. */
   const lists = reactive<Record<string, FilterOption[] | undefined>>({})
@@ -50,5 +50,8 @@ export function useBillFilters({ what, categories, classifyType, advance, filter
     const asked = { ...chosen, ...quickFields(answers.value) }
     return Object.fromEntries(Object.entries(asked).filter(([, value]) => value !== ''))
   }
-  return { answers, menus, fields }
+  /** Nothing is narrowed or sorted. */
+  const isOpen = () =>
+    Object.entries(fields()).every(([name, value]) => name === 'time_type' || value === undefined)
+  return { answers, menus, fields, isOpen }
 }
