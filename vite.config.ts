@@ -7,14 +7,14 @@ import vue from '@vitejs/plugin-vue'
 import components from 'unplugin-vue-components/vite'
 import { type Plugin, defineConfig } from 'vite'
 import app from './package.json' with { type: 'json' }
-import { writePageNames } from './scripts/pageNames.mjs'
+import { writeNames } from './scripts/names.mjs'
 
 const service = `http://127.0.0.1:${process.env.PORT ?? 8400}`
 
-const pageNames: Plugin = {
-  name: 'page-names',
-  buildStart: writePageNames,
-  watchChange: (_, { event }) => void (event !== 'update' && writePageNames()),
+const names: Plugin = {
+  name: 'names',
+  buildStart: writeNames,
+  watchChange: (_, { event }) => void (event !== 'update' && writeNames()),
 }
 
 /** The icon font comes inside the styles, which a page waits for; as a file of its own nothing does. */
@@ -48,7 +48,7 @@ export default defineConfig({
   plugins: [
     vue(),
     components({ dirs: [], dts: false, resolvers: [VantResolver()] }),
-    pageNames,
+    names,
     iconFont,
     compressed,
   ],

@@ -236,6 +236,10 @@ export function written<T extends object>(shape: Shape, record: T): { [K in keyo
   return texts as { [K in keyof T]: any }
 }
 
+/** A field whose name follows from the case: `{ [side.date]: date }`, of which the compiler would forget the name. */
+export const named = <Name extends string, Value>(name: Name, value: Value) =>
+  ({ [name]: value }) as Record<Name, Value>
+
 /** The fields of a record that it has in common with a shape. */
 export const pick = <S extends Shape>(shape: S, record: object) =>
   Object.fromEntries(

@@ -16,6 +16,7 @@ export {
   listOf,
   longText,
   money,
+  named,
   pick,
   place,
   price,

@@ -5,6 +5,7 @@ import { withCodes } from './codes'
 import type { Flag } from './flagNames'
 import { keepSave } from './openSaves'
 import { isOurs } from './owner'
+import type { Known, ReplyOf } from './replies'
 import { appAccount, appPassword } from './services'
 import { getBookId, getEncryptKey, getGlobalUserInfo } from './session'
 
@@ -19,6 +20,9 @@ export interface Reply {
   RecordCount?: number | string
   [payload: string]: any
 }
+
+/** What a granted action answers. */
+export type Answer<Payload> = Payload & Pick<Reply, 'ReturnValue' | 'ReturnMessage'>
 
 export interface Completion {
   data: Reply
@@ -116,7 +120,18 @@ const asker = () => Object.values(sessionFields()).join()
  * Asks a service for one action. The reply when it is granted; null when it was refused or failed,
  * which the user then knows already.
  */
-export async function ask(address: string, action: string, fields: Fields = {}, options: AskOptions = {}) {
+export async function ask<Address extends string, Action extends string>(
+  address: Address,
+  action: Known<Address, Action>,
+  fields?: Fields,
+  options?: AskOptions,
+): Promise<Answer<ReplyOf<Address, Action>> | null>
+export async function ask(
+  address: string,
+  action: string,
+  fields: Fields = {},
+  options: AskOptions = {},
+): Promise<Reply | null> {
   const { session = true, via = postHttp, once, refused = 'toast', failed = 'toast' } = options
   if (session && !getGlobalUserInfo()) {
     if (topPage()?.name !== 'login') replacePage('login')

@@ -8,24 +8,24 @@ export const host: string = env.VITE_SERVICE_HOST ?? ''
 /** The same as a whole address, for links that leave the app. */
 export const webHost: string = host || (globalThis.location?.origin ?? '')
 
-export const UserServiceUrl = `${host}/UserService.ashx`
-export const FinanceServiceUrl = `${host}/FinanceService.ashx`
-export const CategoryServiceUrl = `${host}/CategoryService.ashx`
-export const CustomerServiceUrl = `${host}/CustomerService.ashx`
-export const StockServiceUrl = `${host}/StockService.ashx`
-export const ProductionServiceUrl = `${host}/ProductionService.ashx`
-export const MemberServiceUrl = `${host}/MemberService.ashx`
-export const ContractInvoiceServiceUrl = `${host}/ContractInvoiceService.ashx`
-export const ProjectServiceUrl = `${host}/ProjectService.ashx`
-export const EmployeeServiceUrl = `${host}/EmployeeService.ashx`
-export const WorkflowServiceUrl = `${host}/WorkflowService.ashx`
-export const InvestmentBonusServiceUrl = `${host}/InvestmentBonusService.ashx`
-export const ReportServiceUrl = `${host}/ReportService.ashx`
-export const MemorandumServiceUrl = `${host}/MemorandumService.ashx`
-export const AssetServiceUrl = `${host}/AssetService.ashx`
-export const FeedbackServiceUrl = `${host}/FeedbackService.ashx`
-export const ArticleServiceUrl = `${host}/ArticleService.ashx`
-export const AppServiceUrl = `${host}/AppService.ashx`
+export const UserServiceUrl = `${host}/UserService.ashx` as const
+export const FinanceServiceUrl = `${host}/FinanceService.ashx` as const
+export const CategoryServiceUrl = `${host}/CategoryService.ashx` as const
+export const CustomerServiceUrl = `${host}/CustomerService.ashx` as const
+export const StockServiceUrl = `${host}/StockService.ashx` as const
+export const ProductionServiceUrl = `${host}/ProductionService.ashx` as const
+export const MemberServiceUrl = `${host}/MemberService.ashx` as const
+export const ContractInvoiceServiceUrl = `${host}/ContractInvoiceService.ashx` as const
+export const ProjectServiceUrl = `${host}/ProjectService.ashx` as const
+export const EmployeeServiceUrl = `${host}/EmployeeService.ashx` as const
+export const WorkflowServiceUrl = `${host}/WorkflowService.ashx` as const
+export const InvestmentBonusServiceUrl = `${host}/InvestmentBonusService.ashx` as const
+export const ReportServiceUrl = `${host}/ReportService.ashx` as const
+export const MemorandumServiceUrl = `${host}/MemorandumService.ashx` as const
+export const AssetServiceUrl = `${host}/AssetService.ashx` as const
+export const FeedbackServiceUrl = `${host}/FeedbackService.ashx` as const
+export const ArticleServiceUrl = `${host}/ArticleService.ashx` as const
+export const AppServiceUrl = `${host}/AppService.ashx` as const
 
 /** Pages for a web view: the place picker, and the viewer of the point that the query names. */
 export const MapAddressSelectUrl = `${host}/amap/mapAddressSelect.aspx`

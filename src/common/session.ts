@@ -16,7 +16,7 @@ export interface SessionRecord {
   UserType: number | string
   CompanyName: string
   RoleName: string
-  RoleValueList: [PermissionMap?]
+  RoleValueList: PermissionMap[]
   /** The step that secures the next start: 0 none, 1 code, 2 fingerprint, 3 fingerprint or else code. */
   secure_login_mode: number | string
   [field: string]: unknown

@@ -106,7 +106,8 @@ const orders: Record<number, '-record' | 'date' | '-date'> = { 1: '-record', 2: 
  * as a refund, counts where it went; handling charges are spent.
  */
 function standing(book: Book, item: number) {
-  const [sums] = book.ask<Record<string, number>>(
+  type Name = 'amount_balance' | `total_amount_${'income' | 'expenditure' | 'inflow' | 'outflow'}`
+  const [sums] = book.ask<Record<Name, number>>(
     `select
        yuan(total(amount - charge)) as amount_balance,
        yuan(total(amount) filter (where flow < 9 and amount > 0)) as total_amount_income,

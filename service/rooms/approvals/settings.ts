@@ -96,23 +96,25 @@ export function saveSetting(
 const kindOf = (workflow_type?: string): Kind =>
   approved().find(({ approval }) => approval === Number(workflow_type)) ?? refuse('没有这种审核类型')
 
+const others = '其他'
+
 export const UserService = {
   GetAuditSettingWithDeptProject: administrator((_, { book }) => {
-    const tabs = new Map<string, object[]>()
-    for (const kind of approved().toSorted((a, b) => a.approval - b.approval)) {
-      const [area] = areas.find(([, codes]) => codes.includes(kind.approval)) ?? ['其他']
-      const workflow = {
-        workflow_type: kind.approval,
-        workflow_type_cn: kind.title,
-        ...line(find(book, kind.approval)),
-      }
-      tabs.set(area, [...(tabs.get(area) ?? []), workflow])
-    }
-    const order = [...areas.map(([area]) => area), '其他']
+    const areaOf = ({ approval }: Kind) => areas.find(([, codes]) => codes.includes(approval))?.[0] ?? others
+    const workflows = approved().toSorted((a, b) => a.approval - b.approval)
     return {
-      AuditSettingList: order
-        .filter((type) => tabs.has(type))
-        .map((type) => ({ type, workflow_list: tabs.get(type) })),
+      AuditSettingList: [...areas.map(([area]) => area), others]
+        .map((type) => ({
+          type,
+          workflow_list: workflows
+            .filter((kind) => areaOf(kind) === type)
+            .map((kind) => ({
+              workflow_type: kind.approval,
+              workflow_type_cn: kind.title,
+              ...line(find(book, kind.approval)),
+            })),
+        }))
+        .filter(({ workflow_list }) => workflow_list.length),
     }
   }),
 

@@ -12,7 +12,15 @@ interface Node {
   child_data?: unknown
 }
 
-const shown = (rows: Category[], parent_id = 0): object[] =>
+interface Shown {
+  category_id: number
+  category_name: string
+  sort_id: number
+  is_delete: 0
+  is_select: 0
+  child_data: Shown[]
+}
+const shown = (rows: Category[], parent_id = 0): Shown[] =>
   below(rows, parent_id).map(({ id, branch_id, category_name, sort_id }) => ({
     category_id: id,
     category_name,

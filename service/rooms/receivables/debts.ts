@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs, saving } from '../../actions'
-import { type Book, type Request, refuse, round, yuan } from '../../books'
+import { type Book, type Request, named, refuse, round, yuan } from '../../books'
 import type { Selection } from '../../books/query'
 import { answered } from '../../records/basics/answers'
 import { subUnit } from '../../records/basics/counterparties'
@@ -37,7 +37,7 @@ export function debtSums({ kind }: DebtSide, book: Book, query: Selected) {
 /** The same as the lists of debts, and of what settles them, show it above their rows. */
 export function debtTotals(side: DebtSide, book: Book, query: Selected) {
   const { amount, balance, settled } = debtSums(side, book, query)
-  return { total_amount: yuan(amount), balance_amount: yuan(balance), [side.settled]: yuan(settled) }
+  return { total_amount: yuan(amount), balance_amount: yuan(balance), ...named(side.settled, yuan(settled)) }
 }
 
 function list(side: DebtSide, fields: Request, book: Book) {

@@ -12,6 +12,9 @@ export const AppService = {
         UpdateType: 'pkg',
         UpdateLog: UPDATE_LOG,
         DownloadUrl: UPDATE_URL,
+        // Empty: the app's own number and account of customer service.
+        CallTel: '',
+        WxNumber: '',
       },
     }
   }),

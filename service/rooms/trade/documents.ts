@@ -277,7 +277,7 @@ export const StockService = {
   }),
 
   GetLastPayeeEmployee: everybody(({ payee_id, order_type }, { book, settings }) =>
-    settings.is_sync_last_payee_employee === 2 ? {} : (lastEmployee(book, payee_id, order_type) ?? {}),
+    settings.is_sync_last_payee_employee === 2 ? undefined : lastEmployee(book, payee_id, order_type),
   ),
 
   /** How many pieces the company has in all, for whoever may see its stock. */

@@ -20,7 +20,7 @@ export interface BalanceChange extends FlowRow {
 /** How the balance of the page's account has changed, or of every account where the page names none. */
 export function useBalanceChanges(fields: () => Fields, options: Partial<ListOptions<BalanceChange>>) {
   const { paytype_id } = usePage().query
-  return usePagedList<BalanceChange>({
+  return usePagedList({
     service: FinanceServiceUrl,
     action: 'GetPayTypeBalanceChange',
     rows: 'ChangeList',

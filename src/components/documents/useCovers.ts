@@ -49,7 +49,7 @@ export function useCovers(side: PaymentSide, total: () => unknown, amount: () =>
   async function find({ payee_id, employee_id, employee_name }: Record<string, any>): Promise<void> {
     const { name, op_type } = side.advance
     const quiet = { refused: 'silent' } as const
-    const asked = [
+    const [advance, pettyCash] = await Promise.all([
       ask(FinanceServiceUrl, 'GetPreReceivePayBalance', { payee_id, op_type }),
       side.fromPettyCash && Number(employee_id) > 0
         ? ask(
@@ -59,8 +59,7 @@ export function useCovers(side: PaymentSide, total: () => unknown, amount: () =>
             quiet,
           )
         : null,
-    ]
-    const [advance, pettyCash] = await Promise.all(asked)
+    ])
     const all: Cover[] = [
       {
         field: 'is_pre_amount_offset',

@@ -23,7 +23,7 @@ interface GoodsForm<Head extends object> extends Omit<SaveOptions, 'service' | '
   /** Its fields as nobody has filled them in yet. Pickers write into them by their names. */
   head: Head
   /** The record that it starts with. Some forms are always new. */
-  load?: Pick<RecordOptions<Row>, 'action' | 'info' | 'fields' | 'exists'>
+  load?: Pick<RecordOptions, 'action' | 'info' | 'fields' | 'exists'>
   /** What it takes of that record, where this isn't the same under the same names. */
   taken?: (info: Row) => Row
   /** By the name that services know them under: `product` comes as `product_list`, and is saved as `product_data`. */
@@ -65,7 +65,7 @@ export function useGoodsForm<Head extends object>(options: GoodsForm<Head>) {
   const form = handsIn(head)
   const attached = ref(splitAttachments())
 
-  const record = useRecord<Row>({
+  const record = useRecord({
     service,
     ...(load ?? { action: '', fields: () => ({}), exists: false }),
     loaded(info) {

@@ -7,7 +7,7 @@ import { loadCategoryTree } from '../categoryTree/loadCategoryTree'
 import type { FilterMenu } from '../filters/filterBar.vue'
 import { chosenIn, menu } from '../filters/menu'
 import type { GoodsLine } from '../lines/mergeLines'
-import { usePagedList } from '../pagedList/usePagedList'
+import { type List, usePagedList } from '../pagedList/usePagedList'
 
 interface GoodsList {
   type: GoodsPick
@@ -44,7 +44,7 @@ export function useGoodsList({ type, warehouse_id = 0, payee_id = 0, product_typ
   ])
 
   const search = reactive({ keyword: '' })
-  const list = usePagedList<GoodsLine>({
+  const list = usePagedList({
     service: StockServiceUrl,
     action: 'SelectProduct',
     rows: 'ProductList',
@@ -58,6 +58,6 @@ export function useGoodsList({ type, warehouse_id = 0, payee_id = 0, product_typ
       ...purposeOf(type),
     }),
     flags: 'sync_goods',
-  })
+  }) as List // its products become lines as they are chosen
   return reactive({ list, answers, menus, search, reload: () => list.load({ overlay: true }) })
 }

@@ -47,9 +47,9 @@ export function useGoodsScan({ comeType, warehouse, needsWarehouse, payee_id, fo
     const fields = { pageSize: 20, pageIndex: 1, warehouse_id, bar_code, ...party(), ...purpose }
     const reply = await ask(StockServiceUrl, 'SelectProductByBarcode', fields, { overlay: true })
     if (!reply) return
-    const [product] = (reply.ProductList || []) as GoodsLine[]
+    const [product] = reply.ProductList
     if (!product) return toast('未找到该产品')
-    if (found && !(await found(product))) return
+    if (found && !(await found({ ...product, value_num: 0 }))) return
     openPage('erpGoodsInfoBarcode', { bar_code, warehouse_id, comeType: comeType(), ...party() })
   }
 

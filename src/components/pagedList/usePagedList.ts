@@ -1,7 +1,8 @@
-import { type UnwrapRef, reactive } from 'vue'
+import { reactive } from 'vue'
 import type { Flag } from '@/common/flagNames'
 import { onFlag } from '@/common/flags'
-import { type AskOptions, type Fields, type Reply, ask } from '@/common/serviceClient'
+import type { Known, KnownPart, ReplyOf, RowOf } from '@/common/replies'
+import { type Answer, type AskOptions, type Fields, type Reply, ask } from '@/common/serviceClient'
 import { ComonPageSize } from '@/common/services'
 import { toast } from '@/shell/messages'
 import { onPullDown, onShow } from '@/shell/pages'
@@ -10,12 +11,19 @@ import { storage } from '@/shell/storage'
 /** What the foot of a list tells: not asked yet, more to come, asking, the end of the rows, no row at all, no answer. */
 export type ListState = 'idle' | 'more' | 'loading' | 'noMore' | 'nodata' | 'failed'
 
-export interface ListOptions<Row> {
-  /** Functions where tabs ask different actions. */
-  service: string | (() => string)
-  action: string | (() => string)
+/** Whom a list asks; functions where tabs ask different actions. */
+interface Source<
+  Address extends string = string,
+  Action extends string = string,
+  Rows extends string = string,
+> {
+  service: Address | (() => Address)
+  action: Known<Address, Action> | (() => Known<Address, Action>)
   /** The reply's field that holds the rows. */
-  rows: string | (() => string)
+  rows: KnownPart<Address, Action, Rows> | (() => KnownPart<Address, Action, Rows>)
+}
+
+export interface ListOptions<Row = any, Told = any> {
   /** The question: computed when page 1 is asked for; further pages ask the same. Undefined fields are left out. */
   fields?: () => Fields
   /** What further pages ask in place of some of these fields. */
@@ -47,13 +55,30 @@ export interface ListOptions<Row> {
   /** Hides rows that the service cannot leave out; the list then asks on until the screen is full. */
   shows?: (row: Row) => boolean
   /** Called with each first page, for totals and titles. */
-  loaded?: (reply: Reply) => void
+  loaded?: (reply: Told) => void
+}
+
+export interface List<Row = any, Told = any> {
+  rows: Row[]
+  /** The rows that the service counts, on all pages. */
+  count: number
+  state: ListState
+  /** The reply to page 1, with the totals. */
+  first?: Told
+  load: (how?: { overlay?: boolean; pages?: number; empties?: boolean }) => Promise<void>
+  reload: () => Promise<void>
+  more: () => Promise<void>
+  retry: () => Promise<void>
 }
 
 const value = <T>(option: T | (() => T)) => (typeof option === 'function' ? (option as () => T)() : option)
 
 /** A list that asks for one page at a time, always the same question, and drops replies to an older one. */
-export function usePagedList<Row extends object = any>(options: ListOptions<Row>) {
+export function usePagedList<Address extends string, Action extends string, Rows extends string>(
+  options: Source<Address, Action, Rows> &
+    ListOptions<RowOf<Address, Action, Rows>, Answer<ReplyOf<Address, Action>>>,
+): List<RowOf<Address, Action, Rows>, Answer<ReplyOf<Address, Action>>>
+export function usePagedList(options: Source & ListOptions): List {
   const { size = ComonPageSize, refused = {}, shows = () => true } = options
   const cache = value(options.cache)
   const kept = cache && storage.get<Row[]>(cache)
@@ -72,17 +97,14 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
     | undefined
   /** The question that the rows answer. */
   let answered: typeof question
-  let gathered: UnwrapRef<Row[]> = []
+  let gathered: unknown[] = []
   /** The rows that a question has taken off the screen; they come back when it brings none. */
-  let hidden: UnwrapRef<Row[]> | undefined
+  let hidden: unknown[] | undefined
 
-  const list = reactive({
+  const list: List = reactive({
     rows: cached,
-    /** The rows that the service counts, on all pages. */
     count: 0,
-    state: 'idle' as ListState,
-    /** The reply to page 1, with the totals. */
-    first: undefined as Reply | undefined,
+    state: 'idle',
     load,
     reload,
     more,
@@ -91,7 +113,7 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
 
   /** False while the rows wait for those of the next page. */
   function apply(reply: Reply, rows: string, page = 1, pages = 1) {
-    const fresh = ((reply[rows] || []) as Row[]).filter(shows) as UnwrapRef<Row[]>
+    const fresh = ((reply[rows] || []) as unknown[]).filter(shows)
     if (page === 1) {
       list.first = reply
       list.count = Number(reply.RecordCount ?? fresh.length)
@@ -198,5 +220,3 @@ export function usePagedList<Row extends object = any>(options: ListOptions<Row>
   if (options.pullDown) onPullDown(() => load())
   return list
 }
-
-export type List<Row extends object = any> = ReturnType<typeof usePagedList<Row>>

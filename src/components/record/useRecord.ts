@@ -1,19 +1,25 @@
 import { reactive, shallowRef } from 'vue'
 import type { Flag } from '@/common/flagNames'
 import { onFlag } from '@/common/flags'
-import { type Fields, type Reply, ask } from '@/common/serviceClient'
+import type { Known, KnownPart, PartOf, ReplyOf } from '@/common/replies'
+import { type Answer, type Fields, type Reply, ask } from '@/common/serviceClient'
 import { toast } from '@/shell/messages'
 import { awaitFilling, onShow, usePage } from '@/shell/pages'
 import { noteRevision } from './revisions'
 
-export interface RecordOptions<Info> {
-  service: string
-  action: string
+export interface RecordOptions<
+  Address extends string = string,
+  Action extends string = string,
+  Part extends string = string,
+  Exists extends boolean = boolean,
+> {
+  service: Address
+  action: Known<Address, Action>
   /** The reply's field that holds the record; without it the whole reply does. */
-  info?: string
+  info?: KnownPart<Address, Action, Part>
   fields: () => Fields
   /** False for a form that starts a new record: there is nothing to load. */
-  exists?: boolean
+  exists?: Exists
   /** Reloads when the page is shown again after one of these flags was raised. */
   flags?: Flag | Flag[]
   keepFlags?: boolean
@@ -21,25 +27,38 @@ export interface RecordOptions<Info> {
   everyShow?: boolean
   /** Blocks the screen while it loads; 'first' only until there is something to show. */
   overlay?: boolean | 'first'
-  loaded?: (info: Info, reply: Reply) => unknown
+  loaded?: (info: PartOf<Address, Action, Part>, reply: Answer<ReplyOf<Address, Action>>) => unknown
+}
+
+export interface Loaded<Info = any, Told = any> {
+  info: Info
+  reply: Told
+  state: 'loading' | 'ready' | 'failed'
+  /** Why the record could not be loaded. */
+  trouble: string
+  load: () => Promise<unknown>
 }
 
 /**
  * A record that a page shows or edits. What could not be loaded is neither shown as empty nor saved over:
  * `recordGate` keeps the page behind it until the record is there.
  */
-export function useRecord<Info extends object = any>(options: RecordOptions<Info>) {
+export function useRecord<
+  Address extends string,
+  Action extends string,
+  Part extends string = '',
+  Exists extends boolean = true,
+>(
+  options: RecordOptions<Address, Action, Part, Exists>,
+): Loaded<
+  PartOf<Address, Action, Part> | (Exists extends true ? never : undefined),
+  Answer<ReplyOf<Address, Action>> | (Exists extends true ? never : undefined)
+>
+export function useRecord(options: RecordOptions): Loaded {
   const { exists = true, overlay = true } = options
-  const info = shallowRef<Info>()
+  const info = shallowRef()
   const reply = shallowRef<Reply>()
-  const record = reactive({
-    info,
-    reply,
-    state: exists ? ('loading' as 'loading' | 'ready' | 'failed') : 'ready',
-    /** Why the record could not be loaded. */
-    trouble: '',
-    load,
-  })
+  const record: Loaded = reactive({ info, reply, state: exists ? 'loading' : 'ready', trouble: '', load })
   const page = usePage()
   let question = 0
   const filled = exists ? awaitFilling() : () => {}
@@ -54,7 +73,7 @@ export function useRecord<Info extends object = any>(options: RecordOptions<Info
       failed: (error) => (trouble = error.message),
     })
     if (mine !== question) return
-    const found = (options.info ? answer?.[options.info] : answer) as Info | null | undefined
+    const found = options.info ? answer?.[options.info] : answer
     if (found) {
       info.value = found
       reply.value = answer!

@@ -2,10 +2,12 @@ import { type UnwrapNestedRefs, reactive } from 'vue'
 import type { Fields } from '@/common/serviceClient'
 import { type RecordOptions, useRecord } from '../record/useRecord'
 
-interface ReportOptions<Criteria, Figures> extends Omit<
-  RecordOptions<Figures>,
-  'fields' | 'exists' | 'loaded'
-> {
+interface ReportOptions<
+  Criteria,
+  Address extends string,
+  Action extends string,
+  Part extends string,
+> extends Omit<RecordOptions<Address, Action, Part, true>, 'fields' | 'exists' | 'loaded'> {
   fields: (criteria: Criteria) => Fields
 }
 
@@ -17,15 +19,17 @@ interface ReportOptions<Criteria, Figures> extends Omit<
  *     <PeriodBar :period="report.criteria.period" kind="month" @change="report.count({ period: $event })" />
  *     <RecordGate :record="report.figures"> … {{ report.figures.info.Profit }}
  */
-export function useReport<Criteria extends object, Figures extends object = any>(
-  start: Criteria,
-  { fields, ...options }: ReportOptions<UnwrapNestedRefs<Criteria>, Figures>,
-) {
+export function useReport<
+  Criteria extends object,
+  Address extends string,
+  Action extends string,
+  Part extends string = '',
+>(start: Criteria, { fields, ...options }: ReportOptions<UnwrapNestedRefs<Criteria>, Address, Action, Part>) {
   const criteria = reactive(start)
   /** What has changed since the figures came, as it was then. */
   let before: Partial<Criteria> = {}
   let question = 0
-  const figures = useRecord<Figures>({
+  const figures = useRecord<Address, Action, Part>({
     ...options,
     fields: () => fields(criteria),
     loaded: () => (before = {}),

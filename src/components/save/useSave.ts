@@ -2,7 +2,8 @@ import { reactive } from 'vue'
 import type { Flag } from '@/common/flagNames'
 import { raise } from '@/common/flags'
 import { openSaves } from '@/common/openSaves'
-import type { AskOptions, Fields, Once, Reply } from '@/common/serviceClient'
+import type { Known, ReplyOf } from '@/common/replies'
+import type { Answer, AskOptions, Fields, Once, Reply } from '@/common/serviceClient'
 import { confirm, toast, toastDone } from '@/shell/messages'
 import { closePage, showAgain, topPage, useInFront, useLater, usePage } from '@/shell/pages'
 import { askChange } from '../record/revisions'
@@ -26,21 +27,24 @@ export function stopped(checks: Check[]) {
   return false
 }
 
-export interface SaveOptions extends Pick<AskOptions, 'session' | 'via' | 'refused' | 'failed'> {
+export interface SaveOptions<Address extends string = string, Action extends string = string> extends Pick<
+  AskOptions,
+  'session' | 'via' | 'refused' | 'failed'
+> {
   /** In order; the first failure stops the save with its text. */
   checks?: () => Check[]
-  service: string
-  action: string | (() => string)
+  service: Address
+  action: Known<Address, Action> | (() => Known<Address, Action>)
   fields: () => Fields
   /** The reload flags that a success raises. */
   flags?: Flag[] | (() => Flag[])
   /** What else changes at once with a success. */
-  saved?: (reply: Reply) => void
+  saved?: (reply: Answer<ReplyOf<Address, Action>>) => void
   /** What a success tells the user. */
   done?: string | (() => string)
   doneMs?: number
   /** How many pages close after a success; or what comes instead, the form being open again. Not for a page that was left. */
-  then?: number | ((reply: Reply) => unknown)
+  then?: number | ((reply: Answer<ReplyOf<Address, Action>>) => unknown)
   /** How long the page stays before that: 2 seconds before it closes, no time before anything else. */
   delay?: number
 }
@@ -48,12 +52,29 @@ export interface SaveOptions extends Pick<AskOptions, 'session' | 'via' | 'refus
 const value = <T extends string | string[] | undefined>(option: T | (() => T)) =>
   typeof option === 'function' ? option() : option
 
+/** The save itself; what `run` is given stands in the place of the options of the same names. */
+interface Save<Address extends string, Action extends string> {
+  busy: boolean
+  run: <To extends string = Address, Other extends string = Action>(
+    changes?: Partial<SaveOptions<To, Other>>,
+  ) => Promise<void>
+  /** Deletes what the page edits, by the action and fields given, once the user has confirmed it. */
+  remove: <To extends string = Address, Other extends string = Action>(
+    changes: Partial<SaveOptions<To, Other>>,
+    question?: string,
+  ) => Promise<void>
+  release: () => void
+}
+
 /**
  * A change that a page sends to a service: the save step of a form, an operation on a record. It runs once:
  * the button stays locked from the tap until the page has gone. What follows waits until the page is in front, and
  * dies with a page that the user left by hand.
  */
-export function useSave(defaults: SaveOptions) {
+export function useSave<Address extends string, Action extends string>(
+  defaults: SaveOptions<Address, Action>,
+): Save<Address, Action>
+export function useSave(defaults: SaveOptions): Save<string, string> {
   const page = usePage()
   const later = useLater()
   const inFront = useInFront()
@@ -100,7 +121,6 @@ export function useSave(defaults: SaveOptions) {
     if (done) toastDone(done, options.doneMs)
   }
 
-  /** Deletes what the page edits, by the action and fields given, once the user has confirmed it. */
   async function remove(changes: Partial<SaveOptions>, question = '确定删除吗？') {
     if (await confirm(question, { danger: true }))
       await run({ checks: undefined, done: '删除成功', ...changes })

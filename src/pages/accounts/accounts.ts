@@ -26,7 +26,7 @@ export interface AccountRow {
 
 /** All accounts of the book, to choose from; a changed one reloads them. */
 export const useAccounts = (options: Partial<ListOptions<AccountItem>> = {}) =>
-  usePagedList<AccountItem>({
+  usePagedList({
     service: CategoryServiceUrl,
     action: 'GetCategoryList',
     rows: 'CategoryList',

@@ -25,7 +25,7 @@ export function usePunchRule() {
   let stored: Rule = off
   /** The change that this page has seen last: nobody sets the rule over a newer one. */
   let revision: unknown
-  const record = useRecord<Rule & { revision?: number }>({
+  const record = useRecord({
     service: EmployeeServiceUrl,
     action: 'GetFieldPunchRule',
     info: 'FieldPunchRule',

@@ -19,7 +19,7 @@ export interface AttributeRow {
 
 /** The company's own fields, asked for anew at every show. */
 export const useAttributes = (fields: () => Fields) =>
-  usePagedList<AttributeRow>({
+  usePagedList({
     service: FinanceServiceUrl,
     action: 'GetAttributeList',
     rows: 'AttributeList',

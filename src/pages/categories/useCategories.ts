@@ -1,7 +1,7 @@
 import { type CategoryType, categoryTypes } from '@/common/categoryTypes'
 import type { Fields } from '@/common/serviceClient'
 import { CategoryServiceUrl } from '@/common/services'
-import { usePagedList } from '@/components/pagedList/usePagedList'
+import { type List, usePagedList } from '@/components/pagedList/usePagedList'
 
 export interface Category {
   /** What records keep of the category. */
@@ -28,8 +28,8 @@ export const useCategories = (
   { type, levels }: CategoryType,
   parent_id?: number,
   more = (): Fields => ({}),
-) =>
-  usePagedList<Category>({
+): List<Category> =>
+  usePagedList({
     service: CategoryServiceUrl,
     action: 'GetCategoryList',
     rows: 'CategoryList',

@@ -16,7 +16,7 @@ export interface SubUnit {
 /** The sub-units of one counterparty, with the search that narrows them. */
 export function useSubUnits(payee_id: string | undefined) {
   const keyword = ref('')
-  const list = usePagedList<SubUnit>({
+  const list = usePagedList({
     service: CustomerServiceUrl,
     action: 'GetProjectList',
     rows: 'ProjectList',

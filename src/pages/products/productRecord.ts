@@ -67,7 +67,7 @@ export const further = [
   'technical_erector',
 ] as const satisfies Switched[]
 
-export type BookSwitches = Record<string, Value>
+export type BookSwitches = Record<string, unknown>
 export const isShown = (switches: BookSwitches, name: Switched) => switches[`is_product_${name}_show`] === 1
 /** What a book requires counts only where it shows. */
 const isRequired = (switches: BookSwitches, name: Switched) =>

@@ -81,13 +81,13 @@ export function useProductForm(side: ProductSide) {
   let serialAtFirst: string | number = 0
   const opening = useOpeningStock(productId, () => form.is_serial_number)
 
-  const record = useRecord<ProductInfo>({
+  const record = useRecord({
     service: StockServiceUrl,
     action: 'GetProductInfo',
     info: 'ProductInfo',
     exists: productId > 0,
     fields: () => ({ productId }),
-    loaded(info) {
+    loaded(info: Record<string, any>) {
       const fields: Record<string, string | number>[] = [form, picked]
       for (const part of fields) for (const name of Object.keys(part)) part[name] = info[name] ?? ''
       picked.employee_id = info.technical_erector_id || 0
@@ -95,8 +95,8 @@ export function useProductForm(side: ProductSide) {
       serialAtFirst = info.is_serial_number
       attached.value = splitAttachments(info.attach_list)
       parts?.set(
-        (info.assemble_list ?? []).map(({ quantity, ...part }) => ({
-          ...(part as GoodsLine),
+        (info.assemble_list ?? []).map(({ quantity, ...part }: GoodsLine) => ({
+          ...part,
           stock_count: Number(part.stock_count),
           value_num: Number(quantity),
         })),

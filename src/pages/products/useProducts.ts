@@ -23,7 +23,7 @@ export function useProducts(title: string, flag: Flag, fields: () => Fields) {
   const page = usePage()
   page.title = title
   const search = reactive({ keyword: '' })
-  const list = usePagedList<ProductRow>({
+  const list = usePagedList({
     service: StockServiceUrl,
     action: 'GetProductList',
     rows: 'ProductList',

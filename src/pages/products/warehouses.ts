@@ -12,7 +12,7 @@ export interface Warehouse {
 
 /** Every warehouse of the book, also those that are no longer offered; asked for anew whenever the page shows. */
 export const useWarehouses = () =>
-  usePagedList<Warehouse>({
+  usePagedList({
     service: StockServiceUrl,
     action: 'GetWarehouseList',
     rows: 'WarehouseList',

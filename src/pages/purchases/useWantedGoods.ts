@@ -41,7 +41,7 @@ export function useWantedGoods(status: () => number, options: Partial<ListOption
     menu('员工', 'employee_id', [-1, '全部员工']),
     menu('部门', 'department_id', [-1, '全部部门']),
   ])
-  const list = usePagedList<WantedGoods>({
+  const list = usePagedList({
     service: StockServiceUrl,
     action: 'GetPurchaseBillList',
     rows: 'PurchaseBillList',

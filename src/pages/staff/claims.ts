@@ -25,7 +25,7 @@ export const claimMenus = [
 
 /** The claims that meet the criteria, with what they come to. */
 export const useClaims = (fields: () => Fields, options: Partial<ListOptions<ListRecord>>) =>
-  usePagedList<ListRecord>({
+  usePagedList({
     service: EmployeeServiceUrl,
     action: 'GetReimbursementList',
     rows: 'reimbursementList',

@@ -108,7 +108,7 @@ export const useLoans = (
   fields: () => Fields,
   options: Partial<ListOptions<ListRecord>> = {},
 ) =>
-  usePagedList<ListRecord>({
+  usePagedList({
     service: FinanceServiceUrl,
     action: 'GetLoanList',
     rows: 'LoanList',

@@ -10,7 +10,7 @@ export interface Department {
 
 /** The book's departments, all in one answer; a saved or deleted one reloads them. */
 export const useDepartments = () =>
-  usePagedList<Department>({
+  usePagedList({
     service: EmployeeServiceUrl,
     action: 'GetDepartmentList',
     rows: 'DepartmentList',

@@ -1,8 +1,8 @@
 import { reactive } from 'vue'
 import { type Fields, ask } from '@/common/serviceClient'
-import { EmployeeServiceUrl } from '@/common/services'
+import { EmployeeServiceUrl, FinanceServiceUrl } from '@/common/services'
 import { menu } from '@/components/filters/menu'
-import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
+import { type List, type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
 import type { Department } from './useDepartments'
 
 export interface Worker {
@@ -24,7 +24,9 @@ export type Holder = Pick<Worker, 'status' | 'department_name'> & {
   torepaid_amount: string
 }
 
-interface Options<Row> extends Partial<Omit<ListOptions<Row>, 'fields'>> {
+interface Options {
+  /** Other people than all the staff. */
+  of?: 'holders'
   /** The work status that the list starts with. */
   status?: number
   /** What the question holds besides the filters. */
@@ -34,12 +36,7 @@ interface Options<Row> extends Partial<Omit<ListOptions<Row>, 'fields'>> {
 }
 
 /** The staff, with the search text, work status and department that narrow them. */
-export function useWorkers<Row extends object = Worker>({
-  status = 0,
-  fields = {},
-  typedOnly,
-  ...options
-}: Options<Row> = {}) {
+export function useWorkers({ of, status = 0, fields = {}, typedOnly }: Options = {}) {
   const filters = reactive({
     keyword: '',
     answers: { status, department_id: 0 } as Record<string, number | string>,
@@ -49,10 +46,7 @@ export function useWorkers<Row extends object = Worker>({
     ],
   })
   const chosen = (key: string) => Number(filters.answers[key]) || undefined
-  const list = usePagedList<Row>({
-    service: EmployeeServiceUrl,
-    action: 'GetEmployeeList',
-    rows: 'EmployeeList',
+  const options: ListOptions = {
     fields: () => ({
       keyword: typedOnly && !filters.keyword ? undefined : filters.keyword,
       status: chosen('status'),
@@ -61,8 +55,21 @@ export function useWorkers<Row extends object = Worker>({
     }),
     flags: 'sync_worker',
     refused: { state: 'nodata' },
-    ...options,
-  })
+  }
+  const list: List<Worker> | List<Holder> =
+    of === 'holders'
+      ? usePagedList({
+          service: FinanceServiceUrl,
+          action: 'GetLoanEmployeeList',
+          rows: 'EmployeeList',
+          ...options,
+        })
+      : usePagedList({
+          service: EmployeeServiceUrl,
+          action: 'GetEmployeeList',
+          rows: 'EmployeeList',
+          ...options,
+        })
 
   async function offerDepartments() {
     const every = { pageSize: 1000, pageIndex: 1 }

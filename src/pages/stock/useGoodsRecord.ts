@@ -19,6 +19,6 @@ interface GoodsRecord {
 /** A document about goods on its detail page: loaded whenever that is shown, with what may be done to it. */
 export function useGoodsRecord({ get: action, info, fields, flag }: GoodsRecord) {
   const service = StockServiceUrl
-  const record = useRecord<Row>({ service, action, info, fields, everyShow: true, overlay: 'first' })
+  const record = useRecord({ service, action, info, fields, everyShow: true, overlay: 'first' })
   return { record, review: useReview(record, { service, fields, flags: [flag] }) }
 }

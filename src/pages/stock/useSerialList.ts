@@ -7,7 +7,7 @@ import type { SerialRow } from './serials'
 /** Serial numbers with a search: of one product, or of all. */
 export function useSerialList(product_id?: string, flags?: Flag) {
   const search = reactive({ keyword: '' })
-  const list = usePagedList<SerialRow>({
+  const list = usePagedList({
     service: StockServiceUrl,
     action: 'GetProductSNList',
     rows: 'ProductSNList',

@@ -29,7 +29,7 @@ export function useAccount(id: Code, loaded: () => unknown = () => {}) {
     Object.assign(account, info)
     if (account.user_name) page.title = `编辑${account.user_name}信息`
   }
-  const record = useRecord<Account>({
+  const record = useRecord({
     service: UserServiceUrl,
     action: 'GetUserInfo',
     info: 'UserInfo',

@@ -1,4 +1,7 @@
-type Cell = [label: string, field: string]
+import type { ReplyOf } from '@/common/replies'
+import type { ProjectServiceUrl } from '@/common/services'
+
+type Cell = [label: string, field: keyof ReplyOf<typeof ProjectServiceUrl, 'GetProjectInfo'>]
 
 /** The profit formula in words, and its terms: those that add to the profit and those that lower it. */
 export function termsOf(
@@ -6,8 +9,8 @@ export function termsOf(
   inOut: boolean,
 ): { formula: string; groups: Record<string, Cell[]> } {
   const deal = showType === 1
-  const goods = (label: string, field: string): Cell[] => (inOut ? [[label, field]] : [])
-  const bad = (label: string, field: string): Cell[] => (deal ? [[label, field]] : [])
+  const goods = (...cell: Cell): Cell[] => (inOut ? [cell] : [])
+  const bad = (...cell: Cell): Cell[] => (deal ? [cell] : [])
   return {
     formula: deal
       ? `总利润 = (流入= 收入 ${inOut ? '+ 其它入库' : ''}) + (应收款-应收款坏账) - (流出 = 支出 ${inOut ? '+ 其它出库' : ''} + 手续费) - (应付款-应付款坏账)${rest}`
