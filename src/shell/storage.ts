@@ -48,12 +48,16 @@ function set(key: string, value: unknown) {
   unkept.set(key, text)
 }
 
+const isOwn = (key: string) => written.get(key) === textOf(key)
+
 export const storage = {
   get,
   set,
   remove,
-  /** Whether what is stored was written by this window, and not by another one since. */
-  isOwn: (key: string) => written.get(key) === textOf(key),
+  /** Whether what is stored was written by this window since it opened, and not by another one after that. */
+  isOwn,
+  /** What pages of this window hand each other, without what a form has left there that was cut off. */
+  own: <T extends object>(key: string, otherwise: T) => (isOwn(key) ? get(key, otherwise) : otherwise),
   clear() {
     unkept.clear()
     attempt((kept) => kept.clear())

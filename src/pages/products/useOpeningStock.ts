@@ -15,7 +15,7 @@ interface Opening {
 
 /** Serial numbers typed for a warehouse lie here until the product is saved. */
 const serialKey = ({ id }: Opening) => `product_sn_${id}`
-const serials = (row: Opening) => storage.get<string[]>(serialKey(row), [])
+const serials = (row: Opening) => storage.own<string[]>(serialKey(row), [])
 
 /**
  * The opening stock of a product, warehouse by warehouse. `serial` tells whether every piece has a number of its own: the
