@@ -68,7 +68,7 @@ export const billSides = {
 } satisfies Record<string, BillSide>
 
 export const useBillList = ({ list, rows, flag }: BillSide, options: Partial<ListOptions<ListRecord>>) =>
-  usePagedList<ListRecord>({
+  usePagedList({
     service: FinanceServiceUrl,
     action: list,
     rows,

@@ -81,7 +81,7 @@ export function usePagedList<Address extends string, Action extends string, Rows
 export function usePagedList(options: Source & ListOptions): List {
   const { size = ComonPageSize, refused = {}, shows = () => true } = options
   const cache = value(options.cache)
-  const kept = cache && storage.get<Row[]>(cache)
+  const kept = cache && storage.get<unknown[]>(cache)
   const cached = Array.isArray(kept) ? kept.filter(shows) : []
   /** Its first pages show together, once `pages` of them are there; `page` is the last that has arrived. */
   let question:
