@@ -56,6 +56,8 @@ export interface ListOptions<Row = any, Told = any> {
   shows?: (row: Row) => boolean
   /** Called with each first page, for totals and titles. */
   loaded?: (reply: Told) => void
+  /** Called with every page, for totals that come page by page. */
+  paged?: (reply: Told, page: number) => void
 }
 
 export interface List<Row = any, Told = any> {
@@ -116,9 +118,10 @@ export function usePagedList(options: Source & ListOptions): List {
     const fresh = ((reply[rows] || []) as unknown[]).filter(shows)
     if (page === 1) {
       list.first = reply
-      list.count = Number(reply.RecordCount ?? fresh.length)
+      list.count = Number(reply.RecordCount ?? reply.recordCount ?? fresh.length)
       options.loaded?.(reply)
     }
+    options.paged?.(reply, page)
     if (page > pages) list.rows.push(...fresh)
     else {
       gathered = page === 1 ? fresh : [...gathered, ...fresh]
