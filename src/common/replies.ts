@@ -23,6 +23,8 @@ type Named<T> = 0 extends 1 & T
         ? { [Name in KeyOf<T>]: Named<NonNullable<ValueOf<T, Name>>> }
         : any
 
+type Merged<T> = [T] extends [never] ? never : Named<T>
+
 /** An action's name, or what the compiler says of one that isn't there. */
 export type Known<Address extends string, Action extends string> = string extends Address | Action
   ? Action
@@ -42,9 +44,9 @@ export type ReplyOf<Address extends string, Action extends string> = string exte
 /** A field of that reply, such as its record; without a name the whole of it. */
 export type PartOf<Address extends string, Action extends string, Name extends string> = string extends Name
   ? any
-  : Name extends ''
+  : [Name] extends ['']
     ? ReplyOf<Address, Action>
-    : ValueOf<ReplyOf<Address, Action>, Name>
+    : Merged<ValueOf<ReplyOf<Address, Action>, Name>>
 
 /** Its name, or what the compiler says of one that isn't there. */
 export type KnownPart<Address extends string, Action extends string, Name extends string> = string extends

@@ -6,7 +6,11 @@ export interface DetailSide {
   document: FormSide
   /** The side for which a document can be made from it. */
   other: FormSide
-  actions: { audit: string; revoke: string; remove: string }
+  actions: {
+    audit: 'AuditSales' | 'AuditPurchase'
+    revoke: 'RevokeSales' | 'RevokePurchase'
+    remove: 'DeleteSales' | 'DeletePurchase'
+  }
   /** What a decision is called that an approver is asked for. */
   decisions: [pass: string, reject: string]
   /** What is open with the counterparty: its word, the list of such debts, and their code. */

@@ -28,10 +28,10 @@ export interface Side {
   entry: {
     page: PageName
     id: 'prereceivableId' | 'prepayableId'
-    get: string
-    info: string
+    get: 'GetPreReceivableInfo' | 'GetPrePayableInfo'
+    info: 'PreReceivableInfo' | 'PrePayableInfo'
     date: 'date' | 'prepayable_date'
-    save: string
+    save: 'SavePreReceivable' | 'SavePrePayable'
     channel_id: 3 | 4
     /** What the picker of counterparties is told when some of a balance is to be taken. */
     comeType: 3 | 4
@@ -43,14 +43,14 @@ export interface Side {
   }
   detail: {
     page: PageName
-    audit: string
-    applyRevoke: string
-    auditRevoke: string
-    remove: string
+    audit: 'AuditPreReceivable' | 'AuditPrePayable'
+    applyRevoke: 'ApplyRevokePreReceivable' | 'ApplyRevokePrePayable'
+    auditRevoke: 'AuditRevokePreReceivable' | 'AuditRevokePrePayable'
+    remove: 'DeletePreReceivable' | 'DeletePrePayable'
   }
   balances: {
     page: PageName
-    action: string
+    action: 'GetPreReceivableCustomerList' | 'GetPrePayableCustomerList'
     remember: string
     total: string
     goods: string
@@ -60,7 +60,7 @@ export interface Side {
     ledger: PageName
     all: PageName
   }
-  list: { action: string; rows: string }
+  list: { action: 'GetPreReceivableList' | 'GetPrePayableList'; rows: 'PreReceivableList' | 'PrePayableList' }
   search: { searchType: 3 | 4; title: string }
   menu: string
   offsets: [label: string, actionName: Offset][]

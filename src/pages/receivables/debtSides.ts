@@ -21,10 +21,10 @@ export interface DebtSide extends DebtTwin {
     channel_id: 13 | 14
     /** Whose credit period counts, and whom the picker of counterparties offers first. */
     side: 1 | 2
-    get: string
+    get: 'GetReceivableInfo' | 'GetPayableInfo'
     id: string
-    info: string
-    save: string
+    info: 'ReceivableInfo' | 'PayableInfo'
+    save: 'SaveReceivable' | 'SavePayable'
     flags: Flag[]
     /** What a changed record is answered with. */
     edited: string
@@ -33,9 +33,9 @@ export interface DebtSide extends DebtTwin {
   }
 
   detail: {
-    audit: string
-    reopen: string
-    remove: string
+    audit: 'AuditReceivable' | 'AuditPayable'
+    reopen: 'ReceivableChangeStatus' | 'PayableChangeStatus'
+    remove: 'DeleteReceivable' | 'DeletePayable'
     /** What a deletion changes besides. */
     deletion: Flag[]
     /** The bill that can be made from it. */
@@ -52,7 +52,7 @@ export interface DebtSide extends DebtTwin {
 
   /** All counterparties side by side. */
   balances: {
-    action: string
+    action: 'GetReceivableCustomerList' | 'GetPayableCustomerList'
     total: string
     settled: string
     totalLabel: string
@@ -65,17 +65,23 @@ export interface DebtSide extends DebtTwin {
   /** One counterparty. */
   debts: DebtTwin['debts'] & { settled: string }
   /** `older` marks those that the four-tab form has made. */
-  bills: { action: string; rows: string; date: string; title: string; older: 3 | 4 }
+  bills: {
+    action: 'GetReceivableIncomeList' | 'GetPayableExpenditureList'
+    rows: 'IncomeList' | 'ExpenditureList'
+    date: string
+    title: string
+    older: 3 | 4
+  }
   bad_type: 1 | 2
   statement: {
     page: PageName
-    action: string
-    rows: string
+    action: 'GetReceivableDetail' | 'GetPayableDetail'
+    rows: 'ReceivableDetail' | 'PayableDetail'
     /** What was owed and what was settled, in all and of each debt. */
     total: string
     totalSettled: string
-    amount: string
-    settled: string
+    amount: 'receivable_amount' | 'payable_amount'
+    settled: 'received_amount' | 'paid_amount'
   }
   /** All debts, or those that a search has found. */
   search: { searchType: 1 | 2; category: string; title: string }

@@ -11,7 +11,7 @@ export interface BillTab {
     addText: string
     missing: string
   }
-  action: string
+  action: 'SaveReceivable' | 'SavePayable' | 'ReceiveDebt' | 'PayDebt'
   flags: Flag[]
   /** For money that settles debts: which side its counterparty is picked from, and the field of its date. */
   settles?: { comeType: 1 | 2; add_type: 'receive_debt' | 'pay_debt'; date: string }
