@@ -6,7 +6,6 @@ declare module '@/shell/pages' {
     addInvestment: true
     addInvoice: true
     addPreInvoice: true
-    addTask: true
     agreementCommission: true
     agreementDetail: true
     agreementList: true
@@ -19,8 +18,6 @@ declare module '@/shell/pages' {
     agreementProfitsPurchaseCost: true
     agreementQuoteDetail: true
     agreementSearchDetail: true
-    asset: true
-    assetDetail: true
     bonusManage: true
     bookList: true
     bookManage: true
@@ -44,7 +41,6 @@ declare module '@/shell/pages' {
     defaultSet: true
     departmentStatistic: true
     editorAgreementCommission: true
-    editorAsset: true
     editorBook: true
     editorCompanyName: true
     editorMember: true
@@ -52,7 +48,6 @@ declare module '@/shell/pages' {
     editorPurchaseAgreement: true
     editorSalesAgreement: true
     editorSalesCommission: true
-    editorTask: true
     equityManage: true
     erpCustomerRank: true
     erpEmployeeRank: true
@@ -212,22 +207,11 @@ declare module '@/shell/pages' {
     rankStatistical: true
     rankStatisticalDeatil: true
     receivableAging: true
-    reportDetail: true
-    reportList: true
-    reportManage: true
-    reportModuleEditor: true
-    reportModuleManage: true
-    reportModulePreview: true
-    reportModuleWrite: true
-    reportPreview: true
-    reportWrite: true
     role: true
     selectHomeManage: true
     statisticSearchDetail: true
     statistical: true
     switchAccount: true
-    task: true
-    taskSearch: true
     turnoverStatistic: true
   }
 }

@@ -127,3 +127,32 @@ test('the list asks for what its menus and the way to it say', async ({ app, pag
   await page.getByRole('option', { name: '全部时间' }).click()
   expect(await asked(4)).toEqual({ keyword: '房租' })
 })
+
+test('words that were looked for are offered again', async ({ app, page }) => {
+  const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', { category_type: 'tasktype' })
+  await app.ask('MemorandumService', 'SaveMemorandum', {
+    item_name: '交房租',
+    category_id: CategoryList[0].category_id,
+    reminder_time: '2026-04-01',
+    reminder_mode: 3,
+  })
+  await app.open('taskSearch')
+  const box = page.getByPlaceholder('请输入搜索关键字')
+  await button(page, '搜索').click()
+  expect(app.sent('GetMemorandumList')).toEqual([])
+  await box.fill('房租')
+  await button(page, '搜索').click()
+  await expect(app.top.getByRole('link')).toHaveText(/交房租\(日常提醒\).*暂无描述信息/s)
+  await box.fill('')
+  await button(page, '搜索').click()
+  await button(page, '房租').click()
+  await expect(app.top.getByRole('link')).toBeVisible()
+  expect(await app.stored('task_history')).toEqual(['房租'])
+
+  await box.fill('水费')
+  await button(page, '搜索').click()
+  await button(page, '清空搜索历史').click()
+  await button(page, '确定').click()
+  await expect(page.getByText('搜索历史')).toBeHidden()
+  expect(await app.stored('task_history')).toEqual([])
+})

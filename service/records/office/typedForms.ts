@@ -31,7 +31,8 @@ export const asked = ({ id: module_id, field_list }: Template) =>
   field_list.map(({ id, ...rest }) => ({ field_id: id, field_name: `field_${id}`, module_id, ...rest }))
 
 /** The questions that the save of a template brings, without those that it is to lose. */
-export function questions(field_list = ''): Template['field_list'] {
+export function questions(field_list: string | undefined): Template['field_list'] | undefined {
+  if (field_list === undefined) return
   const kept = listOf(field_list, 'field_list').filter(({ is_delete }) => Number(is_delete) !== 1)
   if (kept.some(({ field_title }) => !field_title)) refuse('控件项名称不能为空')
   return kept.map((field) => ({ ...field, id: field.field_id }))

@@ -70,9 +70,6 @@ export const UserService = {
   })),
 } satisfies Actions
 
-export const ReportService = {
-  GetReportModuleList: everybody(() => ({ ReportModuleList: [], RecordCount: 0 })),
-} satisfies Actions
 /** The kinds of record that the home tab adds up, each with the list that shows what they come to. */
 const summed = {
   income: 'income_list',

@@ -27,7 +27,5 @@ export const AssetService = {
     id: book.save(asset, fields, assetId).id,
   })),
 
-  DeleteAsset: needs('asset_list.delete', ({ assetId, revision }, { book }) =>
-    book.remove(asset, assetId, { revision }),
-  ),
+  DeleteAsset: needs('asset_list.delete', ({ assetId }, { book }) => book.remove(asset, assetId)),
 } satisfies Actions

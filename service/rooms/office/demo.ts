@@ -2,6 +2,7 @@ import type { Part } from '../../company'
 import { category } from '../../records/basics/categories'
 import { employee } from '../../records/basics/staff'
 import { asset } from '../../records/office/assets'
+import { reports } from './demoReports'
 import { MemorandumService, due } from './reminders'
 
 /** Category, name, first day (as days ago), frequency, whether it repeats, details, and whether it is done. */
@@ -37,7 +38,11 @@ const assets = [
   [2, '办公设备', '激光打印机', 'QH-0007', 'M30', 1, '台', 1899, '许念', warranty],
 ] as const
 
-export const demo: Part = ({ day, on, at }) => {
+export const after = ['users']
+
+export const demo: Part = (company) => {
+  const { day, on, at } = company
+  reports(company)
   const start = on(day(150))
   const filed = (category_name: string) => start.first(category, { category_name })!.id
   const keeper = (real_name: string) => start.first(employee, { real_name })?.id ?? 0

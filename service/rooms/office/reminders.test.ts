@@ -61,7 +61,7 @@ test('a reminder for today is told as it is saved, once, and no more when it is 
   const { revision } = ask('MemorandumService.GetMemorandumInfo', { memorandumId }).MemorandumInfo
   dawn('2026-03-20')
   expect(told()).toEqual([today, '2026-03-20'])
-  save({ memorandumId, revision, reminder_time: today, is_repeat: 1, reminder_mode: 1, status: 2 })
+  save({ memorandumId, seen: `${memorandumId}:${revision}`, reminder_time: today, is_repeat: 1, reminder_mode: 1, status: 2 })
   dawn('2026-03-21')
   expect(told()).toEqual([])
   expect(
@@ -95,7 +95,7 @@ test('the list finds by state, category, days and words, and counts what is pend
   const names = (more = {}) =>
     list(more).MemorandumList.map(({ item_name }: { item_name: string }) => item_name)
   expect(names()).toEqual(['月底', '周日', '办完', '周一', '上周'])
-  expect(names({ status: 1, start_time: '2026-03-09', end_time: '2026-03-15' })).toEqual(['周日', '周一'])
+  expect(names({ status: 1, start_time: '2026-03-09', end_time: '2026-03-15' })).toEqual(['周一', '周日'])
   expect(names({ keyword: '办' })).toEqual(['办完'])
   expect(names({ category_id: 1 })).toEqual([])
   expect(list()).toMatchObject({ RecordCount: 5, UnProcessCount_Week: 2, UnProcessCount_Month: 4 })

@@ -30,7 +30,7 @@ const dayAfter = (day: string) => dayOf(Date.parse(day) + 86_400_000)
 /** Notes when it is told next; never again while it is done. */
 function plan({ book }: Context, told: Reminder, from: string): void {
   const date = told.status === 1 && dayFrom(told, from)
-  book.own(told, reminderDay, date ? [{ date }] : [])
+  book.ownOne(told, reminderDay, date ? { date } : undefined)
 }
 
 function tell(context: Context, { id, user_id, ...told }: Reminder): void {
@@ -63,7 +63,8 @@ export const MemorandumService = {
     const { rows, count } = book.list(reminder, {
       where: { status, category_id, reminder_time: { from, to } },
       keyword,
-      order: '-reminder_time',
+      // What is pending comes first to last.
+      order: Number(status) === 1 ? 'reminder_time' : '-reminder_time',
       page,
     })
     const { week, month } = pendingReminders(book, today)
@@ -93,8 +94,8 @@ export const MemorandumService = {
     return { id }
   }),
 
-  DeleteMemorandum: needs('memorandum_list.delete', ({ memorandumId, revision }, { book }) => {
-    book.remove(reminder, memorandumId, { revision })
+  DeleteMemorandum: needs('memorandum_list.delete', ({ memorandumId }, { book }) => {
+    book.remove(reminder, memorandumId)
     settleNotices(book.whole, Number(memorandumId), concerns.nothing)
   }),
 } satisfies Actions

@@ -42,10 +42,26 @@ export const fieldTypes = [
 ]
 export const typeName = (type: string) => fieldTypes.find((each) => each.type === type)?.name ?? ''
 
+export const newField = (control_type: string): FormField => ({
+  field_id: 0,
+  field_name: '',
+  module_id: '',
+  control_type,
+  item_option: '',
+  is_required: 0,
+  date_type: 0,
+  comment: '',
+  is_enabled: 1,
+  sort_id: 1,
+  is_delete: 0,
+  field_title: fieldTypes.find(({ type }) => type === control_type)?.title ?? '',
+})
+
 const pictures = ['single-pic', 'multi-pic']
-export const holdsPictures = ({ control_type }: FormField) => pictures.includes(control_type)
-export const holdsFiles = ({ control_type }: FormField) => control_type === 'file'
-export const hasOptions = ({ control_type }: Pick<FormField, 'control_type'>) =>
+type Typed = Pick<FormField, 'control_type'>
+export const holdsPictures = ({ control_type }: Typed) => pictures.includes(control_type)
+export const holdsFiles = ({ control_type }: Typed) => control_type === 'file'
+export const hasOptions = ({ control_type }: Typed) =>
   control_type === 'select' || control_type === 'checkbox'
 export const optionsOf = ({ item_option }: FormField) => item_option.split(',').filter(Boolean)
 

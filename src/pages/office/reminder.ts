@@ -1,19 +1,4 @@
-import type { AttachRecord } from '@/common/attachments'
 import { fromToday, getMonthEndDate, getMonthStartDate } from '@/common/dates'
-
-/** A note of the book that has its day. Codes are compared by value. */
-export interface Reminder {
-  id: number
-  item_name: string
-  category_id: number
-  category_name: string
-  reminder_time: string
-  reminder_mode: number
-  is_repeat: number
-  status: number
-  item_content: string
-  attach_list?: AttachRecord[]
-}
 
 const options = (...labels: [value: number, label: string][]) =>
   labels.map(([value, label]) => ({ value, label }))

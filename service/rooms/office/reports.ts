@@ -1,0 +1,160 @@
+import { type Actions, type Context, everybody, needs, saving } from '../../actions'
+import { type Right, attachments, markRead, readAmong, refuse } from '../../books'
+import { makerOf, nameOf } from '../../records/office/people'
+import { type Report, type ReportModule, report, reportModule } from '../../records/office/reports'
+import { asked, questions } from '../../records/office/typedForms'
+import { reportLibrary } from './reportLibrary'
+
+// Work reports: the templates that the staff report by, and what they have reported, for those who get it.
+
+/** The menu leads to reports by an entry for each template, and by one for them all. */
+const readers: Right[] = ['report_list.show', 'report_module_list.show']
+
+/** Whoever a template names gets its reports, and the administrator all. */
+const gets = ({ user }: Context, { report_user_list }: ReportModule) =>
+  user.user_type === 1 || report_user_list.some(({ user_id }) => user_id === user.id)
+
+/** A report that the user gets. */
+function received(context: Context, id: string | undefined): Report {
+  const found = context.book.get(report, id)
+  return gets(context, context.book.get(reportModule, found.module_id)) ? found : refuse('暂无该权限')
+}
+
+/** How many of the reports on each template the user has not read. */
+function unread({ book }: Context): Map<number, number> {
+  const counts = book.ask<{ module_id: number; count: number }>(
+    `select type as module_id, count(*) as count from records
+     where book = @book and kind = 'report' and deleted = 0
+       and not exists (select 1 from readings where user_id = @me and record = records.id)
+     group by type`,
+  )
+  return new Map(counts.map(({ module_id, count }) => [module_id, count]))
+}
+
+/** What others have said about a report and the user has not read. */
+const newMessages = ({ book, user }: Context, { message_list }: Report): number[] => {
+  const others = message_list.filter(({ user_id }) => user_id !== user.id).map(({ id }) => id)
+  const read = readAmong(book, others)
+  return others.filter((id) => !read.has(id))
+}
+
+const library = (id: string | undefined) =>
+  reportLibrary.find((each) => each.id === Number(id)) ?? refuse('模板不存在')
+
+export const ReportService = {
+  GetReportModuleList: everybody((fields, context) => {
+    const { status, ...page } = fields
+    const { rows, count } = context.book.list(reportModule, { where: { status }, order: 'sort_id', page })
+    const counts = unread(context)
+    return {
+      ReportModuleList: rows.map((row) => ({
+        id: row.id,
+        module_name: row.module_name,
+        icon: row.icon,
+        // The list tells a paused template by 2, the editor by 0.
+        status: row.status === 1 ? 1 : 2,
+        un_read_count: gets(context, row) ? (counts.get(row.id) ?? 0) : 0,
+      })),
+      RecordCount: count,
+    }
+  }),
+
+  SelectSystemReportModuleList: needs('report_module_list.show', () => ({
+    ReportModuleList: reportLibrary.map(({ id, module_name, icon }) => ({
+      id,
+      module_name,
+      icon,
+      status: 1,
+    })),
+    RecordCount: reportLibrary.length,
+  })),
+
+  CopyReportModule: needs('report_module_list.add', ({ module_id }, { book }) => {
+    const { id: _, field_list, ...copied } = library(module_id)
+    return { id: book.save(reportModule, { ...copied, field_list, status: 1 }).id }
+  }),
+
+  GetReportModuleInfo: needs('report_module_list.show', ({ module_id }, { book, company, may }) => {
+    const found = book.get(reportModule, module_id)
+    return {
+      ReportModuleInfo: {
+        ...found,
+        user_name: makerOf(company, found),
+        field_list: asked(found),
+        action_list: book.actions(reportModule, found, may),
+      },
+    }
+  }),
+
+  SaveReportModule: needs(
+    saving('report_module_list', 'module_id'),
+    ({ module_id, field_list, ...fields }, { book }) => ({
+      id: book.save(reportModule, { ...fields, field_list: questions(field_list) }, module_id).id,
+    }),
+  ),
+
+  DeleteReportModule: needs('report_module_list.delete', ({ module_id }, { book }) => {
+    const { id } = book.get(reportModule, module_id)
+    if (book.inUse(reportModule, id)) refuse('该模板已有汇报,不能删除。如不再使用,请将其停用。')
+    book.remove(reportModule, id)
+  }),
+
+  GetReportList: needs(readers, ({ module_id, is_read, ...page }, context) => {
+    const { book } = context
+    const template = book.get(reportModule, module_id)
+    if (!gets(context, template)) return { ReportList: [], RecordCount: 0 }
+    const read = { 0: false, 1: true }[is_read ?? '']
+    const { rows, count } = book.list(report, { where: { module_id: template.id }, read, page })
+    const known = readAmong(
+      book,
+      rows.map(({ id }) => id),
+    )
+    return {
+      ReportList: rows.map((row) => ({
+        id: row.id,
+        title: row.title,
+        add_time: row.add_time,
+        is_read: known.has(row.id) ? 1 : 0,
+        message_to_read: newMessages(context, row).length,
+      })),
+      RecordCount: count,
+    }
+  }),
+
+  /** Whoever opens a report has read it. */
+  GetReportInfo: needs(readers, ({ reportId }, context) => {
+    const { book, user, may } = context
+    const found = received(context, reportId)
+    markRead(book, found.id)
+    return {
+      ReportInfo: {
+        ...found,
+        is_read: 1,
+        message_count: found.message_list.length,
+        message_to_read: newMessages(context, found).length,
+        message_list: found.message_list.map((said) => ({
+          ...said,
+          is_self: said.user_id === user.id ? 1 : 0,
+        })),
+        action_list: book.actions(report, found, may),
+      },
+    }
+  }),
+
+  ReadReportMessage: needs(readers, ({ reportId }, context) =>
+    markRead(context.book, ...newMessages(context, received(context, reportId))),
+  ),
+
+  SaveReportMessage: needs(readers, ({ reportId, content, ...fields }, context) => {
+    const { book, user, now: add_time } = context
+    const { id, message_list } = received(context, reportId)
+    if (!content?.trim()) refuse('留言内容不能为空')
+    const attach_list = attachments.read(attachments.gather!(fields) ?? [], 'attach_list')
+    const said = { id: 0, user_id: user.id, user_name: nameOf(user), add_time, content, attach_list }
+    book.patch(report, id, { message_list: [...message_list, said] })
+  }),
+
+  DeleteReport: needs('report_list.delete', ({ reportId }, context) =>
+    context.book.remove(report, received(context, reportId).id),
+  ),
+} satisfies Actions
