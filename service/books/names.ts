@@ -8,7 +8,6 @@ const toCome = new Set([
   'invoice',
   'income_invoice',
   'expenditure_invoice',
-  'bom',
   'task',
   'outTask',
   'quickTask',

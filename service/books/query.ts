@@ -21,6 +21,8 @@ export interface Selection<S extends Shape> {
   keyword?: string
   /** Only what the acting user has read, or has not. */
   read?: boolean
+  /** Only those to which records of a kind belong, or none do: `{ bomMaterial: true }`. */
+  owning?: Record<string, boolean | undefined>
   /** Look in the recycle bin instead. */
   deleted?: boolean
 }
@@ -159,6 +161,14 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
   }
   const keyword = query.keyword?.trim().toLowerCase()
   if (keyword) test('instr(words, ?) > 0', keyword)
+
+  for (const [name, owns] of Object.entries(query.owning ?? {}))
+    if (owns !== undefined)
+      test(
+        `${owns ? '' : 'not '}exists (select 1 from records part
+          where part.owner_id = records.id and part.owner_id > 0 and part.kind = ? and part.deleted = 0)`,
+        name,
+      )
 
   if (query.read !== undefined)
     test(

@@ -1,0 +1,103 @@
+import {
+  type Book,
+  type Stored,
+  type Values,
+  code,
+  idOf,
+  kind,
+  price,
+  quantity,
+  rate,
+  refuse,
+  rows,
+  text,
+} from '../../books'
+import { goods, measured } from '../goods/goodsLines'
+
+// What products are made of, and how: each has a bill of materials, made of parts of the product, and takes its procedures
+// from the library.
+
+/** Work is paid by the piece or by the hour. */
+export const charging = { piece: 1, time: 2 }
+
+/** One step of the making, wherever it stands: in which order it comes, what it earns, and who does it. */
+export const procedure = {
+  process_name: text,
+  execution_order: rate,
+  charging_type: { ...code, empty: charging.piece },
+  /** For a piece, or for an hour. */
+  wage: price,
+  /** How many hours it usually takes. */
+  time_consuming: quantity,
+  is_required_acceptance: code,
+  remark: text,
+  employee_list: rows({ employee_id: idOf('employee', { weak: true }), employee_name: text }),
+}
+const needed = { process_name: '工序名称不能为空', employee_list: '请选择员工' }
+
+export const process = kind('process', procedure, {
+  title: '工序',
+  data: 'bom',
+  module: 'production_process',
+  called: 'process_name',
+  required: needed,
+  search: ['process_name', 'remark'],
+})
+
+/** The product whose bill of materials it is a part of. */
+const ofProduct = { bom_product_id: idOf('product') }
+const part = { data: 'bom', module: 'production_bom', belongsTo: 'bom_product_id' } as const
+
+export const bomProcess = kind(
+  'bomProcess',
+  { ...ofProduct, ...procedure },
+  { ...part, title: '产品工序', called: 'process_name', required: needed },
+)
+
+/** Refuses what nobody can plan. */
+export function notBelow0<Line extends Values<typeof goods>>(line: Line): Line {
+  return line.quantity < 0 ? refuse(`[${line.product_name}]数量不能小于0`) : line
+}
+
+/** How much of a material one piece of the product takes, in the product's smallest unit. */
+export const bomMaterial = kind(
+  'bomMaterial',
+  { ...ofProduct, ...goods, purchase_price: price, amount: price, remark: text },
+  {
+    ...part,
+    title: '产品物料',
+    called: 'product_name',
+    required: { product_id: '请选择物料信息' },
+    derive: (line, book) => measured(book, [notBelow0(line)])[0]!,
+  },
+)
+export type BomMaterial = Stored<(typeof bomMaterial)['shape']>
+
+type Procedure = Pick<Stored<typeof procedure>, 'charging_type' | 'employee_list'>
+
+/** A procedure as pages show it: its codes, and what people call them. */
+export const shownProcedure = <P extends Procedure>(each: P) => {
+  const [first] = each.employee_list
+  return {
+    ...each,
+    charging_type_cn: each.charging_type === charging.time ? '计时' : '计件',
+    employees: each.employee_list.map(({ employee_name }) => employee_name).join('、'),
+    employee_list_cn: first ? `${first.employee_name}等${each.employee_list.length}人` : '',
+  }
+}
+
+/** As they are worked through. */
+export const inOrder = <P extends { execution_order: number }>(procedures: P[]): P[] =>
+  procedures.toSorted((one, other) => one.execution_order - other.execution_order)
+
+/** How many parts of a kind the records of a page have, by their ids. */
+export function countParts(book: Book, kind: string, ids: number[]): (id: number) => number {
+  const rows = book.whole.ask<{ id: number; count: number }>(
+    `select owner_id as id, count(*) as count from records
+     where owner_id in (select value from json_each(@ids)) and owner_id > 0 and kind = @kind and deleted = 0
+     group by owner_id`,
+    { ids: JSON.stringify(ids), kind },
+  )
+  const counts = new Map(rows.map(({ id, count }) => [id, count]))
+  return (id) => counts.get(id) ?? 0
+}
