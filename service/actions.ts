@@ -144,11 +144,11 @@ export function decisions<const N extends Names>(
   )
   add(
     names.reopen,
-    everybody((fields, { book }) => void book.reopen(kind, fields[id], fields)),
+    everybody((fields, { book }) => void book.reopen(kind, fields[id])),
   )
   add(
     names.remove,
-    needs(right('delete'), (fields, { book }) => book.remove(kind, fields[id], fields)),
+    needs(right('delete'), (fields, { book }) => book.remove(kind, fields[id])),
   )
   return actions as ReturnType<typeof decisions<N>>
 }

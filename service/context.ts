@@ -1,16 +1,17 @@
 import type { ModuleKey, Operation } from '../src/common/rights'
 import type { Context, OpenContext } from './actions'
-import { Book, company, refuse, sessions, user } from './books'
+import { Book, type Request, company, refuse, sessions, user } from './books'
+import { seenIn } from './seen'
 
 /** What actions find at hand of whoever acts in an account book. */
 export function contextOf(
   { user, company: owner }: sessions.Person,
   id: number,
   around: OpenContext,
-  client?: string,
+  request: Request = {},
 ): Context {
   const { db } = around
-  const actor = { ...owner.actor, client }
+  const actor = { ...owner.actor, client: request.apptype, seen: seenIn(request) }
   const rights = sessions.rightsIn(user, id)
   const may: Context['may'] = (right) => {
     const [module, operation] = right.split('.') as [ModuleKey, Operation]

@@ -8,7 +8,7 @@ import { sql } from './books/database'
  * a second time; what the user has changed since is not taken for it either.
  */
 export function once(context: Context, request: Request, run: () => object | void): object | void {
-  const { save_key, encryptKey = '', ...fields } = request
+  const { save_key, encryptKey = '', seen: _, ...fields } = request
   if (!save_key) return run()
   // Keyed, for the fields may hold a password that nobody should find out by trying.
   const hash = createHmac('sha256', encryptKey).update(JSON.stringify(fields)).digest('hex')

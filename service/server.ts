@@ -14,6 +14,7 @@ import { keepDay } from './due'
 import { drop, type Form, FormFault, readForm } from './form'
 import { rooms } from './rooms'
 import { once } from './saves'
+import { seenAfter } from './seen'
 
 export interface ServerOptions {
   /** Fixes the day, as '2026-03-15'; the clock runs on. */
@@ -124,7 +125,8 @@ export function answer(
     const run = () => {
       if (action.for === 'nobody') return action(fields, around as Context)
       const context = within(db, fields, around)
-      return once(context, fields, () => action(fields, context))
+      const reply = once(context, fields, () => action(fields, context)) as { id?: number } | undefined
+      return { ...reply, ...seenAfter(db, fields, reply?.id) }
     }
     return { ReturnValue: 'true', ReturnMessage: '', ...transact(db, run) }
   } catch (error) {
@@ -136,7 +138,7 @@ export function answer(
 function within(db: Db, fields: Request, around: OpenContext): Context {
   const person = sessions.signedIn(db, fields.userId, fields.encryptKey, around.now)
   const { id } = sessions.bookOf(person, fields.book_id)
-  return contextOf(person, id, around, fields.apptype)
+  return contextOf(person, id, around, fields)
 }
 
 // Swedish writes dates and times as the books do.

@@ -64,13 +64,11 @@ export interface Actor {
   user: { id: number; name: string }
   now: string
   client?: string
+  /** The records that the user has before him, each with the revision that it had then. */
+  seen?: Map<number, number>
 }
 
-interface Change {
-  /** The record's change that the user has seen: an older one is refused. */
-  revision?: string | number
-}
-export interface Decision extends Change {
+export interface Decision {
   auditType?: string
   remark?: string
   attach_list?: Attachment[]
@@ -128,6 +126,14 @@ export class Book {
   /** The only or first record of a kind that meets the criteria. */
   first<S extends Shape>(kind: Kind<S>, where: Query<S>['where'] = {}): Stored<S> | undefined {
     return this.all(kind, { where, limit: 1 })[0]
+  }
+
+  /** The same for a record of which there is always one, such as a setting: it is made when somebody first asks for it. */
+  only<S extends Shape>(kind: Kind<S>, fields: Input<S> = {}): Stored<S> {
+    return (
+      this.first(kind, fields as Query<S>['where']) ??
+      this.#write(kind, this.#made(kind, fields), undefined, '撤销')
+    )
   }
 
   all<S extends Shape>(kind: Kind<S>, query: Query<S> & { limit?: number } = {}): Stored<S>[] {
@@ -196,12 +202,12 @@ export class Book {
    */
   save<S extends Shape>(
     kind: Kind<S>,
-    input: Input<S> & Change,
+    input: Input<S>,
     id: number | string = 0,
     { draft = false } = {},
   ): Stored<S> {
     const old = Number(id) > 0 ? this.get(kind, id, kind.approval > 0) : undefined
-    if (old) this.#mayChange(kind, old, input, '修改')
+    if (old) this.#mayChange(kind, old, '修改')
     const before = old && this.approval(kind, old.id)
     if (before && old.audit_status === 3) before.passed ??= chooserOf(kind, old)
     const record = this.#made(kind, input, old)
@@ -226,9 +232,9 @@ export class Book {
    * Into the recycle bin: the record stays readable there, its effects are taken back. What approvers have passed has
    * to be taken back by them first, and what other records name stays.
    */
-  remove(kind: Kind, id: number | string | undefined, change: Change = {}): void {
+  remove(kind: Kind, id: number | string | undefined): void {
     const record = this.get(kind, id)
-    this.#mayChange(kind, record, change, '删除')
+    this.#mayChange(kind, record, '删除')
     const approval = this.approval(kind, record.id)
     if (approval && record.audit_status === 3 && kind.revocation) refuse('已审核的数据不能删除,请先申请撤销')
     this.#mayGo(kind, record)
@@ -263,6 +269,7 @@ export class Book {
    * whose kind says `belongsTo` are also changed by themselves.
    */
   own<S extends Shape>(owner: Standing, kind: Kind<S>, inputs: Owned<S>[]): Stored<S>[] {
+    this.#asSeen(owner)
     const left = new Map(this.owned(owner, kind).map((record) => [record.id, record]))
     const made = inputs.map((input) => {
       const old = left.get(Number(input.id))
@@ -271,7 +278,7 @@ export class Book {
     })
     for (const rest of left.values()) {
       if (kind.belongsTo) {
-        this.#mayChange(kind, rest, {}, '删除')
+        this.#mayChange(kind, rest, '删除')
         this.#mayGo(kind, rest)
       }
       this.#write(kind, { ...rest, is_recyclebin: 1, owner_id: 0 }, undefined, '删除')
@@ -287,6 +294,7 @@ export class Book {
 
   /** One more record that belongs to another one, beside those that do already. */
   ownMore<S extends Shape>(owner: Standing, kind: Kind<S>, input: Input<S>): Stored<S> {
+    this.#asSeen(owner)
     return this.#keepOwned(owner, kind, input)
   }
 
@@ -295,7 +303,7 @@ export class Book {
     const named = kind.belongsTo ? { ...input, [kind.belongsTo]: owner_id } : input
     const record = { ...this.#made(kind, named, old), audit_status, is_recyclebin, owner_id }
     if (old && isDeepStrictEqual(record, old)) return old
-    if (old && kind.belongsTo) this.#mayChange(kind, old, {}, '修改')
+    if (old && kind.belongsTo) this.#mayChange(kind, old, '修改')
     return this.#write(kind, record, undefined, '撤销')
   }
 
@@ -318,7 +326,9 @@ export class Book {
   #joined(kind: Kind, record: object): Partial<Standing> {
     if (!kind.belongsTo) return {}
     const whole = this.ruling(kind, record)
-    const { id, audit_status } = this.get(whole.kind, whole.record.id)
+    const { id, audit_status, revision } = this.get(whole.kind, whole.record.id)
+    // One more part may be added to what has changed meanwhile; the whole may not be changed then.
+    if (this.actor.seen?.get(id) === revision) this.actor.seen.delete(id)
     sql(this.db, 'update records set revision = revision + 1 where id = ?').run(id)
     return { owner_id: id, audit_status }
   }
@@ -338,7 +348,7 @@ export class Book {
   /** An approver passes (`auditType` 1) or rejects (2) a record that awaits approval. */
   audit<S extends Shape>(kind: Kind<S>, id: number | string | undefined, fields: Decision): Stored<S> {
     const record = this.get(kind, id)
-    upToDate(record, fields)
+    this.#asSeen(record)
     if (record.audit_status !== 1) refuse('该数据已审核,请刷新后查看')
     const pass = passes(fields)
     const step = {
@@ -360,13 +370,9 @@ export class Book {
   }
 
   /** Asks the approvers to take an approved record back. */
-  applyRevoke(
-    kind: Kind,
-    id: number | string | undefined,
-    fields: Pick<Decision, 'remark' | 'revision'>,
-  ): void {
+  applyRevoke(kind: Kind, id: number | string | undefined, fields: Pick<Decision, 'remark'>): void {
     const record = this.get(kind, id)
-    upToDate(record, fields)
+    this.#asSeen(record)
     const approval = this.approval(kind, record.id)
     if (record.audit_status !== 3 || !approval || !kind.revocation) refuse('该数据当前不能申请撤销')
     if (approval.revocation) refuse('已申请撤销,请等待审核')
@@ -380,7 +386,7 @@ export class Book {
   /** An approver grants (`auditType` 1) or refuses (2) that; a record taken back stands as rejected. */
   auditRevoke<S extends Shape>(kind: Kind<S>, id: number | string | undefined, fields: Decision): Stored<S> {
     const record = this.get(kind, id)
-    upToDate(record, fields)
+    this.#asSeen(record)
     const approval = this.approval(kind, record.id)
     if (!approval?.revocation) refuse('该数据没有撤销申请')
     if (!mayDecideRevocation(approval, this.actor.user.id)) refuse('您不是当前审核人')
@@ -396,9 +402,9 @@ export class Book {
   }
 
   /** An approver puts an approved record back to awaiting approval. */
-  reopen<S extends Shape>(kind: Kind<S>, id: number | string | undefined, change: Change = {}): Stored<S> {
+  reopen<S extends Shape>(kind: Kind<S>, id: number | string | undefined): Stored<S> {
     const record = this.get(kind, id)
-    upToDate(record, change)
+    this.#asSeen(record)
     const before = this.approval(kind, record.id)
     if (record.audit_status !== 3 || !before || before.revocation) refuse('该数据当前不能变更审核状态')
     const held = kind.held?.(record, this.whole)
@@ -510,13 +516,24 @@ export class Book {
   }
 
   /** Refuses a change of what the user hasn't seen, of what belongs to another record, and of what others build on. */
-  #mayChange(kind: Kind, record: Stored<any>, change: Change, how: string): void {
-    upToDate(record, change)
+  #mayChange(kind: Kind, record: Stored<any>, how: string): void {
+    this.#asSeen(record)
     if (record.owner_id && !kind.belongsTo)
       refuse(`该${kind.title || '数据'}由关联单据生成,请在关联单据中${how}`)
     const held = !record.is_recyclebin && kind.held?.(record, this.whole)
     if (held) refuse(held)
     respectSeals(this.whole, kind, record)
+  }
+
+  /**
+   * Nobody changes what he hasn't seen: neither a record that has changed since, nor what belongs to it. Once it has been
+   * found so, later changes are the action's own.
+   */
+  #asSeen({ id, revision }: Standing): void {
+    const seen = this.actor.seen?.get(id)
+    if (seen === undefined) return
+    if (seen !== revision) refuse('该数据已被修改,请返回刷新后再操作', { changed: id })
+    this.actor.seen!.delete(id)
   }
 
   /** The record that fields make: complete, with what it names looked up and what follows from the books worked out. */
@@ -581,6 +598,7 @@ export class Book {
     approval: Approval | undefined,
     cause: Cause,
   ): Stored<S> {
+    this.#asSeen(record)
     const { now: time, user } = this.actor
     const changed = { ...record, last_modify_time: time, revision: record.revision + 1 }
     if (this.#keep(kind, changed, approval, { user_id: user.id, time }, cause))
@@ -699,12 +717,6 @@ function stored<S extends Shape>(kind: Kind<S>, row: Row): Stored<S> {
 
 const isEmpty = (value: unknown) =>
   typeof value === 'string' ? !value.trim() : Array.isArray(value) ? !value.length : !value
-
-/** Nobody overwrites what he hasn't seen. A request that doesn't tell is taken as it is. */
-export function upToDate(record: Standing, { revision = '' }: Change): void {
-  if (revision !== '' && Number(revision) !== record.revision)
-    refuse('该数据已被修改,请返回刷新后再操作', { revision: record.revision })
-}
 
 const passes = ({ auditType }: Decision) =>
   auditType === '1' || (auditType !== '2' && refuse('请选择通过或驳回'))

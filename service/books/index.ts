@@ -2,7 +2,7 @@
 export { auditSetting, mayDecide, statusText, trail, type Approval } from './approvals'
 export { attachments, type Attachment } from './attachments'
 export { bookData, dataOf, type BookData } from './bookData'
-export { Book, upToDate, type Actor, type Decision } from './book'
+export { Book, type Actor, type Decision } from './book'
 export { accountBook, company, user, userDefaults, type User } from './company'
 export type { Db } from './database'
 export { eraseBook, eraseCompany } from './erase'

@@ -182,9 +182,15 @@ test('what approvers have passed changes only with their word', () => {
 
 test('nobody overwrites what he has not seen', () => {
   const { id, revision } = book.save(bill, { date: '2026-03-01', money: 5 })
-  by(clerk).save(bill, { money: 6, revision }, id)
-  expect(() => book.save(bill, { detail: '旧', revision }, id)).toThrow('该数据已被修改')
-  expect(() => book.remove(bill, id, { revision })).toThrow('该数据已被修改')
+  by(clerk).save(bill, { money: 6 }, id)
+  const late = () => new Book(db, book.id, { ...book.actor, seen: new Map([[id, revision]]) })
+  const changes: ((book: Book) => unknown)[] = [
+    (book) => book.save(bill, { detail: '旧' }, id),
+    (book) => book.patch(bill, id, { detail: '旧' }),
+    (book) => book.own(book.get(bill, id), bill, []),
+    (book) => book.remove(bill, id),
+  ]
+  for (const change of changes) expect(() => change(late())).toThrow('该数据已被修改')
   expect(book.save(bill, { detail: '照旧' }, id).money).toBe(6)
 })
 

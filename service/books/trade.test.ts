@@ -275,8 +275,8 @@ test('parts of an order are changed one by one, and stand, are sealed and seen a
   expect(pack({ order_id: elsewhere.id, count: 3 }, second.id).order_id).toBe(sold.id)
   expect(say(() => pack({ order_id: 999_999 }))).toBe('所选订单不存在或已被删除')
   // Whoever has the order open with all its parts would undo these changes.
-  expect(say(() => book.save(order, { revision: sold.revision }, sold.id))).toContain('该数据已被修改')
-  expect(say(() => pack({ count: 9, revision: second.revision }, second.id))).toContain('该数据已被修改')
+  const late = new Book(db, book.id, { ...book.actor, seen: new Map([[sold.id, sold.revision]]) })
+  expect(say(() => late.save(order, {}, sold.id))).toContain('该数据已被修改')
 
   // The whole list at once: each keeps its id, what is missing goes, and what goes is gone for good.
   const listed = [{ product_id, count: 4 }, { id: `${second.id}` }]

@@ -111,6 +111,15 @@ export function replacePage(name: PageName, query: QueryIn = {}) {
   })
 }
 
+/** Begins a page anew, with all that it loads. */
+export function reopenPage(page: Page) {
+  const place = stack.indexOf(page)
+  if (place < 0) return
+  const fresh = createPage(page)
+  if (isTab(page.name)) tabPages.set(page.name, fresh)
+  change(() => stack.splice(place, 1, fresh))
+}
+
 /** Closes the top pages. The last page of all gives way to the home tab. */
 export function closePage(count = 1) {
   if (stack.length > count) change(() => stack.splice(-count))

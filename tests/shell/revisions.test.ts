@@ -47,7 +47,7 @@ test('a save says on which revision it was made, by whatever name it calls the r
   const [{ paytype_id, paytype_name }] = PayTypeList
   await app.open('editorPayType', { paytype_id, paytype_name })
   await save.click()
-  await expect.poll(() => app.sent('SavePayType')[0]).toMatchObject({ revision: '2' })
+  await expect.poll(() => app.sent('SavePayType')[0]).toMatchObject({ seen: `${paytype_id}:2` })
 
   const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', {
     category_type: 'incometype',
@@ -58,5 +58,5 @@ test('a save says on which revision it was made, by whatever name it calls the r
     parent_id: 0,
   })
   await save.click()
-  await expect.poll(() => app.sent('SaveCategory')[0]).toMatchObject({ revision: '1' })
+  await expect.poll(() => app.sent('SaveCategory')[0]).toMatchObject({ seen: `${CategoryList[0].category_id}:1` })
 })

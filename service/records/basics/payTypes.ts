@@ -26,7 +26,7 @@ export function payTypes(book: Book, user: User, keyword?: string) {
 export const chargeRules = (book: Book) => new Map(book.all(chargeRule).map((rule) => [rule.id, rule]))
 
 /** An account that money has moved through, or that a record waits to move it through, has to stay. */
-export function removePayType(book: Book, id: string | undefined, revision?: string): void {
+export function removePayType(book: Book, id: string | undefined): void {
   const { id: item } = book.get(account, id)
   const [used] = book.ask(
     `select 1 from effects where book = @book and ledger = 'account' and item = @item and flow <> 11
@@ -36,5 +36,5 @@ export function removePayType(book: Book, id: string | undefined, revision?: str
     { item, named: `_id":${item},` },
   )
   if (used) refuse('该支付账户已有账单,不能删除')
-  book.remove(account, item, { revision })
+  book.remove(account, item)
 }

@@ -1,4 +1,4 @@
-import { type Stored, attachments, code, date, idOf, kind, lines, rows, text } from '../../books'
+import { type Stored, attachments, code, idOf, kind, rows, text } from '../../books'
 import { template } from './typedForms'
 
 /** What the staff are to report, and who gets to read it. */
@@ -21,7 +21,7 @@ export const reportModule = kind(
 )
 export type ReportModule = Stored<(typeof reportModule)['shape']>
 
-/** What somebody has reported, in the staff's own program, and the talk that followed. */
+/** What somebody has reported, in the staff's own program. */
 export const report = kind(
   'report',
   {
@@ -32,15 +32,20 @@ export const report = kind(
     /** The questions as they were then, with their answers. */
     field_list: rows({ field_title: text, control_type: text, field_value: text }),
     attach_list: attachments,
-    message_list: lines({
-      /** Who said it: a user, or 0 for the staff. */
-      user_id: code,
-      user_name: text,
-      add_time: date,
-      content: text,
-      attach_list: attachments,
-    }),
   },
   { title: '工作汇报', data: 'report', module: 'report_list', type: 'module_id', called: 'title' },
 )
 export type Report = Stored<(typeof report)['shape']>
+
+/** What a user, or somebody of the staff, has said about a report. */
+export const reportMessage = kind(
+  'reportMessage',
+  { report_id: idOf('report'), user_name: text, content: text, attach_list: attachments },
+  {
+    title: '汇报留言',
+    data: 'report',
+    belongsTo: 'report_id',
+    search: ['content'],
+    required: { content: '留言内容不能为空' },
+  },
+)

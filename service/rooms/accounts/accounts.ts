@@ -37,7 +37,7 @@ export const FinanceService = {
 
   SavePayType: needs('payment_account.add', (fields, { book }) => {
     const { category_id = 0, category_name: paytype_name, sort_id, bank, account_name, bank_account } = fields
-    const details = { paytype_name, sort_id, bank, account_name, bank_account, revision: fields.revision }
+    const details = { paytype_name, sort_id, bank, account_name, bank_account }
     // The initial balance of an account that stands is raised and lowered by an action of its own.
     const initial_balance = Number(category_id) > 0 ? undefined : fields.balance
     return { id: book.save(account, { ...details, initial_balance }, category_id).id }
@@ -59,8 +59,8 @@ export const FinanceService = {
     return { id }
   }),
 
-  DeletePayTypeCharge: needs('payment_account.add', ({ charge_id, revision }, { book }) => {
-    book.remove(chargeRule, charge_id, { revision })
+  DeletePayTypeCharge: needs('payment_account.add', ({ charge_id }, { book }) => {
+    book.remove(chargeRule, charge_id)
   }),
 
   GetPayTypeChargeId: everybody(({ paytype_id }, { book }) => {

@@ -31,8 +31,8 @@ export const FinanceService = {
     PayTypeTransferInfo: shown(transfer, book.get(transfer, transferId, true)),
   })),
 
-  DeletePayTypeTransfer: needs('payment_account.transfer', ({ transferId, revision }, { book }) =>
-    book.remove(transfer, transferId, { revision }),
+  DeletePayTypeTransfer: needs('payment_account.transfer', ({ transferId }, { book }) =>
+    book.remove(transfer, transferId),
   ),
 
   SavePayTypeBalance: needs('payment_account.balanceset', ({ paytype_id, op_type, amount }, { book }) => {

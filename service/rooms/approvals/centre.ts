@@ -25,6 +25,7 @@ const nameOf = ({ kind, revokes }: Type, record: object = {}) =>
 interface Row {
   record: number
   code: number
+  revision: number
   date: string | null
   amount: number | null
   add_time: string
@@ -35,16 +36,17 @@ interface Row {
   waiting?: string
 }
 
-const opened = `r.date, r.amount, r.add_time, r.fields,
+const opened = `r.revision, r.date, r.amount, r.add_time, r.fields,
   (select coalesce(nullif(u.fields ->> 'real_name', ''), u.fields ->> 'user_name') from main.records u where u.id = r.user_id)
     as user_name`
 
 /** A record as the rows of the three lists tell it. */
-function shown({ record, code, date, amount, add_time, fields, user_name }: Row, type: Type) {
+function shown({ record, revision, code, date, amount, add_time, fields, user_name }: Row, type: Type) {
   const values = JSON.parse(fields)
   return {
     id: record,
     target_id: record,
+    revision,
     audit_type: code,
     // A form goes by the name of its template.
     audit_type_cn: (type.kind.template && values[type.kind.called!]) || nameOf(type, values),
@@ -164,7 +166,10 @@ export const FinanceService = {
       } catch (error) {
         if (!(error instanceof Refusal) || asked.length === 1) throw error
         const { date = '', payee_name = '' } = (book.find(type.kind, id) ?? {}) as Record<string, string>
-        refuse(`${[nameOf(type), date.slice(0, 10), payee_name].filter(Boolean).join(' ')}：${error.message}`)
+        refuse(
+          `${[nameOf(type), date.slice(0, 10), payee_name].filter(Boolean).join(' ')}：${error.message}`,
+          error.payload,
+        )
       }
     }
   }),

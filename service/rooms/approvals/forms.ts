@@ -152,7 +152,7 @@ export const WorkflowService = {
 
   SaveWorkflowInstance: needs(
     saving('workflow_instance_list', 'instance_id'),
-    ({ instance_id, module_id, field_list = '', revision }, { book, user }) => {
+    ({ instance_id, module_id, field_list = '' }, { book, user }) => {
       const template = book.get(workflowModule, module_id)
       // Answers of several values, such as files, are kept as the text that pages read again.
       const answers = listOf(field_list, 'field_list').map((field: { field_value?: unknown }) => ({
@@ -169,15 +169,14 @@ export const WorkflowService = {
       const form = {
         module_id: template.id,
         field_list: JSON.stringify(answers),
-        revision,
         ...(!(Number(instance_id) > 0) && maker),
       }
       return { id: book.save(workflowInstance, form, instance_id).id }
     },
   ),
 
-  DeleteWorkflowInstance: needs('workflow_instance_list.delete', ({ instance_id, revision }, { book }) =>
-    book.remove(workflowInstance, instance_id, { revision }),
+  DeleteWorkflowInstance: needs('workflow_instance_list.delete', ({ instance_id }, { book }) =>
+    book.remove(workflowInstance, instance_id),
   ),
 
   AuditWorkflowInstance: everybody((fields, { book }) => {

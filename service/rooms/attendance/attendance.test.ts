@@ -153,9 +153,10 @@ test('a place is somewhere, and limited to no less than 100 metres', () => {
 
 test('nobody sets the rule over one that he has not seen', () => {
   const { ask } = open()
-  const { revision } = ask('GetFieldPunchRule').FieldPunchRule
-  const first = ask('SaveFieldPunchRule', { is_photo_show: 1, revision })
-  expect(() => ask('SaveFieldPunchRule', { is_photo_show: 0, revision })).toThrow('该数据已被修改')
-  ask('SaveFieldPunchRule', { is_video_show: 1, ...first })
+  const { id, revision } = ask('GetFieldPunchRule').FieldPunchRule
+  const seen = `${id}:${revision}`
+  const first = ask('SaveFieldPunchRule', { is_photo_show: 1, seen })
+  expect(() => ask('SaveFieldPunchRule', { is_photo_show: 0, seen })).toThrow('该数据已被修改')
+  ask('SaveFieldPunchRule', { is_video_show: 1, seen: first.seen })
   expect(ask('GetFieldPunchRule').FieldPunchRule).toMatchObject({ is_photo_show: 1, is_video_show: 1 })
 })

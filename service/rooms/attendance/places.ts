@@ -10,12 +10,11 @@ const hours = ({ time_list }: PunchPlace) =>
 
 export const EmployeeService = {
   GetFieldPunchRule: needs('punch_rule_settings.show', (_, { book }) => ({
-    FieldPunchRule: book.first(punchRule) ?? { ...punchRule.empty, revision: 0 },
+    FieldPunchRule: book.only(punchRule),
   })),
 
   SaveFieldPunchRule: needs('punch_rule_settings.edit', (fields, { book }) => {
-    const { revision } = book.save(punchRule, fields, book.first(punchRule)?.id)
-    return { revision }
+    return { id: book.save(punchRule, fields, book.only(punchRule).id).id }
   }),
 
   GetFieldPunchAddressList: needs(eitherSide, (fields, { book }) => {
@@ -47,9 +46,9 @@ export const EmployeeService = {
     return { id }
   }),
 
-  DeleteFieldPunchAddress: needs('punch_rule_settings.delete', ({ address_id, revision }, { book }) => {
+  DeleteFieldPunchAddress: needs('punch_rule_settings.delete', ({ address_id }, { book }) => {
     const { id } = book.get(punchPlace, address_id)
     for (const link of book.all(punchLink, { where: { address_id: id } })) book.remove(punchLink, link.id)
-    book.remove(punchPlace, id, { revision })
+    book.remove(punchPlace, id)
   }),
 } satisfies Actions

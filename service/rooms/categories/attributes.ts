@@ -67,8 +67,8 @@ export const FinanceService = {
     book.patch(attribute, saved.id, Object.fromEntries(here.map(({ usage }) => [usage, 1])))
   }),
 
-  DeleteAttribute: administrator(({ field_id, revision }, { book }) => {
-    book.remove(attribute, field_id, { revision })
+  DeleteAttribute: administrator(({ field_id }, { book }) => {
+    book.remove(attribute, field_id)
   }),
 } satisfies Actions
 

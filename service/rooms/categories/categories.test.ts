@@ -12,7 +12,7 @@ const actor = { user: { id: 1, name: '林青' }, now: '2026-03-18 09:00:00' }
 
 function open(rights: Rights = everyRight) {
   const db = openBooks()
-  const [book, company] = [new Book(db, 7, actor), new Book(db, 3, actor)]
+  const [book, company] = [new Book(db, 7, { ...actor }), new Book(db, 3, actor)]
   const person = company.save(user, { user_name: 'a' })
   const may: Context['may'] = (right) => {
     const [module, operation] = right.split('.') as [ModuleKey, Operation]
@@ -95,7 +95,6 @@ test('merging files every record under the target', () => {
     ask('MergeCategory', 'incometype', {
       category_id: `${from.category_id}`,
       to_category_id: `${to.category_id}`,
-      revision: from.revision,
     })
 
   expect(() => merge(a, a)).toThrow('不能与目标分类一致')
@@ -115,7 +114,9 @@ test('merging files every record under the target', () => {
   expect(book.get(income, bills[0]!, true)).toMatchObject({ category_name: 'B', category_id2: 0 })
 
   // Whoever has seen it under another name merges nothing.
-  expect(() => merge({ ...b, revision: 9 }, add('incometype', 'C'))).toThrow('该数据已被修改')
+  const c = add('incometype', 'C')
+  book.actor.seen = new Map([[b.category_id, 9]])
+  expect(() => merge(b, c)).toThrow('该数据已被修改')
 })
 
 test('moving puts a category and its records one level down', () => {

@@ -93,7 +93,7 @@ export const CategoryService = {
     const type = typeOf(fields.category_type)
     const old = Number(fields.category_id) > 0 ? find(book, type, fields.category_id) : undefined
     need(context, type, old ? 'edit' : 'add')
-    const { category_name = old?.category_name, sort_id, status = old?.status ?? 1, revision } = fields
+    const { category_name = old?.category_name, sort_id, status = old?.status ?? 1 } = fields
     if (!category_name?.trim()) refuse('名称不能为空')
 
     if (!old) {
@@ -109,24 +109,24 @@ export const CategoryService = {
     }
     // Its level is changed by moving it, never by saving what a form still remembers.
     const name = old.is_sys ? old.category_name : category_name
-    book.save(category, { category_name: name, sort_id, status, revision }, old.id)
+    book.save(category, { category_name: name, sort_id, status }, old.id)
   }),
 
-  DeleteCategory: everybody(({ category_type, category_id, revision }, context) => {
+  DeleteCategory: everybody(({ category_type, category_id }, context) => {
     const { book } = context
     if (category_type === 'paytype') {
       context.need('payment_account.add')
-      return removePayType(book, category_id, revision)
+      return removePayType(book, category_id)
     }
     const type = typeOf(category_type)
     need(context, type, 'delete')
     const old = find(book, type, category_id)
     if (old.is_sys) refuse('系统固定分类不能删除')
     if (childrenOf(book, old).length) refuse('请先删除该分类下的二级分类')
-    book.remove(category, old.id, { revision })
+    book.remove(category, old.id)
   }),
 
-  MergeCategory: everybody(({ category_type, category_id, to_category_id, revision }, context) => {
+  MergeCategory: everybody(({ category_type, category_id, to_category_id }, context) => {
     const { book } = context
     const type = typeOf(category_type)
     need(context, type, 'edit')
@@ -136,7 +136,7 @@ export const CategoryService = {
     if (from.id === to.id || from.id === first.id) refuse('待合并分类不能与目标分类一致')
     for (const child of childrenOf(book, from)) book.patch(category, child.id, { parent_id: first.branch_id })
     refile(context, from, to)
-    book.remove(category, from.id, { revision })
+    book.remove(category, from.id)
   }),
 
   MoveCategory: everybody(({ category_type, category_id, to_category_id }, context) => {
@@ -165,5 +165,5 @@ export const FinanceService = {
     const { title } = book.save(tag, fields, fields.tag_id)
     if (title.includes(',')) refuse('名称不能包含逗号')
   }),
-  DeleteTags: needs(ofBills, ({ tag_id, revision }, { book }) => book.remove(tag, tag_id, { revision })),
+  DeleteTags: needs(ofBills, ({ tag_id }, { book }) => book.remove(tag, tag_id)),
 } satisfies Actions

@@ -113,11 +113,11 @@ export const CustomerService = {
     return { id: book.save(counterparty, input, customerId).id }
   }),
 
-  DeleteCustomer: needs('customer_list.delete', ({ customerId, revision }, { book }) => {
+  DeleteCustomer: needs('customer_list.delete', ({ customerId }, { book }) => {
     const { id } = book.get(counterparty, customerId)
     for (const unit of book.all(subUnit, { where: { payee_id: id } })) removeUnit(book, unit.id)
     if (book.inUse(counterparty, id)) refuse('该来往单位已有账单记录,不能删除。如不再往来,可以将其停用。')
-    book.remove(counterparty, id, { revision })
+    book.remove(counterparty, id)
   }),
 
   SetCustomerPassword: needs(
@@ -162,14 +162,14 @@ export const CustomerService = {
     book.save(subUnit, fields, projectId)
   }),
 
-  DeleteProject: needs('customer_list.delete', ({ projectId, revision }, { book }) =>
-    removeUnit(book, book.get(subUnit, projectId).id, revision),
+  DeleteProject: needs('customer_list.delete', ({ projectId }, { book }) =>
+    removeUnit(book, book.get(subUnit, projectId).id),
   ),
 } satisfies Actions
 
-function removeUnit(book: Book, id: number, revision?: string): void {
+function removeUnit(book: Book, id: number): void {
   if (book.inUse(subUnit, id)) refuse('该子单位已有账单记录,不能删除。如不再使用,可以将其隐藏。')
-  book.remove(subUnit, id, { revision })
+  book.remove(subUnit, id)
 }
 
 /** What passed between the company and a counterparty, over the days of the bills or of their entry. */

@@ -2,7 +2,7 @@ import { Book, markRead, user } from '../../books'
 import type { Demo } from '../../company'
 import { employee } from '../../records/basics/staff'
 import { nameOf } from '../../records/office/people'
-import { report, reportModule } from '../../records/office/reports'
+import { report, reportMessage, reportModule } from '../../records/office/reports'
 import { reportLibrary } from './reportLibrary'
 
 const files = (...names: string[]) =>
@@ -89,7 +89,7 @@ export function reports({ administrator, day, on }: Demo): void {
     for (const { by, ago, answers, talk = [], isNew } of all[module_name] ?? []) {
       const at = (hour: number) => `${day(ago)} ${hour}:12:00`
       const staff = new Book(start.db, start.id, { user: { id: 0, name: by }, now: at(17) })
-      const { id, message_list } = staff.save(report, {
+      const { id } = staff.save(report, {
         module_id,
         title: `${by}的${module_name}`,
         employee_id: start.first(employee, { real_name: by })!.id,
@@ -98,17 +98,15 @@ export function reports({ administrator, day, on }: Demo): void {
           control_type,
           field_value: answers[place] ?? '',
         })),
-        message_list: talk.map(([name, content], place) => ({
-          id: 0,
-          user_id: name ? 0 : founder.id,
-          user_name: name || nameOf(founder),
-          add_time: at(18 + place),
-          content,
-          attach_list: [],
-        })),
       })
-      // The last word of the latest talk is news.
-      if (!isNew) markRead(on(day(ago)), id, ...(ago > 3 ? message_list.map((said) => said.id) : []))
+      if (!isNew) markRead(on(day(ago)), id)
+      talk.forEach(([name, content], place) => {
+        const who = name ? { id: 0, name } : { id: founder.id, name: nameOf(founder) }
+        const book = new Book(start.db, start.id, { user: who, now: at(18 + place) })
+        const said = book.save(reportMessage, { report_id: id, user_name: who.name, content })
+        // The last word of the latest talk is news.
+        if (ago > 3) markRead(on(day(ago)), said.id)
+      })
     }
   })
   start.save(reportModule, { ...reportLibrary[3]!, module_name: '设备检查', status: 0, sort_id: 9 })

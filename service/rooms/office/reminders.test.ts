@@ -61,7 +61,14 @@ test('a reminder for today is told as it is saved, once, and no more when it is 
   const { revision } = ask('MemorandumService.GetMemorandumInfo', { memorandumId }).MemorandumInfo
   dawn('2026-03-20')
   expect(told()).toEqual([today, '2026-03-20'])
-  save({ memorandumId, seen: `${memorandumId}:${revision}`, reminder_time: today, is_repeat: 1, reminder_mode: 1, status: 2 })
+  save({
+    memorandumId,
+    seen: `${memorandumId}:${revision}`,
+    reminder_time: today,
+    is_repeat: 1,
+    reminder_mode: 1,
+    status: 2,
+  })
   dawn('2026-03-21')
   expect(told()).toEqual([])
   expect(

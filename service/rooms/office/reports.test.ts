@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { Book, grant } from '../../books'
 import { employee } from '../../records/basics/staff'
-import { report } from '../../records/office/reports'
+import { report, reportMessage } from '../../records/office/reports'
 import { openCompany } from '../../testing'
 
 const question = { field_id: 0, control_type: 'textarea', field_title: '今日完成', sort_id: 1 }
@@ -20,18 +20,16 @@ function open() {
       ...fields,
     }).id
   const { db, book } = company
-  /** Files a report as the staff's own program does. */
+  /** What the staff's own program does. */
+  const staff = new Book(db, book.id, { user: { id: 0, name: '陆远' }, now: '2026-03-15 17:00:00' })
   const file = (module_id: number, title = '日报') =>
-    new Book(db, book.id, { user: { id: 0, name: '陆远' }, now: '2026-03-15 17:00:00' }).save(report, {
+    staff.save(report, {
       module_id,
       title,
       employee_id: book.first(employee, { real_name: '陆远' })!.id,
       field_list: [{ field_title: '今日完成', control_type: 'textarea', field_value: '盘点' }],
-      message_list: [
-        { id: 0, user_id: 0, user_name: '陆远', add_time: '', content: '在吗', attach_list: [] },
-      ],
     }).id
-  return { ...company, reader, module, file }
+  return { ...company, reader, module, file, staff }
 }
 
 test('each receiver reads for themselves, and whoever is none sees no report', () => {
@@ -59,8 +57,9 @@ test('each receiver reads for themselves, and whoever is none sees no report', (
 })
 
 test('replies are news to everybody but the one who has sent them', () => {
-  const { ask, reader, module, file } = open()
+  const { ask, reader, module, file, staff } = open()
   const reportId = file(module())
+  staff.save(reportMessage, { report_id: reportId, user_name: '陆远', content: '在吗' })
   const talk = (who: typeof ask) => {
     const { message_count, message_to_read, message_list } = who('ReportService.GetReportInfo', {
       reportId,

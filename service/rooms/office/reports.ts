@@ -1,7 +1,13 @@
 import { type Actions, type Context, everybody, needs, saving } from '../../actions'
-import { type Right, attachments, markRead, readAmong, refuse } from '../../books'
+import { type Right, markRead, readAmong, refuse } from '../../books'
 import { makerOf, nameOf } from '../../records/office/people'
-import { type Report, type ReportModule, report, reportModule } from '../../records/office/reports'
+import {
+  type Report,
+  type ReportModule,
+  report,
+  reportMessage,
+  reportModule,
+} from '../../records/office/reports'
 import { asked, questions } from '../../records/office/typedForms'
 import { reportLibrary } from './reportLibrary'
 
@@ -31,12 +37,15 @@ function unread({ book }: Context): Map<number, number> {
   return new Map(counts.map(({ module_id, count }) => [module_id, count]))
 }
 
-/** What others have said about a report and the user has not read. */
-const newMessages = ({ book, user }: Context, { message_list }: Report): number[] => {
-  const others = message_list.filter(({ user_id }) => user_id !== user.id).map(({ id }) => id)
-  const read = readAmong(book, others)
-  return others.filter((id) => !read.has(id))
-}
+/** What others have said about reports and the user has not read. */
+const newMessages = ({ book }: Context, ...reports: number[]) =>
+  book.ask<{ id: number; report: number }>(
+    `select id, owner_id as report from records
+     where owner_id in (select value from json_each(@reports)) and owner_id > 0 and kind = 'reportMessage'
+       and deleted = 0 and user_id <> @me
+       and not exists (select 1 from readings where user_id = @me and record = records.id)`,
+    { reports: JSON.stringify(reports) },
+  )
 
 const library = (id: string | undefined) =>
   reportLibrary.find((each) => each.id === Number(id)) ?? refuse('模板不存在')
@@ -105,17 +114,16 @@ export const ReportService = {
     if (!gets(context, template)) return { ReportList: [], RecordCount: 0 }
     const read = { 0: false, 1: true }[is_read ?? '']
     const { rows, count } = book.list(report, { where: { module_id: template.id }, read, page })
-    const known = readAmong(
-      book,
-      rows.map(({ id }) => id),
-    )
+    const ids = rows.map(({ id }) => id)
+    const known = readAmong(book, ids)
+    const news = newMessages(context, ...ids)
     return {
       ReportList: rows.map((row) => ({
         id: row.id,
         title: row.title,
         add_time: row.add_time,
         is_read: known.has(row.id) ? 1 : 0,
-        message_to_read: newMessages(context, row).length,
+        message_to_read: news.filter(({ report: of }) => of === row.id).length,
       })),
       RecordCount: count,
     }
@@ -126,13 +134,14 @@ export const ReportService = {
     const { book, user, may } = context
     const found = received(context, reportId)
     markRead(book, found.id)
+    const messages = book.all(reportMessage, { where: { report_id: found.id }, order: 'id' })
     return {
       ReportInfo: {
         ...found,
         is_read: 1,
-        message_count: found.message_list.length,
-        message_to_read: newMessages(context, found).length,
-        message_list: found.message_list.map((said) => ({
+        message_count: messages.length,
+        message_to_read: newMessages(context, found.id).length,
+        message_list: messages.map((said) => ({
           ...said,
           is_self: said.user_id === user.id ? 1 : 0,
         })),
@@ -142,16 +151,12 @@ export const ReportService = {
   }),
 
   ReadReportMessage: needs(readers, ({ reportId }, context) =>
-    markRead(context.book, ...newMessages(context, received(context, reportId))),
+    markRead(context.book, ...newMessages(context, received(context, reportId).id).map(({ id }) => id)),
   ),
 
-  SaveReportMessage: needs(readers, ({ reportId, content, ...fields }, context) => {
-    const { book, user, now: add_time } = context
-    const { id, message_list } = received(context, reportId)
-    if (!content?.trim()) refuse('留言内容不能为空')
-    const attach_list = attachments.read(attachments.gather!(fields) ?? [], 'attach_list')
-    const said = { id: 0, user_id: user.id, user_name: nameOf(user), add_time, content, attach_list }
-    book.patch(report, id, { message_list: [...message_list, said] })
+  SaveReportMessage: needs(readers, ({ reportId, ...fields }, context) => {
+    const { id: report_id } = received(context, reportId)
+    context.book.save(reportMessage, { ...fields, report_id, user_name: nameOf(context.user) })
   }),
 
   DeleteReport: needs('report_list.delete', ({ reportId }, context) =>

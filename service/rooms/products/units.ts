@@ -39,9 +39,9 @@ export const StockService = {
     }
   }),
 
-  DeleteUnit: needs('stock_product_list.delete', ({ unitId, revision }, { book }) => {
+  DeleteUnit: needs('stock_product_list.delete', ({ unitId }, { book }) => {
     const { id, unit_name } = book.get(unit, unitId)
     if (measuredIn(book.whole, unit_name).length) refuse('该单位已被使用,不能删除')
-    book.remove(unit, id, { revision })
+    book.remove(unit, id)
   }),
 } satisfies Actions

@@ -21,18 +21,18 @@ export const StockService = {
   SaveWarehouse: needs(saving('stock_warehouse', 'warehouseId'), (fields, { book }) => ({
     id: book.save(warehouse, fields, fields.warehouseId).id,
   })),
-  DeleteWarehouse: needs('stock_warehouse.delete', ({ warehouseId, revision }, { book }) =>
-    book.remove(warehouse, warehouseId, { revision }),
+  DeleteWarehouse: needs('stock_warehouse.delete', ({ warehouseId }, { book }) =>
+    book.remove(warehouse, warehouseId),
   ),
 
   /** Whatever names the one warehouse names the other from then on; its goods lie there. */
-  WarehouseMerge: needs('stock_warehouse.edit', ({ warehouse_id, to_warehouse_id, revision }, { book }) => {
+  WarehouseMerge: needs('stock_warehouse.edit', ({ warehouse_id, to_warehouse_id }, { book }) => {
     const [from, to] = [book.get(warehouse, warehouse_id), book.get(warehouse, to_warehouse_id)]
     if (from.id === to.id) refuse('合并仓库不能一致')
     rewriteReferences(book.whole, from.id, (part, key) => {
       part[key] = to.id
       if (nameBeside(key) in part) part[nameBeside(key)] = to.warehouse_name
     })
-    book.remove(warehouse, from.id, { revision })
+    book.remove(warehouse, from.id)
   }),
 } satisfies Actions

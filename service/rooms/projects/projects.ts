@@ -97,9 +97,9 @@ export const ProjectService = {
     return { id: saved.id }
   }),
 
-  DeleteProject: needs('project_list.delete', ({ projectId, revision }, { book }) => {
+  DeleteProject: needs('project_list.delete', ({ projectId }, { book }) => {
     const { id } = book.get(project, projectId)
     if (book.inUse(project, id)) refuse('该项目已有账单记录,不能删除。如不再使用,可以将其停用。')
-    book.remove(project, id, { revision })
+    book.remove(project, id)
   }),
 } satisfies Actions

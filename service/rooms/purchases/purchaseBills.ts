@@ -98,7 +98,7 @@ export const StockService = {
     return { id: first!.id }
   }),
 
-  DeletePurchaseBill: needs('stock_purchase_bill.delete', ({ bill_id, revision }, { book }) =>
-    book.remove(purchaseBill, bill_id, { revision }),
+  DeletePurchaseBill: needs('stock_purchase_bill.delete', ({ bill_id }, { book }) =>
+    book.remove(purchaseBill, bill_id),
   ),
 } satisfies Actions

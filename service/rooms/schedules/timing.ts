@@ -153,17 +153,17 @@ export const FinanceService = {
 
   SaveTimingDetail: needs('timing_list.edit', saveInstalment),
 
-  DeleteTimingDetail: needs('timing_list.delete', ({ detail_id, revision }, { book }) => {
+  DeleteTimingDetail: needs('timing_list.delete', ({ detail_id }, { book }) => {
     const { id, date, amount } = openInstalment(book, detail_id)
-    book.remove(timingDetail, id, { revision })
+    book.remove(timingDetail, id)
     log(book, '删除定时账单', `${date} ${yuan(amount)}元`)
   }),
 
   /** What the task has booked stays, with the instalments that tell of it. */
-  DeleteTiming: needs('timing_list.delete', ({ timing_id, revision }, { book }) => {
+  DeleteTiming: needs('timing_list.delete', ({ timing_id }, { book }) => {
     const { id } = book.get(timing, timing_id)
     const waiting = book.whole.all(timingDetail, { where: { timing_id: id, status: notBooked } })
     for (const instalment of waiting) book.whole.remove(timingDetail, instalment.id)
-    book.remove(timing, id, { revision })
+    book.remove(timing, id)
   }),
 } satisfies Actions

@@ -83,8 +83,5 @@ export const FinanceService = {
     },
   ),
   GetAccountBadInfo: needs(toIt('view'), (fields, context) => ({ AccountBadInfo: badInfo(fields, context) })),
-  DeleteAccountBad: needs(
-    toIt('delete'),
-    ({ badId, ...fields }, { book }) => void book.remove(accountBad, badId, fields),
-  ),
+  DeleteAccountBad: needs(toIt('delete'), ({ badId }, { book }) => void book.remove(accountBad, badId)),
 } satisfies Actions

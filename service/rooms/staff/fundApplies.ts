@@ -67,9 +67,9 @@ export const FinanceService = {
 
   ...decisions(fundApply, 'applyId', { audit: 'AuditFundApply' }),
 
-  DeleteFundApply: everybody(({ applyId, revision }, { book, need }) => {
+  DeleteFundApply: everybody(({ applyId }, { book, need }) => {
     const apply = book.get(fundApply, applyId)
     need(`${moduleOf(apply.fund_type)}.delete`)
-    book.remove(fundApply, apply.id, { revision })
+    book.remove(fundApply, apply.id)
   }),
 } satisfies Actions

@@ -50,10 +50,10 @@ export const EmployeeService = {
     return { id }
   }),
 
-  DeleteEmployee: needs('employee_list.delete', ({ employeeId, revision }, { book }) => {
+  DeleteEmployee: needs('employee_list.delete', ({ employeeId }, { book }) => {
     const { id } = book.get(employee, employeeId)
     if (book.inUse(employee, id)) refuse('该员工已有单据记录,不能删除。如已离职,请将工作状态改为离职。')
-    book.remove(employee, id, { revision })
+    book.remove(employee, id)
   }),
 
   WeiXinUnbindByManager: needs('employee_list.edit', ({ employeeId }, { book }) => {
@@ -74,9 +74,9 @@ export const EmployeeService = {
     return { id: book.save(department, fields, fields.departmentId).id }
   }),
 
-  DeleteDepartment: needs('employee_list.add', ({ departmentId, revision }, { book }) => {
+  DeleteDepartment: needs('employee_list.add', ({ departmentId }, { book }) => {
     const { id } = book.get(department, departmentId)
     if (book.inUse(department, id)) refuse('该部门已有员工或账单,不能删除')
-    book.remove(department, id, { revision })
+    book.remove(department, id)
   }),
 } satisfies Actions

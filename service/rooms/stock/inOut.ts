@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { type Request, type Right, kinds, log, refuse, upToDate } from '../../books'
+import { type Request, type Right, kinds, log, refuse } from '../../books'
 import type { ModuleKey } from '../../../src/common/rights'
 import { dealt, stockModes } from '../../records/deals/documents'
 import { type Move, type Order, takeStep, waiting } from '../../records/goods/steps'
@@ -46,7 +46,6 @@ function orderOf(fields: Request, { book }: Context): Found {
   const { kind, op_type } = of(fields)
   const order = book.get(kinds.get(kind) ?? refuse('没有这种出入库'), fields.data_id) as unknown as Found
   if (op_type && order.op_type !== op_type) refuse('数据不存在或已被删除')
-  upToDate(order, fields)
   if (order.audit_status !== 3) refuse('该订单尚未审核通过')
   if (op_type && order.order_status !== dealt.closed) refuse('该订单尚未成交')
   if (order.stock_mode === stockModes.none) refuse('该订单不增减库存')

@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
-import { type Book, type Request, balances, log, refuse, round, shown, upToDate, yuan } from '../../books'
+import { type Book, type Request, balances, log, refuse, round, shown, yuan } from '../../books'
 import { answered, checkAnswers } from '../../records/basics/answers'
 import { linesIn } from '../../records/goods/goodsLines'
 import { type Product, product } from '../../records/goods/products'
@@ -103,7 +103,6 @@ function save({ kind, id, move }: Side, { product_data, ...fields }: Request, { 
 /** The order can be changed again, and its goods are where they were. */
 function revoke({ kind, id }: Side, fields: Request, { book }: Context) {
   const order = book.get(kind, fields[id])
-  upToDate(order, fields)
   if (!stepsOf(book, order).length) refuse('该订单没有出入库记录')
   undoSteps(book, order)
   log(book, `撤回${kind.title}`, order.order_no)
@@ -130,11 +129,11 @@ export const StockService = {
   SaveOutbound: needs(saving('stock_outbound_list', 'outboundId'), (fields, context) =>
     save(orderSides.outbound, fields, context),
   ),
-  DeleteInbound: needs('stock_inbound_list.delete', ({ inboundId, revision }, { book }) =>
-    book.remove(inbound, inboundId, { revision }),
+  DeleteInbound: needs('stock_inbound_list.delete', ({ inboundId }, { book }) =>
+    book.remove(inbound, inboundId),
   ),
-  DeleteOutbound: needs('stock_outbound_list.delete', ({ outboundId, revision }, { book }) =>
-    book.remove(outbound, outboundId, { revision }),
+  DeleteOutbound: needs('stock_outbound_list.delete', ({ outboundId }, { book }) =>
+    book.remove(outbound, outboundId),
   ),
   RevokeInbound: needs('stock_inbound_list.edit', (fields, context) =>
     revoke(orderSides.inbound, fields, context),

@@ -117,15 +117,16 @@ test('where the company asks for no step, goods move with the order', () => {
 test('nobody moves or posts what has changed since he saw it', () => {
   const changed = '该数据已被修改,请返回刷新后再操作'
   const inboundId = save('SaveInbound', order(line(pot, 3)))
-  const { revision } = ask('StockService.GetInboundInfo', { inboundId }).inboundInfo
+  const seen = ({ id, revision }: Reply) => ({ seen: `${id}:${revision}` })
+  const before = seen(ask('StockService.GetInboundInfo', { inboundId }).inboundInfo)
   ask('StockService.SaveInbound', { ...order(line(pot, 30)), inboundId })
-  expect(refusal('StockService.StockInOut', { op_type: 5, data_id: inboundId, revision })).toBe(changed)
+  expect(refusal('StockService.StockInOut', { op_type: 5, data_id: inboundId, ...before })).toBe(changed)
   const product_data = [line(pot, 10, { actual_quantity: 9 })]
   const take = { warehouse_id: main, date: '2026-03-10', product_data }
   const checkId = save('SaveCheck', take)
-  const seen = ask('StockService.GetCheckInfo', { checkId }).checkInfo.revision
+  const uncorrected = seen(ask('StockService.GetCheckInfo', { checkId }).checkInfo)
   ask('StockService.SaveCheck', { ...take, checkId, remark: '复核' })
-  expect(refusal('StockService.CheckPosting', { checkId, revision: seen })).toBe(changed)
+  expect(refusal('StockService.CheckPosting', { checkId, ...uncorrected })).toBe(changed)
   expect(stock(pot)).toBe(10)
 })
 

@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
-import { type Request, balances, log, refuse, round, upToDate } from '../../books'
+import { type Request, balances, log, refuse, round } from '../../books'
 import { linesIn } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
 import { masked } from '../../records/goods/shown'
@@ -16,7 +16,6 @@ function booked({ product_list }: StockTake, { product_id, ratio }: StockTake['p
 
 function post(fields: Request, { book }: Context, is_posted: 0 | 1) {
   const take = book.get(stockTake, fields.checkId)
-  upToDate(take, fields)
   if (take.is_posted === is_posted) refuse(is_posted ? '该盘点已过账' : '该盘点尚未过账')
   book.patch(stockTake, take.id, { is_posted })
   log(book, is_posted ? '库存盘点过账' : '库存盘点撤销过账', `${take.warehouse_name} ${take.date}`)
@@ -67,9 +66,7 @@ export const StockService = {
   })),
   CheckPosting: needs('stock_check.edit', (fields, context) => post(fields, context, 1)),
   RevokePosting: needs('stock_check.edit', (fields, context) => post(fields, context, 0)),
-  DeleteCheck: needs('stock_check.delete', ({ checkId, revision }, { book }) =>
-    book.remove(stockTake, checkId, { revision }),
-  ),
+  DeleteCheck: needs('stock_check.delete', ({ checkId }, { book }) => book.remove(stockTake, checkId)),
 
   GetAllocationList: needs('stock_allocation.show', (fields, { book }) => {
     const { rows, count } = book.list(allocation, { page: fields })
@@ -126,7 +123,7 @@ export const StockService = {
       return { id: saved.id }
     },
   ),
-  DeleteAllocation: needs('stock_allocation.delete', ({ allocationId, revision }, { book }) =>
-    book.remove(allocation, allocationId, { revision }),
+  DeleteAllocation: needs('stock_allocation.delete', ({ allocationId }, { book }) =>
+    book.remove(allocation, allocationId),
   ),
 } satisfies Actions

@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { type Request, log, refuse, upToDate } from '../../books'
+import { type Request, log, refuse } from '../../books'
 import { deliver } from '../../records/deals/delivery'
 import { type Document, dealt } from '../../records/deals/documents'
 import { paymentRecords, paymentOf } from '../../records/deals/payment'
@@ -22,7 +22,6 @@ export function closeDeal(
   const document = book.get(kind, fields[side.id])
   const { id, order_no, relation_id, total_amount } = document
   const op_type = opTypeOf(document)
-  upToDate(document, fields)
   if (document.order_status === dealt.closed) refuse('该订单已成交,不能重复处理')
   if (document.audit_status !== 3) refuse('该订单尚未审核通过')
 
@@ -44,7 +43,6 @@ export function closeDeal(
 function revoke({ book }: Context, side: TradeSide, fields: Request): void {
   const { kind, bills, debts, advances } = side
   const document = book.get(kind, fields[side.id])
-  upToDate(document, fields)
   if (document.order_status !== dealt.closed) refuse('该订单尚未成交')
   if (book.whole.total(kind, { where: { relation_id: document.id } }).count)
     refuse('该订单已有退货单,不能变更订单状态')

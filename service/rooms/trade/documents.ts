@@ -12,7 +12,6 @@ import {
   moduleOf,
   refuse,
   respectSeals,
-  upToDate,
   yuan,
 } from '../../books'
 import type { Selection } from '../../books/query'
@@ -221,7 +220,6 @@ function remark(context: Context, fields: Request) {
   const side = fields.data_type === '2' ? tradeSides.purchase : tradeSides.sales
   const document = book.get(side.kind, fields.data_id)
   need(`${moduleOf(side.kind, document)}.edit`)
-  upToDate(document, fields)
   const { date, employee_id, remark, remark_print } = fields
   const seller = Number(employee_id) > 0 ? book.whole.get(employee, employee_id, true) : undefined
   if (date === '') refuse('请选择时间')

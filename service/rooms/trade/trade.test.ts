@@ -293,12 +293,12 @@ test('a stored document keeps its lines, tells changed prices, and waits for its
 test('nobody closes, takes back or remarks what he has not seen', () => {
   const { sell, sale, receive, stock, line, head } = openShop()
   const salesId = sell(1)
-  const { revision } = sale(salesId)
+  const seen = `${salesId}:${sale(salesId).revision}`
   stock('SaveSales', { salesId, ...head, product_data: [line(3)] })
-  expect(() => receive(salesId, 10, { revision })).toThrow('该数据已被修改')
-  receive(salesId, 10, { revision: sale(salesId).revision })
-  expect(() => stock('RevokeSales', { salesId, revision })).toThrow('该数据已被修改')
-  expect(() => stock('SaveRemark', { data_type: 1, data_id: salesId, revision })).toThrow('该数据已被修改')
+  expect(() => receive(salesId, 10, { seen })).toThrow('该数据已被修改')
+  receive(salesId, 10, { seen: `${salesId}:${sale(salesId).revision}` })
+  expect(() => stock('RevokeSales', { salesId, seen })).toThrow('该数据已被修改')
+  expect(() => stock('SaveRemark', { data_type: 1, data_id: salesId, seen })).toThrow('该数据已被修改')
 })
 
 test('a deal is made in an open month, and what a sealed one has sold stays there', () => {

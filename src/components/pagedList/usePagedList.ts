@@ -5,8 +5,9 @@ import type { Known, KnownPart, ReplyOf, RowOf } from '@/common/replies'
 import { type Answer, type AskOptions, type Fields, type Reply, ask } from '@/common/serviceClient'
 import { ComonPageSize } from '@/common/services'
 import { toast } from '@/shell/messages'
-import { onPullDown, onShow } from '@/shell/pages'
+import { onPullDown, onShow, usePage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
+import { noteRows } from '../record/revisions'
 
 /** What the foot of a list tells: not asked yet, more to come, asking, the end of the rows, no row at all, no answer. */
 export type ListState = 'idle' | 'more' | 'loading' | 'noMore' | 'nodata' | 'failed'
@@ -82,6 +83,7 @@ export function usePagedList<Address extends string, Action extends string, Rows
 ): List<RowOf<Address, Action, Rows>, Answer<ReplyOf<Address, Action>>>
 export function usePagedList(options: Source & ListOptions): List {
   const { size = ComonPageSize, refused = {}, shows = () => true } = options
+  const shownOn = usePage()
   const cache = value(options.cache)
   const kept = cache && storage.get<unknown[]>(cache)
   const cached = Array.isArray(kept) ? kept.filter(shows) : []
@@ -115,7 +117,8 @@ export function usePagedList(options: Source & ListOptions): List {
 
   /** False while the rows wait for those of the next page. */
   function apply(reply: Reply, rows: string, page = 1, pages = 1) {
-    const fresh = ((reply[rows] || []) as unknown[]).filter(shows)
+    const fresh = ((reply[rows] || []) as Fields[]).filter(shows)
+    noteRows(shownOn, fresh, reload)
     if (page === 1) {
       list.first = reply
       list.count = Number(reply.RecordCount ?? reply.recordCount ?? fresh.length)

@@ -1,34 +1,38 @@
 import { type AskOptions, type Fields, type Reply, ask } from '@/common/serviceClient'
 import { confirm, toast } from '@/shell/messages'
-import type { Page } from '@/shell/pages'
+import { type Page, reopenPage } from '@/shell/pages'
 
-// Nobody overwrites what he hasn't seen. A service may count the changes of its records, as their field `revision`.
-// What a page changes then says on which revision, and is refused when the record has gone on since.
+// Nobody overwrites what he hasn't seen. A service counts the changes of its records, as their field `revision`. What a
+// page changes then tells which records it shows, each with its revision, and is refused when one has gone on since.
 
-interface Shown {
-  id: string
+interface Seen {
   revision: unknown
-  load: () => unknown
+  /** The page is about it: its changes tell it also where they don't name it, as those of settings. */
+  own: boolean
+  /** Shows the rows of a list anew; other pages begin again, with all that they have loaded. */
+  load?: () => unknown
 }
-const shown = new WeakMap<Page, Shown[]>()
-const others = (page: Page, id: string) => (shown.get(page) ?? []).filter((record) => record.id !== id)
+const seen = new WeakMap<Page, Map<string, Seen>>()
 
-/** The records that a request names. */
-const namedIn = (fields: Fields) =>
-  Object.entries(fields).flatMap(([name, value]) => (/id$/i.test(name) && value ? [String(value)] : []))
-
-/** Notes which revision of a record the page shows, which it has `asked` for with these fields. */
-export function noteRevision(
-  page: Page,
-  asked: Fields,
-  { revision }: { revision?: unknown },
-  load: () => unknown,
-) {
-  const [id] = namedIn(asked)
-  if (id && revision !== undefined) shown.set(page, [...others(page, id), { id, revision, load }])
+function note(page: Page, id: unknown, record: Seen) {
+  if (!seen.has(page)) seen.set(page, new Map())
+  if (id && record.revision !== undefined) seen.get(page)!.set(String(id), record)
 }
 
-/** Asks for a change, as `ask` does, on the record as the page shows it. After a success that has to be loaded anew. */
+/** Notes the record that a page is about, or its few records. It has asked for them with these fields. */
+export function noteRecord(page: Page, asked: Fields, found: Record<string, any>) {
+  const [, named] = Object.entries(asked).find(([name, value]) => /id$/i.test(name) && value) ?? []
+  if (found.revision !== undefined)
+    return note(page, named ?? found.id, { revision: found.revision, own: true })
+  for (const { id, revision } of [found].flat()) note(page, id, { revision, own: true })
+}
+
+/** Notes the rows of a list, of which a page may change some. */
+export function noteRows(page: Page, rows: Record<string, any>[], load: () => unknown) {
+  for (const { id, revision } of rows) note(page, id, { revision, own: false, load })
+}
+
+/** Asks for a change, as `ask` does, of records as the page shows them. */
 export async function askChange(
   page: Page,
   address: string,
@@ -36,29 +40,37 @@ export async function askChange(
   fields: Fields,
   options: AskOptions,
 ): Promise<Reply | null> {
-  const named = namedIn(fields)
-  const record = shown.get(page)?.find(({ id }) => named.includes(id))
-  if (!record) return ask(address, action, fields, options)
+  const known = seen.get(page) ?? new Map<string, Seen>()
+  const named = new Set(JSON.stringify(fields).match(/\d+/g))
+  const told = [...known].filter(([id, { own }]) => own || named.has(id))
+  if (!told.length) return ask(address, action, fields, options)
   const { refused = 'toast' } = options
   const reply = await ask(
     address,
     action,
-    { ...fields, revision: record.revision },
+    { ...fields, seen: told.map(([id, { revision }]) => `${id}:${revision}`).join() },
     {
       ...options,
       refused(refusal) {
-        if (refusal.revision !== undefined) void offerReload(refusal, record)
+        if (refusal.changed) void offerReload(page, refusal, known.get(String(refusal.changed)))
         else if (typeof refused === 'function') refused(refusal)
         else if (refused === 'toast') toast(refusal.ReturnMessage)
       },
     },
   )
-  if (reply) shown.set(page, others(page, record.id))
+  // What the page has changed itself it has before it.
+  if (reply) for (const [id] of told) known.delete(id)
+  for (const pair of String(reply?.seen ?? '').split(',')) {
+    const [id, revision] = pair.split(':')
+    note(page, id, { revision, own: told.some(([each, { own }]) => own && each === id) })
+  }
   return reply
 }
 
 /** What the user has typed stays until he gives it up. */
-async function offerReload({ ReturnMessage }: Reply, { load }: Shown) {
+async function offerReload(page: Page, { ReturnMessage }: Reply, { load }: Partial<Seen> = {}) {
   const text = '重新加载会显示最新内容,本页未保存的修改将被替换。'
-  if (await confirm(text, { title: ReturnMessage, yes: '重新加载', no: '留在本页' })) load()
+  if (await confirm(text, { title: ReturnMessage, yes: '重新加载', no: '留在本页' }))
+    if (load) load()
+    else reopenPage(page)
 }

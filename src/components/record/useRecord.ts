@@ -5,7 +5,7 @@ import type { Known, KnownPart, PartOf, ReplyOf } from '@/common/replies'
 import { type Answer, type Fields, type Reply, ask } from '@/common/serviceClient'
 import { toast } from '@/shell/messages'
 import { awaitFilling, onShow, usePage } from '@/shell/pages'
-import { noteRevision } from './revisions'
+import { noteRecord } from './revisions'
 
 export interface RecordOptions<
   Address extends string = string,
@@ -77,7 +77,7 @@ export function useRecord(options: RecordOptions): Loaded {
     if (found) {
       info.value = found
       reply.value = answer!
-      noteRevision(page, fields, found, load)
+      noteRecord(page, fields, found)
       await options.loaded?.(found, answer!)
       record.state = 'ready'
       return filled()

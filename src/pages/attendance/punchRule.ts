@@ -23,8 +23,6 @@ export function usePunchRule() {
   const rule = reactive({ ...off })
   /** As the service has it. */
   let stored: Rule = off
-  /** The change that this page has seen last: nobody sets the rule over a newer one. */
-  let revision: unknown
   const record = useRecord({
     service: EmployeeServiceUrl,
     action: 'GetFieldPunchRule',
@@ -33,16 +31,14 @@ export function usePunchRule() {
     loaded(info) {
       for (const name of Object.keys(off) as (keyof Rule)[]) rule[name] = info[name]
       stored = { ...rule }
-      revision = info.revision
     },
   })
   const save = useSave({
     service: EmployeeServiceUrl,
     action: 'SaveFieldPunchRule',
-    fields: () => ({ ...rule, revision }),
-    saved(reply) {
+    fields: () => ({ ...rule }),
+    saved() {
       stored = { ...rule }
-      revision = reply.revision
     },
     done: '保存成功',
     then: () => {},
