@@ -1,15 +1,16 @@
 import { Book } from '../../service/books'
 import { employee } from '../../service/records/basics/staff'
-import { report } from '../../service/records/office/reports'
+import { report, reportMessage } from '../../service/records/office/reports'
 import { type App, expect, test, today } from '../app'
 import { button, expectChecks } from '../receivables/debts'
 
 /** Files a report as the staff's own program does. */
-async function file(app: App, module_id: number, fields: object = {}) {
+async function file(app: App, module_id: number, fields: object = {}, said = '') {
   const { book_id } = await app.session()
   const book = new Book(app.db, book_id, { user: { id: 0, name: '陆远' }, now: `${today} 08:00:00` })
-  const { id } = book.first(employee, { real_name: '陆远' })!
-  return book.save(report, { module_id, title: '陆远的日报', employee_id: id, ...fields }).id
+  const { id: employee_id } = book.first(employee, { real_name: '陆远' })!
+  const { id } = book.save(report, { module_id, title: '陆远的日报', employee_id, ...fields })
+  if (said) book.save(reportMessage, { report_id: id, user_name: '陆远', content: said })
 }
 const template = async (app: App) =>
   (await app.ask('ReportService', 'CopyReportModule', { module_id: 1 })).id as number
@@ -96,16 +97,13 @@ test('a report is read, answered and deleted', async ({ app, page }) => {
     control_type,
     field_value,
   })
-  const said = { id: 0, user_id: 0, user_name: '陆远', add_time: today, content: '照片够吗', attach_list: [] }
-  await file(app, module_id, {
-    field_list: [
-      field('今日完成', 'textarea', '盘点'),
-      field('需要协助', 'textarea', ''),
-      field('照片', 'multi-pic', picture),
-      field('附表', 'file', '坏了'),
-    ],
-    message_list: [said],
-  })
+  const field_list = [
+    field('今日完成', 'textarea', '盘点'),
+    field('需要协助', 'textarea', ''),
+    field('照片', 'multi-pic', picture),
+    field('附表', 'file', '坏了'),
+  ]
+  await file(app, module_id, { field_list }, '照片够吗')
   await file(app, module_id, { title: '另一份' })
 
   await app.open('reportManage')
