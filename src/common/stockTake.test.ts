@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { takeSums } from './stockTake'
+import { bookFigure, takeSums } from './stockTake'
 
 test('a stock take holds each product against the books once', () => {
   const line = (product: unknown, book: unknown, actual: unknown) => ({ product, book, actual })
@@ -13,4 +13,12 @@ test('a stock take holds each product against the books once', () => {
   expect(sums.rows.map(({ difference }) => difference)).toEqual([0, -4, 0.2, 1, 8])
   expect(sums).toMatchObject({ gain: 9.2, loss: -4, total: 5.2 })
   expect(takeSums([])).toMatchObject({ gain: 0, loss: 0, total: 0 })
+})
+
+test('what the books said of a product is there for each of its lines, in the unit of that', () => {
+  const lines = [
+    { product_id: 1, quantity: 30, ratio: 1 },
+    { product_id: 1, quantity: 0, ratio: 12 },
+  ]
+  expect(lines.map((line) => bookFigure(line, lines))).toEqual([30, 2.5])
 })

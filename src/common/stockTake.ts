@@ -30,3 +30,15 @@ export function takeSums(lines: Counted[]) {
     total: sum(differences),
   }
 }
+
+type Stored = Record<string, unknown>
+
+/**
+ * What the books said of a stored line's product, in its unit. Of several lines only the first keeps it; the next one needs
+ * it when that goes.
+ */
+export function bookFigure(line: Stored, lines: Stored[]) {
+  const first = lines.find(({ product_id }) => product_id === line.product_id)!
+  if (first === line || !line.ratio) return number(line.quantity)
+  return numFilterSix((number(first.quantity) * number(first.ratio)) / number(line.ratio))
+}

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { type App, expect, test } from '../app'
-import { addGoods } from '../products/goods'
+import { addGoods, boxed } from '../products/goods'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const today = async (page: Page, label: string) => {
@@ -141,6 +141,42 @@ test('what is counted changes the stock once it is posted', async ({ app, page }
   await expect(app.top.getByText('已过账')).toBeVisible()
   expect(await stock(app, ids.花盆)).toBe(6.5)
   await expect(button(page, '编辑')).toBeHidden()
+})
+
+test('a count that nobody has typed finds nothing, in any unit and warehouse', async ({ app, page }) => {
+  await addGoods(app, { 花盆: { stock: 30, ...boxed } })
+  await app.ask('StockService', 'SaveWarehouse', { warehouse_name: '门店', sort_id: 9 })
+  await app.open('editorGoodsStockTake', { id: 0 })
+  await today(page, '日期')
+  const pick = async (unit: string) => {
+    await button(page, /添加盘点产品/).click()
+    await page.getByRole('checkbox', { name: '花盆' }).click()
+    await page.locator('.goods', { hasText: '花盆' }).first().getByRole('button', { name: '增加' }).click()
+    await page.getByRole('radio', { name: unit }).click()
+    await button(page, '加入购物车').click()
+    await button(page, '选好了').click()
+  }
+  const line = (index: number) => page.getByRole('button', { name: new RegExp(`^${index}\\. 花盆`) })
+  await pick('箱')
+  await expect(line(1)).toContainText('账面数: 2.5 实盘数: 2.5')
+  await pick('箱')
+  await expect(line(1)).toContainText('盈亏: 0')
+  await pick('个')
+  await expect(line(2)).toContainText('账面数: 0 实盘数: 0')
+  await save(app)
+
+  // Whoever changes the take finds it as it was; in the shop there is none.
+  await app.open('erpGoodsStockTake')
+  await page.getByRole('link', { name: '默认仓库' }).click()
+  await button(page, '编辑').click()
+  await expect(line(1)).toContainText('账面数: 2.5 实盘数: 2.5')
+  await line(2).click()
+  await page.getByLabel('实盘数').fill('3')
+  await page.getByRole('dialog').getByRole('button', { name: '保存' }).click()
+  await button(page, /^仓库/).click()
+  await button(page, '门店').click()
+  await expect(line(1)).toContainText('账面数: 0 实盘数: 0')
+  await expect(line(2)).toContainText('盈亏: 3')
 })
 
 test('no more is moved to another warehouse than there is, and its journal tells of it', async ({

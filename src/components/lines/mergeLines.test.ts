@@ -71,3 +71,10 @@ test('of two lines of one product one takes what is added, and only a new line c
     [1, 85],
   ])
 })
+
+test('a count that was filled in adds nothing to what is counted already', () => {
+  const filled = (value_num: number): GoodsLine => ({ ...line(1, '箱', value_num), is_filled: 1 })
+  const merged = (picked: GoodsLine) => mergeLines([filled(8)], [picked], { ...rules, zero: true })
+  expect(merged(filled(8))).toMatchObject([{ value_num: 8, is_filled: 1 }])
+  expect(merged(line(1, '箱', 3))).toEqual([line(1, '箱', 11)])
+})

@@ -14,6 +14,8 @@ export interface GoodsLine {
   stock_count?: number | string
   /** 1: also parts of a unit. */
   allow_decimal?: number | string
+  /** Of a stock take: nobody has counted it, its quantity is what the books say. */
+  is_filled?: 0 | 1
   product_type?: number | string
   [field: string]: any
 }
@@ -32,6 +34,12 @@ export interface MergeRules<Line extends GoodsLine = GoodsLine> {
   /** What becomes of a line that is new to the document. */
   added?: (picked: Line) => Line
 }
+
+/** What changes with the stock of a line: a count that nobody has typed follows it. */
+export const atStock = ({ is_filled }: Pick<GoodsLine, 'is_filled'>, stock_count: number | string) => ({
+  stock_count,
+  ...(is_filled && { value_num: Number(stock_count) || 0 }),
+})
 
 const isOne = (stored: GoodsLine, picked: GoodsLine) =>
   same(stored.id, picked.id) && stored.unit === picked.unit
@@ -54,13 +62,17 @@ export function mergeLines<Line extends GoodsLine>(
     const none = !zero && refuseNone(line, quantityName)
     if (none) return none
     const known = lines.slice(0, stored.length).filter((each) => isSame(each, line))
-    const sum = (to: Line) => numFilterSix(Number(to.value_num) + Number(line.value_num))
+    // What was filled in has been counted with the line that is there.
+    const more = line.is_filled ? 0 : Number(line.value_num)
+    const sum = (to: Line) => numFilterSix(Number(to.value_num) + more)
     // Of several lines of one product the first takes what is added.
     for (const each of repeats ? known : known.slice(0, 1))
       if (guarded?.(each) && Number(each.stock_count) < sum(each))
         return `[${each.product_name}]${quantityName}不能大于库存`
-    if (known[0] && !repeats) known[0].value_num = sum(known[0])
-    else lines.push(added({ ...line }))
+    if (known[0] && !repeats) {
+      known[0].value_num = sum(known[0])
+      if (more) delete known[0].is_filled
+    } else lines.push(added({ ...line }))
   }
   return lines
 }

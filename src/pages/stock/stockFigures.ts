@@ -1,25 +1,26 @@
 import { numFilterSix } from '@/common/numbers'
 import { ask } from '@/common/serviceClient'
 import { StockServiceUrl } from '@/common/services'
-import type { GoodsLine } from '@/components/lines/mergeLines'
+import { atStock, type GoodsLine } from '@/components/lines/mergeLines'
 import type { Lines } from '@/components/lines/useLines'
 
 /** How many of a product's smallest unit make one of a line's: stored lines know it, picked ones by their units. */
 const ratioOf = ({ ratio, unit, unit_list }: GoodsLine) =>
   Number(ratio ?? (unit_list as any[] | undefined)?.find(({ vice_unit }) => vice_unit === unit)?.ratio) || 1
 
-/** Brings the lines of a document the stock figures of another warehouse. */
-export async function refreshStock(lines: Lines, warehouse_id: number | string) {
+/** Brings the lines of a document the stock figures of its warehouse, which is another one now. */
+export async function refreshStock(lines: Lines, form: { warehouse_id: number | string }) {
+  const { warehouse_id } = form
   const ids = [...new Set(lines.rows.map(({ id }) => id))]
   const quiet = { refused: 'silent', failed: 'silent' } as const
   await Promise.all(
     ids.map(async (productId) => {
       const fields = { productId, warehouse_id }
       const reply = await ask(StockServiceUrl, 'UpdateProductStockCount', fields, quiet)
-      if (!reply) return
+      if (!reply || warehouse_id !== form.warehouse_id) return
       lines.rows.forEach((line, index) => {
         if (line.id !== productId) return
-        lines.change(index, { stock_count: numFilterSix(Number(reply.stock_count) / ratioOf(line)) })
+        lines.change(index, atStock(line, numFilterSix(Number(reply.stock_count) / ratioOf(line))))
       })
     }),
   )
