@@ -85,7 +85,7 @@ const isWithin = (company: Book, book: number) =>
 /** Whether a record that stands names this one and needs it. */
 export function isNamed(book: Book, kind: Kind, id: number): boolean {
   const type = sql(book.db, 'select type from records where id = ?').pluck().get(id)
-  const naming = [...kinds.values()].filter((each) => namesKind(each.shape, kind.name))
+  const naming = [...kinds.values()].filter((each) => needsKind(each.shape, kind.name))
   const found = sql(
     book.db,
     `select kind, fields from records where book = ? and deleted = 0 and id <> ? and owner_id <> ?
@@ -97,10 +97,11 @@ export function isNamed(book: Book, kind: Kind, id: number): boolean {
   return false
 }
 
-const namesKind = (shape: Shape, kind: string): boolean =>
+const needsKind = (shape: Shape, kind: string): boolean =>
   Object.values(shape).some(
-    (field) =>
-      field.names?.kinds.some((each) => each.kind === kind) || (field.shape && namesKind(field.shape, kind)),
+    ({ names, shape: row }) =>
+      (names && !names.weak && names.kinds.some((each) => each.kind === kind)) ||
+      (row && needsKind(row, kind)),
   )
 
 /** Whether the name beside a field stays as it was when it was entered. */

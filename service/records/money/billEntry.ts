@@ -5,6 +5,7 @@ import { payClaim } from './claimPayment'
 import { keepPettyCashUse } from './loans'
 import type { Settled } from './openDebts'
 import { keepPair } from './pairs'
+import { refuseHiddenTask } from './taskBills'
 import { type Bill, type Side, billSides, expenditure, income } from './bills'
 
 // What writes income and expense bills: their entry, and the decisions on them.
@@ -27,6 +28,7 @@ export function enterBill(context: Context, side: Side, fields: BillFields, debt
   )
   if (!bill.paytype_id && !bill.paytype_list.length) refuse('支付账户不能为空')
   if ([bill, ...bill.paytype_list].some(({ charge_amount }) => charge_amount < 0)) refuse('手续费不能小于0')
+  refuseHiddenTask(book, kind.name, bill, old)
   if (kind === expenditure)
     if (bill.relation_type === 2) payClaim(book, bill)
     else keepPettyCashUse(book, bill)

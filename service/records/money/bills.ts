@@ -13,6 +13,7 @@ import {
 } from '../../books'
 import { concerning } from '../basics/concerning'
 import { claimBilled, claimPaid } from './claims'
+import { costsTask, madeForTask } from './taskBills'
 import { fromPettyCash, settle, settledFields, settlement, settlings } from './settling'
 
 /** The categories of its side, on two levels. */
@@ -108,11 +109,12 @@ export const expenditure = kind('expenditure', shapeOf('category.expendituretype
   module: 'expenditure_list',
   flows: [2],
   derive: settle(settlings.expenditure),
-  reserves: claimBilled,
+  reserves: (bill) => [...claimBilled(bill), ...madeForTask('expenditure')(bill)],
   effects: (bill) => [
     ...throughAccounts(bill, -1, 2),
     ...settlement(settlings.expenditure, bill),
     ...claimPaid(bill),
+    ...costsTask('expenditure', bill, bill.money),
   ],
 })
 

@@ -2,6 +2,7 @@ import type { Context } from '../../actions'
 import { type Book, type Request, shown, statusText } from '../../books'
 import { checkAnswers } from '../basics/answers'
 import type { Debt, DebtSide } from './debts'
+import { refuseHiddenTask } from './taskBills'
 
 // What writes and lists receivables and payables.
 
@@ -10,7 +11,9 @@ import type { Debt, DebtSide } from './debts'
  * documents make theirs with `book.own`.
  */
 export function enterDebt({ book }: Context, { kind }: DebtSide, fields: Record<string, unknown>): Debt {
+  const old = book.find(kind, Number(fields.id) || 0, true)
   const debt = book.save(kind, fields, Number(fields.id) || 0)
+  refuseHiddenTask(book, kind.name, debt, old)
   checkAnswers(book, kind, debt)
   return debt
 }

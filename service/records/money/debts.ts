@@ -13,6 +13,7 @@ import {
   text,
 } from '../../books'
 import { concerning } from '../basics/concerning'
+import { costsTask, madeForTask } from './taskBills'
 
 // What a counterparty owes the company, and what the company owes. Each debt is an item of its side's ledger, under its
 // own id; what settles it moves the same item.
@@ -55,7 +56,11 @@ const declare = (side: 'receivable' | 'payable', title: string, approval: number
     },
     search: ['remark', 'payee_name', 'category_name'],
     approval,
-    effects: ({ id: item, payee_id: party, amount }) => [{ ledger: side, item, party, amount }],
+    reserves: madeForTask(side),
+    effects: (debt) => {
+      const { id: item, payee_id: party, amount } = debt
+      return [{ ledger: side, item, party, amount }, ...costsTask(side, debt, amount)]
+    },
   })
 
 export const receivable = declare('receivable', '应收款', 16)

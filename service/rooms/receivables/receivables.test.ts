@@ -5,6 +5,7 @@ import { account } from '../../records/basics/accounts'
 import { category } from '../../records/basics/categories'
 import { counterparty } from '../../records/basics/counterparties'
 import { project } from '../../records/basics/projects'
+import { outTask } from '../../records/making/tasks'
 import { openShop } from '../trade/shop.testing'
 
 // Both sides answer alike; what they call things is told here once more, as the app knows it.
@@ -226,8 +227,12 @@ test('a form links its debt to an outsourcing task alone, and needs a category',
   const { owe, info, book } = open('payable')
   const { id: project_id } = book.first(project)!
   expect(() => owe(10, { category_id: 0 })).toThrow('请选择应付款类型')
-  expect(info(owe(10, { relation_id: 7, relation_type: 4, project_id }))).toMatchObject({ relation_type: 4 })
-  expect(info(owe(10, { relation_id: 7, relation_type: 1 }))).toMatchObject({ relation_type: 0 })
+  const payee_id = book.first(counterparty)!.id
+  const { id } = book.save(outTask, { task_name: '刷漆', payee_id, planned_completion_date: '2026-04-01' })
+  expect(info(owe(10, { relation_id: id, relation_type: 4, project_id }))).toMatchObject({ relation_type: 4 })
+  expect(info(owe(10, { relation_id: id, relation_type: 1 }))).toMatchObject({ relation_type: 0 })
+  book.patch(outTask, id, { ended: 4 })
+  expect(() => owe(10, { relation_id: id, relation_type: 4 })).toThrow('该任务已完工')
 })
 
 test('what is owed for goods leads to their sale', () => {

@@ -4,27 +4,7 @@ import { withBelow } from '../../records/goods/categoryTree'
 import { type Product, product } from '../../records/goods/products'
 import { usualOrder } from '../../records/goods/productLists'
 import { priced } from '../../records/goods/shown'
-import { stockFlows } from '../../records/goods/stock'
-
-/** What the journal calls the ways in which goods move. */
-const flowNames: Record<keyof typeof stockFlows, string> = {
-  opening: '期初库存',
-  purchase: '采购进货',
-  purchaseReturn: '采购退货',
-  sale: '销售出货',
-  saleReturn: '销售退货',
-  assembled: '产品组装',
-  split: '产品拆分',
-  transferIn: '调拨入库',
-  transferOut: '调拨出库',
-  takeGain: '盘点盘盈',
-  takeLoss: '盘点盘亏',
-  inbound: '其它入库',
-  outbound: '其它出库',
-}
-const nameOf = new Map(
-  Object.entries(flowNames).map(([key, name]) => [stockFlows[key as keyof typeof flowNames], name]),
-)
+import { flowNames, stockFlows } from '../../records/goods/stock'
 
 /** Goods and what is put together from them, outside the recycle bin. */
 const kept = { product_type: [1, 2, 3], is_recycle_bin: 0 }
@@ -117,7 +97,7 @@ interface Moved {
 /** The record that a movement is known by: a step stands for its order, opening stock for its product. */
 const relation = (flow: number, { record, order_id, item }: Pick<Moved, 'record' | 'order_id' | 'item'>) => ({
   relation_type: flow,
-  relation_type_cn: nameOf.get(flow as never) ?? '',
+  relation_type_cn: flowNames.get(flow) ?? '',
   relation_id: flow === stockFlows.opening ? item : order_id || record,
 })
 

@@ -1,0 +1,148 @@
+import {
+  type Book,
+  type Effect,
+  type Stored,
+  code,
+  date,
+  idOf,
+  kind,
+  ledger,
+  notBelow0,
+  price,
+  quantity,
+  rows,
+  text,
+} from '../../books'
+import { charging } from './boms'
+import { materialFlows, ofTask, productFlows, type TaskProcess, task, taskPart, workFlows } from './tasks'
+
+// What happens in a task: material is used, work is reported, and what came of it is checked.
+
+const who = { employee_id: idOf('employee'), employee_name: text }
+
+/** How much of the material that lies at a task was used, and how much was spoilt. */
+export const materialUse = kind(
+  'materialUse',
+  {
+    ...ofTask([task]),
+    date,
+    lines: rows({
+      line_id: code,
+      product_name: text,
+      spec: text,
+      unit: text,
+      used_quantity: quantity,
+      waste_quantity: quantity,
+    }),
+  },
+  {
+    ...taskPart,
+    title: '用料记录',
+    search: ['task_name'],
+    effects: ({ lines }) =>
+      lines.flatMap(({ line_id: item, used_quantity, waste_quantity }) => [
+        { ledger: 'material', item, quantity: -used_quantity, flow: materialFlows.used },
+        { ledger: 'scrap', item, quantity: waste_quantity },
+      ]),
+  },
+)
+export type MaterialUse = Stored<(typeof materialUse)['shape']>
+
+/** What a check is about: the product, or one of the procedures. */
+export const checked = { product: 1, process: 2 }
+
+export const acceptance = kind(
+  'acceptance',
+  {
+    ...ofTask(),
+    acceptance_type: { ...code, empty: checked.product },
+    /** The product's line; a check of a procedure lets nothing into stock. */
+    line_id: code,
+    product_name: text,
+    process_id: code,
+    process_name: text,
+    acceptance_date: date,
+    ...who,
+    qualified_quantity: quantity,
+    unqualified_quantity: quantity,
+    waste_quantity: quantity,
+    remark: text,
+  },
+  {
+    ...taskPart,
+    title: '验收记录',
+    date: 'acceptance_date',
+    effects: ({ line_id: item, qualified_quantity, unqualified_quantity }) =>
+      item
+        ? [
+            { ledger: 'accepted', item, quantity: qualified_quantity, flow: productFlows.accepted },
+            { ledger: 'unqualified', item, quantity: unqualified_quantity },
+          ]
+        : [],
+  },
+)
+export type Acceptance = Stored<(typeof acceptance)['shape']>
+
+const reported = { process_id: code, process_name: text, date }
+
+/** A report of work on a procedure, with who has looked at it. What each employee has done are records of their own. */
+export const execution = kind(
+  'execution',
+  { ...ofTask([task]), ...reported, ...who, start_time: date, end_time: date, remark: text },
+  { ...taskPart, title: '工序执行记录' },
+)
+export type Execution = Stored<(typeof execution)['shape']>
+
+// Work is paid once: it books 1 here, and the wage sheet that pays it takes that.
+ledger('unpaid', notBelow0('该工序执行记录已在工资单上,请先删除工资单'))
+
+/** What one employee has done in an execution. */
+export const work = kind(
+  'work',
+  {
+    ...ofTask([task]),
+    ...reported,
+    execution_id: code,
+    product_name: text,
+    ...who,
+    charging_type: code,
+    qualified_quantity: quantity,
+    waste_quantity: quantity,
+    work_hour: quantity,
+    wage: price,
+    amount: price,
+    /** 1 until a wage sheet pays it, then 2 and the number of that sheet. */
+    status: { ...code, empty: 1 },
+    sheet_no: text,
+  },
+  {
+    ...taskPart,
+    relation_id: 'execution_id',
+    type: 'charging_type',
+    search: ['employee_name', 'task_name', 'process_name', 'product_name'],
+    derive: ({ charging_type, qualified_quantity, work_hour, wage }) => ({
+      amount: price.read(wage * (charging_type === charging.time ? work_hour : qualified_quantity), '金额'),
+    }),
+    effects: ({ id, process_id: item, qualified_quantity, waste_quantity, work_hour }): Effect[] => [
+      { ledger: 'reported', item, quantity: qualified_quantity, flow: workFlows.qualified },
+      { ledger: 'reported', item, quantity: waste_quantity, flow: workFlows.waste },
+      { ledger: 'reported', item, quantity: work_hour, flow: workFlows.hours },
+      { ledger: 'unpaid', item: id, quantity: 1 },
+    ],
+  },
+)
+export type Work = Stored<(typeof work)['shape']>
+
+export const workOf = (book: Book, execution_id: number): Work[] =>
+  book.all(work, { where: { execution_id }, order: 'id' })
+
+export const processStates = { waits: 1, runs: 2, ended: 3 }
+
+/** Where each procedure of a running task stands: in a task in order it waits for all that come before it. */
+export const progressOf =
+  ({ is_in_order }: { is_in_order: number }, procedures: TaskProcess[]) =>
+  ({ is_ended, execution_order }: TaskProcess): number => {
+    if (is_ended) return processStates.ended
+    const waits = procedures.some((other) => !other.is_ended && other.execution_order < execution_order)
+    return is_in_order && waits ? processStates.waits : processStates.runs
+  }

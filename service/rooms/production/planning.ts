@@ -1,0 +1,173 @@
+import { isPicture } from '../../../src/common/attachments'
+import type { Context } from '../../actions'
+import { type Kind, type Request, attachments, log, refuse, trail } from '../../books'
+import { inOrder, shownProcedure } from '../../records/making/boms'
+import { stockOf } from '../../records/making/moves'
+import {
+  type OutProduct,
+  type QuickProduct,
+  type Task,
+  type TaskKind,
+  type TaskMaterial,
+  outTask,
+  quickTask,
+  refuseUnlessRunning,
+  stateOf,
+  states,
+  task,
+  taskProcess,
+} from '../../records/making/tasks'
+import { pictured } from './shownLines'
+
+// What the three kinds of task have in common: how they are saved, shown, ended and deleted.
+
+const names = { [task.name]: 'SC', [outTask.name]: 'WW', [quickTask.name]: 'KS' }
+
+const stateNames = ['', '', '待审核', '加工中', '已完工', '已作废']
+
+/** A task with its state; a plan that nobody has submitted yet goes by another name in each list. */
+export const head = <T extends Task>(each: T, draft = '草稿') => {
+  const status = stateOf(each)
+  const status_cn = each.audit_status === 2 ? '已驳回' : stateNames[status] || draft
+  return { ...each, status, status_cn }
+}
+
+/** Forms send the pictures of a task alone: its other files stay. */
+function filesOf(old: Task | undefined, fields: Request) {
+  const given = attachments.gather!(fields) as Task['attach_list'] | undefined
+  const others = old?.attach_list.filter(
+    (file) => !isPicture(file) && !given?.some(({ file_path }) => file_path === file.file_path),
+  )
+  return given && [...given, ...(others ?? [])]
+}
+
+/** What is never a request's to say. */
+const unsaid = {
+  ended: undefined,
+  completion_date: undefined,
+  product_type: undefined,
+  ratio: undefined,
+  measured: undefined,
+}
+
+/**
+ * Saves the head of a task, as a draft (`status` 1) or to be made. One that runs would wait again, and all that was issued
+ * lie in its warehouse: it stays as it is, but for quick ones, which nobody approves.
+ */
+export function saveTask<K extends TaskKind>(kind: K, fields: Request, { book }: Context) {
+  const id = fields.task_id
+  const old = Number(id) > 0 ? (book.get(kind as Kind, id) as Task) : undefined
+  const runs = !!old && stateOf(old) >= states.runs
+  if (runs && kind !== quickTask) refuse('该任务已开始生产,不能修改')
+  if (runs) refuseUnlessRunning(old)
+  const given = {
+    ...fields,
+    task_no: old ? undefined : book.nextNumber(names[kind.name]!),
+    attach_list: filesOf(old, fields),
+    ...unsaid,
+  }
+  return book.save(kind as Kind, given, id, { draft: fields.status === '1' && !runs }) as Task
+}
+
+/** What was booked on a task holds it: that may be put right, or the task made void. */
+function isBooked({ book }: Context, { id }: Task): boolean {
+  const [found] = book.whole.ask<{ found: number }>(
+    `select exists (select 1 from records where owner_id = @id and owner_id > 0 and deleted = 0
+         and kind in ('taskMove', 'materialUse', 'acceptance', 'execution'))
+       or exists (select 1 from effects where book = @book and ledger = 'taskBills' and item = @id) as found`,
+    { id },
+  )
+  return !!found!.found
+}
+
+const flag = (open: boolean) => (open ? '1' : '0')
+
+/** The operations that are open on a task. */
+export function actionsOf(context: Context, kind: TaskKind, each: Task) {
+  const { book, may } = context
+  const can = book.actions(kind as Kind, each, may)
+  const [state, stands] = [stateOf(each), !each.is_recyclebin]
+  const runs = flag(state === states.runs && stands && may('production_task.edit'))
+  return {
+    audit: can.audit,
+    edit: flag(can.edit === '1' && (state < states.runs || (kind === quickTask && state === states.runs))),
+    delete: flag(can.delete === '1' && !isBooked(context, each)),
+    complete: runs,
+    cancel: runs,
+    task_inbound: runs,
+    task_outbound: runs,
+    working: runs,
+  }
+}
+
+/** The operations on a record of a task: none once that is completed. */
+export function partActions({ may }: Pick<Context, 'may'>, whole: Task) {
+  const state = stateOf(whole)
+  return {
+    edit: flag(state === states.runs && may('production_task.edit')),
+    delete: flag((state === states.runs || state === states.void) && may('production_task.delete')),
+  }
+}
+
+export function deleteTask(kind: TaskKind, id: string | undefined, context: Context): void {
+  const found = context.book.get(kind as Kind, id) as Task
+  if (isBooked(context, found)) refuse('该任务已有生产记录或关联账单,不能删除,可以作废')
+  context.book.remove(kind as Kind, found.id)
+}
+
+/** Ends a running task, completed or void: nothing moves by that. */
+export function endTask(
+  kind: TaskKind,
+  id: string | undefined,
+  { book, today }: Context,
+  ended: typeof states.completed | typeof states.void,
+): void {
+  const found = book.get(kind as Kind, id) as Task
+  refuseUnlessRunning(found)
+  const completed = ended === states.completed
+  if (completed && kind === task && (found as any).stock_in_quantity < (found as any).quantity)
+    refuse('【成品入库数】少于【计划数】，暂时无法进行完工操作 !')
+  book.patch(kind as Kind, found.id, { ended, ...(completed && { completion_date: today }) })
+  log(book, `${completed ? '完工' : '作废'}${kind.title}`, found.task_no)
+}
+
+/** A material as the pages of running tasks show it, with what there is of it. */
+export const shownMaterial =
+  (context: Context, warehouse_id?: number) =>
+  ({ issued, returned, used, scrapped, ...line }: TaskMaterial) => ({
+    ...pictured(context)(line),
+    received_quantity: issued,
+    returned_quantity: -returned + 0,
+    used_quantity: -used + 0,
+    waste_quantity: scrapped,
+    stock_count: stockOf(context.book, line, warehouse_id),
+  })
+
+/** The procedures of a task, as they are worked through. */
+export const proceduresOf = ({ book }: Context, each: Pick<Task, 'id'>) =>
+  inOrder(book.owned(each, taskProcess)).map(shownProcedure)
+
+export const sumOf = <Row>(rows: Row[], of: (row: Row) => number) =>
+  Math.round(rows.reduce((sum, row) => sum + of(row), 0) * 1e6) / 1e6
+
+/** A stage: 0 not begun, 1 under way, 2 done. */
+export const stage = (done: number, whole: number) => (done <= 0 ? 0 : done < whole ? 1 : 2)
+
+export const trailOf = ({ book }: Context, kind: TaskKind, each: Task) =>
+  trail(book.approval(kind as Kind, each.id))
+export type Output = Pick<OutProduct | QuickProduct, 'quantity' | 'stock_in_quantity' | 'qualified_quantity'>
+
+interface Movable {
+  product_id: number
+  product_name: string
+  unit: string
+  issued?: number
+  scrapped?: number
+  stock_in_quantity?: number
+}
+/** A line of which something has moved keeps its product and its unit, and stays. */
+export function keepMoved(old: Movable, line?: Movable): void {
+  const moved = old.issued || old.scrapped || old.stock_in_quantity
+  if (!moved || (line?.product_id === old.product_id && line.unit === old.unit)) return
+  refuse(`[${old.product_name}]已有出入库记录,不能${line ? '更换产品或单位' : '删除'}`)
+}

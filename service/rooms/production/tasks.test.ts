@@ -1,0 +1,155 @@
+import { expect, test } from 'vitest'
+import { auditSetting, grant } from '../../books'
+import { openWorkshop } from './workshop.testing'
+
+test('a task goes from its plan through the workshop into stock', () => {
+  const { make, begin, info, materials, steps, pick, use, report, accept, store, stockOf, ...shop } =
+    openWorkshop()
+  const { pot, soil, stand } = shop
+  const task_id = begin({ is_in_order: 1 })
+  expect(info(task_id)).toMatchObject({
+    task_no: 'SC20260315-0001',
+    status: 3,
+    amout: '0.00',
+    material_count: 2,
+    process_count: 2,
+    step_list: { process_step: 0, material_step: 0, acceptance_step: 0, inbound_step: 0, complete_step: 0 },
+    action_list: { complete: '1', cancel: '1', delete: '1', edit: '0' },
+  })
+
+  pick(task_id, 1, 20, 4)
+  use(task_id, [15, 2])
+  expect(stockOf(pot, soil)).toEqual([20, 6])
+  // What was spoilt has to be issued again; what is left may go back.
+  expect(materials(task_id, { op_type: 1, warehouse_id: shop.warehouse_id })).toMatchObject([
+    { received_quantity: 20, used_quantity: 15, waste_quantity: 2, remain_quantity: 3, max_picking: 2 },
+    { received_quantity: 4, max_picking: 1, stock_count: 6 },
+  ])
+  expect(() => pick(task_id, 1, 3)).toThrow('[花盆]数量不能大于2')
+  expect(() => pick(task_id, 2, 4)).toThrow('[花盆]数量不能大于3')
+  pick(task_id, 2, 3)
+
+  expect(steps(task_id).map(({ status, status_cn }) => [status, status_cn])).toEqual([
+    [2, '加工中'],
+    [1, '待加工'],
+  ])
+  expect(() => report(task_id, 1, 1)).toThrow('请先完成前面的工序')
+  report(task_id, 0, 10)
+  const [first] = steps(task_id)
+  expect(first).toMatchObject({ qualified_quantity: 10, remain_quantity: 0, amount: 20 })
+  make('process_execution_status_update', { task_id, task_process_id: first!.id, status: 3 })
+  report(task_id, 1, 9, { waste_quantity: 1, work_hour: 2.5 })
+
+  accept(task_id, 8)
+  expect(() => store(task_id, 9)).toThrow('[花架]数量不能大于8')
+  store(task_id, 8)
+  store(task_id, 3, 2)
+  expect(stockOf(stand)).toEqual([5])
+  expect(() => make('task_complete', { task_id })).toThrow('【成品入库数】少于【计划数】')
+  accept(task_id, 2)
+  store(task_id, 5)
+  // 17 pots of 6, 4 bags of 3, 10 pieces of 2 and two and a half hours of 30.
+  expect(info(task_id)).toMatchObject({
+    amout: '209.00',
+    qualified_quantity: 10,
+    stock_in_quantity: 10,
+    inbound_count: 2,
+    acceptance_count: 2,
+    step_list: { process_step: 1, material_step: 1, acceptance_step: 2, inbound_step: 2, complete_step: 0 },
+    action_list: { delete: '0' },
+  })
+  make('task_complete', { task_id })
+  expect(info(task_id)).toMatchObject({ status: 4, completion_date: '2026-03-15' })
+  expect(() => pick(task_id, 2, 1)).toThrow('该任务已完工')
+})
+
+test('what others build on is not taken back; of a void task records may still go', () => {
+  const { make, begin, info, pick, use, accept, store, stockOf, pot, stand } = openWorkshop()
+  const task_id = begin()
+  const last = (action: string, list: string, more: object = {}) =>
+    make(action, { task_id, ...more })[list][0].id as number
+  pick(task_id, 1, 6)
+  const picking_id = last('get_task_material_picking_list', 'PickingList', { op_type: 1 })
+  use(task_id, [4, ''])
+  expect(() => make('task_material_picking_delete', { picking_id })).toThrow('[花盆]已使用或退回')
+  accept(task_id, 5)
+  const acceptance_id = last('get_task_acceptance_list', 'AcceptanceList')
+  store(task_id, 4)
+  expect(() => make('task_acceptance_delete', { acceptance_id })).toThrow('成品入库数不能大于合格数')
+  expect(() => accept(task_id, 3, { acceptance_id })).toThrow('成品入库数不能大于合格数')
+  accept(task_id, 4, { acceptance_id })
+  expect(() => make('task_delete', { task_id })).toThrow('该任务已有生产记录')
+
+  make('task_cancel', { task_id })
+  expect([info(task_id).status, ...stockOf(pot, stand)]).toEqual([5, 34, 4])
+  expect(() => accept(task_id, 1)).toThrow('该任务已作废')
+  const inbound_id = last('get_task_inbound_list', 'InboundList', { op_type: 1 })
+  make('task_inbound_delete', { inbound_id })
+  make('task_acceptance_delete', { acceptance_id })
+  make('task_material_used_delete', { used_id: last('get_task_material_used_list', 'UsedList') })
+  make('task_material_picking_delete', { picking_id })
+  expect(stockOf(pot, stand)).toEqual([40, 0])
+  make('task_delete', { task_id })
+})
+
+test('a plan waits for its approvers, and stays as it is once it runs', () => {
+  const { make, book, company, plan, begin, as, ...shop } = openWorkshop()
+  const boss = as()
+  const audit_user_list = [{ user_id: boss.id, user_name: '', audit_user_group_id: 0 }]
+  book.save(auditSetting, { workflow_type: 15, audit_mode: 1, audit_user_list })
+  const task_id = begin({ status: 1 })
+  const state = () => make('get_task_info2', { task_id }).TaskInfo
+  const found = (status: number) => make('get_task_list', { status }).RecordCount as number
+  expect(state()).toMatchObject({ status: 1, action_list: { edit: '1', audit: '0' } })
+  expect(() => shop.pick(task_id, 1, 1)).toThrow('该任务尚未开始生产')
+
+  const [kept] = state().material_list
+  const changed = { ...kept, quantity: 22 }
+  begin({ task_id, material_data: [changed, shop.line(shop.soil, 1)] })
+  expect(state().material_list.map(({ id }: any) => id === kept.id)).toEqual([true, false])
+  expect([state().status, found(1), found(2)]).toEqual([2, 0, 1])
+  const decide = (auditType: number) => boss.ask('ProductionService.task_audit', { task_id, auditType })
+  expect(boss.ask('ProductionService.get_task_info2', { task_id }).TaskInfo.action_list.audit).toBe('1')
+  decide(2)
+  expect([state().status, state().status_cn]).toEqual([1, '已驳回'])
+  begin({ task_id })
+  decide(1)
+  expect([state().status, found(3)]).toEqual([3, 1])
+  expect(() => begin({ task_id })).toThrow('该任务已开始生产')
+  shop.pick(task_id, 1, 1)
+})
+
+test('quantities below 0, nothing at all and a closed warehouse are refused; a box is never rounded up', () => {
+  const { make, begin, pick, use, accept, store, line, stand, stockOf, warehouse_id, ...shop } =
+    openWorkshop()
+  const task_id = begin({ unit: '箱', quantity: 1, material_data: [line(shop.pot, 1), line(shop.pot, 40)] })
+  accept(task_id, 1)
+  store(task_id, 1)
+  expect(stockOf(stand)).toEqual([12])
+  expect(() => pick(task_id, 1, -1)).toThrow('数量不能小于0')
+  expect(() => pick(task_id, 1, 0)).toThrow('数量不能为0')
+  expect(() => use(task_id, ['', ''])).toThrow('请填写本次用料或废料')
+  expect(() => accept(task_id, 0)).toThrow('验收总数量不能为0')
+  // Both lines want the same 40 pots, whatever the company sells without any.
+  expect(() => pick(task_id, 1, 1, 40)).toThrow('库存不足')
+
+  const task = begin({ material_data: [line(stand, 10), line(stand, 5, { unit: '箱' })] })
+  pick(task, 1, 10)
+  // Two pieces are left, a sixth of a box.
+  expect(shop.materials(task, { op_type: 1, warehouse_id })[1]!.max_picking).toBe(0.166666)
+  expect(() => pick(task, 1, 0, 0.166667)).toThrow('数量不能大于0.166666')
+  shop.stock('SaveWarehouse', { warehouseId: warehouse_id, warehouse_name: '主仓', status: 2 })
+  expect(() => pick(task, 2, 1)).toThrow('主仓已停用')
+})
+
+test('who may only look sees no prices, and nothing of hidden tasks', () => {
+  const { begin, as, pick } = openWorkshop()
+  const task_id = begin()
+  pick(task_id, 1, 1)
+  const viewer = as(grant(['production_task'], ['show', 'view']))
+  const read = (action: string, more: object = {}) =>
+    viewer.ask(`ProductionService.${action}`, { task_id, ...more })
+  expect(read('get_task_info').TaskInfo).toMatchObject({ quantity: 10, amout: '' })
+  expect(read('get_task_material_list').MaterialList[0]).toMatchObject({ purchase_price: '', quantity: 20 })
+  expect(() => read('task_cancel')).toThrow('暂无该权限')
+})
