@@ -38,7 +38,7 @@ interface GoodsForm<Head extends object> extends Omit<SaveOptions, 'service' | '
 
 /**
  * A form about goods: its head, lines and files, the company's own fields, and its save, which looks at uploads and own
- * fields after all other checks. Another button runs the same save with changes: `save.run({ … })`.
+ * fields after all other checks. Another button runs the same save with changes: `save.run({ besides: { status: 1 } })`.
  *
  *     const lines = useLines('transfer_select_goods')
  *     const { form, attached, record, save } = useGoodsForm({

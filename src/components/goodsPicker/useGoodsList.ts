@@ -6,7 +6,6 @@ import { type CategoryNode, categoryOptions, type TreeType } from '../categoryTr
 import { loadCategoryTree } from '../categoryTree/loadCategoryTree'
 import type { FilterMenu } from '../filters/filterBar.vue'
 import { chosenIn, menu } from '../filters/menu'
-import type { GoodsLine } from '../lines/mergeLines'
 import { type List, usePagedList } from '../pagedList/usePagedList'
 
 interface GoodsList {

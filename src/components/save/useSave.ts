@@ -36,6 +36,8 @@ export interface SaveOptions<Address extends string = string, Action extends str
   service: Address
   action: Known<Address, Action> | (() => Known<Address, Action>)
   fields: () => Fields
+  /** What one of a form's saves sends besides: `save.run({ besides: { status: 1 } })`. */
+  besides?: Fields
   /** The reload flags that a success raises. */
   flags?: Flag[] | (() => Flag[])
   /** What else changes at once with a success. */
@@ -91,14 +93,20 @@ export function useSave(defaults: SaveOptions): Save<string, string> {
     const doubtful = options.session !== false && (once.lost || openSaves().length > 0)
     try {
       if (!doubtful || (await maySend(once, () => run(changes))))
-        reply = await askChange(page, options.service, value(options.action), options.fields(), {
-          overlay: true,
-          once,
-          session: options.session,
-          via: options.via,
-          refused: options.refused,
-          failed: options.failed,
-        })
+        reply = await askChange(
+          page,
+          options.service,
+          value(options.action),
+          { ...options.fields(), ...options.besides },
+          {
+            overlay: true,
+            once,
+            session: options.session,
+            via: options.via,
+            refused: options.refused,
+            failed: options.failed,
+          },
+        )
     } finally {
       if (!reply) save.release()
     }

@@ -2,7 +2,6 @@ import { reactive } from 'vue'
 import { StockServiceUrl } from '@/common/services'
 import type { Flag } from '@/common/flagNames'
 import { usePagedList } from '@/components/pagedList/usePagedList'
-import type { SerialRow } from './serials'
 
 /** Serial numbers with a search: of one product, or of all. */
 export function useSerialList(product_id?: string, flags?: Flag) {
