@@ -1,7 +1,8 @@
 import { toast } from '@/shell/messages'
-import { type PageName, openPage } from '@/shell/pages'
+import { openPage } from '@/shell/pages'
 import type { Flag } from './flagNames'
 import { same } from './numbers'
+import { type RecordKind, openRecord } from './recordPages'
 import type { ModuleKey, Operation } from './rights'
 import { getPms } from './session'
 
@@ -17,39 +18,35 @@ export const moneyFlags: Flag[] = [
   'loan_sync',
 ]
 
-type Shown = [page: PageName, idField: string, query?: Record<string, number>]
-type Kind = [label: string, ...shown: Shown | []]
+/** The kinds that the flow of a project names by a word. */
+const named = [
+  'income',
+  'expenditure',
+  'receivable',
+  'payable',
+  'prereceivable',
+  'prepayable',
+  'inbound',
+  'outbound',
+] as const satisfies RecordKind[]
 
-/** The pages of records that a flow names by a word. */
-const records = {
-  income: ['billDetail', 'id', { bill_type: 0 }],
-  expenditure: ['billDetail', 'id', { bill_type: 1 }],
-  receivable: ['rapBillDetail', 'id', { billType: 0 }],
-  payable: ['rapBillDetail', 'id', { billType: 1 }],
-  prereceivable: ['advanceDetail', 'prereceivableId'],
-  prepayable: ['prepayDetail', 'prepayableId'],
-  inbound: ['erpOtherOrderDetail', 'id', { op_type: 1 }],
-  outbound: ['erpOtherOrderDetail', 'id', { op_type: 2 }],
-} satisfies Record<string, Shown>
-
-/** Opens the record behind a row whose kind is a word; undefined where there is no page for it. */
+/** Opens the record behind a row whose kind is a word; undefined where it opens nothing. */
 export function recordOpener(data_type: string, id: number | string): (() => void) | undefined {
-  if (!Object.hasOwn(records, data_type)) return
-  const [page, idField, query]: Shown = records[data_type as keyof typeof records]
-  return () => openPage(page, { ...query, [idField]: id })
+  const kind = named.find((each) => each === data_type)
+  return kind && (() => openRecord(kind, id))
 }
 
-const kinds: Record<string, Kind> = {
-  1: ['收入', ...records.income],
-  2: ['支出', ...records.expenditure],
-  3: ['预收款', ...records.prereceivable],
-  4: ['预付款', ...records.prepayable],
-  5: ['股东投资', 'investmentBillDetail', 'id', { bill_type: 0 }],
-  6: ['股东分红', 'investmentBillDetail', 'id', { bill_type: 1 }],
-  7: ['借款', 'workerLoanDetail', 'id', { come_loan_type: 1 }],
-  8: ['备用金', 'workerLoanDetail', 'id', { come_loan_type: 2 }],
-  9: ['转入', 'transferPayTypeDetail', 'id'],
-  10: ['转出', 'transferPayTypeDetail', 'id'],
+const kinds: Record<string, [label: string, kind?: RecordKind]> = {
+  1: ['收入', 'income'],
+  2: ['支出', 'expenditure'],
+  3: ['预收款', 'prereceivable'],
+  4: ['预付款', 'prepayable'],
+  5: ['股东投资', 'investment'],
+  6: ['股东分红', 'dividend'],
+  7: ['借款', 'loan'],
+  8: ['备用金', 'pettyCash'],
+  9: ['转入', 'transfer'],
+  10: ['转出', 'transfer'],
   11: ['初始余额'],
 }
 const isTransfer = (kind: unknown) => same(kind, 9) || same(kind, 10)
@@ -58,8 +55,8 @@ const isTransfer = (kind: unknown) => same(kind, 9) || same(kind, 10)
 export const flowOptions = Object.entries(kinds).map(([code, [label]]) => ({ value: Number(code), label }))
 
 interface Exceptions {
-  /** Other pages for some kinds; '' opens nothing. */
-  pages?: Record<string, PageName | ''>
+  /** Its transfers open nothing, or those out of the account their form. */
+  transfers?: 'closed' | 'form'
   /** The right that opens a transfer. */
   right?: [ModuleKey, Operation]
 }
@@ -67,9 +64,9 @@ const exceptions = {
   /** The recycle bin and the cash flow report. */
   records: {},
   /** One account's flow. */
-  account: { pages: { 10: 'transferPayType' } },
+  account: { transfers: 'form' },
   /** The ledger of balance changes. */
-  changes: { pages: { 9: '', 10: '' } },
+  changes: { transfers: 'closed' },
   /** The same in the book's bill-flow summary. */
   summary: { right: ['income_list', 'add'] },
 } satisfies Record<string, Exceptions>
@@ -87,15 +84,17 @@ export interface FlowRow {
  * leads to its record only when it came with the record's creation.
  */
 export function flowOpener(row: FlowRow, list: keyof typeof exceptions): (() => void) | undefined {
-  const { pages = {}, right = ['payment_account', 'transfer'] }: Exceptions = exceptions[list]
-  const kind = String(row.data_type ?? row.flow_type)
-  const [, detail, idField = 'id', query] = kinds[kind] ?? []
-  const page = pages[kind] ?? detail
-  if (!page || (row.op_type_cn ?? '新增') !== '新增') return
-  return () =>
-    isTransfer(kind) && !getPms(...right)
-      ? toast('暂无转账权限')
-      : openPage(page, { ...query, [idField]: row.data_id })
+  const { transfers, right = ['payment_account', 'transfer'] }: Exceptions = exceptions[list]
+  const { data_type = row.flow_type, data_id: id, op_type_cn = '新增' } = row
+  const [, kind] = kinds[String(data_type)] ?? []
+  if (!kind || op_type_cn !== '新增') return
+  if (kind !== 'transfer') return () => openRecord(kind, id)
+  if (transfers === 'closed') return
+  return () => {
+    if (!getPms(...right)) toast('暂无转账权限')
+    else if (transfers === 'form' && same(data_type, 10)) openPage('transferPayType', { id })
+    else openRecord(kind, id)
+  }
 }
 
 /** Whether a balance change offers a look ("查看") at its record. */

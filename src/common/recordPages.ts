@@ -63,16 +63,21 @@ const pages = {
 } as const satisfies Record<string, Shown>
 
 export type RecordKind = keyof typeof pages
-/** What tells the sorts of a kind apart: `op_type` of sales, 2 for a return. */
-type Sort<Kind extends RecordKind> = (typeof pages)[Kind] extends readonly [unknown, unknown, infer Query]
-  ? { [Name in keyof Query]?: Code }
-  : Record<string, never>
 
-/** Opens the page that shows a record: `openRecord('income', id)`, `openRecord('sales', id, { op_type })`. */
-export function openRecord<Kind extends RecordKind>(kind: Kind, id: Code, sort?: Sort<Kind>): void {
+// Pages that serve both sides know bills and debts by the code of their side.
+export const billKinds = ['income', 'expenditure'] as const
+export const debtKinds = ['receivable', 'payable'] as const
+
+/** What the pages of some kinds are told about the sort of a record. */
+export type Sort = {
+  [Name in 'op_type' | 'contract_type' | 'invoice_type' | 'status' | 'come_loan_type']?: Code
+}
+
+/**
+ * Opens the page that shows a record: `openRecord('income', id)`. Where a kind has several sorts, the page is told which:
+ * `openRecord('sales', id, { op_type })`, 2 for a return.
+ */
+export function openRecord(kind: RecordKind, id: Code, sort?: Sort): void {
   const [page, idField, query]: Shown = pages[kind]
   openPage(page, { ...query, ...sort, [idField]: id })
 }
-
-/** For kinds that a service names: whether there is a page for them. */
-export const isRecordKind = (kind: string): kind is RecordKind => Object.hasOwn(pages, kind)

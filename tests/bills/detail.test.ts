@@ -113,10 +113,10 @@ test('what a bill settled and came from opens from it', async ({ app, page }) =>
   ])
     await expect(page.getByText(text, { exact: true })).toBeVisible()
   await page.getByRole('button', { name: '查看' }).click()
-  await expect(page).toHaveURL(/rapBillDetail\?id=91&billType=1$/)
+  await expect(page).toHaveURL(/rapBillDetail\?billType=1&id=91$/)
   await page.goBack()
   await page.getByRole('button', { name: '关联备用金' }).click()
-  await expect(page).toHaveURL(/workerLoanDetail\?id=92&come_loan_type=2$/)
+  await expect(page).toHaveURL(/workerLoanDetail\?come_loan_type=2&id=92$/)
 })
 
 test('a bill settles no more than is open, and only for who may', async ({ app, page }) => {

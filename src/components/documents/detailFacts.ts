@@ -1,7 +1,7 @@
 import { formatMoney, numFilter } from '@/common/numbers'
+import { type RecordKind, openRecord } from '@/common/recordPages'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
 import { type Fact, answersOf } from '@/components/record/recordView'
-import { openPage } from '@/shell/pages'
 import type { DetailSide } from './detailSides'
 import type { OpType } from './documentSides'
 
@@ -72,7 +72,7 @@ export function linkedTo(info: Row, side: DetailSide, op_type: OpType, money: bo
       [`${debt.word}金额: ${row.amount}元`, `${debt.word}余额: ${row.amount_balance}元`],
       [`详细事项: ${row.remark}`],
     ],
-    open: () => openPage('rapBillDetail', { id: row.id, billType: debt.billType }),
+    open: () => openRecord(debt.kind, row.id),
   })
   const order = (other: OpType) => (row: Row) => ({
     lines: [
@@ -82,15 +82,15 @@ export function linkedTo(info: Row, side: DetailSide, op_type: OpType, money: bo
       [`数量: ${row.quantity}`],
       row.remark ? [`详细事项: ${row.remark}`] : [],
     ].filter((texts) => texts.length),
-    open: () => openPage(document.pages.detail, { id: row.id, op_type: other }),
+    open: () => openRecord(document.side, row.id, { op_type: other }),
   })
-  const paid = (open: (row: Row) => unknown) => (row: Row) => ({
+  const paid = (kind: RecordKind) => (row: Row) => ({
     lines: [
       [`类别: ${row.category_name}`],
       [`金额: ${row.amount}元`, `日期: ${row.date}`],
       row.detail ? [`详细事项: ${row.detail}`] : [],
     ].filter((texts) => texts.length),
-    open: () => open(row),
+    open: () => openRecord(kind, row.id),
   })
   const contract = (row: Row) => ({
     lines: [
@@ -98,22 +98,14 @@ export function linkedTo(info: Row, side: DetailSide, op_type: OpType, money: bo
       [`合同金额: ${row.amount}元`, `日期: ${row.date}`],
       row.remark ? [`详细事项: ${row.remark}`] : [],
     ].filter((texts) => texts.length),
-    open: () => openPage('agreementDetail', { contractId: row.id, contract_type }),
+    open: () => openRecord('contract', row.id, { contract_type }),
   })
   const serial = (row: Row) => ({ lines: [[row.product_name], [`序列号: ${row.serial_number}`]] })
 
   return [
     section(`${debt.word}款`, info[debt.list], owed),
-    section(
-      bills.title,
-      info[bills.list],
-      paid(({ id }) => openPage('billDetail', { id, bill_type: bills.bill_type })),
-    ),
-    section(
-      advances.title,
-      info[advances.list],
-      paid(({ id }) => openPage(advances.page, { [advances.id]: id })),
-    ),
+    section(bills.title, info[bills.list], paid(bills.kind)),
+    section(advances.title, info[advances.list], paid(advances.kind)),
     section('退货记录', info.refund_list, order(2)),
     section('退货来源', info.source_list, order(1)),
     section('关联合同', info.contract_list, contract),

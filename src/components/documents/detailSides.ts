@@ -13,15 +13,14 @@ export interface DetailSide {
   }
   /** What a decision is called that an approver is asked for. */
   decisions: [pass: string, reject: string]
-  /** What is open with the counterparty: its word, the list of such debts, and their code. */
-  debt: { word: '应收' | '应付'; list: 'receivable_list' | 'payable_list'; billType: 0 | 1 }
+  /** What is open with the counterparty: its word, the list of such debts, and their kind. */
+  debt: { word: '应收' | '应付'; list: 'receivable_list' | 'payable_list'; kind: 'receivable' | 'payable' }
   /** The lists of bills, and of advances that have paid the document. */
-  bills: { list: 'income_list' | 'expenditure_list'; title: string; bill_type: 0 | 1 }
+  bills: { list: 'income_list' | 'expenditure_list'; title: string; kind: 'income' | 'expenditure' }
   advances: {
     list: 'prereceivable_list' | 'prepayable_list'
     title: string
-    page: 'advanceDetail' | 'prepayDetail'
-    id: 'prereceivableId' | 'prepayableId'
+    kind: 'prereceivable' | 'prepayable'
   }
   contract_type: 1 | 2
   /** The stock step of a document and of a return. */
@@ -39,14 +38,9 @@ export const detailSides: Record<'sales' | 'purchase', DetailSide> = {
     other: formSides.purchase,
     actions: { audit: 'AuditSales', revoke: 'RevokeSales', remove: 'DeleteSales' },
     decisions: ['销售单审核操作', '销售单驳回操作'],
-    debt: { word: '应收', list: 'receivable_list', billType: 0 },
-    bills: { list: 'income_list', title: '收入账单', bill_type: 0 },
-    advances: {
-      list: 'prereceivable_list',
-      title: '预收款抵扣',
-      page: 'advanceDetail',
-      id: 'prereceivableId',
-    },
+    debt: { word: '应收', list: 'receivable_list', kind: 'receivable' },
+    bills: { list: 'income_list', title: '收入账单', kind: 'income' },
+    advances: { list: 'prereceivable_list', title: '预收款抵扣', kind: 'prereceivable' },
     contract_type: 1,
     moves: { 1: { label: '出库', flag: 'stock_out' }, 2: { label: '入库', flag: 'stock_in' } },
     convert: '转采购单',
@@ -62,9 +56,9 @@ export const detailSides: Record<'sales' | 'purchase', DetailSide> = {
     other: formSides.sales,
     actions: { audit: 'AuditPurchase', revoke: 'RevokePurchase', remove: 'DeletePurchase' },
     decisions: ['采购单审核操作', '采购单驳回操作'],
-    debt: { word: '应付', list: 'payable_list', billType: 1 },
-    bills: { list: 'expenditure_list', title: '支出账单', bill_type: 1 },
-    advances: { list: 'prepayable_list', title: '预付款抵扣', page: 'prepayDetail', id: 'prepayableId' },
+    debt: { word: '应付', list: 'payable_list', kind: 'payable' },
+    bills: { list: 'expenditure_list', title: '支出账单', kind: 'expenditure' },
+    advances: { list: 'prepayable_list', title: '预付款抵扣', kind: 'prepayable' },
     contract_type: 2,
     moves: { 1: { label: '入库', flag: 'stock_in' }, 2: { label: '出库', flag: 'stock_out' } },
     convert: '转销售单',

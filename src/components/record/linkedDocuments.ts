@@ -1,4 +1,4 @@
-import { openPage } from '@/shell/pages'
+import { openRecord } from '@/common/recordPages'
 import type { LinkedRecord } from './linkedRecords.vue'
 
 // How sales and purchase documents and contracts show among the links of a bill or a debt.
@@ -17,13 +17,13 @@ const linked = (each: Row, total: string, open: () => unknown, number: string[][
 })
 
 export const linkedSale = (each: Row) =>
-  linked(each, '销售金额', () => openPage('erpSalesOrderDetail', { id: each.id, op_type: each.op_type }))
+  linked(each, '销售金额', () => openRecord('sales', each.id, { op_type: each.op_type }))
 
 export const linkedPurchase = (each: Row) =>
-  linked(each, '采购金额', () => openPage('erpPurchaseOrderDetail', { id: each.id, op_type: each.op_type }))
+  linked(each, '采购金额', () => openRecord('purchase', each.id, { op_type: each.op_type }))
 
 /** 1: contracts with customers, 2: with suppliers. */
 export const linkedContract = (contract_type: 1 | 2) => (each: Row) =>
-  linked(each, '总金额', () => openPage('agreementDetail', { contractId: each.id, contract_type }), [
+  linked(each, '总金额', () => openRecord('contract', each.id, { contract_type }), [
     [`合同编号: ${each.contract_no}`],
   ])

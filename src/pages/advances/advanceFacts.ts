@@ -1,6 +1,6 @@
+import { billKinds, openRecord } from '@/common/recordPages'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
 import { type Fact, answersOf } from '@/components/record/recordView'
-import { openPage } from '@/shell/pages'
 import type { Side } from './advanceSides'
 
 /** A record of money in advance as its service tells of it. */
@@ -39,19 +39,14 @@ const advance = (each: Advance) => linked(`类别: ${each.category_name}`, each.
 /** What the record belongs to, or was used for, each list a section of its own. */
 export function linkedTo(info: Advance, { name, bill: { bill_type } }: Side) {
   const bill = (each: Advance) =>
-    linked(`类别: ${each.category_name}`, each.amount, each, () =>
-      openPage('billDetail', { id: each.id, bill_type }),
-    )
+    linked(`类别: ${each.category_name}`, each.amount, each, () => openRecord(billKinds[bill_type], each.id))
   const contract = (each: Advance) =>
     linked(`合同编号: ${each.contract_no}`, each.total_amount, each, () =>
-      openPage('agreementDetail', { contractId: each.id, contract_type: bill_type + 1 }),
+      openRecord('contract', each.id, { contract_type: bill_type + 1 }),
     )
   const order = (each: Advance) =>
     linked(each.payee_name, each.amount, each, () =>
-      openPage(name === 'prereceivable' ? 'erpSalesOrderDetail' : 'erpPurchaseOrderDetail', {
-        id: each.id,
-        op_type: each.op_type,
-      }),
+      openRecord(name === 'prereceivable' ? 'sales' : 'purchase', each.id, { op_type: each.op_type }),
     )
   const lists: [title: string, list: Advance[] | undefined, show: (each: Advance) => LinkedRecord][] =
     name === 'prereceivable'

@@ -1,8 +1,9 @@
 import { ref } from 'vue'
+import { type RecordKind, type Sort, openRecord } from '@/common/recordPages'
 import { ask } from '@/common/serviceClient'
 import { UserServiceUrl } from '@/common/services'
 import { toast } from '@/shell/messages'
-import { type PageName, onShow, openPage } from '@/shell/pages'
+import { onShow } from '@/shell/pages'
 
 type Code = number | string
 
@@ -45,49 +46,41 @@ export interface ApprovalItem {
   status_cn?: string
 }
 
-/** The page that shows and decides each type, with what it wants to know besides the record's id. */
-type Target = [page: PageName, id: string, query?: (first: boolean) => Record<string, Code>]
-const bill = (bill_type: Code): Target => ['billDetail', 'id', () => ({ bill_type })]
-const debt = (billType: Code): Target => ['rapBillDetail', 'id', () => ({ billType })]
-const stake = (bill_type: Code): Target => ['investmentBillDetail', 'id', () => ({ bill_type })]
-const loan = (come_loan_type: Code): Target => ['workerLoanDetail', 'id', () => ({ come_loan_type })]
-const contract = (contract_type: Code): Target => ['agreementDetail', 'contractId', () => ({ contract_type })]
-const sorted = (page: PageName, name: string): Target => [page, 'id', (first) => ({ [name]: first ? 1 : 2 })]
-
-const targets: Record<string, Target> = {
-  1: bill(0),
-  43: bill(0),
-  2: bill(1),
-  44: bill(1),
-  11: sorted('erpSalesOrderDetail', 'op_type'),
-  12: sorted('erpPurchaseOrderDetail', 'op_type'),
-  15: ['mrpTaskInfoDetail', 'task_id'],
-  16: debt(0),
-  17: debt(1),
-  21: ['workflowDetail', 'reportId'],
-  51: ['declareDetail', 'id'],
-  71: ['advanceDetail', 'prereceivableId'],
-  73: ['advanceDetail', 'prereceivableId'],
-  81: ['prepayDetail', 'prepayableId'],
-  83: ['prepayDetail', 'prepayableId'],
-  1001: stake(0),
-  1043: stake(0),
-  1002: stake(1),
-  1044: stake(1),
-  1501: ['mrpOutTaskInfoDetail', 'task_id'],
-  2002: loan(1),
-  2044: loan(1),
-  2102: loan(2),
-  2144: loan(2),
-  2302: sorted('auditWorkerLoanDetail', 'come_loan_type'),
-  3001: contract(1),
-  3002: contract(2),
+/** The kind of record that each type decides on, and of which sort it is; some tell that by their first and others. */
+const targets: Record<string, [kind: RecordKind, sort?: (first: boolean) => Sort]> = {
+  1: ['income'],
+  43: ['income'],
+  2: ['expenditure'],
+  44: ['expenditure'],
+  11: ['sales', (first) => ({ op_type: first ? 1 : 2 })],
+  12: ['purchase', (first) => ({ op_type: first ? 1 : 2 })],
+  15: ['taskPlan'],
+  16: ['receivable'],
+  17: ['payable'],
+  21: ['workflowInstance'],
+  51: ['reimbursement'],
+  71: ['prereceivable'],
+  73: ['prereceivable'],
+  81: ['prepayable'],
+  83: ['prepayable'],
+  1001: ['investment'],
+  1043: ['investment'],
+  1002: ['dividend'],
+  1044: ['dividend'],
+  1501: ['outTaskPlan'],
+  2002: ['loan'],
+  2044: ['loan'],
+  2102: ['pettyCash'],
+  2144: ['pettyCash'],
+  2302: ['fundApply', (first) => ({ come_loan_type: first ? 1 : 2 })],
+  3001: ['contract', () => ({ contract_type: 1 })],
+  3002: ['contract', () => ({ contract_type: 2 })],
 }
 const elsewhere: Record<string, string> = { 61: '请在电脑版查看工资条详情' }
 
 export function goBillDetail({ audit_type, target_id, data_type }: ApprovalItem) {
   const target = targets[audit_type]
   if (!target) return toast(elsewhere[audit_type] ?? '请在电脑版或相应模块查看详情')
-  const [page, id, query] = target
-  openPage(page, { ...query?.(data_type === 1), [id]: target_id })
+  const [kind, sort] = target
+  openRecord(kind, target_id, sort?.(data_type === 1))
 }

@@ -1,4 +1,4 @@
-import { openPage } from '@/shell/pages'
+import { type RecordKind, openRecord } from '@/common/recordPages'
 
 /** A movement of goods, by the record that it comes from. */
 interface Moved {
@@ -6,18 +6,21 @@ interface Moved {
   relation_id: number
 }
 
-/** What opens the record that has moved goods. Some kinds of movement have none to show. */
-export function sourceOf({ relation_type, relation_id: id }: Moved): (() => void) | undefined {
-  const opens: Record<number, () => void> = {
-    1: () => openPage('erpGoodsDetail', { productId: id }),
-    2: () => openPage('erpPurchaseOrderDetail', { id, op_type: 1 }),
-    3: () => openPage('erpPurchaseOrderDetail', { id, op_type: 2 }),
-    4: () => openPage('erpSalesOrderDetail', { id, op_type: 1 }),
-    5: () => openPage('erpSalesOrderDetail', { id, op_type: 2 }),
-    8: () => openPage('erpGoodsTransferDetail', { id }),
-    9: () => openPage('erpGoodsTransferDetail', { id }),
-    10: () => openPage('erpGoodsTakeDetail', { id }),
-    11: () => openPage('erpGoodsTakeDetail', { id }),
-  }
-  return opens[relation_type]
+/** The kind of record behind each code, and of which sort it is. Some kinds of movement have none to show. */
+const sources: Record<number, [kind: RecordKind, sort?: { op_type: 2 }]> = {
+  1: ['product'],
+  2: ['purchase'],
+  3: ['purchase', { op_type: 2 }],
+  4: ['sales'],
+  5: ['sales', { op_type: 2 }],
+  8: ['allocation'],
+  9: ['allocation'],
+  10: ['stockTake'],
+  11: ['stockTake'],
+}
+
+/** What opens the record that has moved goods. */
+export function sourceOf({ relation_type, relation_id }: Moved): (() => void) | undefined {
+  const [kind, sort] = sources[relation_type] ?? []
+  return kind && (() => openRecord(kind, relation_id, sort))
 }

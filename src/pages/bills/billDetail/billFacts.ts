@@ -1,9 +1,9 @@
 import { same } from '@/common/numbers'
+import { type RecordKind, debtKinds, openRecord } from '@/common/recordPages'
 import { type State, billState } from '@/components/listItems/listItem'
 import { linkedContract, linkedPurchase, linkedSale } from '@/components/record/linkedDocuments'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
 import { type Fact, type TapFact, answersOf } from '@/components/record/recordView'
-import { type PageName, openPage } from '@/shell/pages'
 import type { DetailSide } from './detailSides'
 
 /** An income or expense bill as its service tells of it. */
@@ -60,22 +60,19 @@ export function rowsOf(bill: Bill, { bill_type, date }: DetailSide): { facts: Fa
 /** The single records behind the bill. */
 export function linksOf(bill: Bill): TapFact[] {
   const madeFrom = (relation_type: number) => same(bill.relation_type, relation_type) && bill.relation_id
-  const links: [label: string, id: unknown, page: PageName, idField: string, query?: object][] = [
-    ['预收款', bill.prereceivable_id, 'advanceDetail', 'prereceivableId'],
-    ['预付款', bill.prepayable_id, 'prepayDetail', 'prepayableId'],
-    ['报销单', madeFrom(2), 'declareDetail', 'id'],
-    ['备用金', bill.petty_cash_list?.[0]?.id, 'workerLoanDetail', 'id', { come_loan_type: 2 }],
-    ['委外加工任务', madeFrom(12), 'mrpOutTaskDetail', 'task_id'],
-    ['坏账', bill.bad_id, 'badInfoDetail', 'badId'],
-    ['收入账单', bill.income_id, 'billDetail', 'id', { bill_type: 0 }],
-    ['支出账单', bill.expenditure_id, 'billDetail', 'id', { bill_type: 1 }],
+  const links: [label: string, id: unknown, kind: RecordKind][] = [
+    ['预收款', bill.prereceivable_id, 'prereceivable'],
+    ['预付款', bill.prepayable_id, 'prepayable'],
+    ['报销单', madeFrom(2), 'reimbursement'],
+    ['备用金', bill.petty_cash_list?.[0]?.id, 'pettyCash'],
+    ['委外加工任务', madeFrom(12), 'outTask'],
+    ['坏账', bill.bad_id, 'accountBad'],
+    ['收入账单', bill.income_id, 'income'],
+    ['支出账单', bill.expenditure_id, 'expenditure'],
   ]
   return links
     .filter(([, id]) => Number(id) > 0)
-    .map(([label, id, page, idField, query]) => ({
-      label: `关联${label}`,
-      run: () => openPage(page, { [idField]: Number(id), ...query }),
-    }))
+    .map(([label, id, kind]) => ({ label: `关联${label}`, run: () => openRecord(kind, Number(id)) }))
 }
 
 /** The lists of records that are linked to the bill, each a section of its own. */
@@ -87,7 +84,7 @@ export function linkedTo(bill: Bill, { bill_type, code, debt, owed }: DetailSide
       [`${owed}金额: ${each.amount}元`, `${owed}余额: ${each.amount_balance}元`],
       [`详细事项: ${each.remark}`],
     ],
-    open: () => openPage('rapBillDetail', { id: each.id, billType: bill_type }),
+    open: () => openRecord(debtKinds[bill_type], each.id),
   })
   const lists: [title: string, list: Bill[] | undefined, show: (each: Bill) => LinkedRecord][] = [
     [`已核销${debt.name}`, bill.cancellation_list, settled],

@@ -1,8 +1,8 @@
+import { openRecord } from '@/common/recordPages'
 import type { State } from '@/components/listItems/listItem'
 import { linkedContract, linkedPurchase, linkedSale } from '@/components/record/linkedDocuments'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
 import { type Fact, answersOf } from '@/components/record/recordView'
-import { openPage } from '@/shell/pages'
 import type { DebtSide } from '../debtSides'
 
 /** A receivable or payable as its service tells of it. */
@@ -45,24 +45,24 @@ const offset =
 
 /** A bill that has settled a part of it. */
 const bill =
-  (bill_type: 0 | 1) =>
+  (kind: 'income' | 'expenditure') =>
   (each: Debt): LinkedRecord => ({
     lines: [
       [`类别: ${each.category_name}`],
       [`日期: ${each.date}`, `本次核销: ${each.amount}元`],
       ...(each.detail ? [[`详细事项: ${each.detail}`]] : []),
     ],
-    open: () => openPage('billDetail', { bill_type, id: each.id }),
+    open: () => openRecord(kind, each.id),
   })
 
 const badDebt = (each: Debt): LinkedRecord => ({
   lines: [[`坏账金额: ${each.amount}元`], [`日期: ${each.date}`]],
-  open: () => openPage('badInfoDetail', { badId: each.id }),
+  open: () => openRecord('accountBad', each.id),
 })
 
-const task = (task_id: number): LinkedRecord => ({
+const task = (id: number): LinkedRecord => ({
   lines: [['委外加工任务']],
-  open: () => openPage('mrpOutTaskDetail', { task_id }),
+  open: () => openRecord('outTask', id),
 })
 
 /** What the debt is linked to, each list a section of its own. */
@@ -75,8 +75,8 @@ export function linkedTo(debt: Debt, { billType, what }: DebtSide) {
     ['关联采购单', debt.purchase_list, linkedPurchase],
     ['关联合同', debt.contract_list, linkedContract(contract_type)],
     ['计入利润的合同', debt.contract_profit_list, linkedContract(contract_type)],
-    ['关联收入账单', debt.income_list, bill(0)],
-    ['关联支出账单', debt.expenditure_list, bill(1)],
+    ['关联收入账单', debt.income_list, bill('income')],
+    ['关联支出账单', debt.expenditure_list, bill('expenditure')],
     [setOff('应收款'), debt.hg_receivable_list, offset('应收')],
     [setOff('应付款'), debt.hg_payable_list, offset('应付')],
     ['坏账记录', debt.bad_list, badDebt],
