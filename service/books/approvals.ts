@@ -22,12 +22,12 @@ export const auditSetting = kind(
     /** The template of approval forms that it is for. */
     module_id: code,
     /** 1: one approver is enough; 2: every one has to approve. */
-    is_one_approve: code,
+    is_one_approve: { ...code, empty: 1 },
     audit_in_order: code,
     is_audit_by_group: code,
     /** 1: the whole book; 2: apart by department (audit_type 1) or project (2). */
-    audit_mode: code,
-    audit_type: code,
+    audit_mode: { ...code, empty: 1 },
+    audit_type: { ...code, empty: 1 },
     is_deptproject_alone: code,
     audit_user_list: rows(approver),
     dept_audit_user_list: rows(apart),
@@ -218,8 +218,8 @@ export function trail(approval?: Approval) {
         step_name,
       }),
     ),
-    /** 1: its revocation awaits a decision. */
-    revoke_status: revocation ? 1 : 0,
+    /** 1: its revocation awaits a decision; 2: that was refused, and nothing has happened since. */
+    revoke_status: revocation ? 1 : steps.at(-1)?.operate_command === '撤销驳回' ? 2 : 0,
   }
 }
 

@@ -33,6 +33,21 @@ test('an approver sees what waits by type, and passes several records at once wi
   await expect(app.top.getByText('核对无误')).toBeVisible()
 })
 
+test('nobody passes a bill that says something else than the list', async ({ app }) => {
+  const { TodoList } = await app.ask('UserService', 'GetTodoList', { audit_type: 1 })
+  await app.open('checkBillList', { audit_type_id: 1, audit_type_name: '收入账单' })
+  await app.top.getByRole('checkbox', { name: '全选' }).click()
+  await app.ask('FinanceService', 'SaveIncome', { incomeId: TodoList[0].id, money: 99_999 })
+  await tap(app, '通过')
+  await app.top.getByRole('button', { name: '确定' }).click()
+  const question = app.page.getByRole('dialog').filter({ hasText: '该数据已被修改' })
+  await question.getByRole('button', { name: '重新加载' }).click()
+  await expect(app.top.getByText(/99,?999/).first()).toBeVisible()
+  await tap(app, '通过')
+  await app.top.getByRole('button', { name: '确定' }).click()
+  await expect(app.toast).toHaveText('操作成功')
+})
+
 test('another type is chosen on the list itself, which then begins anew', async ({ app }) => {
   await app.open('checkBillList', { audit_type_id: 0, audit_type_name: '全部审核列表' })
   await app.top.getByRole('checkbox', { name: '全选' }).click()

@@ -241,3 +241,34 @@ test('a book shows and requires what it wants of its products', async ({ app, pa
   await page.getByRole('button', { name: '保存', exact: true }).click()
   await expect(app.toast).toHaveText('销售税率不能为空')
 })
+
+test('a product loaded anew shows all that a colleague has entered: own fields and opening stock, too', async ({
+  app,
+  page,
+}) => {
+  const { ids } = await addGoods(app, { 花盆: {} })
+  const productId = ids.花盆!
+  await app.ask('FinanceService', 'SaveAttribute', {
+    channel_id: 8,
+    field_title: '窑口',
+    control_type: 'single-text',
+  })
+  const { AttributeList } = await app.ask('FinanceService', 'GetAttributeList', { keyword: '窑口' })
+  const { WarehouseList } = await app.ask('StockService', 'GetWarehouseList', { status: 1 })
+  const [{ id: warehouse, warehouse_name }] = WarehouseList
+
+  await app.open('editorErpGoods', { productId })
+  await page.getByLabel('窑口').fill('景德镇')
+  await app.ask('StockService', 'SaveProduct', {
+    productId,
+    [`cf_${AttributeList[0].id}`]: '宜兴',
+    [`warehouse_stock_${warehouse}`]: 7,
+  })
+  const save = page.getByRole('button', { name: '保存', exact: true })
+  await save.click()
+  await page.getByRole('button', { name: '重新加载' }).click()
+  await expect(page.getByLabel('窑口')).toHaveValue('宜兴')
+  await expect(page.locator('.van-cell', { hasText: warehouse_name })).toContainText('7')
+  await save.click()
+  await expect(app.toast).toHaveText(/成功/)
+})

@@ -58,5 +58,7 @@ test('a save says on which revision it was made, by whatever name it calls the r
     parent_id: 0,
   })
   await save.click()
-  await expect.poll(() => app.sent('SaveCategory')[0]).toMatchObject({ seen: `${CategoryList[0].category_id}:1` })
+  await expect
+    .poll(() => app.sent('SaveCategory')[0])
+    .toMatchObject({ seen: `${CategoryList[0].category_id}:1` })
 })

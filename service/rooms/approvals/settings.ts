@@ -21,15 +21,6 @@ const areas: [string, number[]][] = [
 /** The kinds whose approvers are set here: those of templates are set for each. */
 const approved = () => [...kinds.values()].filter((kind) => kind.approval && kind.title && !kind.template)
 
-const fresh = {
-  is_one_approve: 1,
-  audit_in_order: 0,
-  is_audit_by_group: 0,
-  audit_mode: 1,
-  audit_type: 1,
-  is_deptproject_alone: 0,
-}
-
 const find = (book: Book, workflow_type: number, module_id = 0) =>
   book.first(auditSetting, { workflow_type, module_id })
 
@@ -43,12 +34,12 @@ function counted(setting: Setting | undefined): number {
 }
 
 const line = (setting: Setting | undefined) => {
-  const { is_one_approve, audit_in_order, audit_mode, audit_type } = setting ?? fresh
+  const { is_one_approve, audit_in_order, audit_mode, audit_type } = setting ?? auditSetting.empty
   return { is_one_approve, audit_in_order, audit_mode, audit_type, audit_user_count: counted(setting) }
 }
 
 /** An entry for every department or project there is, with its approvers where they are set. */
-const complete = (items: { id: number; name: string }[], entries: Entry[] = []) =>
+const complete = (items: { id: number; name: string }[], entries: Entry[]) =>
   items.map(({ id, name }) => {
     const entry = entries.find(({ item_id }) => item_id === id)
     const own = { user_list: [], is_one_approve: 1, is_audit_by_group: 0, audit_in_order: 0 }
@@ -61,16 +52,14 @@ const projects = (book: Book) =>
     .all(project, { where: { is_enabled: 1 }, order: 'sort_id' })
     .map(({ id, project_name: name }) => ({ id, name }))
 
+/** A template that isn't saved yet has none. */
 export function settingOf(book: Book, workflow_type: number, module_id = 0) {
-  const setting = find(book, workflow_type, module_id)
+  const of = { workflow_type, module_id }
+  const setting = module_id < 0 ? { ...auditSetting.empty, ...of } : book.only(auditSetting, of)
   return {
-    ...fresh,
-    audit_user_list: [],
     ...setting,
-    workflow_type,
-    module_id,
-    dept_audit_user_list: complete(departments(book), setting?.dept_audit_user_list),
-    project_audit_user_list: complete(projects(book), setting?.project_audit_user_list),
+    dept_audit_user_list: complete(departments(book), setting.dept_audit_user_list),
+    project_audit_user_list: complete(projects(book), setting.project_audit_user_list),
   }
 }
 
@@ -90,7 +79,7 @@ export function saveSetting(
   // What is set apart arrives for departments or for projects; the other list stays.
   const list = Number(setting.audit_type) === 2 ? 'project_audit_user_list' : 'dept_audit_user_list'
   const fields = { ...setting, ...(apart && { [list]: apart }), workflow_type, module_id }
-  book.save(auditSetting, fields, find(book, workflow_type, module_id)?.id)
+  book.save(auditSetting, fields, book.only(auditSetting, { workflow_type, module_id }).id)
 }
 
 const kindOf = (workflow_type?: string): Kind =>

@@ -250,21 +250,20 @@ function approves(book: Book, workflow_type: number, id: number): boolean {
 
 /** Where approvers are set apart, a new one joins every department or project that has some. */
 function setApprover(book: Book, workflow_type: number, account: User, checked: boolean): void {
-  const setting = settingFor(book, workflow_type)
+  const setting = book.only(auditSetting, { workflow_type, module_id: 0 })
   const approver = { user_id: account.id, user_name: nameOf(account), audit_user_group_id: 0 }
   const change = <L extends { user_id: number }[]>(list: L): L => {
     const rest = list.filter(({ user_id }) => user_id !== account.id)
     return (checked ? [...rest, approver] : rest) as L
   }
-  const apart = setting?.audit_type === 2 ? 'project_audit_user_list' : 'dept_audit_user_list'
+  const apart = setting.audit_type === 2 ? 'project_audit_user_list' : 'dept_audit_user_list'
   const changed =
-    setting?.audit_mode === 2
+    setting.audit_mode === 2
       ? {
           [apart]: setting[apart].map((entry) =>
             entry.user_list.length ? { ...entry, user_list: change(entry.user_list) } : entry,
           ),
         }
-      : { audit_user_list: change(setting?.audit_user_list ?? []) }
-  const fresh = { workflow_type, is_one_approve: 1, audit_mode: 1, audit_type: 1 }
-  book.save(auditSetting, { ...(!setting && fresh), ...changed }, setting?.id)
+      : { audit_user_list: change(setting.audit_user_list) }
+  book.save(auditSetting, changed, setting.id)
 }
