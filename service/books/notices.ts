@@ -29,6 +29,7 @@ export const concerns = {
   decidedIncome: 4,
   decidedExpense: 5,
   feedback: 6,
+  reminder: 7,
 }
 const opened: Record<string, { waits: number; decided: number }> = {
   income: { waits: concerns.waitingIncome, decided: concerns.decidedIncome },

@@ -56,13 +56,17 @@ test('a reminder is entered, told, marked as done and deleted', async ({ app, pa
   const { MessageList } = await app.ask('UserService', 'GetMessageList', { is_read: 0 })
   expect(MessageList[0]).toMatchObject({ title: '周期提醒：交房租' })
 
-  await row.click()
+  // Its notice leads to it.
+  await app.open('noticeList')
+  await app.top.getByText('周期提醒：交房租').click()
+  await button(page, '点击立即处理').click()
   await expect(button(page, '任务状态 未处理')).toBeVisible()
   await button(page, '任务状态 未处理').click()
   await page.locator(option('已处理')).click()
   await button(page, '保存').click()
   await expect(app.toast).toHaveText('保存成功')
   await app.skip()
+  await app.open('task')
   await expect(row).toContainText('已处理')
 
   await row.click()

@@ -38,7 +38,8 @@ function tell(context: Context, { id, user_id, ...told }: Reminder): void {
   notify(context.book, maker.id, {
     title: `周期提醒：${told.item_name}`,
     text: [`分类：${told.category_name}`, ...told.item_content.split('\n')],
-    about_id: id,
+    type: concerns.reminder,
+    relation_id: id,
   })
 }
 
@@ -85,7 +86,7 @@ export const MemorandumService = {
     const saved = book.save(reminder, given, memorandumId)
     const { id } = saved
     if (!steps[saved.reminder_mode]) refuse('请选择提醒频率')
-    if (saved.status !== 1) settleNotices(book.whole, id, concerns.nothing)
+    if (saved.status !== 1) settleNotices(book.whole, id, concerns.reminder)
     if (before && timing(before) === timing(saved)) return { id }
     // The look of today is over.
     const isToday = saved.status === 1 && dayFrom(saved, today) === today
@@ -96,6 +97,6 @@ export const MemorandumService = {
 
   DeleteMemorandum: needs('memorandum_list.delete', ({ memorandumId }, { book }) => {
     book.remove(reminder, memorandumId)
-    settleNotices(book.whole, Number(memorandumId), concerns.nothing)
+    settleNotices(book.whole, Number(memorandumId), concerns.reminder)
   }),
 } satisfies Actions
