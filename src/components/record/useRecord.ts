@@ -17,7 +17,7 @@ export interface RecordOptions<
   action: Known<Address, Action>
   /** The reply's field that holds the record; without it the whole reply does. */
   info?: KnownPart<Address, Action, Part>
-  fields: () => Fields
+  fields?: () => Fields
   /** False for a form that starts a new record: there is nothing to load. */
   exists?: Exists
   /** Reloads when the page is shown again after one of these flags was raised. */
@@ -66,7 +66,7 @@ export function useRecord(options: RecordOptions): Loaded {
   async function load() {
     const mine = ++question
     let trouble = ''
-    const fields = options.fields()
+    const fields = options.fields?.() ?? {}
     const answer = await ask(options.service, options.action, fields, {
       overlay: overlay === 'first' ? !info.value : overlay,
       refused: (refusal) => (trouble = refusal.ReturnMessage),

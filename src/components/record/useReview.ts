@@ -4,7 +4,11 @@ import { type SaveOptions, useSave } from '../save/useSave'
 import type { Action } from './actionBar.vue'
 
 /** One request about the record: its action, the flags it raises, and whatever else differs from the others. */
-type Step = Omit<Partial<SaveOptions>, 'fields'> & Pick<SaveOptions, 'action'>
+type Step<Address extends string = string, Action extends string = string> = Omit<
+  Partial<SaveOptions<Address, Action>>,
+  'fields'
+> &
+  Pick<SaveOptions<Address, Action>, 'action'>
 
 interface Reviewed {
   info?: { action_list?: Record<string, unknown> }
@@ -22,28 +26,37 @@ interface Reviewed {
  *       review.remove('确定删除吗？', { action: 'DeleteLoan', flags: ['loan_sync'], done: '删除成功' }),
  *     ])
  */
-export function useReview(
+export function useReview<Address extends string>(
   record: Reviewed,
-  common: Omit<SaveOptions, 'action'>, // every request carries its fields, as a rule the record's id
+  common: Omit<SaveOptions<Address>, 'action'>, // every request carries its fields, as a rule the record's id
 ) {
-  const change = useSave({ action: '', then: () => record.load(), ...common })
+  const change = useSave<string, string>({ action: '', then: () => record.load(), ...common })
 
   const send = (step: Step, more?: (remark: string) => Fields) => (remark: string) =>
-    change.run({ ...step, fields: () => ({ ...common.fields(), ...more?.(remark) }) })
+    change.run({ ...step, fields: () => ({ ...common.fields?.(), ...more?.(remark) }) })
   const decide = (step: Step, auditType: 1 | 2) => send(step, (remark) => ({ auditType, remark }))
   const when = (flag: string) => record.info?.action_list?.[flag]
 
   return {
-    /** For entries of the page's own: `run: review.send({ action: 'SendContractQuote' })`. */
-    send,
+    /** For entries of the page's own, also by another service: `run: review.send({ action: 'SendContractQuote' })`. */
+    send: <Name extends string, To extends string = Address>(
+      step: Step<To, Name>,
+      more?: (remark: string) => Fields,
+    ) => send(step, more),
 
-    audit: ([pass, reject]: [pass: string, reject: string], step: Step): Action[] => [
+    audit: <Name extends string>(
+      [pass, reject]: [pass: string, reject: string],
+      step: Step<Address, Name>,
+    ): Action[] => [
       { label: '通过', when: when('audit'), tone: 'primary', remark: pass, run: decide(step, 1) },
       { label: '驳回', when: when('audit'), tone: 'danger', remark: reject, run: decide(step, 2) },
     ],
 
     /** The maker asks for an approved record back; the approvers decide on that. */
-    revocation: (request: Step, decision: Step): Action[] => [
+    revocation: <Ask extends string, Decide extends string>(
+      request: Step<Address, Ask>,
+      decision: Step<Address, Decide>,
+    ): Action[] => [
       {
         label: '申请撤销',
         when: when('revoke_apply'),
@@ -67,7 +80,7 @@ export function useReview(
     ],
 
     /** Closes the page after a success. What has gone waits for no approver. */
-    remove: (confirm: string, step: Step): Action => ({
+    remove: <Name extends string>(confirm: string, step: Step<Address, Name>): Action => ({
       label: '删除',
       when: when('delete'),
       tone: 'danger',
@@ -75,7 +88,7 @@ export function useReview(
       run: send({ then: 1, doneMs: 2000, saved: () => raise('sync_check_bill_list'), ...step }),
     }),
 
-    reopen: (step: Step): Action => ({
+    reopen: <Name extends string>(step: Step<Address, Name>): Action => ({
       label: '变更审核状态',
       when: when('change_status'),
       confirm: '本次操作将变更账单为待审核状态,您确认要变更吗?',

@@ -54,7 +54,10 @@ export interface SaveOptions<Address extends string = string, Action extends str
 const value = <T extends string | string[] | undefined>(option: T | (() => T)) =>
   typeof option === 'function' ? option() : option
 
-/** The save itself; what `run` is given stands in the place of the options of the same names. */
+/**
+ * The save itself. What `run` is given stands in the place of the options of the same names; fields alone go beside those
+ * of the form, so that a second button says `save.run({ fields: () => ({ is_draft: 1 }) })`.
+ */
 interface Save<Address extends string, Action extends string> {
   busy: boolean
   run: <To extends string = Address, Other extends string = Action>(
@@ -85,6 +88,7 @@ export function useSave(defaults: SaveOptions): Save<string, string> {
 
   async function run(changes: Partial<SaveOptions> = {}) {
     const options = { ...defaults, ...changes }
+    const fields = () => ({ ...(!changes.action && defaults.fields?.()), ...options.fields?.() })
     if (save.busy) return
     if (stopped(options.checks?.() ?? [])) return
     save.busy = true

@@ -31,7 +31,6 @@ export function useDeleteTransfer(then: () => unknown) {
   const save = useSave({
     service: FinanceServiceUrl,
     action: 'DeletePayTypeTransfer',
-    fields: () => ({}),
     flags: ['sync_pay_type'],
     then,
   })

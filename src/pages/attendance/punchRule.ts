@@ -27,7 +27,6 @@ export function usePunchRule() {
     service: EmployeeServiceUrl,
     action: 'GetFieldPunchRule',
     info: 'FieldPunchRule',
-    fields: () => ({}),
     loaded(info) {
       for (const name of Object.keys(off) as (keyof Rule)[]) rule[name] = info[name]
       stored = { ...rule }

@@ -28,7 +28,7 @@ export const pick = <T extends object, Name extends keyof T>(from: T, names: rea
   Object.fromEntries(names.map((name) => [name, from[name]])) as Pick<T, Name>
 
 /** The request that saves a bill over one account or several. */
-export function savedFields(entry: Entry, is_duplicate_bill_judgment: 0 | 1) {
+export function savedFields(entry: Entry) {
   const { side, form, declare_id, relation_type, custom } = entry
   return {
     [side.date]: form.date,
@@ -38,7 +38,7 @@ export function savedFields(entry: Entry, is_duplicate_bill_judgment: 0 | 1) {
     ...joinAttachments(entry.attached),
     ...(declare_id > 0 && { relation_id: declare_id, relation_type }),
     is_receivablepayable_offset: offsets(form) ? 1 : undefined,
-    is_duplicate_bill_judgment,
+    is_duplicate_bill_judgment: 1,
     ...custom.fields(),
   }
 }

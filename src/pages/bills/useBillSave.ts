@@ -20,7 +20,7 @@ export function useBillSave(entry: Entry, startOver: () => void) {
     checks: () => checksOf(entry),
     service: FinanceServiceUrl,
     action: side.save,
-    fields: () => savedFields(entry, 1),
+    fields: () => savedFields(entry),
     flags: () => {
       const linked = entry.declare_id > 0 ? side.flags.linked(entry.relation_type, entry.mode !== 1) : []
       return [...side.flags.always, ...linked]
@@ -43,7 +43,7 @@ export function useBillSave(entry: Entry, startOver: () => void) {
       void save.run(then())
     },
     /** The user means it: the same save again, without a look at other bills. */
-    resume: () => save.run({ ...then(), fields: () => savedFields(entry, 0) }),
+    resume: () => save.run({ ...then(), fields: () => ({ is_duplicate_bill_judgment: 0 }) }),
     preview() {
       if (stopped(checksOf(entry))) return
       storage.set('divideBaseData', dividedBase(entry))
