@@ -141,6 +141,12 @@ export class Book {
     return this.#rows<Row>(text, values).map((row) => stored(kind, row))
   }
 
+  /** The ids of all that match, in order: for lists that are put in another one before their page is opened. */
+  ids<S extends Shape>(kind: Kind<S>, query: Query<S> = {}): number[] {
+    const { text, values } = select(this.id, kind, query).ids()
+    return this.#rows<{ id: number }>(text, values).map(({ id }) => id)
+  }
+
   /** One page of a list (`pageSize` and `pageIndex` of the request), with the number and sums of all that match. */
   list<S extends Shape, Sum extends keyof S & string = never>(
     kind: Kind<S>,

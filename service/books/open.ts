@@ -133,7 +133,8 @@ create unique index if not exists records_login on records (fields ->> '$.user_n
 create index if not exists effects_of_record on effects (record);
 create index if not exists effects_of_items on effects
   (book, ledger, item, date, record, party, flow, amount, charge, quantity);
-create index if not exists effects_at_party on effects (book, ledger, party, item, amount, charge, quantity);
+create index if not exists effects_at_party on effects
+  (book, ledger, party, item, date, record, flow, amount, charge, quantity);
 create index if not exists movements_of_record on movements (record, book, ledger);
 create index if not exists movements_left_item on movements (book, ledger, item, id, balance);
 create index if not exists movements_left_ledger on movements (book, ledger, id, total_balance);
@@ -202,6 +203,7 @@ function keepUp(db: Db): void {
       'records_awaiting',
       'records_owned',
       'effects_of_party',
+      'effects_at_party',
     ]
     for (const name of [...old, 'movements_of_item', 'movements_of_ledger'])
       db.exec(`drop index if exists ${name}`)

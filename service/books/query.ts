@@ -191,6 +191,11 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
         cross join records on id = found order by ${field} ${direction}, id ${direction}`,
       values: [...values, limit, offset],
     }),
+    /** All that match, by their ids alone. */
+    ids: () => ({
+      text: `select id from records where ${where} order by ${field} ${direction}, id ${direction}`,
+      values,
+    }),
     totals: (sum: string[]) => ({
       text: `select ${['count(*) as count', 'count(*) filter (where audit_status = 1) as awaiting', ...added(sum)].join(', ')}
         from records where ${where}`,

@@ -43,19 +43,24 @@ export function costed(book: Book, document: Document, cost_type: number): Docum
   })
 }
 
-/** What a counterparty has last paid, or got, for one of a product's unit: before tax. */
-export function lastPrice(
+/**
+ * What a counterparty has last paid, or got, for one of each unit of a product: before tax. It is looked for among the
+ * last of its documents that have the product.
+ */
+export function lastPrices(
   book: Book,
   side: DocumentSide,
-  asked: { payee_id: number; product_id: number; unit: string },
-): number | undefined {
+  asked: { payee_id: number; product_id: number },
+): Map<string, number> {
   const price = side === 'sales' ? 'sale_price' : 'purchase_price'
-  const [last] = book.whole.ask<{ price: number }>(
-    `select value ->> '${price}' as price from records, json_each(fields, '$.product_list')
-     where book = @book and kind = '${side}' and deleted = 0 and audit_status = 3 and payee_id = @payee_id
-       and records.type = 1 and status > 0 and value ->> 'product_id' = @product_id and value ->> 'unit' = @unit
-     order by date desc, records.id desc limit 1`,
+  const { closed, open } = tradeFlows[side][1]
+  const lines = book.whole.ask<{ unit: string; price: number }>(
+    `select value ->> 'unit' as unit, value ->> '${price}' as price
+     from (select record, date as day from effects where book = @book and ledger = 'trade' and party = @payee_id
+             and item = @product_id and flow in (${closed}, ${open}) order by date desc, record desc limit 20)
+       join records on records.id = record, json_each(fields, '$.product_list')
+     where value ->> 'product_id' = @product_id order by day, record`,
     asked,
   )
-  return last?.price
+  return new Map(lines.map(({ unit, price }) => [unit, price]))
 }

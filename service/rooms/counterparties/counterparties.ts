@@ -28,10 +28,11 @@ function list(fields: Request, { book }: Context, first?: (party: number) => boo
     const { rows, count } = book.list(counterparty, { ...query, page: fields })
     return { rows: rows.map(withTags(book)), count }
   }
-  const all = book.all(counterparty, query)
+  const all = book.ids(counterparty, query)
   const { size, offset } = slice(fields)
-  const rows = [true, false].flatMap((wanted) => all.filter(({ id }) => first(id) === wanted))
-  return { rows: rows.slice(offset, offset + size).map(withTags(book)), count: all.length }
+  const ordered = [true, false].flatMap((wanted) => all.filter((id) => first(id) === wanted))
+  const rows = ordered.slice(offset, offset + size).map((id) => book.get(counterparty, id))
+  return { rows: rows.map(withTags(book)), count: all.length }
 }
 
 /** Names a counterparty's tag and group as they are called now. */

@@ -6,7 +6,7 @@ import { withBelow } from '../../records/goods/categoryTree'
 import { product } from '../../records/goods/products'
 import { sorts, stockState, usualOrder } from '../../records/goods/productLists'
 import { asTexts, priced, productRows } from '../../records/goods/shown'
-import { costOf, lastPrice } from '../../records/deals/costs'
+import { costOf, lastPrices } from '../../records/deals/costs'
 
 /** Titles of the documents that take goods out of stock, by which the picker tells what it collects for. */
 const takesOut = Object.values(comeTypes)
@@ -60,10 +60,11 @@ function asLastSold({ payee_id }: Request, { book, settings }: Context, rows: Ro
   const payee = settings.sale_get_last_price === 1 && book.whole.find(counterparty, payee_id)
   if (!payee) return rows
   return rows.map((row) => {
-    const sold = <Priced extends { sale_price: string }>(priced: Priced, unit: string): Priced => {
-      const last = lastPrice(book, 'sales', { payee_id: payee.id, product_id: row.id, unit })
-      return { ...priced, sale_price: priced.sale_price && String(last ?? priced.sale_price) }
-    }
+    const last = lastPrices(book, 'sales', { payee_id: payee.id, product_id: row.id })
+    const sold = <Priced extends { sale_price: string }>(priced: Priced, unit: string): Priced => ({
+      ...priced,
+      sale_price: priced.sale_price && String(last.get(unit) ?? priced.sale_price),
+    })
     return { ...sold(row, row.unit), unit_list: row.unit_list.map((each) => sold(each, each.vice_unit)) }
   })
 }

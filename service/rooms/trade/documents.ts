@@ -167,17 +167,20 @@ function list(side: TradeSide, fields: Request, context: Context) {
     },
     keyword: fields.keyword,
   }
-  const { rows, count } = book.list(kind, {
+  const { rows, count, total_amount } = book.list(kind, {
     ...query,
     order: orders[fields.sort_order ?? ''] ?? '-add_time',
     page: fields,
+    sum: ['total_amount'],
   })
-  const closed = { ...query, where: { ...query.where, order_status: dealt.closed } }
-  const all = book.total(kind, query, 'total_amount').total_amount
-  const asksClosed = !fields.order_status || fields.order_status === `${dealt.closed}`
-  const sums = ['total_amount', 'open_amount', 'written_off'] as const
-  const deals = asksClosed ? book.total(kind, closed, ...sums) : undefined
-  const settled = deals ? deals.total_amount - Math.abs(deals.open_amount) : 0
+  const of = (where: typeof query.where, ...sums: Sum[]) =>
+    book.total(kind, { ...query, where: { ...query.where, ...where } }, ...sums)
+  // Few orders await their deal, and many have left no debt.
+  const { order_status } = fields
+  const intended = order_status ? 0 : of({ order_status: dealt.intended }, 'total_amount').total_amount
+  const closed = order_status && order_status !== `${dealt.closed}` ? 0 : total_amount - intended
+  const debts = of({ debt_id: { from: 1 } }, 'open_amount', 'written_off')
+  const settled = closed - Math.abs(debts.open_amount)
   const answersOf = answered(book)
   const administrators = new Set(
     company
@@ -200,13 +203,14 @@ function list(side: TradeSide, fields: Request, context: Context) {
     }),
     RecordCount: count,
     ...masked({
-      total_amount: yuan(all),
-      amount: yuan(settled + (deals?.written_off ?? 0)),
-      amount_balance: yuan(all - settled),
+      total_amount: yuan(total_amount),
+      amount: yuan(settled + debts.written_off),
+      amount_balance: yuan(total_amount - settled),
     }),
   }
 }
 const same = <Shown extends object>(shown: Shown) => shown
+type Sum = 'total_amount' | 'open_amount' | 'written_off'
 const above0 = (id: string | undefined) => (Number(id) > 0 ? id : '')
 
 const showing =
@@ -244,7 +248,7 @@ function lastEmployee(book: Book, payee_id: string | undefined, order_type: stri
   const [last] = book.whole.ask<{ employee_id: number; employee_name: string }>(
     `select employee_id, fields ->> '$.employee_name' as employee_name from records
      where book = @book and deleted = 0 and kind in (select value from json_each(@kinds)) and payee_id = @payee
-       and employee_id > 0 order by id desc limit 1`,
+       and payee_id > 0 and employee_id > 0 order by id desc limit 1`,
     { kinds: JSON.stringify(kinds), payee: Number(payee_id) || 0 },
   )
   return last
