@@ -92,7 +92,7 @@ test('a bill is searched for, deleted, and gone from the results and the list be
   expect(asked(app, 'GetIncomeList')).toMatchObject({ keyword: '门店销售' })
 
   await app.top.getByRole('link').first().click()
-  await app.top.getByRole('button', { name: '更多' }).click()
+  await app.top.getByRole('button', { name: '更多', exact: true }).click()
   await page.getByRole('button', { name: '删除' }).click()
   await page.getByRole('button', { name: '确定' }).click()
   await expect(app.toast).toHaveText('账单删除成功')
@@ -115,7 +115,7 @@ test('whoever deletes a bill far down the list comes back to where it stood', as
   await expect(app.top.getByRole('status')).not.toHaveText('正在加载...')
   const count = await rows.count()
   await rows.nth(29).click()
-  await app.top.getByRole('button', { name: '更多' }).click()
+  await app.top.getByRole('button', { name: '更多', exact: true }).click()
   await page.getByRole('button', { name: '删除' }).click()
   await page.getByRole('button', { name: '确定' }).click()
   await expect(app.toast).toHaveText('账单删除成功')
