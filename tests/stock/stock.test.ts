@@ -21,6 +21,7 @@ test('goods with serial numbers come in, go out, and are traced', async ({ app, 
   const { ids } = await addGoods(app, { 冰箱: { is_serial_number: 1 }, 插座: { stock: 5 } })
   await app.open('erpOtherOrder', { op_type: 1 })
   await button(page, '新增其它入库').first().click()
+  await expect(page.getByText('默认仓库')).toBeVisible()
   await button(page, '保存订单').click()
   await expect(app.toast).toHaveText('请选择来往单位')
   await button(page, /^来往单位/).click()

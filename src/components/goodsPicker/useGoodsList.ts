@@ -7,19 +7,18 @@ import { loadCategoryTree } from '../categoryTree/loadCategoryTree'
 import type { FilterMenu } from '../filters/filterBar.vue'
 import { chosenIn, menu } from '../filters/menu'
 import { type List, usePagedList } from '../pagedList/usePagedList'
+import { usePage } from '@/shell/pages'
 
-interface GoodsList {
-  type: GoodsPick
-  /** What there is of them there; 0 for all warehouses. */
-  warehouse_id?: number
-  /** Whose prices are asked for. */
-  payee_id?: number | string
-  /** The sort of product; production doesn't ask for one. */
-  product_type?: () => 1 | 4 | 5
-}
+/**
+ * The goods that a picker offers, narrowed by category, stock and words: `<GoodsFilters :goods />` asks for these. Whoever
+ * opens the page tells the warehouse whose stock shows, and whose prices count. Production asks for no sort of product.
+ */
+export function useGoodsList(type: GoodsPick, product_type?: () => 1 | 4 | 5) {
+  const page = usePage()
+  page.title = type.title
+  const { payee_id, warehouse_name } = page.query
+  const warehouse_id = Number(page.query.warehouse_id) || 0
 
-/** The goods that a picker offers, narrowed by category, stock and words: `<GoodsFilters :goods />` asks for these. */
-export function useGoodsList({ type, warehouse_id = 0, payee_id = 0, product_type }: GoodsList) {
   const trees = reactive<Partial<Record<TreeType, CategoryNode[]>>>({})
   const treeType = computed<TreeType>(() =>
     product_type?.() === productTypes.service ? 'servicetype' : 'producttype',
@@ -51,12 +50,21 @@ export function useGoodsList({ type, warehouse_id = 0, payee_id = 0, product_typ
       warehouse_id,
       keyword: search.keyword || undefined,
       ...chosenIn(menus.value, answers),
-      payee_id,
+      payee_id: payee_id || 0,
       sort_order: answers.sort_order,
       product_type: product_type?.(),
       ...purposeOf(type),
     }),
     flags: 'sync_goods',
   }) as List // its products become lines as they are chosen
-  return reactive({ list, answers, menus, search, reload: () => list.load({ overlay: true }) })
+  return reactive({
+    list,
+    answers,
+    menus,
+    search,
+    reload: () => list.load({ overlay: true }),
+    warehouse_id,
+    /** Its name, where there is one. */
+    warehouse: warehouse_id ? warehouse_name : undefined,
+  })
 }
