@@ -57,9 +57,12 @@ test('each receiver reads for themselves, and whoever is none sees no report', (
 })
 
 test('replies are news to everybody but the one who has sent them', () => {
-  const { ask, reader, module, file, staff } = open()
+  const { ask, reader, module, file, staff, book } = open()
   const reportId = file(module())
+  // Whoever has the report open while others talk may still say something, but not delete what they have said.
+  const before = `${reportId}:${book.get(report, reportId).revision}`
   staff.save(reportMessage, { report_id: reportId, user_name: '陆远', content: '在吗' })
+  expect(() => ask('ReportService.DeleteReport', { reportId, seen: before })).toThrow('该数据已被修改')
   const talk = (who: typeof ask) => {
     const { message_count, message_to_read, message_list } = who('ReportService.GetReportInfo', {
       reportId,
@@ -72,6 +75,7 @@ test('replies are news to everybody but the one who has sent them', () => {
     content: '辛苦',
     attach_filepath: '/a.png',
     attach_filename: 'a.png',
+    seen: before,
   })
   expect(talk(ask)).toEqual([2, 1, [0, 1]])
   expect(talk(reader.ask)).toEqual([2, 2, [0, 0]])
