@@ -35,7 +35,7 @@ export interface SaveOptions<Address extends string = string, Action extends str
   checks?: () => Check[]
   service: Address
   action: Known<Address, Action> | (() => Known<Address, Action>)
-  fields: () => Fields
+  fields?: () => Fields
   /** What one of a form's saves sends besides: `save.run({ besides: { status: 1 } })`. */
   besides?: Fields
   /** The reload flags that a success raises. */
@@ -54,10 +54,7 @@ export interface SaveOptions<Address extends string = string, Action extends str
 const value = <T extends string | string[] | undefined>(option: T | (() => T)) =>
   typeof option === 'function' ? option() : option
 
-/**
- * The save itself. What `run` is given stands in the place of the options of the same names; fields alone go beside those
- * of the form, so that a second button says `save.run({ fields: () => ({ is_draft: 1 }) })`.
- */
+/** The save itself. What `run` is given stands in the place of the options of the same names. */
 interface Save<Address extends string, Action extends string> {
   busy: boolean
   run: <To extends string = Address, Other extends string = Action>(
@@ -101,7 +98,7 @@ export function useSave(defaults: SaveOptions): Save<string, string> {
           page,
           options.service,
           value(options.action),
-          { ...options.fields(), ...options.besides },
+          { ...options.fields?.(), ...options.besides },
           {
             overlay: true,
             once,

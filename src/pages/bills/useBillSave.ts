@@ -43,7 +43,7 @@ export function useBillSave(entry: Entry, startOver: () => void) {
       void save.run(then())
     },
     /** The user means it: the same save again, without a look at other bills. */
-    resume: () => save.run({ ...then(), fields: () => ({ is_duplicate_bill_judgment: 0 }) }),
+    resume: () => save.run({ ...then(), besides: { is_duplicate_bill_judgment: 0 } }),
     preview() {
       if (stopped(checksOf(entry))) return
       storage.set('divideBaseData', dividedBase(entry))
