@@ -45,7 +45,7 @@ export const reportMessage = kind(
     title: '汇报留言',
     data: 'report',
     belongsTo: 'report_id',
-    search: ['content'],
+    called: 'content',
     required: { content: '留言内容不能为空' },
   },
 )
