@@ -12,13 +12,12 @@ import { build } from 'vite'
 import { findBrowser } from '../scripts/browser.mjs'
 import { testBooks } from '../service/company'
 import { createServer } from '../service/server'
-import type { Figure } from './figure'
+import type { Figure } from './figures'
 
-const runs = 15
 const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!
 
 /** What the phone of a customer feels: how soon a page can be used, how much has to come over the line for it. */
-export async function measureApp(): Promise<Figure[]> {
+export async function measureApp(runs: number, rows: number): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), 'bench-'))
   await build({
     configFile: false,
@@ -32,7 +31,7 @@ export async function measureApp(): Promise<Figure[]> {
   const floor = await listen(new Hono().use(compress()).use(serveStatic({ root: folder })))
   const browser = await chromium.launch({ executablePath: findBrowser() })
   try {
-    return await measure(browser, app.address, floor.address)
+    return await measure(browser, app.address, floor.address, runs, rows)
   } finally {
     await browser.close()
     app.server.close()
@@ -41,7 +40,13 @@ export async function measureApp(): Promise<Figure[]> {
   }
 }
 
-async function measure(browser: Browser, app: string, floor: string): Promise<Figure[]> {
+async function measure(
+  browser: Browser,
+  app: string,
+  floor: string,
+  runs: number,
+  rows: number,
+): Promise<Figure[]> {
   const session = await signIn(browser, app)
   const empty: Opening = { address: floor, usable: 'button' }
   const form: Opening = { address: app, usable: '[data-page=login] button[type=submit]' }
@@ -62,7 +67,7 @@ async function measure(browser: Browser, app: string, floor: string): Promise<Fi
     times.home.push(c.time)
   }
   const least = median(times.empty)
-  const list = await scroll(browser, app, session)
+  const list = await scroll(browser, app, session, rows)
   return [
     { what: 'empty page of the same libraries', value: least, unit: 'ms' },
     { what: 'to a usable sign-in form', value: median(times.form), unit: 'ms', aim: 1.5 * least },
@@ -70,9 +75,9 @@ async function measure(browser: Browser, app: string, floor: string): Promise<Fi
     { what: 'code of the empty page, compressed', value: sizes.empty / 1024, unit: 'KB' },
     { what: 'code before the sign-in form, compressed', value: sizes.form / 1024, unit: 'KB', aim: 150 },
     { what: 'code before the home tab, compressed', value: sizes.home / 1024, unit: 'KB' },
-    { what: 'opening a page', value: await turn(browser, app, session), unit: 'ms', aim: 100 },
-    { what: 'longest frame, scrolling 5,000 rows', value: list.frame, unit: 'ms', aim: 50 },
-    { what: 'memory with 5,000 rows', value: list.memory, unit: 'MB' },
+    { what: 'opening a page', value: await turn(browser, app, session, runs), unit: 'ms', aim: 100 },
+    { what: `longest frame, scrolling ${rows} rows`, value: list.frame, unit: 'ms', aim: 50 },
+    { what: `memory with ${rows} rows`, value: list.memory, unit: 'MB' },
   ]
 }
 
@@ -100,15 +105,15 @@ async function open(browser: Browser, { address, usable, session }: Opening) {
 }
 
 /** From the tap to the next page's content, its code already there after a first visit. */
-async function turn(browser: Browser, app: string, session: string) {
+async function turn(browser: Browser, app: string, session: string, runs: number) {
   const page = await fresh(browser, session)
   await page.goto(`${app}/pages/me/me`)
   const times: number[] = []
   for (let run = 0; run <= runs; run++) {
-    await page.locator('[data-page=me] button[aria-label=设置中心]').waitFor()
+    await page.locator('[data-page=me] button[title=设置中心]').waitFor()
     const time = await page.evaluate(async () => {
       const start = performance.now()
-      document.querySelector<HTMLElement>('[data-page=me] button[aria-label=设置中心]')!.click()
+      document.querySelector<HTMLElement>('[data-page=me] button[title=设置中心]')!.click()
       while (!document.querySelector('[data-page=me_center] .van-cell'))
         await new Promise(requestAnimationFrame)
       return performance.now() - start
@@ -120,27 +125,27 @@ async function turn(browser: Browser, app: string, session: string) {
   return median(times)
 }
 
-/** Scrolls through 5,000 income bills as a thumb would: the longest frame, and the memory that they take. */
-async function scroll(browser: Browser, app: string, session: string) {
+/** Scrolls through so many income bills as a thumb would: the longest frame, and the memory that they take. */
+async function scroll(browser: Browser, app: string, session: string, count: number) {
   const page = await fresh(browser, session)
   await page.route('**/FinanceService.ashx', async (route) => {
     const fields = new URLSearchParams(route.request().postData() ?? '')
     if (fields.get('action') !== 'GetIncomeList') return route.continue()
     const from = (Number(fields.get('pageIndex')) - 1) * 20
     const IncomeList = Array.from({ length: 20 }, (_, place) => bill(from + place + 1))
-    await route.fulfill({ json: { ReturnValue: 'true', ReturnMessage: '', IncomeList, RecordCount: 5000 } })
+    await route.fulfill({ json: { ReturnValue: 'true', ReturnMessage: '', IncomeList, RecordCount: count } })
   })
   await page.goto(`${app}/pages/incomeBill/incomeBill`)
   await page
     .locator('[data-page=incomeBill] [role=link], [data-page=incomeBill] [role=button]')
     .first()
     .waitFor()
-  const frame = await page.evaluate(async () => {
+  const frame = await page.evaluate(async (count) => {
     const body = document.querySelector('[data-page=incomeBill] .page-body')!
     const rows = body.getElementsByClassName('list-item')
     let [longest, last] = [0, performance.now()]
     const until = last + 120_000
-    while (rows.length < 5000 && last < until) {
+    while (rows.length < count && last < until) {
       body.scrollTop += 400
       await new Promise(requestAnimationFrame)
       const now = performance.now()
@@ -148,7 +153,7 @@ async function scroll(browser: Browser, app: string, session: string) {
       last = now
     }
     return longest
-  })
+  }, count)
   const devtools = await page.context().newCDPSession(page)
   await devtools.send('HeapProfiler.collectGarbage')
   const { usedSize } = await devtools.send('Runtime.getHeapUsage')

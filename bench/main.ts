@@ -1,17 +1,7 @@
-import { measureApp } from './app'
-import type { Figure } from './figure'
-import { benchService } from './service'
+import { measure } from './figures'
 
-const figures: Figure[] = [
-  ...(await measureApp()),
-  ...benchService().map(({ what, median }): Figure => ({
-    what: `service: ${what}`,
-    value: median,
-    unit: 'ms',
-    aim: 50,
-  })),
-]
 const number = (value: number) => value.toFixed(1).padStart(9)
+const figures = await measure()
 console.log(`\n${'what'.padEnd(56)}${'measured'.padStart(12)}${'aim'.padStart(12)}`)
 for (const { what, value, unit, aim } of figures)
   console.log(

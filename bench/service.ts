@@ -3,6 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Book, type Request, openBooks, sessions } from '../service/books'
 import { fillBooks, signIn } from '../service/company'
+import { counterparty } from '../service/records/basics/counterparties'
+import { tradeSides } from '../service/records/deals/sides'
 import { expenditure, income } from '../service/records/money/bills'
 import { answer } from '../service/server'
 
@@ -11,35 +13,30 @@ export interface Timing {
   /** Milliseconds: the middle one of the runs, and the slowest. */
   median: number
   slowest: number
+  /** What it should not exceed: 50, or 5 for one record. */
+  aim: number
 }
 
 const today = '2026-03-15'
+const [lists, one] = [50, 5]
 
-/** Times the service's actions, as a request runs them, on a file with so many bills. */
-export function benchService(bills = 100_000, runs = 15): Timing[] {
+/** Times the service's actions, as a request runs them, on a file with so many bills and as many orders. */
+export function benchService(records = 100_000, runs = 15): Timing[] {
   const file = join(tmpdir(), `bench-${process.pid}.db`)
   const db = openBooks(file)
   try {
     fillBooks(db, today)
     const { user, company } = sessions.personByName(db, signIn.administrator.name, `${today} 09:00:00`)!
     const samples = new Book(db, user.book_id, company.actor)
-    /** Bills that settle nothing and come from nothing: their copies stand as well. */
-    const plain = (kind: typeof income) =>
-      samples
-        .all(kind, {
-          where: { relation_type: 0, is_receivablepayable_offset: 0, paytype_id: { from: 1 } },
-        })
-        .filter(({ settled_list }) => !settled_list.length)
-    const [received, spent] = [plain(income), plain(expenditure)]
-    db.transaction(() => {
-      for (let n = 0; n < bills; n++) {
-        const day = new Date(Date.parse(today) - (n % 1500) * 86_400_000).toISOString().slice(0, 10)
-        const book = new Book(db, user.book_id, { ...company.actor, now: `${day} 12:00:00` })
-        const kind = n % 2 ? income : expenditure
-        const pattern = (n % 2 ? received : spent)[n % 97]!
-        book.save(kind, { ...pattern, money: (n % 9000) + 0.5, date: day, department_id: 0 })
-      }
-    })()
+    /** The book on one of the last 1500 days. */
+    const onDay = (n: number) => {
+      const day = new Date(Date.parse(today) - (n % 1500) * 86_400_000).toISOString().slice(0, 10)
+      return { day, book: new Book(db, user.book_id, { ...company.actor, now: `${day} 12:00:00` }) }
+    }
+    const { received, payee_id } = db.transaction(() => ({
+      received: enterBills(samples, records, onDay),
+      payee_id: enterOrders(samples, records, onDay),
+    }))()
 
     const encryptKey = sessions.openSession(db, user.id, today)
     const session = { userId: `${user.id}`, encryptKey, book_id: `${user.book_id}` }
@@ -51,19 +48,22 @@ export function benchService(bills = 100_000, runs = 15): Timing[] {
         { db, today, now: `${today} 12:00:00`, log: console.error },
       )
       if (reply.ReturnValue !== 'true') throw new Error(`${fields.action}: ${reply.ReturnMessage}`)
+      return reply as Record<string, unknown>
     }
-    const time = (what: string, service: string, fields: Request): Timing => {
+    const timed = (what: string, aim: number, run: () => unknown): Timing => {
       const times = Array.from({ length: runs }, () => {
         const start = performance.now()
-        ask(service, fields)
+        run()
         return performance.now() - start
       }).toSorted((a, b) => a - b)
-      return { what, median: times[Math.floor(runs / 2)]!, slowest: times.at(-1)! }
+      return { what, aim, median: times[Math.floor(runs / 2)]!, slowest: times.at(-1)! }
     }
+    const time = (what: string, service: string, fields: Request, aim = lists) =>
+      timed(what, aim, () => ask(service, fields))
 
     const list = { action: 'GetIncomeList', pageSize: '20', pageIndex: '1' }
     const newest = samples.first(income, { audit_status: 3 })
-    const { paytype_id, category_id, payee_id } = received[0]!
+    const { paytype_id, category_id } = received
     const bill = {
       action: 'SaveIncome',
       money: '128.5',
@@ -72,6 +72,29 @@ export function benchService(bills = 100_000, runs = 15): Timing[] {
       category_id: `${category_id}`,
       detail: '门店销售',
     }
+    const page = { pageSize: '20', pageIndex: '1' }
+    const sales = { ...page, action: 'GetSalesList', op_type: '1' }
+    const party = { payee_id: `${payee_id}` }
+    const sold = samples.first(tradeSides.sales.kind, { order_status: 2, op_type: 1 })!
+    const product_data = JSON.stringify(
+      sold.product_list.map(({ product_id, unit, sale_price }) => ({
+        product_id,
+        unit,
+        sale_price,
+        quantity: 1,
+      })),
+    )
+    const { warehouse_id } = sold
+    const order = {
+      action: 'SaveSales',
+      op_type: '1',
+      date: today,
+      warehouse_id: `${warehouse_id}`,
+      ...party,
+      product_data,
+    }
+    const payment = { action: 'SalesPayment', op_type: '1', amount: '1', paytype_id: bill.paytype_id }
+    const deal = () => ask('StockService', { ...payment, salesId: `${ask('StockService', order).id}` })
     return [
       time('income list, page 1 with totals', 'FinanceService', list),
       time('income list, page 500', 'FinanceService', { ...list, pageIndex: '500' }),
@@ -82,10 +105,13 @@ export function benchService(bills = 100_000, runs = 15): Timing[] {
         paytype_id: `${paytype_id}`,
         category_id: `${category_id}`,
       }),
-      time('income list of one counterparty', 'FinanceService', { ...list, payee_id: `${payee_id}` }),
+      time('income list of one counterparty', 'FinanceService', {
+        ...list,
+        payee_id: `${received.payee_id}`,
+      }),
       time('income list of those to be invoiced', 'FinanceService', { ...list, is_need_invoice: '1' }),
       time('income list by keyword', 'FinanceService', { ...list, keyword: '批发' }),
-      time('one income bill', 'FinanceService', { action: 'GetIncomeInfo', incomeId: `${newest!.id}` }),
+      time('one income bill', 'FinanceService', { action: 'GetIncomeInfo', incomeId: `${newest!.id}` }, one),
       time('home summary', 'UserService', { action: 'GetStatisticSummary' }),
       time('payment accounts', 'CategoryService', { action: 'GetCategoryList', category_type: 'paytype' }),
       time('flow of an account', 'FinanceService', {
@@ -95,7 +121,42 @@ export function benchService(bills = 100_000, runs = 15): Timing[] {
       }),
       time('balance changes of all accounts', 'FinanceService', { action: 'GetPayTypeBalanceChange' }),
       time('recycle bin', 'FinanceService', { action: 'GetFinanceFlow', is_recycle_bin: '1' }),
-      time('save an income bill', 'FinanceService', bill),
+      time('save an income bill', 'FinanceService', bill, one),
+
+      time('sales list, page 1 with totals', 'StockService', sales),
+      time('sales list of one counterparty', 'StockService', { ...sales, ...party }),
+      time('sales list of one month', 'StockService', {
+        ...sales,
+        start_time: '2025-08-01',
+        end_time: '2025-08-31',
+      }),
+      time('sales list by keyword', 'StockService', { ...sales, keyword: '复印纸' }),
+      time('quotations', 'StockService', { ...sales, order_status: '0' }),
+      time('one sale', 'StockService', { action: 'GetSalesInfo', salesId: `${sold.id}` }, one),
+      time('save a sale', 'StockService', order, one),
+      timed('a whole deal', lists, deal),
+      time('goods to pick', 'StockService', { ...page, ...party, action: 'SelectProduct', op_type: '1' }),
+      time('stock balance', 'StockService', { ...page, action: 'GetStockBalance' }),
+      time('counterparties', 'CustomerService', { ...page, action: 'GetCustomerList' }),
+      time('counterparties to pick', 'FinanceService', { ...page, action: 'GetCustomerList' }),
+      time('debtors to pick', 'FinanceService', {
+        ...page,
+        action: 'GetCustomerList',
+        add_type: 'receive_debt',
+      }),
+      time('debtors', 'FinanceService', { ...page, action: 'GetReceivableCustomerList' }),
+      time('receivables', 'FinanceService', { ...page, action: 'GetReceivableList' }),
+      time('open debts of one counterparty', 'FinanceService', {
+        ...party,
+        action: 'GetCancellation',
+        cancellation_type: '1',
+      }),
+      time(
+        'one counterparty',
+        'CustomerService',
+        { action: 'GetCustomerInfo', customerId: party.payee_id },
+        one,
+      ),
     ]
   } finally {
     db.close()
@@ -103,6 +164,56 @@ export function benchService(bills = 100_000, runs = 15): Timing[] {
   }
 }
 
+type OnDay = (n: number) => { day: string; book: Book }
+
+/** Copies of the bills that settle nothing and come from nothing: they stand as well. Gives one of them. */
+function enterBills(samples: Book, count: number, onDay: OnDay) {
+  const plain = (kind: typeof income) =>
+    samples
+      .all(kind, {
+        where: { relation_type: 0, is_receivablepayable_offset: 0, paytype_id: { from: 1 }, owner_id: 0 },
+      })
+      .filter(({ settled_list }) => !settled_list.length)
+  const [received, spent] = [plain(income), plain(expenditure)]
+  for (let n = 0; n < count; n++) {
+    const { day, book } = onDay(n)
+    const some = n % 2 ? received : spent
+    const fields = { ...some[n % some.length]!, money: (n % 9000) + 0.5, date: day, department_id: 0 }
+    book.save(n % 2 ? income : expenditure, fields)
+  }
+  return received[0]!
+}
+
+/** Orders of a tenth as many counterparties, as their deals leave them: each fifth has a debt. Gives one of the parties. */
+function enterOrders(samples: Book, count: number, onDay: OnDay): number {
+  const parties = Array.from(
+    { length: Math.ceil(count / 10) },
+    (_, n) => samples.save(counterparty, { customer_name: `客户${n}` }).id,
+  )
+  const dealt = Object.values(tradeSides).map((side) => ({
+    side,
+    documents: samples.all(side.kind, { where: { order_status: 2, op_type: 1 } }),
+  }))
+  for (let n = 0; n < count; n++) {
+    const { day, book } = onDay(n)
+    const { side, documents } = dealt[n % 4 ? 0 : 1]!
+    const { id: _, product_list, debt_id, ...pattern } = documents[n % documents.length]!
+    const payee_id = parties[n % parties.length]!
+    const order = book.save(side.kind, {
+      ...pattern,
+      order_no: `${side.numbers[1]}${day.replaceAll('-', '')}-${n}`,
+      payee_id,
+      date: day,
+      department_id: 0,
+      product_list: product_list.map(({ id, ...line }) => ({ ...line, bill_id: 0 })) as never,
+    })
+    if (n % 5) continue
+    const [debt] = book.own(order, side.debts.kind, [{ payee_id, date: day, amount: order.total_amount }])
+    book.patch(side.kind, order.id, { debt_id: debt!.id })
+  }
+  return parties[0]!
+}
+
 if (process.argv[1]?.endsWith('service.ts'))
-  for (const { what, median, slowest } of benchService())
+  for (const { what, median, slowest } of benchService(Number(process.argv[2]) || undefined))
     console.log(`${what.padEnd(44)} ${median.toFixed(1).padStart(7)} ms ${slowest.toFixed(1).padStart(7)} ms`)
