@@ -174,10 +174,7 @@ test('a product that was counted in two places is held against the books once', 
   expect(info()).toMatchObject({
     profit_quantity: 6,
     loss_quantity: -6,
-    product_list: [
-      { quantity: 10, stock_count: 10 },
-      { quantity: 0, stock_count: 10 },
-    ],
+    product_list: [{ quantity: 10 }, { quantity: 0 }],
   })
   ask('StockService.CheckPosting', { checkId })
   expect(stock(pot)).toBe(10)

@@ -8,12 +8,6 @@ import { stockOfLines } from './otherOrders'
 
 const postedText = ({ is_posted }: StockTake) => (is_posted ? '已过账' : '未过账')
 
-/** What the books said of a line's product, in its unit: only the first of several lines keeps it. */
-function booked({ product_list }: StockTake, { product_id, ratio }: StockTake['product_list'][number]) {
-  const first = product_list.find((line) => line.product_id === product_id)!
-  return round((first.quantity * first.ratio) / ratio, 6)
-}
-
 function post(fields: Request, { book }: Context, is_posted: 0 | 1) {
   const take = book.get(stockTake, fields.checkId)
   if (take.is_posted === is_posted) refuse(is_posted ? '该盘点已过账' : '该盘点尚未过账')
@@ -47,7 +41,6 @@ export const StockService = {
         product_list: take.product_list.map((line) => ({
           ...line,
           sale_price: masked(book.whole.get(product, line.product_id, true), context).sale_price,
-          stock_count: booked(take, line),
         })),
         action_list: {
           ...book.actions(stockTake, take, may),
