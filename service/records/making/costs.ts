@@ -1,4 +1,7 @@
-import { type Book, balance } from '../../books'
+import { type Book, type Kind, type Shape, type Stored, balance, round } from '../../books'
+import { expenditure } from '../money/bills'
+import { payable } from '../money/debts'
+import { taskCodes } from '../money/taskBills'
 import { charging } from './boms'
 import { type Task, type TaskProcess, taskMaterial, taskProcess } from './tasks'
 
@@ -18,3 +21,15 @@ export function costOf(book: Book, task: Pick<Task, 'id'>) {
   const billed = balance(book.whole, 'taskBills', { item: task.id }).amount
   return { material, working: work + billed, total: material + work + billed }
 }
+
+const linked = <S extends Shape>(book: Book, kind: Kind<S>, relation_id: number): Stored<S>[] =>
+  book.whole.all(kind, {
+    where: { relation_type: taskCodes[kind.name], relation_id, audit_status: 3 } as object,
+  })
+
+/** What has been paid of that: bills wholly, and of debts what isn't open any more. */
+export const paidOf = (book: Book, { id }: Pick<Task, 'id'>) =>
+  round(
+    linked(book, expenditure, id).reduce((sum, { money }) => sum + money, 0) +
+      linked(book, payable, id).reduce((sum, { amount, amount_balance }) => sum + amount - amount_balance, 0),
+  )

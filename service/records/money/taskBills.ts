@@ -2,14 +2,14 @@ import { type Book, type Effect, kinds } from '../../books'
 
 // A bill or a debt may be what a task costs that a supplier works on: it says so by the task's id and a code of its side.
 
-const codes: Record<string, number> = { expenditure: 12, payable: 4 }
+export const taskCodes: Record<string, number> = { expenditure: 12, payable: 4 }
 
 interface Linked {
   relation_id: number
   relation_type: number
 }
 const isFor = (side: string, { relation_id, relation_type }: Linked) =>
-  relation_id > 0 && relation_type === codes[side]
+  relation_id > 0 && relation_type === taskCodes[side]
 
 /** It holds its task from its entry on, also while it awaits approval. */
 export const madeForTask =
@@ -26,9 +26,3 @@ export function refuseHiddenTask(book: Book, side: string, record: Linked, old?:
   if (isFor(side, record) && old?.relation_id !== record.relation_id)
     book.get(kinds.get('outTask')!, record.relation_id)
 }
-
-/** The bills and debts that were made for a task. */
-export const billsOfTask = (book: Book, relation_id: number) =>
-  Object.entries(codes).flatMap(([side, relation_type]) =>
-    book.whole.all(kinds.get(side)!, { where: { relation_type, relation_id } }),
-  )

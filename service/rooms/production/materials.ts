@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs, viewing } from '../../actions'
-import { type Request, listOf, quantity, refuse, user as users } from '../../books'
+import { type Request, refuse } from '../../books'
 import { linesIn } from '../../records/goods/goodsLines'
 import {
   type TaskMove,
@@ -21,7 +21,7 @@ import {
   taskMaterial,
 } from '../../records/making/tasks'
 import { materialUse } from '../../records/making/work'
-import { keepMoved, partActions, shownMaterial } from './planning'
+import { keepMoved, makerOf, partActions, shownMaterial, typedIn } from './planning'
 import { pictured, readable } from './shownLines'
 
 // The materials of running tasks: issued from a warehouse, returned, used or spoilt.
@@ -33,16 +33,6 @@ const typeOf = ({ flow }: TaskMove) =>
 const typeNames = ['', '生产任务', '委外加工']
 
 const wayOf = (op_type: string | undefined) => (op_type === '2' ? 2 : 1)
-
-/** A quantity for each line of a task, as forms send it under some name. */
-export const typedIn = (list: string | undefined, name: string) =>
-  new Map(
-    listOf(list ?? '', name).map((each) => [
-      Number(each.id),
-      (field: string) => quantity.read(each[field] ?? '', '数量'),
-    ]),
-  )
-const nothing = () => 0
 
 function materials(fields: Request, context: Context) {
   const { book } = context
@@ -73,7 +63,7 @@ function pick(fields: Request, { book }: Context) {
     { moved: 'material', way, warehouse_id, employee_id, remark },
     book.owned(found.task, taskMaterial).map((line) => ({
       line,
-      quantity: (typed.get(line.id) ?? nothing)('picking_quantity'),
+      quantity: typed(line.id, 'picking_quantity'),
       most: most(line),
       price: line.purchase_price,
     })),
@@ -115,9 +105,11 @@ function use(fields: Request, { book }: Context) {
   const typed = typedIn(fields.material_data, 'material_data')
   const most = mostMaterial(book, 2)
   const lines = book.owned(found.task, taskMaterial).flatMap((line) => {
-    const of = typed.get(line.id) ?? nothing
-    const [used_quantity, waste_quantity] = [of('used_quantity'), of('waste_quantity')]
     const { id: line_id, product_name, spec, unit } = line
+    const [used_quantity, waste_quantity] = [
+      typed(line_id, 'used_quantity'),
+      typed(line_id, 'waste_quantity'),
+    ]
     if (used_quantity < 0 || waste_quantity < 0) refuse(`[${product_name}]数量不能小于0`)
     if (used_quantity > most(line)) refuse(`[${product_name}]本次用料不能大于可用料${most(line)}`)
     if (!used_quantity && !waste_quantity) return []
@@ -126,14 +118,6 @@ function use(fields: Request, { book }: Context) {
   if (!lines.length) refuse('请填写本次用料或废料')
   book.save(materialUse, { task_id: found.task.id, date: book.actor.now.slice(0, 10), lines })
 }
-
-/** Who has made a record. */
-export const makerOf =
-  ({ company }: Context) =>
-  ({ user_id }: { user_id: number }) => {
-    const maker = company.find(users, user_id, true)
-    return maker?.real_name || maker?.user_name || ''
-  }
 
 /** Changes a line of what a supplier gets. What has moved of it stays the same goods. */
 function saveLine(fields: Request, { book }: Context) {

@@ -3,9 +3,9 @@ import { type Request, price, quantity, refuse } from '../../books'
 import { measured } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
 import { type Moved, flowsOf, mostProduct, moveGoods, taskMove, undoMove } from '../../records/making/moves'
-import { findTask, refuseUnlessRunning, running, task, taskProcess } from '../../records/making/tasks'
+import { findTask, running, task, taskProcess } from '../../records/making/tasks'
 import { type Acceptance, acceptance, checked } from '../../records/making/work'
-import { partActions, sumOf } from './planning'
+import { partActions, removeCheck, sumOf } from './planning'
 import { readable } from './shownLines'
 
 // What comes of a task of the own workshop: it is checked, and its products go into stock.
@@ -42,13 +42,6 @@ const shownCheck = (context: Context) => (each: Acceptance) => ({
   ...each,
   action_list: partActions(context, findTask(context.book, each.task_id).task),
 })
-
-/** Takes a record of a task back, while that runs or is void. */
-export function removeCheck(id: string | undefined, { book }: Context): void {
-  const record = book.get(acceptance, id)
-  refuseUnlessRunning(findTask(book, record.task_id).task, { removes: true })
-  book.remove(acceptance, record.id)
-}
 
 /** Goods that no plan names. */
 function byproduct(book: Context['book'], id: string | undefined, unit: string) {

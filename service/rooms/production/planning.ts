@@ -1,14 +1,23 @@
 import { isPicture } from '../../../src/common/attachments'
 import type { Context } from '../../actions'
-import { type Kind, type Request, attachments, log, refuse, trail } from '../../books'
+import {
+  type Kind,
+  type Request,
+  attachments,
+  listOf,
+  log,
+  quantity,
+  refuse,
+  trail,
+  user as users,
+} from '../../books'
 import { inOrder, shownProcedure } from '../../records/making/boms'
 import { stockOf } from '../../records/making/moves'
 import {
-  type OutProduct,
-  type QuickProduct,
   type Task,
   type TaskKind,
   type TaskMaterial,
+  findTask,
   outTask,
   quickTask,
   refuseUnlessRunning,
@@ -17,6 +26,7 @@ import {
   task,
   taskProcess,
 } from '../../records/making/tasks'
+import { acceptance } from '../../records/making/work'
 import { pictured } from './shownLines'
 
 // What the three kinds of task have in common: how they are saved, shown, ended and deleted.
@@ -153,9 +163,29 @@ export const sumOf = <Row>(rows: Row[], of: (row: Row) => number) =>
 /** A stage: 0 not begun, 1 under way, 2 done. */
 export const stage = (done: number, whole: number) => (done <= 0 ? 0 : done < whole ? 1 : 2)
 
+/** How far the materials of a task have been issued: what was spoilt is wanted again. */
+export function issuedStep(materials: TaskMaterial[]): number {
+  const there = materials.map((each) => each.issued + each.returned - each.scrapped)
+  const whole = materials.filter(({ quantity }, index) => there[index]! >= quantity)
+  const begun = materials.some(({ issued, returned }) => issued + returned > 0)
+  return begun ? stage(whole.length || 0.5, materials.length) : 0
+}
+
+/** What a form sends for the lines of a task, by their ids: 0 where a box was left empty. */
+export function typedIn(list: string | undefined, name: string) {
+  const rows = new Map(listOf(list ?? '', name).map((each) => [Number(each.id), each]))
+  return (id: number, field: string, as = quantity) => as.read(rows.get(id)?.[field] ?? '', '数量')
+}
+
+/** Takes a check back, while its task runs or is void. */
+export function removeCheck(id: string | undefined, { book }: Context): void {
+  const record = book.get(acceptance, id)
+  refuseUnlessRunning(findTask(book, record.task_id).task, { removes: true })
+  book.remove(acceptance, record.id)
+}
+
 export const trailOf = ({ book }: Context, kind: TaskKind, each: Task) =>
   trail(book.approval(kind as Kind, each.id))
-export type Output = Pick<OutProduct | QuickProduct, 'quantity' | 'stock_in_quantity' | 'qualified_quantity'>
 
 interface Movable {
   product_id: number
@@ -171,3 +201,11 @@ export function keepMoved(old: Movable, line?: Movable): void {
   if (!moved || (line?.product_id === old.product_id && line.unit === old.unit)) return
   refuse(`[${old.product_name}]已有出入库记录,不能${line ? '更换产品或单位' : '删除'}`)
 }
+
+/** Who has made a record. */
+export const makerOf =
+  ({ company }: Context) =>
+  ({ user_id }: { user_id: number }) => {
+    const maker = company.find(users, user_id, true)
+    return maker?.real_name || maker?.user_name || ''
+  }

@@ -18,6 +18,7 @@ import {
   deleteTask,
   endTask,
   head,
+  issuedStep,
   proceduresOf,
   saveTask,
   shownMaterial,
@@ -56,12 +57,10 @@ function steps(context: Context, each: MadeTask) {
   const [work, materials] = [book.owned(each, taskProcess), book.owned(each, taskMaterial)]
   const begun = work.filter((one) => one.is_ended || one.qualified_quantity || one.waste_quantity)
   const ended = work.filter(({ is_ended }) => is_ended)
-  const issued = materials.filter((one) => one.issued + one.returned > 0)
-  const whole = issued.filter((one) => one.issued + one.returned - one.scrapped >= one.quantity)
   const state = stateOf(each)
   return {
     process_step: begun.length && stage(ended.length || 0.5, work.length),
-    material_step: issued.length && stage(whole.length || 0.5, materials.length),
+    material_step: issuedStep(materials),
     acceptance_step: stage(each.qualified_quantity, each.quantity),
     inbound_step: stage(each.stock_in_quantity, each.quantity),
     complete_step: state === states.completed ? 1 : state === states.void ? 5 : 0,

@@ -1,0 +1,240 @@
+import { type Actions, type Context, decisions, needs, saving, viewing } from '../../actions'
+import { type Kind, type Request, price, refuse, round, yuan } from '../../books'
+import { linesIn } from '../../records/goods/goodsLines'
+import { expenditure } from '../../records/money/bills'
+import { payable } from '../../records/money/debts'
+import { taskCodes } from '../../records/money/taskBills'
+import { costOf, paidOf } from '../../records/making/costs'
+import { flowsOf, mostProduct, moveGoods, taskMove, undoMove } from '../../records/making/moves'
+import {
+  type OutTask,
+  outProduct,
+  outTask,
+  refuseUnlessRunning,
+  stateOf,
+  states,
+  taskMaterial,
+} from '../../records/making/tasks'
+import { acceptance } from '../../records/making/work'
+import {
+  actionsOf,
+  deleteTask,
+  endTask,
+  head,
+  issuedStep,
+  removeCheck,
+  saveTask,
+  stage,
+  sumOf,
+  trailOf,
+  typedIn,
+} from './planning'
+import { pictured, readable } from './shownLines'
+
+// Tasks that a supplier works on: material goes out, products come back, are checked and paid.
+
+function save(fields: Request, context: Context) {
+  const { book } = context
+  const products = linesIn(fields.product_data ?? '')!
+  if (!products.length) refuse('请选择委外加工产品')
+  const amount = products.reduce((sum, each) => sum + Number(each.quantity) * Number(each.unit_price), 0)
+  const saved = saveTask(outTask, { ...fields, amount: yuan(amount || 0) }, context)
+  book.own(saved, outProduct, products)
+  return { id: saved.id }
+}
+
+const productsOf = (book: Context['book'], each: Pick<OutTask, 'id'>) => book.owned(each, outProduct)
+
+/** How much is planned, good and in stock, over all products. What one has too much of makes up for no other. */
+function figures({ book }: Context, each: OutTask) {
+  const products = productsOf(book, each)
+  const reached = (of: 'qualified_quantity' | 'stock_in_quantity') =>
+    sumOf(products, (one) => Math.min(one[of], one.quantity))
+  return {
+    quantity: sumOf(products, (one) => one.quantity),
+    qualified_quantity: sumOf(products, (one) => one.qualified_quantity),
+    stock_in_quantity: sumOf(products, (one) => one.stock_in_quantity),
+    product_count: products.length,
+    accepted: reached('qualified_quantity'),
+    stored: reached('stock_in_quantity'),
+  }
+}
+
+function running(context: Context, found: OutTask) {
+  const { book } = context
+  const { id: task_id, amount } = found
+  const { accepted, stored, ...sums } = figures(context, found)
+  const { material, working, total } = costOf(book, found)
+  const materials = book.owned(found, taskMaterial)
+  const paid = paidOf(book, found)
+  const state = stateOf(found)
+  return {
+    ...head(found),
+    ...sums,
+    material_amount: yuan(material),
+    working_amount: yuan(working),
+    total_amount: yuan(total),
+    amount_balance: yuan(working - paid),
+    material_count: materials.length,
+    acceptance_count: book.total(acceptance, { where: { task_id } }).count,
+    inbound_count: book.total(taskMove, { where: { task_id, flow: flowsOf('product', 1) } }).count,
+    step_list: {
+      material_step: issuedStep(materials),
+      acceptance_step: stage(accepted, sums.quantity),
+      inbound_step: stage(stored, sums.quantity),
+      // All that was billed has to be paid, and at least what was agreed.
+      pay_step: stage(paid, Math.max(round(working), amount)),
+      complete_step: state === states.completed ? 1 : state === states.void ? 5 : 0,
+    },
+    action_list: actionsOf(context, outTask, found),
+  }
+}
+
+function fees({ task_id, ...page }: Request, context: Context) {
+  const { book } = context
+  const found = book.get(outTask, task_id)
+  const { rows, count } = book.mixed([expenditure, payable] as Kind[], {
+    where: { relation_id: found.id, relation_type: Object.values(taskCodes) },
+    order: '-date',
+    page,
+  })
+  const { material, working } = costOf(book, found)
+  return readable(context, {
+    FeeList: rows.map((each: any) => {
+      const isBill = each.kind === expenditure.name
+      return {
+        fee_id: each.id as number,
+        fee_type: isBill ? 1 : 2,
+        fee_type_name: isBill ? '支出' : '应付款',
+        fee: yuan(isBill ? each.money : each.amount),
+        fee_date: each.date as string,
+        payee_name: each.payee_name as string,
+        remark: (isBill ? each.detail : each.remark) as string,
+      }
+    }),
+    RecordCount: count,
+    material_amount: yuan(material),
+    working_amount: yuan(working),
+  })
+}
+
+/** Checks what came back, line by line. */
+function check({ task_id, product_data }: Request, { book, today }: Context) {
+  const whole = book.get(outTask, task_id)
+  refuseUnlessRunning(whole)
+  const typed = typedIn(product_data, 'product_data')
+  const lines = productsOf(book, whole).flatMap(({ id: line_id, product_name }) => {
+    const [qualified_quantity, unqualified_quantity] = ['qualified_quantity', 'unqualified_quantity'].map(
+      (name) => typed(line_id, name),
+    ) as [number, number]
+    if (qualified_quantity < 0 || unqualified_quantity < 0) refuse(`[${product_name}]验收数量不能小于0`)
+    return qualified_quantity || unqualified_quantity
+      ? [{ line_id, product_name, qualified_quantity, unqualified_quantity }]
+      : []
+  })
+  if (!lines.length) refuse('验收总数不能等于0')
+  for (const line of lines) book.save(acceptance, { ...line, task_id: whole.id, acceptance_date: today })
+}
+
+const wayOf = (op_type: string | undefined) => (op_type === '2' ? 2 : 1)
+
+function store({ task_id, op_type, product_data, warehouse_id, remark }: Request, { book }: Context) {
+  const whole = book.get(outTask, task_id)
+  const way = wayOf(op_type)
+  const typed = typedIn(product_data, 'product_data')
+  moveGoods(
+    book,
+    { kind: outTask, task: whole },
+    { moved: 'product', way, warehouse_id, remark },
+    productsOf(book, whole).map((line) => ({
+      line,
+      quantity: typed(line.id, 'inbound_quantity'),
+      most: mostProduct(way)(line),
+      price: typed(line.id, 'unit_price', price),
+    })),
+  )
+}
+
+export const ProductionService = {
+  get_outsourcing_list: needs('production_task.show', ({ keyword, ...page }, context) => {
+    const { rows, count } = context.book.list(outTask, { keyword, page })
+    const TaskList = rows.map((each) => ({ ...head(each), quantity: figures(context, each).quantity }))
+    return { TaskList, RecordCount: count }
+  }),
+
+  /** A task as it is planned, with its approval. */
+  get_outsourcing_info2: viewing(outTask, 'task_id', (found, context) =>
+    readable(context, {
+      TaskInfo: {
+        ...head(found),
+        product_list: productsOf(context.book, found).map(pictured(context)),
+        ...trailOf(context, outTask, found),
+        action_list: actionsOf(context, outTask, found),
+      },
+    }),
+  ),
+  get_outsourcing_info: viewing(outTask, 'task_id', (found, context) =>
+    readable(context, { TaskInfo: running(context, found) }),
+  ),
+
+  outsourcing_save: needs(saving('production_task', 'task_id'), save),
+  ...decisions(outTask, 'task_id', { audit: 'outsourcing_audit' }),
+  outsourcing_complete: needs('production_task.edit', ({ task_id }, context) =>
+    endTask(outTask, task_id, context, states.completed),
+  ),
+  outsourcing_cancel: needs('production_task.edit', ({ task_id }, context) =>
+    endTask(outTask, task_id, context, states.void),
+  ),
+  outsourcing_delete: needs('production_task.delete', ({ task_id }, context) =>
+    deleteTask(outTask, task_id, context),
+  ),
+
+  get_outsourcing_fee_list: needs('production_task.show', fees),
+
+  /** With a way (`op_type`) it tells of each product how much may come in, or go back out. */
+  get_outsourcing_product_list: needs('production_task.show', ({ task_id, op_type }, context) => {
+    const lines = productsOf(context.book, context.book.get(outTask, task_id))
+    const most = op_type && mostProduct(wayOf(op_type))
+    return readable(context, {
+      ProductList: lines.map((line) => ({
+        ...pictured(context)(line),
+        ...(most && { max_inbound: most(line) }),
+      })),
+      RecordCount: lines.length,
+    })
+  }),
+
+  outsourcing_acceptance_save: needs('production_task.edit', check),
+  get_outsourcing_acceptance_list: needs('production_task.show', ({ task_id, ...page }, { book }) => {
+    const { rows, count } = book.list(acceptance, { where: { task_id }, page })
+    return { AcceptanceList: rows, RecordCount: count }
+  }),
+  outsourcing_acceptance_delete: needs('production_task.delete', ({ acceptance_id }, context) =>
+    removeCheck(acceptance_id, context),
+  ),
+
+  outsourcing_inbound: needs('production_task.edit', store),
+  get_outsourcing_inbound_list: needs('production_task.show', ({ task_id, op_type, ...page }, { book }) => {
+    const where = { task_id, flow: flowsOf('product', wayOf(op_type)) }
+    const { rows, count } = book.list(taskMove, { where, page })
+    return {
+      InboundList: rows.map(({ id, add_time, warehouse_name, remark }) => ({
+        id,
+        add_time,
+        warehouse_name,
+        remark,
+      })),
+      RecordCount: count,
+    }
+  }),
+  get_outsourcing_inbound_detail: viewing(taskMove, 'inbound_id', (record, context) => {
+    const { id, add_time, warehouse_name, remark, lines } = record
+    return readable(context, {
+      InboundInfo: { id, add_time, warehouse_name, remark },
+      DetailList: lines.map(({ price: unit_price, ...line }) => ({ ...line, unit_price })),
+    })
+  }),
+  outsourcing_inbound_delete: needs('production_task.delete', ({ inbound_id }, { book }) =>
+    undoMove(book, inbound_id),
+  ),
+} satisfies Actions

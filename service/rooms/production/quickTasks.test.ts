@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import { openWorkshop } from './workshop.testing'
+
+test('a quick task takes materials out and puts products in; what has moved holds its plan', () => {
+  const { make, line, pot, soil, stand, warehouse_id, stockOf } = openWorkshop()
+  const plan = (more: object = {}) => ({
+    ...{ task_id: 0, task_name: '赶制花架', date: '2026-03-15', status: 3 },
+    ...{ material_data: [line(pot, 20), line(soil, 5)], product_data: [line(stand, 10)], ...more },
+  })
+  expect(() => make('rapid_task_save', plan({ material_data: [] }))).toThrow('请选择物料信息')
+  const task_id = make('rapid_task_save', plan({ status: 1 })).id
+  const info = () => make('get_rapid_task_info', { task_id }).TaskInfo
+  const move = (way: 'material' | 'product', ...counts: number[]) => {
+    const isMaterial = way === 'material'
+    const [action, field] = isMaterial ? ['outbound', 'material_list'] : ['inbound', 'product_list']
+    const rows = info()[field].map(({ id }: any, index: number) => ({
+      id,
+      [`${action}_quantity`]: counts[index] ?? 0,
+    }))
+    return make(`rapid_task_${action}`, { task_id, warehouse_id, [`${way}_data`]: rows })
+  }
+  expect(info()).toMatchObject({ status: 1, task_no: 'KS20260315-0001' })
+  expect(() => move('material', 1)).toThrow('该任务尚未开始生产')
+  const { material_list, product_list } = info()
+  make('rapid_task_save', plan({ task_id, material_data: material_list, product_data: product_list }))
+  const out = make('get_rapid_task_material_list', { task_id, warehouse_id }).MaterialList as any[]
+  expect(out.map(({ max_outbound }) => max_outbound)).toEqual([20, 5])
+  move('material', 12, 5)
+  move('product', 6)
+  expect(() => move('product', 5)).toThrow('[花架]数量不能大于4')
+  expect(stockOf(pot, soil, stand)).toEqual([28, 5, 6])
+  expect(info()).toMatchObject({
+    status: 3,
+    production_costs: '87.00',
+    inbound_list: [{ quantity: 6, amount: '36.00' }],
+    action_list: { edit: '1', delete: '0', task_inbound: '1' },
+  })
+
+  // It is changed while it runs, but for what has moved already.
+  const { material_list: materials, product_list: products } = info()
+  const edit = (more: object) =>
+    make('rapid_task_save', plan({ task_id, material_data: materials, product_data: products, ...more }))
+  expect(() => edit({ material_data: [materials[0]] })).toThrow('[花土]已有出入库记录,不能删除')
+  expect(() => edit({ product_data: [{ ...products[0], unit: '箱' }] })).toThrow('不能更换产品或单位')
+  expect(() => edit({ product_data: [{ ...products[0], quantity: 5 }] })).toThrow('成品入库数')
+  edit({ product_data: [{ ...products[0], quantity: 8 }, line(pot, 1)], status: 1 })
+  expect(info()).toMatchObject({ status: 3, quantity: 9 })
+
+  const [{ id: inbound_id }] = info().inbound_list
+  expect(make('get_rapid_task_inbound_detail', { inbound_id })).toMatchObject({
+    InboundList: [{ quantity: 6, purchase_price: 6 }],
+    action_list: { delete: '1' },
+  })
+  make('rapid_task_inbound_delete', { inbound_id })
+  make('rapid_task_complete', { task_id })
+  expect([stockOf(stand), info().status]).toEqual([[0], 4])
+  expect(() => edit({})).toThrow('该任务已完工')
+})

@@ -1,0 +1,220 @@
+import { type Actions, type Context, needs, saving, viewing } from '../../actions'
+import { type Kind, type Request, refuse, round, yuan } from '../../books'
+import { linesIn, unitsOf } from '../../records/goods/goodsLines'
+import { product } from '../../records/goods/products'
+import { asTexts, masked, unitPrices } from '../../records/goods/shown'
+import { costOf } from '../../records/making/costs'
+import {
+  type TaskMove,
+  flowsOf,
+  mostMaterial,
+  mostProduct,
+  moveGoods,
+  stockOf,
+  taskMove,
+  undoMove,
+} from '../../records/making/moves'
+import {
+  type QuickProduct,
+  type QuickTask,
+  findTask,
+  quickProduct,
+  quickTask,
+  states,
+  taskMaterial,
+} from '../../records/making/tasks'
+import {
+  actionsOf,
+  deleteTask,
+  endTask,
+  head,
+  keepMoved,
+  makerOf,
+  partActions,
+  saveTask,
+  sumOf,
+  typedIn,
+} from './planning'
+import { pictured, readable } from './shownLines'
+
+// Quick tasks: raw materials go out, products come in, without procedures, approval and checks.
+
+/** The lines as a form sends them. Of one that runs, what has moved already stays. */
+function keepLines(
+  book: Context['book'],
+  saved: QuickTask,
+  kind: typeof quickProduct | typeof taskMaterial,
+  lines: object[],
+): void {
+  const before = book.owned(saved, kind as Kind)
+  const after = new Map(book.own(saved, kind as Kind, lines).map((line) => [line.id, line]))
+  for (const line of before) keepMoved(line as never, after.get(line.id) as never)
+}
+
+function save(fields: Request, context: Context) {
+  const [materials, products] = [fields.material_data, fields.product_data].map((list) =>
+    linesIn(list ?? '')!,
+  ) as [object[], object[]]
+  if (!materials.length) refuse('请选择物料信息')
+  if (!products.length) refuse('请选择生产成品')
+  const saved = saveTask(quickTask, fields, context) as QuickTask
+  keepLines(context.book, saved, taskMaterial, materials)
+  keepLines(context.book, saved, quickProduct, products)
+  return { id: saved.id }
+}
+
+const cost = ({ price, quantity }: { price: number; quantity: number }) => price * quantity
+
+/** One movement as its list shows it. */
+const shownMove = ({ id, add_time, warehouse_name, remark, lines }: TaskMove) => ({
+  id,
+  add_time,
+  warehouse_name,
+  remark,
+  quantity: sumOf(lines, (line) => line.quantity),
+  amount: yuan(lines.reduce((sum, line) => sum + cost(line), 0)),
+})
+
+function info(found: QuickTask, context: Context) {
+  const { book } = context
+  const [materials, products] = [book.owned(found, taskMaterial), book.owned(found, quickProduct)]
+  const moves = (moved: 'material' | 'product') =>
+    book
+      .all(taskMove, { where: { task_id: found.id, flow: flowsOf(moved, 1, quickTask.name) } })
+      .map(shownMove)
+  return readable(context, {
+    TaskInfo: {
+      ...head(found),
+      user_name: makerOf(context)(found),
+      quantity: sumOf(products, (line) => line.quantity),
+      stock_in_quantity: sumOf(products, (line) => line.stock_in_quantity),
+      material_quantity: sumOf(materials, (line) => line.quantity),
+      stock_out_quantity: sumOf(materials, (line) => line.issued),
+      production_costs: yuan(costOf(book, found).total),
+      material_amount: yuan(materials.reduce((sum, line) => sum + line.purchase_price * line.quantity, 0)),
+      product_list: products.map(pictured(context)),
+      material_list: materials.map(({ issued: stock_out_quantity, ...line }) => ({
+        ...pictured(context)(line),
+        stock_out_quantity,
+      })),
+      inbound_list: moves('product'),
+      outbound_list: moves('material'),
+      action_list: actionsOf(context, quickTask, found),
+    },
+  })
+}
+
+/** What one of a line's unit sells for. */
+function salePrice(context: Context, { product_id, unit }: QuickProduct) {
+  const found = masked(context.book.whole.get(product, product_id, true), context)
+  const of = unitsOf(found).find((each) => each.unit === unit)
+  return asTexts(unitPrices(found, of?.place ?? 0, of?.ratio ?? 1)).sale_price
+}
+
+const detail = (record: TaskMove, context: Context) => {
+  const { id, warehouse_name, add_time, remark, lines } = record
+  const { task } = findTask(context.book, record.task_id)
+  return {
+    id,
+    warehouse_name,
+    add_time,
+    remark,
+    lines: lines.map(({ price: purchase_price, ...line }) => ({ ...line, purchase_price })),
+    action_list: partActions(context, task),
+  }
+}
+
+/** Both ways move the lines of a task by the quantities of a form. */
+function move(moved: 'material' | 'product', fields: Request, { book }: Context) {
+  const found = { kind: quickTask, task: book.get(quickTask, fields.task_id) }
+  const { warehouse_id, remark } = fields
+  const isMaterial = moved === 'material'
+  const typed = typedIn(isMaterial ? fields.material_data : fields.product_data, `${moved}_data`)
+  const field = isMaterial ? 'outbound_quantity' : 'inbound_quantity'
+  const [most, mostMade] = [mostMaterial(book, 1, Number(warehouse_id) || 0), mostProduct(1)]
+  const lines = isMaterial
+    ? book.owned(found.task, taskMaterial).map((line) => ({ line, most: most(line) }))
+    : book.owned(found.task, quickProduct).map((line) => ({ line, most: mostMade(line) }))
+  moveGoods(
+    book,
+    found,
+    { moved, way: 1, warehouse_id, remark },
+    lines.map((each) => ({
+      ...each,
+      quantity: typed(each.line.id, field),
+      price: each.line.purchase_price,
+    })),
+  )
+}
+
+export const ProductionService = {
+  get_rapid_task_list: needs('production_task.show', ({ keyword, ...page }, context) => {
+    const { book } = context
+    const { rows, count } = book.list(quickTask, { keyword, page })
+    return readable(context, {
+      TaskList: rows.map((each) => ({
+        ...head(each),
+        quantity: sumOf(book.owned(each, quickProduct), (line) => line.quantity),
+        production_costs: yuan(costOf(book, each).total),
+      })),
+      RecordCount: count,
+    })
+  }),
+  get_rapid_task_info: viewing(quickTask, 'task_id', info),
+
+  rapid_task_save: needs(saving('production_task', 'task_id'), save),
+  rapid_task_complete: needs('production_task.edit', ({ task_id }, context) =>
+    endTask(quickTask, task_id, context, states.completed),
+  ),
+  rapid_task_cancel: needs('production_task.edit', ({ task_id }, context) =>
+    endTask(quickTask, task_id, context, states.void),
+  ),
+  rapid_task_delete: needs('production_task.delete', ({ task_id }, context) =>
+    deleteTask(quickTask, task_id, context),
+  ),
+
+  /** What may go out of a warehouse now. */
+  get_rapid_task_material_list: needs('production_task.show', ({ task_id, warehouse_id }, context) => {
+    const { book } = context
+    const place = Number(warehouse_id) || 0
+    const lines = book.owned(book.get(quickTask, task_id), taskMaterial)
+    const most = mostMaterial(book, 1, place)
+    return readable(context, {
+      MaterialList: lines.map((line) => ({
+        ...pictured(context)(line),
+        stock_count: stockOf(book, line, place),
+        remain_quantity: Math.max(0, round(line.quantity - line.issued, 6)),
+        max_outbound: most(line),
+      })),
+      RecordCount: lines.length,
+    })
+  }),
+  rapid_task_outbound: needs('production_task.edit', (fields, context) => move('material', fields, context)),
+  get_rapid_task_outbound_detail: viewing(taskMove, 'outbound_id', (record, context) => {
+    const { lines: OutboundList, ...rest } = detail(record, context)
+    return readable(context, { ...rest, OutboundList })
+  }),
+  rapid_task_outbound_delete: needs('production_task.delete', ({ outbound_id }, { book }) =>
+    undoMove(book, outbound_id),
+  ),
+
+  get_rapid_task_product_list: needs('production_task.show', ({ task_id }, context) => {
+    const lines = context.book.owned(context.book.get(quickTask, task_id), quickProduct)
+    return readable(context, {
+      ProductList: lines.map((line) => ({
+        ...pictured(context)(line),
+        sale_price: salePrice(context, line),
+        remain_quantity: mostProduct(1)(line),
+      })),
+      RecordCount: lines.length,
+    })
+  }),
+  rapid_task_inbound: needs('production_task.edit', (fields, context) => move('product', fields, context)),
+  get_rapid_task_inbound_detail: viewing(taskMove, 'inbound_id', (record, context) => {
+    const { lines: InboundList, ...rest } = detail(record, context)
+    return readable(context, { ...rest, InboundList })
+  }),
+  rapid_task_inbound_delete: needs('production_task.delete', ({ inbound_id }, { book }) =>
+    undoMove(book, inbound_id),
+  ),
+} satisfies Actions
