@@ -3,6 +3,8 @@ import type { Context, OpenContext } from './actions'
 import { Book, type Request, company, refuse, sessions, user } from './books'
 import { seenIn } from './seen'
 
+const numbersIn = (request: Request) => new Set(JSON.stringify(request).match(/\d+/g)?.map(Number))
+
 /** What actions find at hand of whoever acts in an account book. */
 export function contextOf(
   { user, company: owner }: sessions.Person,
@@ -11,7 +13,7 @@ export function contextOf(
   request: Request = {},
 ): Context {
   const { db } = around
-  const actor = { ...owner.actor, client: request.apptype, seen: seenIn(request) }
+  const actor = { ...owner.actor, client: request.apptype, seen: seenIn(request), asked: numbersIn(request) }
   const rights = sessions.rightsIn(user, id)
   const may: Context['may'] = (right) => {
     const [module, operation] = right.split('.') as [ModuleKey, Operation]

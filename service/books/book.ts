@@ -66,6 +66,8 @@ export interface Actor {
   client?: string
   /** The records that the user has before him, each with the revision that it had then. */
   seen?: Map<number, number>
+  /** Every number in the request: what else a record names the service has chosen. */
+  asked?: Set<number>
 }
 
 export interface Decision {
@@ -92,6 +94,12 @@ export class Book {
   /** All that the book holds: for bookkeeping and its checks, never for what a user gets to see. */
   get whole(): Book {
     return this.#sight ? new Book(this.db, this.id, this.actor) : this
+  }
+
+  /** Whether the user may name a record: a request names only what its user sees. */
+  mayName(id: number): boolean {
+    if (!this.#sight || this.actor.asked?.has(id) === false) return true
+    return this.ask('select 1 from records where id = @id', { id }).length > 0
   }
 
   /** Whether its user may not see all of it. */
@@ -552,7 +560,7 @@ export class Book {
       if (isEmpty(given[field])) refuse(told as string)
     // A part stays with what it belongs to.
     if (old && kind.belongsTo) Object.assign(given, { [kind.belongsTo]: old[kind.belongsTo] })
-    lookUp(this.whole, kind, given, old?.is_recyclebin ? undefined : old)
+    lookUp(this, kind, given, old?.is_recyclebin ? undefined : old)
     respectSeals(this.whole, kind, given)
     return { ...given, ...kind.derive?.(given, this.whole) }
   }

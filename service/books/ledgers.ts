@@ -24,13 +24,21 @@ interface Standing {
 /** Gives the text that refuses the transaction, if something does. What brings a balance nearer to its bounds always passes. */
 export type Bounds = (held: Held) => string | undefined
 
+interface Ledger {
+  hold?: Bounds
+  /**
+   * Whose sight its balances follow. What a user may not see is left out of the sums of the `records` that moved them, or
+   * of their `items`, such as debts; what lies in an account or a warehouse is `one` figure for all who see that.
+   */
+  sight: 'records' | 'items' | 'one'
+}
 /** Every ledger by its name. */
-export const ledgers = new Map<string, Bounds | undefined>()
+export const ledgers = new Map<string, Ledger>()
 
 /** Declares a ledger, and what its balances may be, if not anything. */
-export function ledger(name: string, hold?: Bounds): void {
+export function ledger(name: string, hold?: Bounds, sight: Ledger['sight'] = 'records'): void {
   if (ledgers.has(name)) throw new Error(`There are two ledgers named ${name}.`)
-  ledgers.set(name, hold)
+  ledgers.set(name, { hold, sight })
 }
 
 /** For what somebody holds, such as petty cash or the uses of a package: nobody takes more of it than there is. */
@@ -50,13 +58,11 @@ const beyond = ({ amount, own }: Standing) => {
 
 /** For what is owed: the item is the debt's record. Nobody settles more of it than there is, nor that of another party. */
 export const debts =
-  (title: string): Bounds =>
+  (title: string, told = (settled: string) => `该${title}已核销${settled},请先撤回核销记录`): Bounds =>
   ({ now, before }) => {
     if (beyond(now) <= beyond(before)) return
     const settled = Math.abs(before.amount - before.own)
-    return now.own === before.own
-      ? `金额不能大于${title}余额${yuan(before.amount)}`
-      : `该${title}已核销${yuan(settled)},请先撤回核销记录`
+    return now.own === before.own ? `金额不能大于${title}余额${yuan(before.amount)}` : told(yuan(settled))
   }
 
 interface Touched {
@@ -78,7 +84,7 @@ export function touch(
 ): void {
   const { ledger, item, party, quantity } = change
   const held = touched.get(book.db)
-  if (!held || !ledgers.get(ledger)) return
+  if (!held || !ledgers.get(ledger)?.hold) return
   const key = `${book.id} ${ledger} ${item} ${party}`
   const sum = held.get(key) ?? { book, ledger, item, party, amount: 0, own: 0, quantity: 0 }
   const amount = change.amount - change.charge
@@ -105,7 +111,7 @@ function hold({ book, ledger, item, party, ...change }: Touched): string | undef
     own: own / cents,
     quantity: quantity / millionths,
   })
-  return ledgers.get(ledger)!({
+  return ledgers.get(ledger)!.hold!({
     now: standing(now),
     before: standing(before),
     item,

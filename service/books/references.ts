@@ -41,8 +41,8 @@ interface Named {
 }
 
 /**
- * Looks whether what a record names is there, in this book or its company, and takes its name into the field beside
- * the id. What the record named before may stay, whatever has become of it.
+ * Looks whether what a record names is there for its user, in this book or its company, and takes its name into the
+ * field beside the id. What the record named before may stay, whatever has become of it.
  */
 export function lookUp(book: Book, kind: Kind, record: Part, old?: Part): void {
   const before = new Map<string, Set<unknown>>()
@@ -65,10 +65,11 @@ export function lookUp(book: Book, kind: Kind, record: Part, old?: Part): void {
     const named = found && kinds.get(found.kind)
     const here =
       found && (found.book === book.id || found.book === book.company || isWithin(book, found.book))
-    const fits = here && !found.deleted && matches(naming, found.kind, found.type)
+    const fits =
+      here && !found.deleted && matches(naming, found.kind, found.type) && (known || book.mayName(id))
     if (!fits && !known) {
-      const title = kinds.get(naming.kinds[0]!.kind)?.title || '数据'
-      refuse(`所选${title}不存在或已被删除`)
+      const [title, ...others] = new Set(naming.kinds.map((each) => kinds.get(each.kind)?.title))
+      refuse(`所选${(!others.length && title) || '数据'}不存在或已被删除`)
     }
     if (fits && named?.called && name in part && !(naming.keepsName && known))
       part[name] = JSON.parse(found.fields)[named.called]

@@ -2,6 +2,7 @@ import type { Book } from './book'
 import { sql } from './database'
 import { anything } from './fields'
 import { kinds } from './kind'
+import { ledgers } from './ledgers'
 
 // What of a book one of its users works with. The administrator chooses for each sort of data the items that a
 // sub-account may use, or those that it may not; records that name others are hidden from it.
@@ -104,11 +105,14 @@ function partsSeen(records: string): string {
   return `(kind not in (${parts.join()}) or exists (select 1 from main.records where id = part.owner_id and ${records}))`
 }
 
+const ledgersOf = (sight: string) =>
+  [...ledgers].flatMap(([name, each]) => (each.sight === sight ? [`'${name}'`] : [])).join()
+
 /** Puts what a user may see in the place of the tables that a question names. */
 export function narrowed(text: string, { records }: Sight): string {
   const tables = `records as not materialized (select * from main.records part where ${records} and ${partsSeen(records)}),
-    effects as not materialized (select * from main.effects
-      where party not in ${hidden} and item not in ${hidden}
-        and not exists (select 1 from main.records where id = item and kind in ('receivable', 'payable') and not ${records}))`
+    effects as not materialized (select * from main.effects moved
+      where party not in ${hidden} and item not in ${hidden} and (ledger in (${ledgersOf('one')})
+        or exists (select 1 from main.records where id = iif(ledger in (${ledgersOf('items')}), item, record) and ${records})))`
   return /^\s*with\b/i.test(text) ? text.replace(/with/i, `with ${tables},`) : `with ${tables} ${text}`
 }

@@ -19,6 +19,11 @@ import {
 } from './'
 import { account } from '../records/basics/accounts'
 import { category } from '../records/basics/categories'
+import { employee } from '../records/basics/staff'
+import { prereceivable } from '../records/money/advances'
+import { income } from '../records/money/bills'
+import { receivable } from '../records/money/debts'
+import { loan } from '../records/money/loans'
 import { counterparty } from '../records/basics/counterparties'
 import { project } from '../records/basics/projects'
 
@@ -212,4 +217,46 @@ test('the log tells who did what, and no secret', () => {
     { user_id: clerk, action_type: '添加账单', remark: '2026-03-01 12.50元 门店销售' },
     { user_id: clerk, action_type: '删除账单', remark: '2026-03-01 12.50元 门店销售' },
   ])
+})
+
+test('a request names only what its user sees; what stands in a record already may stay', () => {
+  const [one, other] = ['甲', '乙'].map((customer_name) => book.save(counterparty, { customer_name }).id) as [
+    number,
+    number,
+  ]
+  const { id: cash } = book.save(account, { paytype_name: '现金' })
+  const { id: owed } = book.save(receivable, { payee_id: other, amount: 50, date: '2026-03-01' })
+  const narrow = by(clerk, { classes: { payee: chosen(1, one) } })
+  const earn = (fields: object, id = 0) =>
+    narrow.save(income, { money: 5, paytype_id: cash, date: '2026-03-01', ...fields }, id)
+  expect(() => earn({ payee_id: other })).toThrow('所选来往单位不存在或已被删除')
+  expect(() => earn({ relation_type: 1, relation_id: owed })).toThrow('所选数据不存在或已被删除')
+  const own = earn({ payee_id: one })
+  book.patch(income, own.id, { payee_id: other })
+  expect(earn({ money: 6, payee_id: other }, own.id).money).toBe(6)
+  // What the service chooses by itself is no question of sight.
+  narrow.actor.asked = new Set([one])
+  expect(earn({ payee_id: other }).payee_name).toBe('乙')
+})
+
+test('what somebody may not see is in no sum of debts, advances and loans; an account has one balance', () => {
+  const { id: fair } = book.save(project, { project_name: '展会' })
+  const { id: payee_id } = book.save(counterparty, { customer_name: '甲' })
+  const { id: paytype_id } = book.save(account, { paytype_name: '现金' })
+  const { id: employee_id } = book.save(employee, { real_name: '周禾' })
+  const common = { payee_id, paytype_id, employee_id, date: '2026-03-01' }
+  for (const [amount, project_id] of [
+    [30, 0],
+    [500, fair],
+  ] as const) {
+    const fields = { ...common, amount, money: amount, project_id }
+    book.save(receivable, fields)
+    book.save(prereceivable, { ...fields, add_type: 'goods', advance_type: 1 } as object)
+  }
+  book.save(loan, { ...common, category_id: 1, money: 30 })
+  const narrow = by(clerk, { classes: { project: chosen(2, fair) } })
+  const sums = (of: Book) =>
+    ['receivable', 'prereceivable', 'loan', 'account'].map((name) => balance(of, name).amount)
+  expect(sums(book)).toEqual([530, 530, 30, 500])
+  expect(sums(narrow)).toEqual([30, 30, 30, 500])
 })

@@ -246,4 +246,5 @@ ledger('purchase.kept', kept('退货数量不能大于采购数量'))
 // The lines of the purchase list that purchases have taken: the item is the line, the quantity 0 or 1.
 ledger('bought', ({ now, before }) =>
   now.quantity > 1 && now.quantity > before.quantity ? '采购清单中的产品已被采购,请重新选择' : undefined,
+  'one',
 )

@@ -50,7 +50,7 @@ export const reimbursement = kind(
 )
 export type Claim = Stored<(typeof reimbursement)['shape']>
 
-ledger('claim')
+ledger('claim', undefined, 'items')
 interface Paying {
   relation_id: number
   relation_type: number

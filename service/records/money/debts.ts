@@ -21,6 +21,9 @@ import { costsTask, madeForTask } from './taskBills'
 /** How the ledgers of debts tell what was paid, or set off, from what was written off. */
 export const debtFlows = { paid: 1, writtenOff: 2 }
 
+/** What settles a debt names it; the debt's ledger tells whether it can still go. */
+export const aDebt = idOf(['receivable', 'payable'], { weak: true })
+
 const shapeOf = (side: 'receivable' | 'payable') => ({
   /** Below 0 for a credit note: it is set off against other debts. */
   amount: money,
@@ -37,7 +40,7 @@ const shapeOf = (side: 'receivable' | 'payable') => ({
   ...concerning,
   is_need_invoice: code,
   /** The document that it was made from, and its kind: 4 on a payable is an outsourcing task. */
-  relation_id: code,
+  relation_id: idOf('outTask', { weak: true }),
   relation_type: code,
   attach_list: attachments,
   answers,
@@ -66,8 +69,8 @@ const declare = (side: 'receivable' | 'payable', title: string, approval: number
 export const receivable = declare('receivable', '应收款', 16)
 export const payable = declare('payable', '应付款', 17)
 
-ledger('receivable', debts('应收款'))
-ledger('payable', debts('应付款'))
+ledger('receivable', debts('应收款'), 'items')
+ledger('payable', debts('应付款'), 'items')
 
 /** What the two sides call the same things. */
 export const debtSides = {

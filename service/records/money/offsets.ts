@@ -14,7 +14,7 @@ import {
   yuan,
 } from '../../books'
 import { concerning } from '../basics/concerning'
-import { type DebtSide, debtFlows, debtSides } from './debts'
+import { type DebtSide, aDebt, debtFlows, debtSides } from './debts'
 import { inOrder, openDebts, refuseBeyond, sumOf } from './openDebts'
 
 // What settles debts without money: a write-off, and a credit that is set off against what else is owed.
@@ -32,7 +32,7 @@ export const accountBad = kind(
     date,
     remark: text,
     ...concerning,
-    settled_list: rows({ id: code, money }),
+    settled_list: rows({ id: aDebt, money }),
     attach_list: attachments,
   },
   {
@@ -67,13 +67,13 @@ export const creditOffset = kind(
   'creditOffset',
   {
     cancellation_type: code,
-    credit_id: code,
+    credit_id: aDebt,
     payee_id: idOf('counterparty'),
     payee_name: text,
     /** 1: as much of the credit as there is, whenever it takes effect: first of this debt, then in the usual order. */
     is_automatic: code,
     first_id: code,
-    settled_list: rows({ id: code, money }),
+    settled_list: rows({ id: aDebt, money }),
   },
   {
     title: '负数对冲',

@@ -4,6 +4,7 @@ import {
   balance,
   balances,
   code,
+  idOf,
   money,
   refuse,
   round,
@@ -11,7 +12,7 @@ import {
   yuan,
 } from '../../books'
 import { advance, advanceNames } from './advances'
-import { debtFlows } from './debts'
+import { aDebt, debtFlows } from './debts'
 import { type Settled, inOrder, openDebts, refuseBeyond, sumOf } from './openDebts'
 
 // A bill may do more than move money through an account: settle what is owed, and use up money that a counterparty
@@ -39,7 +40,7 @@ export const settledFields = {
   /** Which money held in advance pays for it, in an account's place. */
   advance_type: code,
   /** The record that the bill was made from, and its kind: 1 a debt, 2 an expense claim. */
-  relation_id: code,
+  relation_id: idOf(['receivable', 'payable', 'reimbursement', 'outTask'], { weak: true }),
   relation_type: code,
   /** 1: it also settles what is open between the company and the counterparty, oldest first. */
   is_receivablepayable_offset: code,
@@ -48,7 +49,7 @@ export const settledFields = {
   /** 1: the petty cash of the claim's employee pays as much of it as there is. */
   is_petty_cash_offset: code,
   /** The debts that it settles: those that follow from the above, or else those that somebody chose. */
-  settled_list: rows({ id: code, payee_id: code, money, bad_amount: money }),
+  settled_list: rows({ id: aDebt, payee_id: code, money, bad_amount: money }),
   /** What an employee's petty cash has paid of it. */
   petty_cash_list: rows({ employee_id: code, money }),
 }

@@ -17,6 +17,7 @@ import { account, chargeRule } from '../../records/basics/accounts'
 import { type Category, category } from '../../records/basics/categories'
 import { advance } from '../../records/money/advances'
 import { expenditure, income } from '../../records/money/bills'
+import { payable } from '../../records/money/debts'
 import { counterparty } from '../../records/basics/counterparties'
 import { createCompany } from '../session/newCompany'
 import { reimbursement } from '../../records/money/claims'
@@ -149,7 +150,7 @@ test('an offset settles the oldest debts first, and lets go of them with the bil
 })
 
 test('a bill made from a debt settles that one, and writes off what nobody pays', () => {
-  const item = open('payable', 300)
+  const item = book.save(payable, { payee_id: party, amount: 300, date: '2026-03-01' }).id
   const from = { relation_type: 1, relation_id: item, paytype_id: bank, payee_id: party }
   const expenditureId = pay({ money: 100, bad_amount: 80, ...from })
   expect([accounts(), left('payable', { item })]).toEqual([[0, -20], 200])

@@ -48,7 +48,7 @@ export function enterDocument({ book }: Pick<Context, 'book'>, side: TradeSide, 
   const op_type = opTypeOf(old ?? fields)
   const source =
     !old && op_type === 2 && Number(fields.relation_id) > 0
-      ? book.whole.get(kind, Number(fields.relation_id))
+      ? book.get(kind, Number(fields.relation_id))
       : undefined
   if (source && (source.op_type !== 1 || source.order_status !== dealt.closed))
     refuse('该订单尚未成交,不能退货')
