@@ -2,8 +2,6 @@
 // here; it is found by its folder all the same.
 declare module '@/shell/pages' {
   interface Pages {
-    addBonus: true
-    addInvestment: true
     addInvoice: true
     addPreInvoice: true
     agreementCommission: true
@@ -18,7 +16,6 @@ declare module '@/shell/pages' {
     agreementProfitsPurchaseCost: true
     agreementQuoteDetail: true
     agreementSearchDetail: true
-    bonusManage: true
     bookList: true
     bookManage: true
     cashFlowCondition: true
@@ -48,7 +45,6 @@ declare module '@/shell/pages' {
     editorPurchaseAgreement: true
     editorSalesAgreement: true
     editorSalesCommission: true
-    equityManage: true
     erpCustomerRank: true
     erpEmployeeRank: true
     erpInboundSummary: true
@@ -68,9 +64,6 @@ declare module '@/shell/pages' {
     erpSalesProfitsPurchaseCost: true
     erpSalesShipmentSummary: true
     homeManage: true
-    investmentBill: true
-    investmentBillDetail: true
-    investmentBonusStatistical: true
     invoiceCustomerList: true
     invoiceDetail: true
     invoiceList: true

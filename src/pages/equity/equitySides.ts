@@ -1,0 +1,53 @@
+import { InvestmentBonusServiceUrl } from '@/common/services'
+
+// Capital and profit are kept alike: this is what differs.
+
+const service = InvestmentBonusServiceUrl
+
+const investment = {
+  kind: 'investment',
+  bill_type: 0,
+  id: 'investmentId',
+  title: '股东投资',
+  entry: {
+    page: 'addInvestment',
+    titles: ['添加股东投资信息', '编辑股东投资信息'],
+    save: 'SaveInvestment',
+    channel_id: 9,
+    /** A charge follows the account's rule, or is only typed. */
+    rules: true,
+  },
+  read: { service, action: 'GetInvestmentInfo', info: 'InvestmentInfo' },
+  list: { service, action: 'GetInvestmentList', rows: 'InvestmentList' },
+  audit: 'AuditInvestment',
+  applyRevoke: 'ApplyRevokeInvestment',
+  auditRevoke: 'AuditRevokeInvestment',
+  remove: 'DeleteInvestment',
+  /** What an approval tells the user. */
+  audited: '操作成功',
+} as const
+
+const dividend = {
+  kind: 'dividend',
+  bill_type: 1,
+  id: 'bonusId',
+  title: '股东分红',
+  entry: {
+    page: 'addBonus',
+    titles: ['添加股东分红', '编辑股东分红'],
+    save: 'SaveBonus',
+    channel_id: 10,
+    rules: false,
+  },
+  read: { service, action: 'GetBonusInfo', info: 'BonusInfo' },
+  list: { service, action: 'GetBonusList', rows: 'BonusList' },
+  audit: 'AuditBonus',
+  applyRevoke: 'ApplyRevokeBonus',
+  auditRevoke: 'AuditRevokeBonus',
+  remove: 'DeleteBonus',
+  audited: '操作账单成功',
+} as const
+
+export const equitySides = { investment, dividend }
+export type EquitySide = typeof investment | typeof dividend
+export const sideOf = (code: unknown): EquitySide => (Number(code) === 1 ? dividend : investment)
