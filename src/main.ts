@@ -7,12 +7,17 @@ import Login from './pages/session/login/login.vue'
 import { pressByKeyboard } from './shell/keyboard'
 import { startPages, topPage } from './shell/pages'
 
-// The page that the app opens on comes along at once. The others, and the list of them, follow while it shows.
+// The page that the app opens on comes along at once. The home tab, and the list of all others, follow while it shows.
+const home = () => import('./pages/home/index/index.vue')
 const others = () => import('./pages')
-void others().catch(() => {})
+for (const load of [home, others]) void load().catch(() => {})
 
 startPages({
-  load: async (name) => (name === 'login' ? Login : (await (await others()).pages[name]?.())?.default),
+  async load(name) {
+    if (name === 'login') return Login
+    const load = name === 'index' ? home : (await others()).pages[name]
+    return (await load?.())?.default
+  },
   tabs: ['index', 'moreFunctionManage', 'me'],
   first: 'login',
 })
