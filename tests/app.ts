@@ -214,3 +214,46 @@ export const test = base.extend<{ app: App }>({
     if (faults.length) throw new Error(`The app or its service stumbled:\n${faults.join('\n')}`)
   },
 })
+
+// The steps that most tests take.
+
+export const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: typeof name === 'string' })
+
+/** Opens a page with what the home tab keeps for it: the user's defaults and the book's switches. */
+export async function enter(
+  app: App,
+  name: PageName,
+  query: Record<string, string | number> = {},
+  profile = {},
+) {
+  const { VipInfo } = await app.ask('UserService', 'GetCompanyVipInfo')
+  const { BookInfo } = await app.ask('UserService', 'GetBookInfo')
+  await app.store('vip_info', { ...VipInfo, ...profile })
+  await app.store('customDataInfo', BookInfo)
+  await app.open(name, query)
+}
+
+export async function typeAmount(page: Page, label: string, text: string) {
+  await page.getByLabel(label, { exact: true }).fill(text)
+  await button(page, '完成').click()
+}
+
+/** Takes the day that a date row offers. */
+export async function pickDay(page: Page, row: string) {
+  await button(page, new RegExp(`^${row}`)).click()
+  await button(page, '确认').click()
+}
+
+export async function expectChecks(
+  app: App,
+  page: Page,
+  act: string,
+  steps: [told: string, mend: () => Promise<unknown>][],
+) {
+  for (const [told, mend] of steps) {
+    await button(page, act).click()
+    await expect(app.toast).toHaveText(told)
+    await mend()
+  }
+}

@@ -1,5 +1,4 @@
-import { expect, test, today } from '../app'
-import { button, enter, expectChecks, pickDay, typeAmount } from '../receivables/debts'
+import { button, enter, expect, expectChecks, pickDay, test, today, typeAmount } from '../app'
 
 test('money paid in advance is entered, then used up, and stands in both lists', async ({ app, page }) => {
   await enter(app, 'moreChargeAccount', { comeType: 3 })

@@ -1,7 +1,6 @@
 import type { PageName } from '../../src/shell/pages'
 import { auditSetting, Book } from '../../service/books'
-import { type App, expect, test, today } from '../app'
-import { button } from '../receivables/debts'
+import { type App, button, expect, test, today } from '../app'
 
 const advance = async (app: App, add_type: string, amount: number, more = {}) => {
   const { CustomerList } = await app.ask('CustomerService', 'GetCustomerList', { keyword: '恒信纸业' })

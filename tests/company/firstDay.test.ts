@@ -1,5 +1,4 @@
-import { type App, expect, test } from '../app'
-import { button, pickDay, typeAmount } from '../receivables/debts'
+import { type App, button, expect, pickDay, test, typeAmount } from '../app'
 import { proveNumber } from '../session/codes'
 
 const code = '6901234500017'

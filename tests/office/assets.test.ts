@@ -1,5 +1,4 @@
-import { expect, test } from '../app'
-import { button, expectChecks } from '../receivables/debts'
+import { button, expect, expectChecks, test } from '../app'
 
 test('an asset is entered with its keeper, changed and deleted', async ({ app, page }) => {
   await app.open('asset')

@@ -1,5 +1,4 @@
-import { expect, test } from '../app'
-import { button, expectChecks } from '../receivables/debts'
+import { button, expect, expectChecks, test } from '../app'
 
 const option = (label: string) => `.van-action-sheet__item:visible:has-text("${label}")`
 

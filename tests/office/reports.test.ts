@@ -1,8 +1,7 @@
 import { Book } from '../../service/books'
 import { employee } from '../../service/records/basics/staff'
 import { report, reportMessage } from '../../service/records/office/reports'
-import { type App, expect, test, today } from '../app'
-import { button, expectChecks } from '../receivables/debts'
+import { type App, button, expect, expectChecks, test, today } from '../app'
 
 /** Files a report as the staff's own program does. */
 async function file(app: App, module_id: number, fields: object = {}, said = '') {

@@ -1,5 +1,4 @@
-import { expect, test } from '../app'
-import { button, enter } from '../receivables/debts'
+import { button, enter, expect, test } from '../app'
 import { enterDocuments } from '../sales/documents'
 
 test('a changed price is told in the history of a purchase, whose quotation can be sent', async ({

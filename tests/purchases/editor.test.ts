@@ -1,6 +1,5 @@
-import { type App, expect, test } from '../app'
+import { type App, button, enter, expect, pickDay, test } from '../app'
 import { addGoods } from '../products/goods'
-import { button, enter, pickDay } from '../receivables/debts'
 
 const sent = (app: App, action: 'SavePurchase' | 'BatchPurchase', field: string) =>
   JSON.parse(app.sent(action).at(-1)![field]!) as Record<string, unknown>[]

@@ -1,5 +1,4 @@
-import { expect, test } from '../app'
-import { button, enter, typeAmount } from '../receivables/debts'
+import { button, enter, expect, test, typeAmount } from '../app'
 import { enterDocuments } from '../sales/documents'
 
 test('a purchase is covered by an advance or by petty cash, never by both', async ({ app, page }) => {

@@ -1,5 +1,5 @@
-import { expect, test } from '../app'
-import { button, owe } from './debts'
+import { button, expect, test } from '../app'
+import { owe } from './debts'
 
 test('a payable becomes an expense, which then holds it', async ({ app, page }) => {
   const { id, payee_id, payee_name } = await owe(app, 'Payable', 800, { party: '恒信纸业' })

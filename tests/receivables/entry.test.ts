@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
-import { expect, test, today } from '../app'
-import { button, enter, expectChecks, owe, pickDay, typeAmount } from './debts'
+import { button, enter, expect, expectChecks, pickDay, test, today, typeAmount } from '../app'
+import { owe } from './debts'
 
 test('a receivable is entered for the counterparty of its ledger, and the next one begins', async ({
   app,

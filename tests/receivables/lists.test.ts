@@ -1,6 +1,6 @@
 import type { PageName } from '../../src/shell/pages'
-import { expect, test } from '../app'
-import { button, owe } from './debts'
+import { button, expect, test } from '../app'
+import { owe } from './debts'
 
 test('balances are searched, sorted and told apart from those that are settled', async ({ app, page }) => {
   await owe(app, 'Payable', 1200, { party: '恒信纸业' })

@@ -1,5 +1,4 @@
-import { expect, test } from '../app'
-import { button, enter } from '../receivables/debts'
+import { button, enter, expect, test } from '../app'
 import { enterDocuments } from './documents'
 
 /** A sale whose deal was made without money. */

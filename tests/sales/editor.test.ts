@@ -1,6 +1,5 @@
-import { type App, expect, test } from '../app'
+import { type App, button, enter, expect, expectChecks, pickDay, test } from '../app'
 import { addGoods } from '../products/goods'
-import { button, enter, expectChecks, pickDay } from '../receivables/debts'
 
 const lines = (app: App, action: 'SaveSales' | 'SavePurchase' = 'SaveSales') =>
   JSON.parse(app.sent(action).at(-1)!.product_data!) as Record<string, unknown>[]

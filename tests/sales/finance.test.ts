@@ -1,5 +1,4 @@
-import { expect, test } from '../app'
-import { button, enter, typeAmount } from '../receivables/debts'
+import { button, enter, expect, test, typeAmount } from '../app'
 import { enterDocuments } from './documents'
 
 test('a sale is closed with money and an advance, and its detail tells what is still owed', async ({

@@ -1,5 +1,4 @@
-import { expect, test } from '../app'
-import { button, enter } from '../receivables/debts'
+import { button, enter, expect, test } from '../app'
 import { enterDocuments, partyOf } from './documents'
 
 test('sales are narrowed by period and state, and told without sums to who may not see them', async ({

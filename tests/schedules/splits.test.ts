@@ -1,5 +1,4 @@
-import { expect, test } from '../app'
-import { button, expectChecks } from '../receivables/debts'
+import { button, expect, expectChecks, test } from '../app'
 
 const base = {
   dividePeriodValue: 1,

@@ -1,7 +1,6 @@
 import type { Page } from '@playwright/test'
 import { keepDay } from '../../service/due'
-import { type App, expect, test, today } from '../app'
-import { button, enter, expectChecks, typeAmount } from '../receivables/debts'
+import { type App, button, enter, expect, expectChecks, test, today, typeAmount } from '../app'
 
 /** The service runs on until that day. */
 const until = (app: App, day: string) =>

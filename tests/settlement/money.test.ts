@@ -1,5 +1,5 @@
-import { expect, test, today } from '../app'
-import { button, enter, expectChecks, owe, pickDay } from '../receivables/debts'
+import { button, enter, expect, expectChecks, pickDay, test, today } from '../app'
+import { owe } from '../receivables/debts'
 
 test('one receipt settles several debts, and the next one begins', async ({ app, page }) => {
   const ids: number[] = []

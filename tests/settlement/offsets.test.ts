@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
-import { type App, expect, test } from '../app'
-import { button, enter, expectChecks, owe, pickDay } from '../receivables/debts'
+import { type App, button, enter, expect, expectChecks, pickDay, test } from '../app'
+import { owe } from '../receivables/debts'
 
 const pick = async (app: App, page: Page, row: string, name: string) => {
   await button(page, new RegExp(`^${row}`)).click()
