@@ -36,6 +36,7 @@ export {
 export { kind, kinds, moduleOf, shown, titleOf, type Effect, type Kind, type Stored } from './kind'
 export { balance, balances, changes, flows } from './ledger'
 export { debts, ledger, notBelow0, transact, wouldRefuse, type Bounds } from './ledgers'
+export { asLink, linked, type Linked } from './links'
 export { log } from './log'
 export { concerns, message, notify, settleNotices, type News } from './notices'
 export { openBooks } from './open'

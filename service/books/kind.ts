@@ -97,6 +97,8 @@ interface Options<S extends Shape> extends Partial<Record<Column, (keyof S & str
   parts?: [list: keyof S & string, ...fields: (keyof S & string)[]]
   /** What its records are called. Others keep that name beside their id, and follow when it changes. */
   called?: keyof S & string
+  /** What others tell of one that is linked to them, besides its number, date, party, amount and remark: see `asLink`. */
+  link?(record: Stored<S>): object
   /** What may not be empty, in the order in which it is looked at, and what the user is told. */
   required?: { [K in keyof S]?: string }
   /** The code under which approvers are set and the approval centre lists it; without one it needs no approval. */
@@ -113,6 +115,8 @@ interface Options<S extends Shape> extends Partial<Record<Column, (keyof S & str
    * and deleted by themselves. They stand as that record does, with its rights, its seals and whoever may see it.
    */
   belongsTo?: keyof S & string
+  /** A record in the recycle bin stands again once somebody has entered it anew. Others stay deleted. */
+  comesBack?: boolean
   /** Why a record can't be changed or deleted any more, if so. */
   held?(record: Stored<S>, book: Book): string | undefined
   /** The field that tells what sort of the kind it is, where the approval centre has to know. */

@@ -20,6 +20,7 @@ import {
   rows,
   saidBy,
   text,
+  yuan,
 } from '../../books'
 import type { ModuleKey } from '../../../src/common/rights'
 import { concerning } from '../basics/concerning'
@@ -141,6 +142,10 @@ export function netAmounts(side: DocumentSide, { product_list, discount_amount }
   })
 }
 
+/** What is open of a document: all of it before the deal, and nothing of what a contract pays. */
+export const openOf = ({ total_amount, open_amount, order_status, contract_id }: Document) =>
+  contract_id ? 0 : order_status === dealt.closed ? Math.abs(open_amount) : total_amount
+
 const declare = (
   side: DocumentSide,
   title: string,
@@ -152,6 +157,7 @@ const declare = (
     title: `${title.slice(0, 2)}单`,
     titles: { 1: title, 2: `${title.slice(0, 2)}退货单` },
     subKind: 'op_type',
+    link: (document) => ({ amount_balance: yuan(openOf(document)) }),
     data: side,
     module: side === 'sales' ? 'stock_sale_list' : 'stock_purchase_list',
     moduleOf,

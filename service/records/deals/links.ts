@@ -1,17 +1,16 @@
-import { type Book, kinds } from '../../books'
+import { type Book, asLink, linked } from '../../books'
 import type { Standing } from '../../books/kind'
-import { shownDocument } from './shownDocument'
-import type { Document } from './documents'
-import { tradeSides } from './sides'
 
-/**
- * The sale or purchase that a bill, debt or advance belongs to, for its detail: `sales_list` and `purchase_list`, each
- * with one document or none.
- */
-export function documentsOf(book: Book, { owner_id }: Pick<Standing, 'owner_id'>) {
-  const owner = (name: keyof typeof tradeSides) => {
-    const found = owner_id ? book.whole.find(kinds.get(name)!, owner_id) : undefined
-    return found ? [shownDocument(tradeSides[name], found as Document)] : []
+const contracts = ['salesContract', 'purchaseContract']
+
+/** The deals that a bill or debt belongs to, and those that count it in their profit, for its detail. */
+export function dealsOf(book: Book, record: Standing) {
+  const rows = (by: string, ...kinds: string[]) => linked(book, record, by, ...kinds).map(asLink)
+  return {
+    sales_list: rows('owner_id', 'sales'),
+    purchase_list: rows('owner_id', 'purchase'),
+    contract_list: rows('contract_id', ...contracts),
+    sales_profit_list: rows('profit', 'sales'),
+    contract_profit_list: rows('profit', ...contracts),
   }
-  return { sales_list: owner('sales'), purchase_list: owner('purchase') }
 }

@@ -1,6 +1,6 @@
 import { type Book, round, shown, statusText, yuan } from '../../books'
 import { waiting } from '../goods/steps'
-import { type Document, dealt, stockModes } from './documents'
+import { type Document, dealt, openOf, stockModes } from './documents'
 import type { TradeSide } from './sides'
 
 const statusTexts: Record<number, string> = {
@@ -16,10 +16,11 @@ export const isWaiting = (book: Book, document: Document) =>
   document.stock_mode !== stockModes.none &&
   [...waiting(book, document).values()].some((rest) => rest > 0)
 
-/** What has been paid of a document, and what is still open: all of it before the deal. */
-export function paidOf({ total_amount, open_amount, written_off, order_status }: Document) {
-  const open = order_status === dealt.closed ? Math.abs(open_amount) : total_amount
-  return { amount: round(total_amount - open + written_off), amount_balance: open }
+/** What has been paid of a document, and what is still open. What a contract pays tells neither. */
+export function paidOf(document: Document) {
+  const { total_amount, written_off, contract_id } = document
+  const amount_balance = openOf(document)
+  return { amount: contract_id ? 0 : round(total_amount - amount_balance + written_off), amount_balance }
 }
 
 /** A document without its lines, as lists and other pages show it. */

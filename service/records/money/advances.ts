@@ -1,4 +1,8 @@
-import { type AdvanceSide as SideName, advanceTypes as advance } from '../../../src/common/advanceOperations'
+import {
+  type AdvanceSide as SideName,
+  advanceOperation,
+  advanceTypes as advance,
+} from '../../../src/common/advanceOperations'
 import {
   type Effect,
   type Stored,
@@ -51,6 +55,10 @@ const declare = (
 ) =>
   kind(side, shape, {
     title,
+    link: ({ add_type, amount }) => ({
+      category_name: advanceOperation(add_type, side)?.title ?? '预收款对冲预付款',
+      amount: yuan(Math.abs(amount)),
+    }),
     data: side,
     module: `${side}_list`,
     type: 'advance_type',
@@ -62,6 +70,7 @@ const declare = (
     search: ['detail', 'payee_name', 'sponsor_name'],
     approval,
     revocation: approval + 2,
+    comesBack: true,
     flows: [flow],
     effects: ({ advance_type, payee_id, amount, paytype_id, charge_amount }): Effect[] => [
       { ledger: side, item: advance_type, party: payee_id, amount },

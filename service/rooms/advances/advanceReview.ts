@@ -3,7 +3,8 @@ import { type Actions, type Context, type Names, chosen, decisions, everybody, n
 import {
   type Book,
   type Request,
-  kinds,
+  asLink,
+  linked,
   refuse,
   shown,
   slice,
@@ -18,7 +19,7 @@ import { makerOf } from '../../records/office/people'
 import { mayRemind } from '../../records/office/reminders'
 import { type Operation, addTypeOf, findOperation, isBill } from './advances'
 import { type AdvanceSide, advanceLeft, advanceSides, offsetType } from '../../records/money/advanceUse'
-import { advance, prepayable } from '../../records/money/advances'
+import { advance } from '../../records/money/advances'
 
 // What shows advances: balances by counterparty, lists, details. What a bill has used up stands among the records of
 // its side, though it is a bill.
@@ -158,48 +159,31 @@ function parties(side: AdvanceSide, fields: Request, book: Book) {
   }
 }
 
-/** Under which list a detail tells of the documents that it belongs to, by the document's kind. */
-const documents: Record<string, string> = {
+/** Under which list a detail tells of what it is linked to, by the kind of that. */
+const lists: Record<string, string> = {
   income: 'income_list',
   expenditure: 'expenditure_list',
   prereceivable: 'prereceivable_list',
   prepayable: 'prepayable_list',
   sales: 'sale_list',
   purchase: 'purchase_list',
-  contract: 'contract_list',
+  salesContract: 'contract_list',
+  purchaseContract: 'contract_list',
 }
 
-function linked(book: Book, side: AdvanceSide, record: Operation) {
-  const lists: Record<string, object[]> = {}
-  const add = (kind: string, each: Record<string, any>) => {
-    const list = documents[kind]
-    if (!list) return
-    const { id, op_type, order_no, contract_no, payee_name, date, category_name } = each
-    const amount = yuan(Math.abs(each.total_amount ?? each.money ?? each.amount ?? 0))
-    const remark = each.detail ?? each.remark ?? ''
-    ;(lists[list] ??= []).push({
-      id,
-      op_type,
-      order_no,
-      contract_no,
-      payee_name,
-      date,
-      remark,
-      amount,
-      total_amount: amount,
-      category_name: category_name ?? '预收款对冲预付款',
-    })
+/** The bill that a record is, the deal that it was booked for, and the other half of an offset. */
+function linksOf(book: Book, side: AdvanceSide, record: Operation) {
+  const links = [
+    ...(isBill(record) ? [{ kind: side.bills.kind, record }] : []),
+    ...linked(book, record, 'owner_id'),
+    ...linked(book, record, 'contract_id'),
+  ]
+  const found: Record<string, object[]> = {}
+  for (const link of links) {
+    const list = lists[link.kind.name]
+    if (list) (found[list] ??= []).push(asLink(link))
   }
-  if (isBill(record)) add(side.bills.kind.name, record)
-  else if (record.add_type === offsetType)
-    for (const other of book.owned(record, prepayable)) add('prepayable', other)
-  const [owner] = record.owner_id
-    ? book.ask<{ kind: string }>('select kind from records where id = @id and book = @book', {
-        id: record.owner_id,
-      })
-    : []
-  if (owner) add(owner.kind, book.get(kinds.get(owner.kind)!, record.owner_id, true))
-  return lists
+  return found
 }
 
 function detail(side: AdvanceSide, id: string | undefined, context: Context) {
@@ -218,7 +202,7 @@ function detail(side: AdvanceSide, id: string | undefined, context: Context) {
     ...answered(book)(record),
     ...trail(book.approval(kind, record.id)),
     voucher_no: `${side.number}${record.add_time.slice(0, 10).replaceAll('-', '')}${record.id}`,
-    ...linked(book, side, record),
+    ...linksOf(book, side, record),
     user_name: makerOf(company, record),
     action_list: {
       ...can,

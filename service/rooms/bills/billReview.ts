@@ -5,7 +5,7 @@ import { answered } from '../../records/basics/answers'
 import { linksOf } from '../../records/money/pairs'
 import { settlings } from '../../records/money/settling'
 import { pettyCashUse } from '../../records/money/loans'
-import { documentsOf } from '../../records/deals/links'
+import { dealsOf } from '../../records/deals/links'
 import { shownBill } from '../../records/money/shownBill'
 import { type Bill, type Side, billSides, expenditure, income } from '../../records/money/bills'
 import { mayRemind } from '../../records/office/reminders'
@@ -29,7 +29,7 @@ function detail(side: Side, bill: Bill, context: Context) {
     prepayable_id: bill.paytype_id === settlings.expenditure.advance.account ? bill.id : 0,
     ...settlement(book, settlings[kind.name as keyof typeof settlings].ledger, bill),
     ...linksOf(book, bill),
-    ...documentsOf(book, bill),
+    ...dealsOf(book, bill),
     ...balanceAfter(context, bill),
     ...trail(book.approval(kind, bill.id)),
     action_list: { ...book.actions(kind, bill, may), ...mayRemind(may) },

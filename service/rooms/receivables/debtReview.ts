@@ -1,9 +1,9 @@
 import { type Actions, type Context, decisions, needs, viewing } from '../../actions'
-import { type Book, type Request, round, slice, trail, yuan } from '../../books'
+import { type Book, type Request, asLink, linked, round, slice, trail, yuan } from '../../books'
 import { shownBill } from '../../records/money/shownBill'
 import { billSides } from '../../records/money/bills'
 import { answered } from '../../records/basics/answers'
-import { documentsOf } from '../../records/deals/links'
+import { dealsOf } from '../../records/deals/links'
 import { debtTotals } from './debts'
 import { openOf, orderOf, shownDebt } from '../../records/money/debtEntry'
 import {
@@ -17,46 +17,20 @@ import {
 
 // One debt: what its detail page shows, and what has settled it.
 
-interface Mover {
-  id: number
-  item: number
-  kind: string
-  flow: number
-  amount: number
-  add_time: string
-  fields: string
-}
-
-/** The records besides the debt itself that have moved its balance, each with what it did to it. */
-const moversOf = (book: Book, { ledger }: DebtSide, item: number) =>
-  book.ask<Mover>(
-    `select records.id, item, kind, flow, yuan(effects.amount) as amount, add_time, fields
-     from effects join records on records.id = record
-     where effects.book = @book and ledger = @ledger and item = @item and record <> @item order by records.id desc`,
-    { ledger, item },
-  )
-
 const billLists: Record<string, string> = { income: 'income_list', expenditure: 'expenditure_list' }
 
 /** The bills that have settled a debt, what was written off, and the debts that it was set off against. */
 function settledBy(book: Book, side: DebtSide, debt: Debt) {
-  const movers = moversOf(book, side, debt.id)
   const lists: Record<string, object[]> = {}
   const add = (list: string, row: object) => (lists[list] ??= []).push(row)
-  for (const mover of movers) {
-    const { id, kind, flow, amount, add_time, fields } = mover
-    const { category_name, date = '', detail, remark } = JSON.parse(fields)
-    const row = {
-      id,
-      category_name,
-      date: date || add_time.slice(0, 10),
-      detail: detail ?? remark ?? '',
-      amount: yuan(-amount),
-    }
+  for (const mover of linked(book, debt, side.ledger)) {
+    const { kind, record, flow, amount } = mover
+    const row = { ...asLink(mover), amount: yuan(-amount) }
     if (flow === debtFlows.writtenOff) add('bad_list', row)
     else {
-      if (billLists[kind]) add(billLists[kind], row)
-      for (const [list, other] of against(book, side, mover)) add(list, other)
+      if (billLists[kind.name]) add(billLists[kind.name]!, row)
+      for (const [list, other] of against(book, side, { id: record.id, item: debt.id, amount }))
+        add(list, other)
     }
   }
   return lists
@@ -66,7 +40,11 @@ function settledBy(book: Book, side: DebtSide, debt: Debt) {
  * The debts on the other side of an offset: those that it has moved the other way, or that the other ledger keeps. Two
  * bills may make it, one of which belongs to the other. Where several debts meet several, each meets them in their order.
  */
-function against(book: Book, side: DebtSide, { id, item, amount }: Mover): [list: string, row: object][] {
+function against(
+  book: Book,
+  side: DebtSide,
+  { id, item, amount }: { id: number; item: number; amount: number },
+): [list: string, row: object][] {
   const parts = book.ask<{ ledger: string; item: number; other: number; amount: number; until: number }>(
     `select *, sum(amount) over (partition by other order by item) as until from
        (select ledger, item, yuan(abs(amount)) as amount, ledger <> @ledger or amount * @amount < 0 as other
@@ -113,7 +91,7 @@ function detail(side: DebtSide, debt: Debt, context: Context) {
     ...shownDebt(side, debt, book),
     ...answered(book)(debt),
     ...lists,
-    ...documentsOf(book, debt),
+    ...dealsOf(book, debt),
     ...trail(approval),
     [side.bill === 'income' ? 'income_id' : 'expenditure_id']: made[0]?.id ?? 0,
     action_list: {
