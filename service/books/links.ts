@@ -27,7 +27,6 @@ export function linked(
   by: (typeof links)[number] | (string & {}),
   ...of: string[]
 ): Linked[] {
-  const inLedger = `e.book = @book and e.ledger = @by`
   const found = book.ask<{ id: number; kind: string; flow: number; amount: number }>(
     (links as readonly string[]).includes(by)
       ? `select id, kind, 0 as flow, 0 as amount from records
@@ -35,9 +34,9 @@ export function linked(
          union select r.id, r.kind, 0, 0 from records own join records r on r.id = own.${by}
          where own.id = @id and r.book = @book and r.deleted <= @deleted order by 1 desc`
       : `select r.id, r.kind, e.flow, yuan(total(e.amount)) as amount from effects e join records r on r.id = e.record
-         where ${inLedger} and e.item = @id and e.record <> @id group by r.id, e.flow
+         where e.book = @book and e.ledger = @by and e.item = @id and e.record <> @id group by r.id, e.flow
          union all select r.id, r.kind, e.flow, yuan(total(e.amount)) from effects e join records r on r.id = e.item
-         where ${inLedger} and e.record = @id and e.item <> @id group by r.id, e.flow order by 1 desc`,
+         where e.record = @id and +e.ledger = @by and e.item <> @id group by r.id, e.flow order by 1 desc`,
     { id, by, deleted },
   )
   return found
