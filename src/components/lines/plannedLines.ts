@@ -21,6 +21,9 @@ export interface PlannedLine {
 const number = (value: unknown) => Number(value) || 0
 export const amountOf = ({ purchase_price, quantity }: Pick<PlannedLine, 'purchase_price' | 'quantity'>) =>
   numFilterEight(number(purchase_price) * number(quantity))
+/** What a list of them comes to. */
+export const totalOf = (lines: Pick<PlannedLine, 'amount'>[]) =>
+  numFilterEight(lines.reduce((sum, { amount }) => sum + number(amount), 0))
 
 type Product = { [field in 'product_name' | 'unit']: string } & Record<string, any>
 
