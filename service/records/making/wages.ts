@@ -1,6 +1,19 @@
-import { code, date, idOf, kind, money, price, quantity, text } from '../../books'
+import type { ModuleKey } from '../../../src/common/rights'
+import {
+  type Effect,
+  type Stored,
+  attachments,
+  code,
+  date,
+  idOf,
+  kind,
+  money,
+  price,
+  quantity,
+  text,
+} from '../../books'
 
-// What the company owes its staff for their work. The desktop edition makes the sheets; here they are read.
+// What the company owes its staff for their work. The desktop edition makes the payroll; here it is read.
 
 const common = {
   employee_id: idOf('employee'),
@@ -30,32 +43,62 @@ export const payroll = kind(
   },
 )
 
-/** Work paid by the piece or by the hour: 1 on a payroll sheet, 2 not yet. */
-const work = { ...common, product_name: text, unit_price: price, status: { ...code, empty: 2 } }
+/** Reported work that a sheet pays, by the piece or by the hour: 1 on a payroll sheet, 2 not yet. */
+const paidWork = {
+  ...common,
+  /** To the last digit: a hundred pieces of 0.004 come to something. */
+  amount: { ...price, money: true },
+  work_id: code,
+  task_no: text,
+  process_name: text,
+  product_name: text,
+  produce_quantity: quantity,
+  unit_price: price,
+  status: { ...code, empty: 2 },
+}
+const paying = {
+  data: 'wages',
+  module: 'payroll_list',
+  effects: ({ work_id: item }: { work_id: number }): Effect[] =>
+    item ? [{ ledger: 'unpaid', item, quantity: -1 }] : [],
+} as const
+
 export const piecework = kind(
   'piecework',
-  { ...work, piece_quantity: quantity },
-  {
-    title: '计件工资',
-    data: 'wages',
-    module: 'payroll_list',
-    search: ['employee_name', 'product_name', 'remark'],
-  },
+  { ...paidWork, piece_quantity: quantity },
+  { ...paying, title: '计件工资', search: ['employee_name', 'product_name', 'remark'] },
 )
 export const timework = kind(
   'timework',
-  { ...work, work_hour: quantity },
-  {
-    title: '计时工资',
-    data: 'wages',
-    module: 'payroll_list',
-    search: ['employee_name', 'product_name', 'remark'],
-  },
+  { ...paidWork, work_hour: quantity, total_work_hour: quantity },
+  { ...paying, title: '计时工资', search: ['employee_name', 'product_name', 'remark'] },
 )
 
-/** Somebody's share in what was sold or fitted. */
-export const commission = kind(
-  'commission',
-  { ...payable, data_type_cn: text },
-  { title: '提成', data: 'wages', module: 'payroll_list', search: ['employee_name', 'remark'] },
-)
+/** What was done is paid by sheets, each with a line for every piece of reported work. */
+const sheet = (name: string, title: string, module: ModuleKey, undated: string) =>
+  kind(
+    name,
+    {
+      /** Given once, and kept. */
+      sheet_no: text,
+      date,
+      project_id: idOf('project'),
+      project_name: text,
+      remark: text,
+      /** Whom it pays. */
+      employees: text,
+      attach_list: attachments,
+    },
+    {
+      title,
+      data: 'wages',
+      module,
+      number: 'sheet_no',
+      called: 'sheet_no',
+      required: { date: undated },
+      search: ['sheet_no', 'employees', 'project_name', 'remark'],
+    },
+  )
+export const pieceworkSheet = sheet('pieceworkSheet', '计件工资单', 'production_piecework', '日期不能为空')
+export const timeworkSheet = sheet('timeworkSheet', '计时工资单', 'production_timework', '计时日期不能为空')
+export type WageSheet = Stored<(typeof pieceworkSheet)['shape']>

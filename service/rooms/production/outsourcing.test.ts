@@ -25,12 +25,20 @@ function openTask() {
   const link = { relation_id: task_id, payee_id, project_id: 0 }
   const spend = (money: number, more: object = {}): number =>
     ask('FinanceService.SaveExpenditure', {
-      ...{ ...link, relation_type: 12, money, expenditure_date: '2026-03-15', paytype_id },
+      ...link,
+      relation_type: 12,
+      money,
+      expenditure_date: '2026-03-15',
+      paytype_id,
       ...more,
     }).id
   const owe = (amount: number): number =>
     ask('FinanceService.SavePayable', {
-      ...{ ...link, relation_type: 4, amount, date: '2026-03-15', category_id: typed('payabletype') },
+      ...link,
+      relation_type: 4,
+      amount,
+      date: '2026-03-15',
+      category_id: typed('payabletype'),
     }).id
   return { ...shop, task_id, info, products, accept, store, spend, owe, employee_id }
 }
@@ -39,7 +47,13 @@ test('material goes to the supplier, products come back checked, and the task co
   const { make, task_id, info, products, accept, store, pick, stockOf, ...shop } = openTask()
   const { pot, soil, stand, spend, owe, ask } = shop
   const planned = make('task_material_save', {
-    ...{ task_id, product_id: pot, unit: '个', quantity: 6, purchase_price: 6, amount: 36, spec: '' },
+    task_id,
+    product_id: pot,
+    unit: '个',
+    quantity: 6,
+    purchase_price: 6,
+    amount: 36,
+    spec: '',
   })
   expect(() => make('task_material_save', { material_id: planned.id, task_id, quantity: 0 })).toThrow(
     '所需数量',

@@ -4,8 +4,13 @@ import { openWorkshop } from './workshop.testing'
 test('a quick task takes materials out and puts products in; what has moved holds its plan', () => {
   const { make, line, pot, soil, stand, warehouse_id, stockOf } = openWorkshop()
   const plan = (more: object = {}) => ({
-    ...{ task_id: 0, task_name: '赶制花架', date: '2026-03-15', status: 3 },
-    ...{ material_data: [line(pot, 20), line(soil, 5)], product_data: [line(stand, 10)], ...more },
+    task_id: 0,
+    task_name: '赶制花架',
+    date: '2026-03-15',
+    status: 3,
+    material_data: [line(pot, 20), line(soil, 5)],
+    product_data: [line(stand, 10)],
+    ...more,
   })
   expect(() => make('rapid_task_save', plan({ material_data: [] }))).toThrow('请选择物料信息')
   const task_id = make('rapid_task_save', plan({ status: 1 })).id

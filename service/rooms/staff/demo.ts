@@ -8,7 +8,8 @@ import { type Claim, reimbursement } from '../../records/money/claims'
 import { payClaim } from '../../records/money/claimPayment'
 import { employee } from '../../records/basics/staff'
 import { fundApply, loan, pettyCash } from '../../records/money/loans'
-import { commission, payroll, piecework, timework } from '../../records/making/wages'
+import { commission } from '../../records/deals/commission'
+import { payroll } from '../../records/making/wages'
 
 // What the staff have spent, borrowed, applied for and earned, in every state that the app knows.
 
@@ -59,14 +60,6 @@ const people: Record<string, object> = {
   江晚: { education: '本科', job_id: 'B001', is_department_manager: 1, assist_add_expenditure: 1 },
 }
 const bank = { bank: '工商银行城东支行', bank_account: '6222000000000000118' }
-
-/** Who made or fitted what for a project: piecework, work by the hour, and a share in what was sold. */
-const work = [
-  { kind: piecework, ago: 16, who: '韩冬', what: '展架', piece_quantity: 24, unit_price: 15, status: 2 },
-  { kind: piecework, ago: 9, who: '韩冬', what: '花架', piece_quantity: 10, unit_price: 22, status: 1 },
-  { kind: timework, ago: 14, who: '许念', what: '现场布置', work_hour: 6.5, unit_price: 40, status: 2 },
-  { kind: timework, ago: 8, who: '方至诚', what: '现场布置', work_hour: 8, unit_price: 40, status: 1 },
-]
 
 export function demo({ administrator, day, on }: Demo): void {
   const start = on(day(150))
@@ -145,11 +138,6 @@ export function demo({ administrator, day, on }: Demo): void {
     })
   })
   const project_id = projectOf('花艺市集')
-  for (const { kind, ago, who, what, ...done } of work) {
-    const amount = (done.piece_quantity ?? done.work_hour ?? 0) * done.unit_price
-    const earned = { employee_id: person(who), project_id, date: day(ago), product_name: what, amount }
-    on(day(ago)).save(kind as Kind, { ...earned, ...done })
-  }
   for (const [ago, who, amount, status] of [
     [11, '陆远', 260, 1],
     [33, '沈嘉言', 180, 2],

@@ -1,6 +1,7 @@
 import { type Actions, needs } from '../../actions'
 import { type Book, type Kind, type Request, shown, yuan } from '../../books'
-import { commission, payroll, piecework, timework } from '../../records/making/wages'
+import { commission } from '../../records/deals/commission'
+import { payroll, piecework, timework } from '../../records/making/wages'
 
 /** One page of what the staff have earned, by project, state and day. */
 function list(
