@@ -24,6 +24,8 @@ export const company = kind(
     is_sponsor_include_employee: code,
     sales_contract_amount_type: code,
     purchase_contract_amount_type: code,
+    /** 1: contracts that approvers have passed can still be edited. */
+    contract_audited_edit: code,
     receivable_payable_sort_field: code,
     receivable_payable_sort_type: code,
     receivable_payable_cancellation_sort_field: code,

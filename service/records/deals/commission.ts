@@ -1,26 +1,144 @@
-import { round } from '../../books'
+import { type Book, type Values, code, date, idOf, kind, money, pick, rate, round, text } from '../../books'
+import type { Standing } from '../../books/kind'
 import type { Product } from '../goods/products'
-import { type Document, type DocumentLine, piecesOf } from './documents'
 
-/**
- * What selling and installing the goods of a line brings to staff, as their product says: so much for each piece, or a
- * part of what the line comes to. The seller is the document's.
- */
-export function commissionOf(product: Product, line: DocumentLine, { employee_id, employee_name }: Document) {
+// What selling and installing goods brings to staff: it stands in the lines of an order or contract, and is owed from then
+// on.
+
+/** What a line brings, and to whom. Each rate tells which part of the line's amount that is, in percent. */
+export const commissions = {
+  sales_commission_rate: rate,
+  sales_commission_amount: money,
+  sales_employee_id: idOf('employee', { weak: true }),
+  sales_employee_name: text,
+  technical_installation_fee_rate: rate,
+  technical_installation_fee: money,
+  technical_erector_id: idOf('employee', { weak: true }),
+  technical_erector_name: text,
+}
+export type Commissions = Values<typeof commissions>
+
+interface Line extends Commissions {
+  quantity: number
+  ratio: number
+  amount: number
+}
+
+/** What a product says that a line of it brings: so much for each piece, or a part of what the line comes to. */
+export function commissionOf(
+  product: Product,
+  { quantity, ratio, amount }: Pick<Line, 'quantity' | 'ratio' | 'amount'>,
+  seller: { employee_id: number; employee_name: string },
+): Commissions {
   const share = (each: number | '', rate: number | '') => {
-    const amount = round(each ? each * piecesOf(line) : (line.amount * (rate || 0)) / 100)
-    return { amount, rate: line.amount ? round((amount / line.amount) * 100) : 0 }
+    const sum = round(each ? each * round(quantity * ratio, 6) : (amount * (rate || 0)) / 100)
+    return { sum, rate: amount ? round((sum / amount) * 100) : 0 }
   }
   const selling = share(product.sales_commission_amount, product.sales_commission_rate)
   const installing = share(product.technical_installation_fee, product.technical_installation_fee_rate)
   return {
     sales_commission_rate: selling.rate,
-    sales_commission_amount: selling.amount,
-    sales_employee_id: employee_id,
-    sales_employee_name: employee_name,
+    sales_commission_amount: selling.sum,
+    sales_employee_id: seller.employee_id,
+    sales_employee_name: seller.employee_name,
     technical_installation_fee_rate: installing.rate,
-    technical_installation_fee: installing.amount,
+    technical_installation_fee: installing.sum,
     technical_erector_id: product.technical_erector_id,
     technical_erector_name: product.technical_erector_name,
   }
+}
+
+/** Of what a line has brought that part that its returned goods take back. */
+export function takenBack(line: Line, { quantity, ratio }: Pick<Line, 'quantity' | 'ratio'>): Commissions {
+  const part = (quantity * ratio) / (line.quantity * line.ratio || 1)
+  return {
+    ...pick(commissions, line),
+    sales_commission_amount: round(line.sales_commission_amount * part),
+    technical_installation_fee: round(line.technical_installation_fee * part),
+  }
+}
+
+/** What somebody is owed for an order or contract, which it belongs to. */
+export const commission = kind(
+  'commission',
+  {
+    employee_id: idOf('employee'),
+    employee_name: text,
+    project_id: idOf('project'),
+    project_name: text,
+    date,
+    amount: money,
+    remark: text,
+    /** 1 still to be paid, 2 paid. */
+    status: { ...code, empty: 1 },
+    /** Which of `earnings` it adds up; 0 for what was entered besides. */
+    earning: code,
+    category_id: idOf('category.commissiontype', { weak: true }),
+    category_name: text,
+    sponsor_id: idOf(['category.sponsor', 'employee'], { weak: true }),
+    sponsor_name: text,
+    /** What it is for. */
+    data_type_cn: text,
+  },
+  {
+    title: '提成',
+    data: 'wages',
+    module: 'payroll_list',
+    required: { employee_id: '请选择员工' },
+    search: ['employee_name', 'remark'],
+  },
+)
+
+/** What lines bring to staff, by the codes under which it is kept. */
+const earnings = [
+  {
+    earning: 1,
+    data_type_cn: '销售提成',
+    of: (line: Line) => ({ employee_id: line.sales_employee_id, amount: line.sales_commission_amount }),
+  },
+  {
+    earning: 2,
+    data_type_cn: '技术安装费',
+    of: (line: Line) => ({ employee_id: line.technical_erector_id, amount: line.technical_installation_fee }),
+  },
+]
+
+interface Deal extends Standing {
+  date: string
+  project_id: number
+  product_list: Line[]
+}
+
+/** What staff is owed for a deal besides what its lines bring. */
+export const enteredCommissions = (book: Book, deal: Pick<Standing, 'id'>) =>
+  book.owned(deal, commission).filter(({ earning }) => !earning)
+
+/**
+ * Makes what staff is owed for a deal what its lines say now, one record for each person and earning, beside what was
+ * entered. Of goods that come back it is taken back.
+ */
+export function keepCommissions(
+  book: Book,
+  deal: Deal,
+  { number, returned = false }: { number: string; returned?: boolean },
+  entered: object[] = enteredCommissions(book, deal),
+): void {
+  const before = book.owned(deal, commission)
+  const { date, project_id, product_list } = deal
+  const earned = earnings.flatMap(({ earning, data_type_cn, of }) => {
+    const sums = new Map<number, number>()
+    for (const { employee_id, amount } of product_list.map(of))
+      if (employee_id && amount) sums.set(employee_id, round((sums.get(employee_id) ?? 0) + amount))
+    return [...sums].map(([employee_id, amount]) => ({
+      id: before.find((each) => each.earning === earning && each.employee_id === employee_id)?.id,
+      earning,
+      employee_id,
+      amount: returned ? -amount : amount,
+      date,
+      project_id,
+      remark: number,
+      data_type_cn,
+    }))
+  })
+  book.own(deal, commission, [...entered, ...earned])
 }

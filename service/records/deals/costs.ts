@@ -1,6 +1,7 @@
 import type { DocumentSide } from '../../../src/common/documentSums'
 import { type Book, round } from '../../books'
 import { product } from '../goods/products'
+import { commissionOf, takenBack } from './commission'
 import { type Document, type DocumentLine, dealt, sales, tradeFlows } from './documents'
 
 /**
@@ -32,14 +33,22 @@ export function costOf(book: Book, product_id: number, cost_type: number): numbe
   return last?.price ?? (Number(purchase_price) || Number(cost_price) || 0)
 }
 
-/** A sale's lines with what one of each costs: until its deal as of now. What comes back costs what it had cost. */
-export function costed(book: Book, document: Document, cost_type: number): DocumentLine[] {
-  const { order_status, relation_id, product_list } = document
+/**
+ * A sale's lines with what one of each costs, and what they bring to staff: until its deal as of now. What comes back goes by
+ * what it was sold for. Where a contract is delivered, that has brought it already.
+ */
+export function reckoned(book: Book, document: Document, cost_type: number): DocumentLine[] {
+  const { order_status, relation_id, contract_id, product_list } = document
   if (order_status === dealt.closed) return product_list
   const sold = relation_id ? (book.whole.find(sales, relation_id)?.product_list ?? []) : []
   return product_list.map((line) => {
     const from = sold.find(({ id }) => id === line.refund_product_id)
-    return { ...line, cost: round(from?.cost ?? costOf(book, line.product_id, cost_type) * line.ratio, 8) }
+    const cost = round(from?.cost ?? costOf(book, line.product_id, cost_type) * line.ratio, 8)
+    if (contract_id) return { ...line, cost }
+    const brings = from
+      ? takenBack(from, line)
+      : commissionOf(book.whole.get(product, line.product_id, true), line, document)
+    return { ...line, cost, ...brings }
   })
 }
 

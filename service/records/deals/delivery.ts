@@ -2,7 +2,8 @@ import { type Book, type Stored, type company } from '../../books'
 import { unitsOf } from '../goods/goodsLines'
 import { product } from '../goods/products'
 import { takeStep } from '../goods/steps'
-import { costed } from './costs'
+import { keepCommissions } from './commission'
+import { reckoned } from './costs'
 import { type Document, dealt, stockModes } from './documents'
 import { type TradeSide, opTypeOf } from './sides'
 
@@ -26,8 +27,9 @@ export function deliver(
         : settings.inventory_in_out === 1
           ? stockModes.waits
           : stockModes.atOnce,
-    ...(name === 'sales' && { product_list: costed(book, document, settings.sales_order_cost_type) }),
+    ...(name === 'sales' && { product_list: reckoned(book, document, settings.sales_order_cost_type) }),
   })
+  keepCommissions(book, closed, { number: closed.order_no, returned: op_type === 2 })
   if (closed.stock_mode === stockModes.atOnce) takeStep(book, moves[op_type], closed)
   if (name === 'purchase' && op_type === 1 && settings.purchased_sync_price === 1) keepPrices(book, closed)
   return closed

@@ -26,6 +26,9 @@ import type { ModuleKey } from '../../../src/common/rights'
 import { concerning } from '../basics/concerning'
 import { goods, measured } from '../goods/goodsLines'
 import { debtFlows } from '../money/debts'
+import { commissions } from './commission'
+import { delivered } from './contractLedgers'
+import { linking, profitable } from './profitLinks'
 
 // Sales and purchases: orders, their returns, and quotations. Until its money is settled a document moves nothing.
 
@@ -46,65 +49,48 @@ export const tradeFlows = {
   purchase: { 1: { closed: 3, open: 13 }, 2: { closed: 4, open: 14 } },
 } as const
 
-/** One line. */
-const line = {
+/** One line, of a contract too. */
+export const tradeLine = {
   ...goods,
-  /** Without tax, for one of its unit. Each side has its own. */
+  /** Without tax, for one of its unit. */
   sale_price: price,
-  purchase_price: price,
   /** In percent. */
   tax_rate: rate,
   tax: money,
   /** With tax. */
   amount: price,
   remark: text,
-  /** In a return, the line of the document whose goods come back. */
-  refund_product_id: code,
   /** What one of it has cost, as reckoned when the deal was made. */
   cost: price,
-  /** In a purchase, the line of the purchase list that it buys. */
+  ...commissions,
+  /** Of what is bought, the line of the purchase list that it buys. */
   bill_id: code,
+}
+const line = {
+  ...tradeLine,
+  /** Each side has its own price. */
+  purchase_price: price,
+  /** In a return, the line of the document whose goods come back. */
+  refund_product_id: code,
   /** The line of a contract that it delivers. */
   contract_product_id: code,
 }
 
-const debtsOf = { sales: 'receivable', purchase: 'payable' }
-
-const shapeOf = (side: DocumentSide) => ({
-  /** 1 a sale or purchase, 2 a return. */
-  op_type: { ...code, empty: 1 },
-  order_no: text,
-  order_status: { ...code, empty: dealt.intended },
+/** What is told of a deal, in an order or a contract. */
+export const deal = {
   date,
   ...concerning,
   employee_name: text,
-  warehouse_id: idOf('warehouse'),
-  warehouse_name: text,
   channel_source_id: idOf('category.channel_source', { weak: true }),
   channel_source_name: text,
   remark: text,
   remark_print: text,
   discount_amount: money,
-  carriage: money,
   quantity,
   total_amount: money,
   tax_amount: money,
-  product_list: lines(line),
   /** The names of its products, for the search. */
   goods_names: text,
-  /** The document whose goods come back. */
-  relation_id: code,
-  /** The one of the other side that it was made from. */
-  purchase_id: code,
-  sales_id: code,
-  contract_id: code,
-  is_member_order: code,
-  stock_mode: code,
-  /** The debt that its deal has left, and what is open of it. */
-  debt_id: code,
-  open_amount: saidBy(debtsOf[side], 'amount', undefined, 'debt_id'),
-  /** What nobody will pay any more, below 0. */
-  written_off: saidBy(debtsOf[side], 'amount', debtFlows.writtenOff, 'debt_id'),
   /** Whether its quotation sheet was sent, and how its prices have changed since. */
   quote_status: code,
   quoted_price_list: rows({
@@ -114,8 +100,51 @@ const shapeOf = (side: DocumentSide) => ({
     add_time: text,
     remark: text,
   }),
+  ...profitable,
   attach_list: attachments,
   answers,
+}
+/** What no form says of a deal: its profit sheet does. */
+export const notAsked = { profit_include_tax: undefined, profit_links: undefined }
+/** A line as a form has it: what it costs and brings to staff is reckoned. */
+export const withoutReckoned = (line: Record<string, unknown>): Record<string, unknown> =>
+  Object.fromEntries(Object.entries(line).filter(([name]) => !(name in commissions) && name !== 'cost'))
+
+/** What follows from its lines, besides money. */
+export const summed = (lines: { quantity: number; product_name: string }[]) => ({
+  quantity: round(
+    lines.reduce((sum, { quantity }) => sum + quantity, 0),
+    6,
+  ),
+  goods_names: [...new Set(lines.map(({ product_name }) => product_name))].join(' '),
+})
+
+const debtsOf = { sales: 'receivable', purchase: 'payable' }
+
+const shapeOf = (side: DocumentSide) => ({
+  /** 1 a sale or purchase, 2 a return. */
+  op_type: { ...code, empty: 1 },
+  order_no: text,
+  order_status: { ...code, empty: dealt.intended },
+  ...deal,
+  warehouse_id: idOf('warehouse'),
+  warehouse_name: text,
+  carriage: money,
+  product_list: lines(line),
+  /** The document whose goods come back. */
+  relation_id: code,
+  /** The one of the other side that it was made from. */
+  purchase_id: code,
+  sales_id: code,
+  /** The contract that it delivers: its money is the contract's. */
+  contract_id: idOf(`${side}Contract`),
+  is_member_order: code,
+  stock_mode: code,
+  /** The debt that its deal has left, and what is open of it. */
+  debt_id: code,
+  open_amount: saidBy(debtsOf[side], 'amount', undefined, 'debt_id'),
+  /** What nobody will pay any more, below 0. */
+  written_off: saidBy(debtsOf[side], 'amount', debtFlows.writtenOff, 'debt_id'),
 })
 export type Document = Stored<ReturnType<typeof shapeOf>>
 export type DocumentLine = Document['product_list'][number]
@@ -175,7 +204,9 @@ const declare = (
     status: 'order_status',
     number: 'order_no',
     parent_id: 'debt_id',
-    held: ({ order_status }) => (order_status === dealt.closed ? '该订单已成交,请先变更订单状态' : undefined),
+    // What delivers a contract is closed from its save on, and can be changed until approvers have passed it.
+    held: ({ order_status, audit_status }) =>
+      order_status === dealt.closed && audit_status === 3 ? '该订单已成交,请先变更订单状态' : undefined,
     derive(document, book) {
       const { carriage, discount_amount: discount } = document
       if (carriage < 0 || discount < 0) refuse('运费和折扣金额不能小于0')
@@ -189,24 +220,24 @@ const declare = (
       const sums = documentSums(product_list.map(asPriced(side)), { carriage, discount })
       return {
         product_list,
-        quantity: round(
-          product_list.reduce((sum, { quantity }) => sum + quantity, 0),
-          6,
-        ),
+        ...summed(product_list),
         tax_amount: sums.tax,
         discount_amount: sums.discount,
         total_amount: money.read(sums.total, '订单总额'),
-        goods_names: [...new Set(product_list.map(({ product_name }) => product_name))].join(' '),
       }
     },
-    reserves: (document) => document.product_list.flatMap((line) => reserved(side, document, line)),
+    reserves: (document) => [
+      ...document.product_list.flatMap((line) => reserved(side, document, line)),
+      // Taken back, its deal delivers nothing until it is saved again.
+      ...(document.contract_id && document.order_status === dealt.closed ? delivered(document) : []),
+    ],
     effects(document) {
       const { op_type, order_status, payee_id: party, product_list } = document
       if (order_status === dealt.quoted) return []
       const flows = tradeFlows[side][op_type === 2 ? 2 : 1]
       const flow = order_status === dealt.closed ? flows.closed : flows.open
       const amounts = netAmounts(side, document)
-      return product_list.map((line, place) => ({
+      const traded = product_list.map((line, place) => ({
         ledger: 'trade',
         item: line.product_id,
         party,
@@ -215,6 +246,7 @@ const declare = (
         charge: round(line.cost * line.quantity),
         flow,
       }))
+      return [...traded, ...linking(document)]
     },
   })
 
@@ -250,7 +282,9 @@ ledger('sales.kept', kept('退货数量不能大于销售数量'))
 ledger('purchase.kept', kept('退货数量不能大于采购数量'))
 
 // The lines of the purchase list that purchases have taken: the item is the line, the quantity 0 or 1.
-ledger('bought', ({ now, before }) =>
-  now.quantity > 1 && now.quantity > before.quantity ? '采购清单中的产品已被采购,请重新选择' : undefined,
+ledger(
+  'bought',
+  ({ now, before }) =>
+    now.quantity > 1 && now.quantity > before.quantity ? '采购清单中的产品已被采购,请重新选择' : undefined,
   'one',
 )

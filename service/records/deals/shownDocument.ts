@@ -25,7 +25,14 @@ export function paidOf(document: Document) {
 
 /** A document without its lines, as lists and other pages show it. */
 export function shownDocument({ kind }: TradeSide, document: Document) {
-  const { product_list: _, goods_names: __, quoted_price_list: ___, answers: ____, ...head } = document
+  const {
+    product_list: _,
+    goods_names: __,
+    quoted_price_list: ___,
+    answers: ____,
+    profit_links: _____,
+    ...head
+  } = document
   const { amount, amount_balance } = paidOf(document)
   return {
     ...shown(kind, head),

@@ -1,6 +1,7 @@
 import { advanceSides } from '../money/advanceUse'
 import { billSides } from '../money/bills'
 import { debtSides } from '../money/debts'
+import { purchaseContract, salesContract } from './contracts'
 import { purchase, sales } from './documents'
 
 /** What sales and purchases call the same things. */
@@ -10,6 +11,8 @@ export const tradeSides = {
     name: 'sales',
     id: 'salesId',
     modules: { 1: 'stock_sale_list', 2: 'stock_sale_refund_list' },
+    /** The contracts that its orders deliver; their rights open those, too. */
+    contract: { kind: salesContract, module: 'contract_list1', contract_type: 1 },
     /** How the numbers of its documents begin. */
     numbers: { 1: 'XS', 2: 'XT' },
     moves: { 1: 'sale', 2: 'saleReturn' },
@@ -29,6 +32,7 @@ export const tradeSides = {
     name: 'purchase',
     id: 'purchaseId',
     modules: { 1: 'stock_purchase_list', 2: 'stock_purchase_refund_list' },
+    contract: { kind: purchaseContract, module: 'contract_list2', contract_type: 2 },
     numbers: { 1: 'CG', 2: 'CT' },
     moves: { 1: 'purchase', 2: 'purchaseReturn' },
     mode: 'purchase_inventory_mode',

@@ -13,6 +13,7 @@ import {
 } from '../../books'
 import { concerning } from '../basics/concerning'
 import { claimBilled, claimPaid } from './claims'
+import { forContract, settlesContract } from './forContract'
 import { costsTask, madeForTask } from './taskBills'
 import { fromPettyCash, settle, settledFields, settlement, settlings } from './settling'
 
@@ -55,6 +56,7 @@ const shapeOf = (type: string) => ({
   answers,
   charge_id: idOf('chargeRule', { weak: true }),
   charge_amount: money,
+  ...forContract,
   ...settledFields,
 })
 export type Bill = Stored<ReturnType<typeof shapeOf>>
@@ -88,10 +90,12 @@ export const income = kind('income', shapeOf('category.incometype'), {
   parts: [...parts],
   approval: 1,
   revocation: 43,
+  comesBack: true,
   share: 1,
   module: 'income_list',
   flows: [1],
   derive: settle(settlings.income),
+  reserves: (bill) => settlesContract(bill, bill.money),
   effects: (bill) => [...throughAccounts(bill, 1, 1), ...settlement(settlings.income, bill)],
 })
 
@@ -105,11 +109,16 @@ export const expenditure = kind('expenditure', shapeOf('category.expendituretype
   parts: [...parts],
   approval: 2,
   revocation: 44,
+  comesBack: true,
   share: 2,
   module: 'expenditure_list',
   flows: [2],
   derive: settle(settlings.expenditure),
-  reserves: (bill) => [...claimBilled(bill), ...madeForTask('expenditure')(bill)],
+  reserves: (bill) => [
+    ...claimBilled(bill),
+    ...madeForTask('expenditure')(bill),
+    ...settlesContract(bill, bill.money),
+  ],
   effects: (bill) => [
     ...throughAccounts(bill, -1, 2),
     ...settlement(settlings.expenditure, bill),

@@ -13,6 +13,7 @@ import {
   text,
 } from '../../books'
 import { concerning } from '../basics/concerning'
+import { forContract, settlesContract } from './forContract'
 import { costsTask, madeForTask } from './taskBills'
 
 // What a counterparty owes the company, and what the company owes. Each debt is an item of its side's ledger, under its
@@ -42,6 +43,7 @@ const shapeOf = (side: 'receivable' | 'payable') => ({
   /** The document that it was made from, and its kind: 4 on a payable is an outsourcing task. */
   relation_id: idOf('outTask', { weak: true }),
   relation_type: code,
+  ...forContract,
   attach_list: attachments,
   answers,
 })
@@ -59,7 +61,7 @@ const declare = (side: 'receivable' | 'payable', title: string, approval: number
     },
     search: ['remark', 'payee_name', 'category_name'],
     approval,
-    reserves: madeForTask(side),
+    reserves: (debt) => [...madeForTask(side)(debt), ...settlesContract(debt, debt.amount)],
     effects: (debt) => {
       const { id: item, payee_id: party, amount } = debt
       return [{ ledger: side, item, party, amount }, ...costsTask(side, debt, amount)]

@@ -56,6 +56,7 @@ export const settledFields = {
 
 interface Bill {
   id: number
+  contract_id: number
   advance_type: number
   money: number
   paytype_id: number
@@ -102,6 +103,7 @@ function settledDebts({ ledger, debt }: Settling, bill: Bill, book: Book): Bill[
   const oldestFirst = bill.is_receivablepayable_offset === 1
   const chosen = bill.settled_list
   if (!party || (!oldestFirst && !chosen.length)) return []
+  if (bill.contract_id) refuse('该账单已用于合同,不能核销')
   const open = openDebts(book, ledger, party, without)
   const whole = (rows: Settled[]) =>
     rows.map(({ id, money, bad_amount = 0 }) => ({ id, payee_id: party, money, bad_amount }))

@@ -1,17 +1,18 @@
 import { type Actions, type Context, decisions, needs, saving, viewing } from '../../actions'
-import { type Book, type Request, refuse, slice, yuan } from '../../books'
+import { type Book, type Criterion, type Request, refuse, slice, yuan } from '../../books'
 import { answerTotals, answered, checkAnswers } from '../../records/basics/answers'
 import { reimbursement } from '../../records/money/claims'
 import { shownClaim, detail } from '../../records/money/claimPayment'
 
 /** By what the claims of a state are found. 10: those that were granted and wait for their money. */
-const found = {
-  0: { audits: [1, 3], billed: 0 },
-  1: { audits: [1, 3], billed: { from: 0.01 }, paid: 0 },
+const open = { from: 0.01 }
+const found: Record<string, { audits?: number[]; waiting?: Criterion; open?: Criterion }> = {
+  0: { audits: [1, 3], waiting: 0, open },
+  1: { audits: [1, 3], waiting: { from: 0.01 } },
   2: { audits: [2] },
-  3: { paid: { from: 1 } },
-  10: { audits: [3], paid: 0 },
-} as Record<string, { audits?: number[]; billed?: 0 | { from: number }; paid?: 0 | { from: number } }>
+  3: { audits: [3], waiting: 0, open: { to: 0 } },
+  10: { audits: [3], open },
+}
 
 function list(fields: Request, { book }: Context) {
   const { keyword, status = '' } = fields
@@ -36,10 +37,13 @@ function list(fields: Request, { book }: Context) {
     page: fields,
     sum: ['money'],
   })
-  const sum = (more: object) =>
-    book.total(reimbursement, { where: { ...where, ...more }, keyword }, 'money').money
-  const paid = state.paid === 0 ? 0 : sum({ paid: { from: 1 } })
-  const rejected = audit_status.includes(2) ? sum({ audit_status: 2 }) : 0
+  const sums = (status: number) =>
+    audit_status.includes(status)
+      ? book.total(reimbursement, { where: { ...where, audit_status: status }, keyword }, 'money', 'open')
+      : { money: 0, open: 0 }
+  const granted = sums(3)
+  const paid = granted.money - granted.open
+  const rejected = sums(2).money
   const answersOf = answered(book)
   return {
     reimbursementList: rows.map((claim) => ({
@@ -66,8 +70,9 @@ interface Claimant {
 function claimants(book: Book): Claimant[] {
   return book.ask<Claimant>(
     `select employee_id, max(fields ->> 'employee_name') as employee_name, total(amount) as amount,
-       total(amount) filter (where paid) as paid, total(amount) filter (where not paid and audit_status <> 2) as waiting
-     from (select *, exists (select 1 from effects where ledger = 'claim' and item = records.id and quantity > 0) as paid
+       total(amount - open) filter (where audit_status = 3) as paid, total(open) as waiting
+     from (select *, (select yuan(total(amount)) from effects e where e.book = records.book and ledger = 'claimOpen'
+         and item = records.id) as open
        from records where book = @book and kind = 'reimbursement' and deleted = 0)
      group by employee_id order by waiting desc, amount desc, employee_id`,
   )

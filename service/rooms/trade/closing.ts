@@ -1,5 +1,6 @@
 import { type Actions, type Context, needs } from '../../actions'
 import { type Request, log, refuse } from '../../books'
+import { commission } from '../../records/deals/commission'
 import { deliver } from '../../records/deals/delivery'
 import { type Document, dealt } from '../../records/deals/documents'
 import { paymentRecords, paymentOf } from '../../records/deals/payment'
@@ -24,6 +25,7 @@ export function closeDeal(
   const op_type = opTypeOf(document)
   if (document.order_status === dealt.closed) refuse('该订单已成交,不能重复处理')
   if (document.audit_status !== 3) refuse('该订单尚未审核通过')
+  if (document.contract_id) refuse('该订单由合同交付,请在合同中处理财务')
 
   const payment = paymentOf(book, side, document, total_amount, fields)
   const made = paymentRecords(book, side, document, payment, fields)
@@ -52,6 +54,7 @@ function revoke({ book }: Context, side: TradeSide, fields: Request): void {
   book.own(document, advances.kind, [])
   book.own(document, bills.kind, [])
   book.own(document, debts.kind, [])
+  book.own(document, commission, [])
   book.patch(kind, document.id, { order_status: dealt.intended, debt_id: 0, stock_mode: 0 })
   log(book, `${kind.titles![opTypeOf(document)]}变更为意向订单`, document.order_no)
 }

@@ -1,10 +1,12 @@
-import { advanceOperation, consuming } from '../../../src/common/advanceOperations'
+import { advanceOperation } from '../../../src/common/advanceOperations'
 import { type Actions, type Context, viewing } from '../../actions'
 import {
   type Book,
   type Request,
   accountBook,
+  asLink,
   balance,
+  linked,
   moduleOf,
   refuse,
   round,
@@ -17,11 +19,10 @@ import { type Product, product } from '../../records/goods/products'
 import { hasStock } from '../../records/goods/stock'
 import { priced, unitPrices } from '../../records/goods/shown'
 import { decimals } from '../../records/goods/units'
-import type { Bill } from '../../records/money/bills'
-import { shownDebt } from '../../records/money/debtEntry'
 import { serialsMoved, waiting } from '../../records/goods/steps'
-import { commissionOf } from '../../records/deals/commission'
-import { costed } from '../../records/deals/costs'
+import { reckoned } from '../../records/deals/costs'
+import { seesProfit } from '../../records/deals/profit'
+import { moneyOf } from '../../records/deals/shownMoney'
 import { isWaiting, shownDocument, withoutMoney } from '../../records/deals/shownDocument'
 import { type Document, type DocumentLine, dealt, priceOf } from '../../records/deals/documents'
 import { type TradeSide, opTypeOf, tradeSides } from '../../records/deals/sides'
@@ -32,7 +33,7 @@ import { type TradeSide, opTypeOf, tradeSides } from '../../records/deals/sides'
 function linesOf(context: Context, { name }: TradeSide, document: Document) {
   const { book, settings } = context
   const { id, warehouse_id, product_list } = document
-  const lines = name === 'sales' ? costed(book, document, settings.sales_order_cost_type) : product_list
+  const lines = name === 'sales' ? reckoned(book, document, settings.sales_order_cost_type) : product_list
   const seesCost = priced(context).purchase
   const left = waiting(book, document)
   const allows = decimals(book)
@@ -43,10 +44,7 @@ function linesOf(context: Context, { name }: TradeSide, document: Document) {
     const back = -balance(book.whole, `${name}.kept`, { item: line.id, without: id }).quantity
     return {
       ...withoutOther(name, line),
-      ...(name === 'sales' && {
-        purchase_price: seesCost ? line.cost : 0,
-        ...commissionOf(found, line, document),
-      }),
+      ...(name === 'sales' && { purchase_price: seesCost ? line.cost : 0 }),
       tax: yuan(line.tax),
       price_include_tax: round(price * (1 + line.tax_rate / 100), 8),
       amount_include_tax: yuan(line.amount),
@@ -88,42 +86,17 @@ function convertedLines({ book }: Context, to: TradeSide, lines: ReturnType<type
   })
 }
 
-/** The money that a document has moved, with its deal and later for its debt: through accounts, or out of advances. */
-function moneyOf(book: Book, side: TradeSide, document: Document) {
+/** The money that a document has moved, with its deal and later for its debt. */
+function linkedMoney(book: Book, side: TradeSide, document: Document) {
   const { bills, debts, advances, lists } = side
-  const later = document.debt_id
-    ? book.whole.ask<{ id: number; amount: number }>(
-        `select record as id, yuan(-effects.amount) as amount from effects join records on records.id = record
-         where effects.book = @book and ledger = @ledger and item = @debt and kind = @kind and owner_id <> @id`,
-        { ledger: debts.ledger, debt: document.debt_id, kind: bills.kind.name, id: document.id },
-      )
-    : []
-  const paid = [
-    ...book.owned(document, bills.kind).map((bill) => ({ bill, amount: bill.money })),
-    ...later.map(({ id, amount }) => ({ bill: book.whole.get(bills.kind, id), amount })),
-  ]
-  const row = (
-    { id, date, detail }: Pick<Bill, 'id' | 'date' | 'detail'>,
-    category_name: string,
-    amount: number,
-  ) => ({ id, category_name, date, detail, amount: yuan(amount) })
-  const titleOf = (add_type: string) => advanceOperation(add_type, advances.ledger)!.title
-  return {
-    [lists.bills]: paid
-      .filter(({ bill }) => !bill.advance_type)
-      .map(({ bill, amount }) => row(bill, bill.category_name, amount)),
-    [lists.advances]: [
-      ...paid
-        .filter(({ bill }) => bill.advance_type)
-        .map(({ bill, amount }) => row(bill, titleOf(consuming(advances.ledger, bill.advance_type)), amount)),
-      // Deals used to have their advances in records of their own.
-      ...book.owned(document, advances.kind).map((use) => row(use, titleOf(use.add_type), -use.amount)),
-    ],
-    [lists.debts]: book
-      .owned(document, debts.kind)
-      .filter(({ is_recyclebin }) => !is_recyclebin)
-      .map((debt) => shownDebt(debts, debt, book)),
+  const owed = book.owned(document, debts.kind).filter(({ is_recyclebin }) => !is_recyclebin)
+  const money = moneyOf(book, side, book.owned(document, bills.kind), owed).lists
+  // Deals used to have their advances in records of their own.
+  for (const { id, date, detail, add_type, amount } of book.owned(document, advances.kind)) {
+    const category_name = advanceOperation(add_type, advances.ledger)!.title
+    money[lists.advances]!.push({ id, category_name, date, detail, amount: yuan(-amount) })
   }
+  return money
 }
 
 function detail(side: TradeSide, document: Document, context: Context) {
@@ -155,8 +128,8 @@ function detail(side: TradeSide, document: Document, context: Context) {
     ...answered(book)(document),
     product_list,
     quoted_price_list: document.quoted_price_list,
-    ...moneyOf(book, side, document),
-    contract_list: [],
+    ...linkedMoney(book, side, document),
+    contract_list: linked(book, document, 'contract_id').map(asLink),
     product_sn_flow: serialsMoved(book, document),
     // How much of its discount and carriage its returns have taken, as each line tells of its goods.
     refund_discount_amount: yuan(back.discount_amount),
@@ -166,12 +139,12 @@ function detail(side: TradeSide, document: Document, context: Context) {
     ...trail(book.approval(kind, document.id)),
     action_list: {
       ...can,
-      payment: flag(approved && !closed && may(`${module}.payment`)),
+      // What delivers a contract is paid with that.
+      payment: flag(approved && !closed && !document.contract_id && may(`${module}.payment`)),
       revoke: flag(closed && !returns.length && may(`${module}.payment`)),
       stock_out: flag(waits && may(`${module}.edit`)),
       stock_in: flag(waits && may(`${module}.edit`)),
-      // The profit of an order has no page yet.
-      commission: '0',
+      commission: flag(closed && approved && side === sales && seesProfit(context, module)),
       // Of a quotation, too: that is how it becomes an order.
       copy: flag(may(`${module}.add`)),
       refund: flag(closed && isKept && op_type === 1 && may(`${modules[2]}.add`)),

@@ -17,8 +17,18 @@ import {
 import type { Selection } from '../../books/query'
 import { answered, checkAnswers } from '../../records/basics/answers'
 import { linesIn } from '../../records/goods/goodsLines'
+import { undoSteps } from '../../records/goods/steps'
 import { employee } from '../../records/basics/staff'
-import { type Document, type DocumentLine, dealt, priceOf } from '../../records/deals/documents'
+import { contractIn, delivering } from '../../records/deals/contractDelivery'
+import { deliver } from '../../records/deals/delivery'
+import {
+  type Document,
+  type DocumentLine,
+  dealt,
+  notAsked,
+  withoutReckoned,
+} from '../../records/deals/documents'
+import { priceChanges } from '../../records/deals/quotes'
 import { type TradeSide, opTypeOf, tradeSides } from '../../records/deals/sides'
 import { isWaiting, shownDocument, withoutMoney } from '../../records/deals/shownDocument'
 
@@ -38,9 +48,12 @@ const asTraded = ({ product_type, spec, ratio, measured }: DocumentLine) => ({
 const statusOf = ({ name }: TradeSide, op_type: 1 | 2, { order_status }: Fields) =>
   name === 'sales' && op_type === 1 && `${order_status}` === '0' ? dealt.quoted : dealt.intended
 
+/** What the deal decides is never a form's to say. */
+const decided = { stock_mode: undefined, debt_id: undefined, quote_status: undefined, ...notAsked }
+
 /**
  * Enters a document, or changes the one with an `id`, with its `product_list`. Whatever makes sales and purchases ends
- * here; their deal is made by the finance step.
+ * here; their deal is made by the finance step, or at once where they deliver a contract.
  */
 export function enterDocument({ book }: Pick<Context, 'book'>, side: TradeSide, fields: Fields): Document {
   const { kind } = side
@@ -54,7 +67,9 @@ export function enterDocument({ book }: Pick<Context, 'book'>, side: TradeSide, 
     refuse('该订单尚未成交,不能退货')
 
   const given = linesIn(fields.product_list ?? '')!
-  const product_list = given.map(({ cost: _, bill_id, refund_product_id, ...line }) => {
+  const contract = contractIn(book, side, old?.contract_id ?? (op_type === 1 ? fields.contract_id : 0))
+  const product_list = (contract ? delivering(contract, given, old) : given).map((each) => {
+    const { bill_id, refund_product_id, ...line } = withoutReckoned(each)
     const from = source?.product_list.find(
       ({ id, product_id }) => id === Number(refund_product_id) && product_id === Number(line.product_id),
     )
@@ -74,43 +89,35 @@ export function enterDocument({ book }: Pick<Context, 'book'>, side: TradeSide, 
       order_no: old?.order_no ?? book.nextNumber(side.numbers[op_type]),
       order_status: statusOf(side, op_type, fields),
       relation_id: old?.relation_id ?? source?.id ?? 0,
+      contract_id: contract?.id ?? 0,
       product_list: product_list as never,
-      ...(old && { quoted_price_list: priceChanges(book, side, old, product_list) }),
-      // What the deal decides is never a form's to say.
-      stock_mode: undefined,
-      debt_id: undefined,
-      quote_status: undefined,
+      ...decided,
+      ...(old && { quoted_price_list: priceChanges(book, old, product_list, side.price) }),
     },
     old?.id,
   )
-  checkAnswers(book, kind, saved)
+  // The orders of one contract all answer as it does.
+  if (!contract) checkAnswers(book, kind, saved)
   return saved
-}
-
-/** The price changes of a stored document, with those that are being saved. */
-function priceChanges(book: Book, { name, price }: TradeSide, old: Document, lines: Fields[]) {
-  const changed = old.product_list.flatMap((line) => {
-    const now = lines.find(({ id }) => Number(id) === line.id)
-    const new_price = Number(now?.[price] ?? priceOf(name, line))
-    const old_price = priceOf(name, line)
-    const { product_name, remark } = line
-    return new_price === old_price
-      ? []
-      : [{ product_name, old_price, new_price, add_time: book.actor.now, remark }]
-  })
-  return [...changed, ...old.quoted_price_list]
 }
 
 function save(context: Context, side: TradeSide, fields: Request) {
   const { product_data, ...head } = fields
-  return { id: enterDocument(context, side, { ...head, id: fields[side.id], product_list: product_data }).id }
+  const saved = enterDocument(context, side, { ...head, id: fields[side.id], product_list: product_data })
+  if (saved.contract_id) {
+    undoSteps(context.book, saved)
+    deliver(context.book, context.settings, side, saved)
+  }
+  return { id: saved.id }
 }
 
-/** The right to save a document: to the sort that it becomes, and to the one that it was. */
+/** The right to save a document: to the sort that it becomes, and to the one that it was. Contracts are delivered with theirs. */
 const savingOf =
   (side: TradeSide) =>
-  (fields: Request, { book, need }: Context): Right => {
+  (fields: Request, { book, need, may }: Context): Right => {
     const old = Number(fields[side.id]) > 0 ? book.find(side.kind, fields[side.id]) : undefined
+    const delivers = `${side.contract.module}.edit` as const
+    if (Number(old?.contract_id ?? fields.contract_id) > 0 && may(delivers)) return delivers
     if (old) need(`${moduleOf(side.kind, old)}.edit`)
     const op_type = opTypeOf(old ?? fields)
     const sort = { op_type, order_status: statusOf(side, op_type, fields) }
@@ -147,7 +154,9 @@ function list(side: TradeSide, fields: Request, context: Context) {
   const { book, user, company, may } = context
   const { kind } = side
   const quoted = fields.order_status === '0'
-  const masked = quoted || may(`${side.modules[opTypeOf(fields)]}.viewfinanceinfo`) ? same : withoutMoney
+  const delivered = fields.from === 'contract'
+  const sees = [side.modules[opTypeOf(fields)], ...(delivered ? [side.contract.module] : [])]
+  const masked = quoted || sees.some((module) => may(`${module}.viewfinanceinfo`)) ? same : withoutMoney
   const ownOnly =
     quoted && user.user_type !== 1 && company.get(accountBook, book.id).is_show_quotation_self === 1
   const query: Selection<typeof kind.shape> = {
@@ -162,7 +171,7 @@ function list(side: TradeSide, fields: Request, context: Context) {
       channel_source_id: above0(fields.channel_source_id),
       employee_id: above0(fields.employee_id),
       is_member_order: above0(fields.is_member_order),
-      contract_id: fields.from === 'contract' ? { from: 1 } : '',
+      contract_id: delivered ? { from: 1 } : '',
       user_id: ownOnly ? user.id : '',
     },
     keyword: fields.keyword,
@@ -175,10 +184,13 @@ function list(side: TradeSide, fields: Request, context: Context) {
   })
   const of = (where: typeof query.where, ...sums: Sum[]) =>
     book.total(kind, { ...query, where: { ...query.where, ...where } }, ...sums)
-  // Few orders await their deal, and many have left no debt.
+  // What delivers contracts is neither paid nor open. Of the others few await their deal, and many have left no debt.
+  const own = total_amount - of({ contract_id: { from: 1 } }, 'total_amount').total_amount
   const { order_status } = fields
-  const intended = order_status ? 0 : of({ order_status: dealt.intended }, 'total_amount').total_amount
-  const closed = order_status && order_status !== `${dealt.closed}` ? 0 : total_amount - intended
+  const intended = order_status
+    ? 0
+    : of({ order_status: dealt.intended, contract_id: 0 }, 'total_amount').total_amount
+  const closed = (order_status && order_status !== `${dealt.closed}`) || delivered ? 0 : own - intended
   const debts = of({ debt_id: { from: 1 } }, 'open_amount', 'written_off')
   const settled = closed - Math.abs(debts.open_amount)
   const answersOf = answered(book)
@@ -205,7 +217,7 @@ function list(side: TradeSide, fields: Request, context: Context) {
     ...masked({
       total_amount: yuan(total_amount),
       amount: yuan(settled + debts.written_off),
-      amount_balance: yuan(total_amount - settled),
+      amount_balance: yuan(own - settled),
     }),
   }
 }
@@ -213,10 +225,14 @@ const same = <Shown extends object>(shown: Shown) => shown
 type Sum = 'total_amount' | 'open_amount' | 'written_off'
 const above0 = (id: string | undefined) => (Number(id) > 0 ? id : '')
 
+/** What delivers contracts can be listed with the right to those alone. */
 const showing =
   (side: TradeSide) =>
-  (fields: Request): Right =>
-    `${moduleOf(side.kind, { op_type: fields.op_type, order_status: fields.order_status || dealt.intended })}.show`
+  (fields: Request): Right[] => {
+    const sort = { op_type: fields.op_type, order_status: fields.order_status || dealt.intended }
+    const own = `${moduleOf(side.kind, sort)}.show` as const
+    return fields.from === 'contract' ? [own, `${side.contract.module}.show`] : [own]
+  }
 
 /** Date, employee, remarks and more files, at whatever time. */
 function remark(context: Context, fields: Request) {
@@ -244,7 +260,13 @@ function remark(context: Context, fields: Request) {
 
 /** Whom a counterparty's last document was made by. */
 function lastEmployee(book: Book, payee_id: string | undefined, order_type: string | undefined) {
-  const kinds = { 1: ['sales'], 2: ['purchase'] }[order_type ?? ''] ?? ['sales', 'purchase', 'purchaseBill']
+  const kinds = { 1: ['sales'], 2: ['purchase'] }[order_type ?? ''] ?? [
+    'salesContract',
+    'purchaseContract',
+    'sales',
+    'purchase',
+    'purchaseBill',
+  ]
   const [last] = book.whole.ask<{ employee_id: number; employee_name: string }>(
     `select employee_id, fields ->> '$.employee_name' as employee_name from records
      where book = @book and deleted = 0 and kind in (select value from json_each(@kinds)) and payee_id = @payee

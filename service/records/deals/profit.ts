@@ -1,0 +1,84 @@
+import type { Context } from '../../actions'
+import { type Book, type Right, round, yuan } from '../../books'
+import type { ModuleKey } from '../../../src/common/rights'
+import { priced } from '../goods/shown'
+import { enteredCommissions } from './commission'
+import { type LinkType, type Profitable, linkKinds, linkedSum } from './profitLinks'
+import type { Commissions } from './commission'
+
+// What an order or contract has earned.
+
+/** It tells what goods are sold for, and what they cost: that is for who may see both. */
+export const seesProfit = (context: Context, module: ModuleKey) =>
+  context.may(`${module}.viewfinanceinfo` as Right) && priced(context).purchase
+
+interface Line extends Commissions {
+  quantity: number
+  amount: number
+  cost: number
+}
+export interface Deal extends Profitable {
+  id: number
+  total_amount: number
+  tax_amount: number
+  carriage?: number
+  profit_include_tax: number
+  product_list: Line[]
+}
+
+/**
+ * The profit sheet of an order or contract. Goods that come back count the other way round; what is bought has earned
+ * nothing by itself.
+ */
+export function profitOf(
+  book: Book,
+  deal: Deal,
+  { sells, returned = false, taxed }: { sells: boolean; returned?: boolean; taxed: boolean },
+) {
+  const { product_list, total_amount, carriage = 0 } = deal
+  const way = returned ? -1 : 1
+  const add = (of: (line: Line) => number) =>
+    round(way * product_list.reduce((sum, line) => sum + of(line), 0))
+  const goods = product_list.reduce((sum, { amount }) => sum + amount, 0)
+  // A discount on the whole, or another amount agreed on, takes its part of the tax along.
+  const whole_tax = goods ? round((deal.tax_amount * (total_amount - carriage)) / goods) : 0
+  const tax = sells ? way * whole_tax : 0
+  const sale_price = sells ? round(way * total_amount - tax) : 0
+  const links = Object.fromEntries(
+    Object.entries(linkKinds).map(([type, { figure }]) => [
+      figure,
+      linkedSum(book, deal, Number(type) as LinkType),
+    ]),
+  ) as Record<(typeof linkKinds)[LinkType]['figure'], number>
+  const purchase_price = add(({ cost, quantity }) => cost * quantity)
+  const technical_installation_fee = add((line) => line.technical_installation_fee)
+  const entered = enteredCommissions(book, deal).reduce((sum, { amount }) => sum + amount, 0)
+  // All that staff gets is told as one.
+  const sales_commission_amount = round(
+    add((line) => line.sales_commission_amount) + technical_installation_fee + entered,
+  )
+  const total_income = round(sale_price + links.other_income + links.other_receivable + (taxed ? tax : 0))
+  const total_expenditure = round(
+    purchase_price +
+      links.other_expenditure +
+      sales_commission_amount +
+      links.other_payable +
+      links.material_amount,
+  )
+  return {
+    profit: yuan(total_income - total_expenditure),
+    total_income: yuan(total_income),
+    sale_price: yuan(sale_price),
+    other_income: yuan(links.other_income),
+    other_receivable: yuan(links.other_receivable),
+    tax: yuan(tax),
+    total_expenditure: yuan(total_expenditure),
+    purchase_price: yuan(purchase_price),
+    other_expenditure: yuan(links.other_expenditure),
+    sales_commission_amount: yuan(sales_commission_amount),
+    other_payable: yuan(links.other_payable),
+    material_amount: yuan(links.material_amount),
+    technical_installation_fee: yuan(technical_installation_fee),
+    profit_include_tax: taxed ? 1 : 2,
+  }
+}

@@ -1,0 +1,222 @@
+import { type Actions, type Context, needs } from '../../actions'
+import {
+  type Book,
+  type Kind,
+  type Request,
+  type Right,
+  type Stored,
+  kinds,
+  listOf,
+  money,
+  pick,
+  price,
+  refuse,
+  yuan,
+} from '../../books'
+import type { ModuleKey } from '../../../src/common/rights'
+import { employee } from '../../records/basics/staff'
+import { commissions, enteredCommissions, keepCommissions } from '../../records/deals/commission'
+import type { Contract } from '../../records/deals/contracts'
+import { type Document, dealt, sales } from '../../records/deals/documents'
+import { profitOf, seesProfit } from '../../records/deals/profit'
+import { type LinkType, linkKinds, linksOf } from '../../records/deals/profitLinks'
+import { sideOfContract } from '../../records/deals/shownContract'
+import { opTypeOf, tradeSides } from '../../records/deals/sides'
+
+// What an order or a contract has earned, and what people enter for that: what its goods have cost, what was paid or
+// received besides, and what staff gets.
+
+interface Deal {
+  kind: Kind
+  record: Document | Contract
+  number: string
+  /** A purchase contract has no sales: its lines are its cost. */
+  sells: boolean
+  returned: boolean
+  stands: boolean
+}
+/** Where a deal is found, and whose rights open it. */
+interface Source {
+  module(fields: Request, book: Book): ModuleKey
+  deal(fields: Request, book: Book): Deal
+}
+
+const order: Source = {
+  module: ({ salesId }, book) => tradeSides.sales.modules[opTypeOf(book.find(sales, salesId) ?? {})],
+  deal({ salesId }, book) {
+    const record = book.get(sales, salesId)
+    return {
+      kind: sales,
+      record,
+      number: record.order_no,
+      sells: true,
+      returned: record.op_type === 2,
+      stands: record.audit_status === 3 && record.order_status === dealt.closed,
+    }
+  },
+}
+const contract: Source = {
+  module: ({ contractId }, book) => sideOfContract(book, contractId).contract.module,
+  deal({ contractId }, book) {
+    const { name, contract } = sideOfContract(book, contractId)
+    const record = book.get(contract.kind, contractId)
+    return {
+      kind: contract.kind,
+      record,
+      number: record.contract_no,
+      sells: name === 'sales',
+      returned: false,
+      stands: record.audit_status === 3,
+    }
+  },
+}
+
+/** An action on the profit of a deal that stands, for who may see what it was sold for and what it has cost. */
+const on = <Reply extends object | void>(
+  source: Source,
+  run: (deal: Deal, context: Context, fields: Request) => Reply,
+) =>
+  needs(
+    (fields, { book }) => `${source.module(fields, book)}.viewfinanceinfo` as Right,
+    (fields, context) => {
+      if (!seesProfit(context, source.module(fields, context.book))) refuse('暂无该权限')
+      const deal = source.deal(fields, context.book)
+      if (!deal.stands) refuse('该单据尚未成交或审核通过,不能核算利润')
+      return run(deal, context, fields)
+    },
+  )
+
+const isTaxed = ({ record }: Deal, { settings }: Context) =>
+  (record.profit_include_tax || settings.profit_include_tax) !== 2
+
+function sheet(deal: Deal, context: Context) {
+  const { record, sells, returned } = deal
+  const product_list = record.product_list.map((line) => ({
+    ...line,
+    cost: sells ? line.cost : line.cost || line.sale_price,
+  }))
+  return {
+    ...profitOf(
+      context.book,
+      { ...record, product_list },
+      { sells, returned, taxed: isTaxed(deal, context) },
+    ),
+    revision: record.revision,
+  }
+}
+
+function saveBasis({ kind, record }: Deal, { book }: Context, { profit_include_tax }: Request): void {
+  book.patch(kind, record.id, { profit_include_tax: profit_include_tax === '2' ? 2 : 1 })
+}
+
+/** An older page knows expenses alone, and doesn't name them. */
+const typeOf = ({ relation_type }: Request): LinkType => {
+  const type = Number(relation_type || 1) as LinkType
+  return type in linkKinds ? type : refuse('不支持关联该类型的单据')
+}
+
+function links({ record }: Deal, { book }: Context, fields: Request) {
+  const type = typeOf(fields)
+  return linksOf(book, record, type).map((found) => ({
+    relation_id: found.id,
+    relation_type: type,
+    relation_type_name: linkKinds[type].name,
+    date: found.date,
+    amount: yuan(found.amount),
+    remark: found.detail ?? found.remark,
+    category_name: type <= 2 ? found.category_name : found.payee_name,
+  }))
+}
+
+/** The links of one kind become those of a list, each record once. What the user doesn't see stays linked. */
+function saveLinks({ kind, record }: Deal, { book }: Context, fields: Request): void {
+  const type = typeOf(fields)
+  const seen = new Set(linksOf(book, record, type).map(({ id }) => id))
+  const kept = record.profit_links.filter(
+    ({ relation_type, relation_id }) => relation_type !== type || !seen.has(relation_id),
+  )
+  const ids = new Set(
+    listOf(fields.relation_data ?? '', 'relation_data').map((row) => Number(row.relation_id)),
+  )
+  for (const id of ids) {
+    const found: Stored<any> = book.get(kinds.get(linkKinds[type].kind)!, id)
+    if (found.owner_id === record.id || found.contract_id === record.id)
+      refuse('该账单是本单的款项,已计入利润,不能重复关联')
+  }
+  const listed = [...ids].map((relation_id) => ({ relation_type: type, relation_id }))
+  book.patch(kind, record.id, { profit_links: [...kept, ...listed] })
+}
+
+/** What goods have cost, and what they bring to whom: the only fields of its lines that these pages change. */
+function saveLines(deal: Deal, { book }: Context, { product_data }: Request): void {
+  const { kind, record, sells, number, returned } = deal
+  const given = new Map(listOf(product_data ?? '', 'product_data').map((line) => [Number(line.id), line]))
+  const nameOf = (id: number) => (id ? book.whole.get(employee, id, true).real_name : '')
+  const product_list = record.product_list.map((line) => {
+    const sent = given.get(line.id)
+    if (!sent) return line
+    const cost = price.read(sent.purchase_price ?? line.cost, '采购价')
+    if (cost < 0) refuse('采购价必须大于0')
+    const brings = pick(commissions, { ...line, ...sent })
+    for (const amount of [brings.sales_commission_amount, brings.technical_installation_fee])
+      if (!(Number(amount) >= 0 && Number(amount) <= line.amount))
+        refuse(`[${line.product_name}]的提成不能大于产品金额并且不能小于0`)
+    return {
+      ...line,
+      ...brings,
+      sales_employee_name: nameOf(Number(brings.sales_employee_id)),
+      technical_erector_name: nameOf(Number(brings.technical_erector_id)),
+      // What was bought goes on costing its own price until somebody says otherwise.
+      cost: !sells && cost === line.sale_price ? 0 : cost,
+    }
+  })
+  keepCommissions(book, book.patch(kind, record.id, { product_list }) as typeof record, { number, returned })
+}
+
+function others({ record }: Deal, { book }: Context) {
+  return enteredCommissions(book, record).map(({ amount, ...each }) => ({ ...each, amount: yuan(amount) }))
+}
+
+function saveOthers(
+  { record, number, returned }: Deal,
+  { book }: Context,
+  { commission_data }: Request,
+): void {
+  const entered = listOf(commission_data ?? '', 'commission_data').map((item) => {
+    if (!(money.read(item.amount, '金额') > 0)) refuse('输入金额不能为0')
+    return { ...item, earning: 0, data_type_cn: item.category_name, status: undefined }
+  })
+  keepCommissions(book, record, { number, returned }, entered)
+}
+
+export const StockService = {
+  GetSalesProfitInfo: on(order, (deal, context) => ({ SalesProfitInfo: sheet(deal, context) })),
+  SaveSalesProfit: on(order, saveBasis),
+  GetSalesRelation: on(order, (deal, context, fields) => ({
+    SalesRelationList: links(deal, context, fields),
+    revision: deal.record.revision,
+  })),
+  SaveSalesRelation: on(order, saveLinks),
+  SaveSalesCommission: on(order, saveLines),
+  GetSalesOtherCommission: on(order, (deal, context) => ({
+    SalesOtherCommissionList: others(deal, context),
+    revision: deal.record.revision,
+  })),
+  SaveSalesOtherCommission: on(order, saveOthers),
+} satisfies Actions
+
+export const ContractInvoiceService = {
+  GetContractProfitInfo: on(contract, (deal, context) => ({ ContractProfitInfo: sheet(deal, context) })),
+  SaveContractProfit: on(contract, saveBasis),
+  GetContractRelation: on(contract, (deal, context, fields) => ({
+    ContractRelationList: links(deal, context, fields),
+    revision: deal.record.revision,
+  })),
+  SaveContractRelation: on(contract, saveLinks),
+  SaveContractCommission: on(contract, saveLines),
+  GetContractOtherCommission: on(contract, (deal, context) => ({
+    ContractOtherCommissionList: others(deal, context),
+    revision: deal.record.revision,
+  })),
+  SaveContractOtherCommission: on(contract, saveOthers),
+} satisfies Actions
