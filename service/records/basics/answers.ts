@@ -1,4 +1,4 @@
-import { type Book, type Kind, refuse } from '../../books'
+import { type Book, type Kind, type Request, answers, refuse } from '../../books'
 import type { Shape } from '../../books/fields'
 import type { Selection } from '../../books/query'
 import { type Attribute, attribute } from './attributes'
@@ -36,23 +36,36 @@ export function answered(book: Book) {
   }
 }
 
-/** What the numbers typed into a list's records add up to, for the line above its rows. */
-export function answerTotals<S extends Shape>(book: Book, kind: Kind<S>, query: Selection<S>): string {
+/** What the numbers typed into some records add up to, field by field: none where the company has no such field. */
+export function answerSums<S extends Shape>(book: Book, kind: Kind<S>, query: Selection<S>) {
   const numbers = all(book).filter(
     ({ control_type, is_num }) => control_type === 'single-text' && is_num === 1,
   )
-  if (!numbers.length) return ''
+  if (!numbers.length) return []
   const sums: Record<string, number> = book.total(
     kind,
     query,
     ...numbers.map((field) => `answers.${key(field)}`),
   )
   return numbers
-    .map((field) => ({ title: field.field_title, sum: sums[`answers.${key(field)}`] }))
-    .filter(({ sum }) => sum)
-    .map(({ title, sum }) => `${title}合计:${sum}`)
-    .join(' ')
+    .map((field) => ({ field_title: field.field_title, field_value: sums[`answers.${key(field)}`]! }))
+    .filter(({ field_value }) => field_value)
 }
+
+/** The same for the line above a list's rows. */
+export const answerTotals = <S extends Shape>(book: Book, kind: Kind<S>, query: Selection<S>): string =>
+  answerSums(book, kind, query)
+    .map(({ field_title, field_value }) => `${field_title}合计:${field_value}`)
+    .join(' ')
+
+/**
+ * The answers of a request, given once for several records: the parts of a split, the dates of a timed task. `entered` is a
+ * number that they share and no others.
+ */
+export const sharedAnswers = (fields: object, entered: number): Answers => ({
+  ...(answers.gather!(fields as Request) as Answers | undefined),
+  entered: `${entered}`,
+})
 
 /** Refuses a record just saved that repeats an answer which may be given only once; the save is undone with it. */
 export function checkAnswers(book: Book, kind: Kind, { id, answers }: Answered): void {
@@ -60,9 +73,9 @@ export function checkAnswers(book: Book, kind: Kind, { id, answers }: Answered):
     const value = answers[key(field)]
     if (field.is_unique !== 1 || !value) continue
     const [other] = book.whole.ask(
-      `select 1 from records where book = @book and kind = @kind and deleted = 0 and id <> @id
-         and answers ->> @name = @value limit 1`,
-      { kind: kind.name, id, name: key(field), value },
+      `select 1 from records where book = @book and kind = @kind and deleted = 0
+         and answers ->> @name = @value and coalesce(answers ->> 'entered', id || '') <> @entered limit 1`,
+      { kind: kind.name, name: key(field), value, entered: answers.entered ?? `${id}` },
     )
     if (other) refuse(`${field.field_title}不能重复,"${value}"已存在`)
   }

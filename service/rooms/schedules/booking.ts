@@ -9,7 +9,9 @@ import { type Instalment, notBooked, states, template, timingDetail } from '../.
 
 // What instalments become on their day: ordinary bills and debts, entered as forms enter them.
 
-type Planned = Values<typeof template> & Pick<Instalment, 'timing_type' | 'date' | 'account_period'>
+type Planned = Values<typeof template> &
+  Pick<Instalment, 'timing_type' | 'date' | 'account_period'> &
+  Partial<Pick<Instalment, 'timing_id'>>
 
 const enterers: Record<number, (context: Context, fields: Planned) => { id: number }> = {
   1: (context, { amount: money, ...fields }) => enterBill(context, billSides.income, { ...fields, money }),
@@ -23,8 +25,10 @@ export const isTimed = (timing_type: unknown) => Number(timing_type) in enterers
 
 /** Enters the record that was planned, as if its maker did so on a form. */
 export function enterPlanned(context: Context, planned: Planned): { id: number } {
-  const { timing_type, date, account_period } = planned
-  return enterers[timing_type]!(context, { ...pick(template, planned), timing_type, date, account_period })
+  const { timing_type, date, account_period, timing_id } = planned
+  const answers = timing_id ? { ...planned.answers, entered: `${timing_id}` } : planned.answers
+  const fields = { ...pick(template, planned), answers, timing_type, date, account_period }
+  return enterers[timing_type]!(context, fields)
 }
 
 /** Books an instalment, once: the record and the instalment's own state are written together. */

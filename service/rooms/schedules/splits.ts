@@ -1,5 +1,6 @@
 import { type Actions, type Context, needs } from '../../actions'
 import { type Request, date, money, refuse, round, rows, text } from '../../books'
+import { sharedAnswers } from '../../records/basics/answers'
 import { enterBill } from '../../records/money/billEntry'
 import { type Side, billSides } from '../../records/money/bills'
 import { enterDebt } from '../../records/money/debtEntry'
@@ -22,6 +23,7 @@ type Part = ReturnType<typeof parts.read>[number]
 
 /** Enters a record for each part: all of them, or none. None is linked to a document. */
 function divide(
+  { book }: Context,
   { divide_list, relation_id: _, relation_type: __, ...common }: Request,
   total: 'money' | 'amount',
   different: string,
@@ -30,19 +32,20 @@ function divide(
   const list = parts.read(divide_list ?? '', 'divide_list')
   const sum = round(list.reduce((all, part) => all + part[total], 0))
   if (!list.length || sum !== Number(common[total])) refuse(different)
+  const answers = sharedAnswers(common, book.nextId())
   list.forEach((part, index) => {
     if (!part[total]) refuse(`第${index + 1}期金额为0`)
-    enter({ ...common, id: 0, [total]: part[total] }, part)
+    enter({ ...common, answers, id: 0, [total]: part[total] }, part)
   })
 }
 
 const spread = (fields: Request, context: Context, side: Side) =>
-  divide(fields, 'money', '分摊总额不相等', (common, { detail, ...dates }) =>
+  divide(context, fields, 'money', '分摊总额不相等', (common, { detail, ...dates }) =>
     enterBill(context, side, { ...common, detail, date: dates[side.date] }),
   )
 
 const settleInParts = (fields: Request, context: Context, side: DebtSide) =>
-  divide(fields, 'amount', '分期总额不相等', (common, { remark, date, account_period }) =>
+  divide(context, fields, 'amount', '分期总额不相等', (common, { remark, date, account_period }) =>
     enterDebt(context, side, { ...common, remark, date, account_period }),
   )
 
