@@ -54,7 +54,7 @@ export default defineConfig({
   ],
   define: { __APP_VERSION__: JSON.stringify(app.version) },
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
-  server: { port: 8401, proxy: { '^/(\\w+\\.ashx|files/|amap/)': service } },
+  server: { port: 8401, proxy: { '^/(\\w+\\.ashx|files/|amap/)': { target: service } } },
   // DIST: another place for the built app, for several people at work in one tree.
   build: {
     target: 'es2022',

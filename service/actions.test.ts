@@ -36,6 +36,17 @@ test('whoever has no right learns names, and neither money nor telephone numbers
   expect(told).toEqual([])
 })
 
+test('a list that is asked for an order which it does not know still answers, or refuses', () => {
+  const { ask } = openCompany()
+  for (const [action, { for: whose }] of actions)
+    if (whose !== 'nobody')
+      try {
+        ask(action, { sort_order: 'constructor', pageSize: 5 })
+      } catch (refusal) {
+        expect([action, refusal]).toMatchObject([action, { ReturnValue: 'false' }])
+      }
+})
+
 const moneyNames = new Set<string>()
 const collect = (shape: Shape) => {
   for (const [name, field] of Object.entries(shape)) {

@@ -8,7 +8,15 @@ import { keepDay } from './due'
 import { clock, createServer } from './server'
 
 for (const file of ['.env.local', '.env']) if (existsSync(file)) process.loadEnvFile(file)
-const { PORT = '8400', DATA = 'data/books.db', DIST, TODAY, SERVICE_HOST, VITE_APP_PASSWORD } = process.env
+const {
+  PORT = '8400',
+  DATA = 'data/books.db',
+  DIST,
+  TODAY,
+  HOSTS = '',
+  SERVICE_HOST,
+  VITE_APP_PASSWORD,
+} = process.env
 
 let db: Db
 try {
@@ -31,6 +39,7 @@ const server = createServer(db, {
   appPassword: VITE_APP_PASSWORD,
   files: DATA === ':memory:' ? undefined : join(dirname(DATA), 'files'),
   host: SERVICE_HOST,
+  hosts: HOSTS.split(/[\s,]+/).filter(Boolean),
   dist: DIST,
 })
 const listening = serve({ fetch: server.fetch, hostname: '127.0.0.1', port: Number(PORT) }, ({ port }) => {

@@ -265,6 +265,31 @@ test('only the app itself is answered', async () => {
   expect((await ask('UserService', { ...login, ...client })).ReturnValue).toBe('true')
 })
 
+test('no foreign page talks to the service, under whatever name, and no address alone changes anything', async () => {
+  const { app } = start({ hosts: ['books.example.com'] })
+  const login = new URLSearchParams({ action: 'Login', loginName: signIn.administrator.name, password: 'x' })
+  const asked = async (host: string, origin?: string, method = 'POST') => {
+    const headers = { ...(origin && { Origin: origin }) }
+    const address = `http://${host}/UserService.ashx`
+    const request = method === 'GET' ? `${address}?${login}` : address
+    const { status } = await app.request(request, {
+      method,
+      headers,
+      ...(method === 'POST' && { body: login }),
+    })
+    return status
+  }
+  expect(await asked('localhost:8400', 'http://localhost:8400')).toBe(200)
+  expect(await asked('127.0.0.1:8400')).toBe(200)
+  expect(await asked('127.0.0.1:8400', 'https://books.example.com')).toBe(200)
+  expect(await asked('127.0.0.1:8400', 'http://evil.example')).toBe(403)
+  expect(await asked('127.0.0.1:8400', 'null')).toBe(403)
+  expect(await asked('evil.example:8400', 'http://evil.example:8400')).toBe(403)
+  expect(await asked('127.0.0.1:8400', undefined, 'GET')).toBe(405)
+  const code = await app.request('/UserService.ashx?action=GetGraphicVerificationCode')
+  expect(await code.json()).toMatchObject({ ReturnValue: 'true' })
+})
+
 test('with a host set, requests are passed on to it as they came', async () => {
   const remote = listen(async (request, response) => {
     const chunks: Buffer[] = []

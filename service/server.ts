@@ -10,6 +10,7 @@ import type { Action, Actions, Context, OpenContext } from './actions'
 import { Refusal, refuse, sessions, transact, type Db, type Request } from './books'
 import { type Triers, withSecrets } from './books/secrets'
 import { contextOf } from './context'
+import { door } from './door'
 import { keepDay } from './due'
 import { drop, type Form, FormFault, readForm } from './form'
 import { rooms } from './rooms'
@@ -27,8 +28,17 @@ export interface ServerOptions {
   dist?: string
   /** Passes what the app asks of services on to this host instead of answering it. */
   host?: string
+  /** Names besides the machine's own under which it is asked. */
+  hosts?: string[]
   log?: (line: string) => void
 }
+
+/** What may be asked by an address alone, as a link or a picture of another page does: it changes no record. */
+const byAddress = [
+  'AppService.UpdateApp',
+  'UserService.GetGraphicVerificationCode',
+  'StockService.SelectProductByBarcode',
+]
 
 /** The built app and its services on one port. */
 export function createServer(db: Db, options: ServerOptions = {}): Hono {
@@ -36,6 +46,7 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
   mkdirSync(files, { recursive: true })
   const triers: Triers = new Map()
   const app = new Hono()
+  app.use(door(options.hosts ?? [], log))
 
   if (options.host) {
     const passOn = (http: Http) => forward(http, options.host!)
@@ -54,6 +65,8 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
     const service = http.req.param('service').replace('.ashx', '')
     let form: Form | undefined
     let reply = ''
+    if (http.req.method === 'GET' && !byAddress.includes(`${service}.${http.req.query('action')}`))
+      return http.text('请使用POST提交', 405)
     try {
       form = http.req.method === 'GET' ? { fields: http.req.query() } : await readForm(http.req.raw, files)
       const { fields, file } = form

@@ -30,9 +30,9 @@ export const shownDebt = ({ kind }: DebtSide, debt: Debt, book: Book) => ({
   audit_status_cn: debt.audit_status !== 3 || book.approval(kind, debt.id) ? statusText(debt) : '',
 })
 
-const orders: Record<string, '-add_time' | '-date' | 'add_time' | 'date'> = {
+const orders: Record<number, '-add_time' | '-date' | 'add_time' | 'date'> = {
   2: '-date',
   3: 'add_time',
   4: 'date',
 }
-export const orderOf = ({ sort_order = '' }: Request) => orders[sort_order] ?? '-add_time'
+export const orderOf = ({ sort_order }: Request) => orders[Number(sort_order)] ?? '-add_time'

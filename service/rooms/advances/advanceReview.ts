@@ -120,7 +120,7 @@ interface Party extends Sums {
   payee_name: string
   count: number
 }
-const orders: Record<string, string> = { 2: '"all",', 3: '"all" desc,' }
+const orders: Record<number, string> = { 2: '"all",', 3: '"all" desc,' }
 
 /** Whoever has money in advance with the company, or once had: whom the last record was entered for comes first. */
 function parties(side: AdvanceSide, fields: Request, book: Book) {
@@ -138,7 +138,7 @@ function parties(side: AdvanceSide, fields: Request, book: Book) {
                   ${held(advance.loan)} as loan, ${held(advance.deposit)} as deposit
                 from effects where book = @book and ledger = @ledger group by party) on of = holder
      where coalesce(balance, 0) <> 0 or not @zero
-     order by ${orders[fields.sort_order ?? ''] ?? ''} last desc, holder desc limit @size offset @offset`,
+     order by ${orders[Number(fields.sort_order)] ?? ''} last desc, holder desc limit @size offset @offset`,
     {
       kind: kind.name,
       bill: bills.kind.name,

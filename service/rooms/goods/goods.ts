@@ -77,7 +77,7 @@ export const StockService = {
       product_type === '1' &&
       context.settings.select_product_show_zero === 2 &&
       takesOut.includes(op_type_name)
-    const byStock = { 2: 'stock_count', 3: '-stock_count' }[sort_order ?? '']
+    const byStock = { 2: 'stock_count', 3: '-stock_count' }[Number(sort_order)]
     return choose(
       fields,
       context,

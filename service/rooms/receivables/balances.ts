@@ -15,7 +15,7 @@ interface Party {
   all_bad: number
 }
 
-const orders: Record<string, string> = { 2: 'balance,', 3: 'balance desc,' }
+const orders: Record<number, string> = { 2: 'balance,', 3: 'balance desc,' }
 
 /** Whoever owes or is owed, or once did: whom the last debt was entered for comes first. */
 function parties({ kind, ledger }: DebtSide, fields: Request, book: Book) {
@@ -33,7 +33,7 @@ function parties({ kind, ledger }: DebtSide, fields: Request, book: Book) {
                     yuan(total(-amount) filter (where flow = ${debtFlows.writtenOff})) as bad
                   from effects where book = @book and ledger = @ledger group by party) on of = debtor)
      where balance <> 0 or not @zero
-     order by ${orders[fields.sort_order ?? ''] ?? ''} last desc limit @size offset @offset`,
+     order by ${orders[Number(fields.sort_order)] ?? ''} last desc limit @size offset @offset`,
       {
         kind: kind.name,
         ledger,

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { grant, seal } from '../../books'
 import { message } from '../../books/notices'
 import { keepDay } from '../../due'
@@ -9,6 +9,7 @@ import { category } from '../../records/basics/categories'
 import { counterparty } from '../../records/basics/counterparties'
 import { receivable } from '../../records/money/debts'
 import { timing, timingDetail } from '../../records/money/schedules'
+import { due } from './booking'
 
 const today = '2026-03-15'
 let company: Opened
@@ -20,8 +21,8 @@ beforeEach(() => {
 
 const log: string[] = []
 /** The service runs on until that day. */
-const until = (day: string) =>
-  keepDay({ db: company.db, today: day, now: `${day} 00:00:05`, log: (line) => log.push(line) })
+const until = (day: string, time = '00:00:05') =>
+  keepDay({ db: company.db, today: day, now: `${day} ${time}`, log: (line) => log.push(line) })
 
 const rent = (changes: object = {}) => ({
   timing_type: 2,
@@ -165,4 +166,28 @@ test('a receivable falls due as agreed with its counterparty', () => {
   })
   expect(instalments(id)[1]).toMatchObject({ date: '2026-05-01', account_period: '2026-05-31' })
   expect(company.book.get(timing, id).timing_type).toBe(3)
+})
+
+test('what two services find on one day is booked once, and what a full disk has stopped a minute later', () => {
+  onTestFinished(() => void vi.restoreAllMocks())
+  save()
+  const { find } = due
+  vi.spyOn(due, 'find').mockImplementationOnce((book, day) => {
+    const found = find(book, day)
+    until(day, '00:01:05') // the other one is faster
+    return found
+  })
+  until('2026-03-31')
+  expect(rents()).toHaveLength(1)
+
+  const full = () => {
+    throw new Error('database or disk is full')
+  }
+  vi.spyOn(due, 'run').mockImplementationOnce(full)
+  vi.spyOn(due, 'refused').mockImplementationOnce(full)
+  until('2026-04-30')
+  until('2026-04-30', '00:00:40')
+  expect(rents()).toHaveLength(1)
+  until('2026-04-30', '00:01:05')
+  expect(rents()).toHaveLength(2)
 })

@@ -57,7 +57,7 @@ function ofBoth<A extends Actions>(make: (family: Family) => A): A {
   return chosen(loans, ({ loan_type }) => (loan_type === '2' ? cash : loans))
 }
 
-const orders: Record<string, '-add_time' | '-date' | '-last_modify_time'> = {
+const orders: Record<number, '-add_time' | '-date' | '-last_modify_time'> = {
   1: '-add_time',
   2: '-date',
   3: '-last_modify_time',
@@ -206,7 +206,7 @@ export const FinanceService = ofBoth((family) => {
       const { rows, count } = book.mixed(kinds, {
         where: criteria(fields),
         keyword: fields.keyword,
-        order: orders[fields.sort_order ?? ''] ?? '-add_time',
+        order: orders[Number(fields.sort_order)] ?? '-add_time',
         page: fields,
       })
       const answersOf = answered(book)

@@ -39,7 +39,7 @@ function stockBalance(fields: Request, context: Context) {
     keyword: fields.keyword,
   }
   const byStock = { 2: 'stock_count', 3: '-stock_count' } as const
-  const order = byStock[fields.sort_order as '2' | '3'] ?? usualOrder(context)
+  const order = byStock[Number(fields.sort_order) as 2 | 3] ?? usualOrder(context)
   const { rows, count, stock_count } = book.list(product, {
     ...query,
     order,

@@ -148,7 +148,7 @@ function saveBatch(context: Context, { product_data, discount_amount, carriage, 
   return { id: ids[0] }
 }
 
-const orders: Record<string, '-add_time' | '-date'> = { 1: '-add_time', 2: '-date' }
+const orders: Record<number, '-add_time' | '-date'> = { 1: '-add_time', 2: '-date' }
 
 function list(side: TradeSide, fields: Request, context: Context) {
   const { book, user, company, may } = context
@@ -178,7 +178,7 @@ function list(side: TradeSide, fields: Request, context: Context) {
   }
   const { rows, count, total_amount } = book.list(kind, {
     ...query,
-    order: orders[fields.sort_order ?? ''] ?? '-add_time',
+    order: orders[Number(fields.sort_order)] ?? '-add_time',
     page: fields,
     sum: ['total_amount'],
   })
