@@ -212,7 +212,7 @@ export class Book {
   /**
    * What a user saves: a new record, or with an id above 0 a change of one, in which an absent field stays as it
    * was. Takes the request's fields as they came. Its approval, where the kind has approvers, starts anew: also for
-   * one out of the recycle bin, which stands again. Other kinds do not come back. A draft is kept without all that.
+   * one out of the recycle bin, which stands again if its kind `comesBack`. A draft is kept without all that.
    */
   save<S extends Shape>(
     kind: Kind<S>,
@@ -220,7 +220,7 @@ export class Book {
     id: number | string = 0,
     { draft = false } = {},
   ): Stored<S> {
-    const old = Number(id) > 0 ? this.get(kind, id, kind.approval > 0) : undefined
+    const old = Number(id) > 0 ? this.get(kind, id, kind.comesBack) : undefined
     if (old) this.#mayChange(kind, old, '修改')
     const before = old && this.approval(kind, old.id)
     if (before && old.audit_status === 3) before.passed ??= chooserOf(kind, old)
@@ -295,7 +295,9 @@ export class Book {
         this.#mayChange(kind, rest, '删除')
         this.#mayGo(kind, rest)
       }
-      this.#write(kind, { ...rest, is_recyclebin: 1, owner_id: 0 }, undefined, '删除')
+      // What a document has made and taken back stays readable, and never comes back by itself.
+      const owner_id = kind.belongsTo ? 0 : -owner.id
+      this.#write(kind, { ...rest, is_recyclebin: 1, owner_id }, undefined, '删除')
     }
     return made
   }

@@ -41,6 +41,7 @@ const receipt = kind(
   { money, charge_amount: money, date, paytype_id: code, debt: code, payee_id: code },
   {
     approval: 902,
+    comesBack: true,
     revocation: 912,
     amount: 'money',
     effects: ({ paytype_id, money, charge_amount, debt, payee_id }) => [
@@ -391,7 +392,7 @@ test('an approved record is taken back only through its approvers, and a change 
   expect(steps?.join()).toBe('审核通过,申请撤销,撤销通过,审核通过,变更为待审核')
 })
 
-test('what needs approval stands again when it is saved out of the recycle bin; nothing else comes back', () => {
+test('what may come back stands again when it is saved out of the recycle bin; nothing else does', () => {
   const book = openBook()
   const [bill, setting] = [
     book.save(receipt, { money: 40 }).id,

@@ -87,6 +87,7 @@ const order = kind(
   {
     title: '订单',
     approval: 951,
+    comesBack: true,
     held: ({ closed }) => (closed ? '订单已出库,不能修改或删除' : undefined),
     reserves: ({ lines }) =>
       lines.map(({ product_id, count }) => ({ ledger: 'test.reserved', item: product_id, quantity: count })),

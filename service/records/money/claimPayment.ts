@@ -9,8 +9,8 @@ const auditTexts: Record<number, string> = { 1: '待审核', 2: '报销驳回', 
 
 /** How far a claim has come on its way to the money. */
 const states = ['待报销', '报销审核中', '报销驳回', '已报销']
-const stateOf = ({ audit_status, billed, paid }: Claim) =>
-  audit_status === 2 ? 2 : paid ? 3 : billed ? 1 : 0
+const stateOf = ({ audit_status, waiting, open }: Claim) =>
+  audit_status === 2 ? 2 : waiting ? 1 : open > 0 ? 0 : 3
 
 /** A claim as lists and its detail show it. */
 export const shownClaim = (claim: Claim) => ({

@@ -31,8 +31,9 @@ export const reimbursement = kind(
     answers,
     /** What the bills made from it come to, those that await approval included. */
     billed: saidBy('claim', 'amount'),
-    /** How many of them stand. */
-    paid: saidBy('claim', 'quantity'),
+    /** What of them awaits approval, and what of the claim nothing has paid yet. */
+    waiting: saidBy('claimWaiting', 'amount'),
+    open: saidBy('claimOpen', 'amount'),
   },
   {
     title: '报销单',
@@ -42,6 +43,7 @@ export const reimbursement = kind(
     amount: 'money',
     search: ['detail', 'employee_name', 'payee_name', 'category_name', 'voucher_no'],
     approval: 51,
+    reserves: ({ id, money }) => [{ ledger: 'claimOpen', item: id, amount: money }],
     held: ({ billed }) => (billed ? '该报销单已转为支出,请先删除关联的支出账单' : undefined),
     derive: ({ voucher_no, add_time, id }) => ({
       voucher_no: voucher_no || `BX${add_time.slice(0, 10).replaceAll('-', '')}${id}`,
@@ -51,15 +53,23 @@ export const reimbursement = kind(
 export type Claim = Stored<(typeof reimbursement)['shape']>
 
 ledger('claim', undefined, 'items')
+ledger('claimWaiting', undefined, 'items')
+ledger('claimOpen', undefined, 'items')
+
 interface Paying {
   relation_id: number
   relation_type: number
   money: number
 }
-const paysClaim = ({ relation_type, relation_id }: Paying) => relation_type === 2 && relation_id > 0
+const paysClaim = ({ relation_type, relation_id }: Omit<Paying, 'money'>) =>
+  relation_type === 2 && relation_id > 0
 
 /** What an expense bill does to the claim that it was made from: as soon as it is entered, and once it stands. */
-export const claimBilled = (bill: Paying): Effect[] =>
-  paysClaim(bill) ? [{ ledger: 'claim', item: bill.relation_id, amount: bill.money }] : []
-export const claimPaid = (bill: Paying): Effect[] =>
-  paysClaim(bill) ? [{ ledger: 'claim', item: bill.relation_id, quantity: 1 }] : []
+export const claimBilled = ({ money: amount, ...bill }: Paying): Effect[] =>
+  paysClaim(bill)
+    ? ['claim', 'claimWaiting'].map((ledger) => ({ ledger, item: bill.relation_id, amount }))
+    : []
+export const claimPaid = ({ money: amount, ...bill }: Paying): Effect[] =>
+  paysClaim(bill)
+    ? ['claimWaiting', 'claimOpen'].map((ledger) => ({ ledger, item: bill.relation_id, amount: -amount }))
+    : []

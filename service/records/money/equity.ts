@@ -35,6 +35,7 @@ const common = {
   data: 'equity',
   category_id: false, // the books' own categories have ids of their own
   module: 'investmentbonus_list',
+  comesBack: true,
   required: {
     money: '输入金额不能为0',
     paytype_id: '支付账户不能为空',

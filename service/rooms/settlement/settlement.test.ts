@@ -9,7 +9,7 @@ import { debtSides } from '../../records/money/debts'
 import { setOffCredit } from '../../records/money/credits'
 
 /** Any document that owns debts. */
-const document = kind('test.document', { detail: text }, { approval: 952 })
+const document = kind('test.document', { detail: text }, { approval: 952, comesBack: true })
 
 // Both sides settle alike; what they call things is told here once more, as the app knows it.
 const sides = {

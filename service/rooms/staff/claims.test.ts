@@ -74,19 +74,6 @@ test('a claim goes from its entry through approval to the bill that pays it, and
   for (const action of ['DeleteReimbursement', 'ReimbursementChangeStatus'])
     expect(() => ask(`EmployeeService.${action}`, { reimbursementId })).toThrow('请先删除关联的支出账单')
 
-  // Paid in part, it waits for the rest: here, in its project and in what its employee is still to get.
-  const part = file({ money: 342 })
-  decide(part, 1)
-  const first = pay(part, 100)
-  expect(show(part)).toMatchObject({ status_cn: '待报销', action_list: { transfer_expenditure: '1' } })
-  expect(list({ status: 10 })).toEqual([[part], '342.00', '100.00', '242.00'])
-  pay(part, 242)
-  expect(show(part)).toMatchObject({ status_cn: '已报销' })
-  expect(list({ status: 10 })[0]).toEqual([])
-  ask('FinanceService.DeleteExpenditure', { expenditureId: first })
-  expect(show(part)).toMatchObject({ status_cn: '待报销' })
-  file({ reimbursementId: 0, money: 0.01 })
-
   const all = [refused, other, id]
   expect(list()).toEqual([all, '400.00', '300.00', '80.00'])
   expect(list({ status: 0 })).toEqual([[other], '80.00', '0.00', '80.00'])
@@ -114,4 +101,17 @@ test('whoever may not see the claims sees the own ones', () => {
   expect(() => clerk.ask('EmployeeService.GetReimbursementList')).toThrow('暂无该权限')
   const own = clerk.ask('EmployeeService.SaveReimbursementByUserId', claim).id
   expect(look(own)).toMatchObject({ money: '300.00', action_list: { edit: '0', transfer_expenditure: '0' } })
+})
+
+test('a claim that is paid in part waits for the rest', () => {
+  const { ask, file, pay, show, list } = open()
+  const id = file({ money: 342 })
+  const first = pay(id, 100)
+  expect(show(id)).toMatchObject({ status_cn: '待报销', action_list: { transfer_expenditure: '1' } })
+  expect(list({ status: 10 })).toEqual([[id], '342.00', '100.00', '242.00'])
+  pay(id, 242)
+  expect(show(id)).toMatchObject({ status_cn: '已报销' })
+  expect([list({ status: 10 })[0], list({ status: 3 })[0]]).toEqual([[], [id]])
+  ask('FinanceService.DeleteExpenditure', { expenditureId: first })
+  expect(show(id)).toMatchObject({ status_cn: '待报销' })
 })

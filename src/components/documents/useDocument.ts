@@ -38,6 +38,7 @@ export function useDocument(side: FormSide) {
       action: source.get,
       info: source.info,
       exists: from > 0,
+      reenters: begins.way !== 'stored',
       fields: () => ({ [source.id]: from, ...(convert && convert.asks) }),
     },
     taken(info) {

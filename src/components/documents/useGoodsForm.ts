@@ -22,8 +22,8 @@ interface GoodsForm<Head extends object> extends Omit<SaveOptions, 'service' | '
   service?: string
   /** Its fields as nobody has filled them in yet. Pickers write into them by their names. */
   head: Head
-  /** The record that it starts with. Some forms are always new. */
-  load?: Pick<RecordOptions, 'action' | 'info' | 'fields' | 'exists'>
+  /** The record that it starts with, maybe of another service. Some forms are always new. */
+  load?: Pick<RecordOptions, 'action' | 'info' | 'fields' | 'exists' | 'reenters'> & { service?: string }
   /** What it takes of that record, where this isn't the same under the same names. */
   taken?: (info: Row) => Row
   /** By the name that services know them under: `product` comes as `product_list`, and is saved as `product_data`. */

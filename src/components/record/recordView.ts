@@ -13,6 +13,9 @@ export interface TapFact {
   run: () => unknown
 }
 
+export const shownFacts = <Row extends Fact | TapFact>(rows: Row[]) =>
+  rows.filter((row) => !Array.isArray(row) || (row.length > 2 ? row[2] : row[1]))
+
 /** A part of a record's page. It shows when it has something to say. */
 export type Section =
   | { title?: string; facts: (Fact | TapFact)[]; more?: Fact[] }
@@ -24,7 +27,7 @@ export type Section =
 
 /** What a page shows of its record, and what can be done with it. */
 export interface RecordView {
-  /** Stands above everything: that the record was deleted. */
+  /** Stands above everything. What was deleted says so by itself; this says it better. */
   notice?: string | false
   head?: { title?: string; amount: number | string; out?: boolean; state?: State; text?: string }
   sections: Section[]

@@ -20,6 +20,8 @@ export interface RecordOptions<
   fields?: () => Fields
   /** False for a form that starts a new record: there is nothing to load. */
   exists?: Exists
+  /** A form that also enters what lies in the recycle bin anew. Others refuse to load what has been deleted. */
+  reenters?: boolean
   /** Reloads when the page is shown again after one of these flags was raised. */
   flags?: Flag | Flag[]
   keepFlags?: boolean
@@ -74,7 +76,9 @@ export function useRecord(options: RecordOptions): Loaded {
     })
     if (mine !== question) return
     const found = options.info ? answer?.[options.info] : answer
-    if (found) {
+    const edits = options.exists !== undefined && !options.reenters
+    if (found && edits && found.is_recyclebin === 1) trouble = '该数据已被删除'
+    else if (found) {
       info.value = found
       reply.value = answer!
       noteRecord(page, fields, found)
