@@ -5,7 +5,7 @@ import type { Fields } from '@/common/serviceClient'
 import type { FilterMenu, FilterOption } from '@/components/filters/filterBar.vue'
 import { quickFields, quickFilter } from '@/components/filters/quickFilter'
 import { categoryOptions } from '@/components/rows/useCategoryOptions'
-import type { BillSide } from './useBillList'
+import type { BillSide } from './billSides'
 
 const options = (...labels: [FilterOption['value'], string][]) =>
   labels.map(([value, label]) => ({ value, label }))

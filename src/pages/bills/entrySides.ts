@@ -1,6 +1,6 @@
 import type { Flag } from '@/common/flagNames'
 import { EmployeeServiceUrl, FinanceServiceUrl } from '@/common/services'
-import { type BillSide, billSides } from '@/components/bills/useBillList'
+import { type BillSide, billSides } from '@/components/bills/billSides'
 import type { PageName } from '@/shell/pages'
 import type { EntryForm } from './entryForm'
 
