@@ -30,7 +30,8 @@ const pages = {
   product: ['erpGoodsDetail', 'productId'],
   sales: ['erpSalesOrderDetail', 'id', { op_type: 1 }],
   purchase: ['erpPurchaseOrderDetail', 'id', { op_type: 1 }],
-  contract: ['agreementDetail', 'contractId', { contract_type: 1 }],
+  salesContract: ['agreementDetail', 'contractId', { contract_type: 1 }],
+  purchaseContract: ['agreementDetail', 'contractId', { contract_type: 2 }],
   invoice: ['invoiceDetail', 'id', { invoice_type: 1, status: 1 }],
   inbound: ['erpOtherOrderDetail', 'id', { op_type: 1 }],
   outbound: ['erpOtherOrderDetail', 'id', { op_type: 2 }],
@@ -64,13 +65,14 @@ const pages = {
 
 export type RecordKind = keyof typeof pages
 
-// Pages that serve both sides know bills and debts by the code of their side.
+// Pages that serve both sides know these by the code of their side.
 export const billKinds = ['income', 'expenditure'] as const
 export const debtKinds = ['receivable', 'payable'] as const
+export const contractKinds = { 1: 'salesContract', 2: 'purchaseContract' } as const
 
 /** What the pages of some kinds are told about the sort of a record. */
 export type Sort = {
-  [Name in 'op_type' | 'contract_type' | 'invoice_type' | 'status' | 'come_loan_type']?: Code
+  [Name in 'op_type' | 'invoice_type' | 'status' | 'come_loan_type']?: Code
 }
 
 /**

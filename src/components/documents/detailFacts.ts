@@ -1,5 +1,5 @@
 import { formatMoney, numFilter } from '@/common/numbers'
-import { type RecordKind, openRecord } from '@/common/recordPages'
+import { type RecordKind, contractKinds, openRecord } from '@/common/recordPages'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
 import { type Fact, answersOf } from '@/components/record/recordView'
 import type { DetailSide } from './detailSides'
@@ -98,7 +98,7 @@ export function linkedTo(info: Row, side: DetailSide, op_type: OpType, money: bo
       [`合同金额: ${row.amount}元`, `日期: ${row.date}`],
       row.remark ? [`详细事项: ${row.remark}`] : [],
     ].filter((texts) => texts.length),
-    open: () => openRecord('contract', row.id, { contract_type }),
+    open: () => openRecord(contractKinds[contract_type], row.id),
   })
   const serial = (row: Row) => ({ lines: [[row.product_name], [`序列号: ${row.serial_number}`]] })
 

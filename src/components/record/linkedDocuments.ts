@@ -1,4 +1,4 @@
-import { openRecord } from '@/common/recordPages'
+import { contractKinds, openRecord } from '@/common/recordPages'
 import type { LinkedRecord } from './linkedRecords.vue'
 
 // How sales and purchase documents and contracts show among the links of a bill or a debt.
@@ -24,6 +24,6 @@ export const linkedPurchase = (each: Row) =>
 
 /** 1: contracts with customers, 2: with suppliers. */
 export const linkedContract = (contract_type: 1 | 2) => (each: Row) =>
-  linked(each, '总金额', () => openRecord('contract', each.id, { contract_type }), [
+  linked(each, '总金额', () => openRecord(contractKinds[contract_type], each.id), [
     [`合同编号: ${each.contract_no}`],
   ])

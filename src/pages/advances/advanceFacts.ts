@@ -42,7 +42,7 @@ export function linkedTo(info: Advance, { name, bill: { bill_type } }: Side) {
     linked(`类别: ${each.category_name}`, each.amount, each, () => openRecord(billKinds[bill_type], each.id))
   const contract = (each: Advance) =>
     linked(`合同编号: ${each.contract_no}`, each.total_amount, each, () =>
-      openRecord('contract', each.id, { contract_type: bill_type + 1 }),
+      openRecord(bill_type ? 'purchaseContract' : 'salesContract', each.id),
     )
   const order = (each: Advance) =>
     linked(each.payee_name, each.amount, each, () =>

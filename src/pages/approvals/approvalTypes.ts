@@ -73,8 +73,8 @@ const targets: Record<string, [kind: RecordKind, sort?: (first: boolean) => Sort
   2102: ['pettyCash'],
   2144: ['pettyCash'],
   2302: ['fundApply', (first) => ({ come_loan_type: first ? 1 : 2 })],
-  3001: ['contract', () => ({ contract_type: 1 })],
-  3002: ['contract', () => ({ contract_type: 2 })],
+  3001: ['salesContract'],
+  3002: ['purchaseContract'],
 }
 const elsewhere: Record<string, string> = { 61: '请在电脑版查看工资条详情' }
 
