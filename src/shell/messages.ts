@@ -49,8 +49,8 @@ export const confirm = (text: string, { title, yes = '确定', no = '取消', da
   )
 
 /** Tells something that the user has to acknowledge. */
-export const tell = (text: string, title?: string) =>
-  showDialog({ title, message: text, confirmButtonText: '确定' })
+export const tell = (text: string, title?: string, button = '确定') =>
+  showDialog({ title, message: text, confirmButtonText: button })
 
 // The blocking overlay stays up until everybody who raised it has lifted it. It covers the page that it was raised for:
 // who goes back does not wait for what that page asked.

@@ -1,4 +1,4 @@
-import { type Period, getStartData } from '@/common/dates'
+import { type Period, getEndData, getStartData } from '@/common/dates'
 import { menu } from './menu'
 
 const periods: Record<number, Period> = { 1: 'jt', 2: 'zt', 3: 'bz', 4: 'by', 5: 'jn' }
@@ -20,6 +20,12 @@ export function periodFields(time_type: unknown) {
   const period = periods[Number(time_type)]
   if (!period) return {}
   return { start_time: getStartData(period), end_time: getStartData(period === 'zt' ? 'zt' : 'jt') }
+}
+
+/** The same for what is still to come: weeks and months as a whole. */
+export function wholePeriod(time_type: unknown) {
+  const period = periods[Number(time_type)]
+  return period ? { start_time: getStartData(period), end_time: getEndData(period) } : {}
 }
 
 /** Days that a report is asked for: the records' own (`time_type` 1), or those of their entry (2). */

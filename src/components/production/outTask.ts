@@ -1,0 +1,148 @@
+import { same } from '@/common/numbers'
+import { openRecord } from '@/common/recordPages'
+import type { LineTexts } from '../documents/lineTexts'
+import { plannedTexts } from '../documents/lineTexts'
+import { type PlannedLine } from '../lines/plannedLines'
+import { type ReviewedSide, states } from './taskSides'
+
+/** What a product costs to be worked on, where its plan waits for approval. */
+const shown = (line: PlannedLine): LineTexts => ({
+  picture: line.product_img,
+  about: [`规格 : ${line.spec}`, `单位 : ${line.unit || '未设置'}`],
+  figures: [
+    [line.quantity, '所需数量'],
+    [line.unit_price, '成本价'],
+    [line.amount, '所需费用'],
+  ],
+})
+
+/** Tasks that a supplier works on. */
+export const outTask: ReviewedSide = {
+  what: '委外加工',
+  changed: 'sync_out_task_manage',
+  editor: 'mrpAddOutTask',
+  open: ({ id, status }) => openRecord(status < states.runs ? 'outTaskPlan' : 'outTask', id),
+
+  list: {
+    action: 'get_outsourcing_list',
+    card: (task) => ({
+      title: `名称: ${task.task_name}`,
+      lines: [`委外编号 : ${task.task_no}`, `供应商 : ${task.payee_name}`],
+      figures: [
+        [task.planned_completion_date, '计划完工'],
+        [task.quantity, '生产数量'],
+        [task.completion_date || '未完工', '实际完工'],
+      ],
+    }),
+  },
+
+  plan: {
+    get: 'get_outsourcing_info2',
+    save: 'outsourcing_save',
+    head: {
+      task_name: '委外任务名称',
+      payee: '供应商',
+      planned_completion_date: '计划完工日期',
+    },
+    goods: [
+      {
+        name: 'product',
+        comeType: 21,
+        tab: '委外产品',
+        title: '委外产品列表',
+        add: '添加委外产品',
+        texts: (line) => plannedTexts(line, '计划数量'),
+        shown,
+        panel: '已选产品',
+        price: 'unit_price',
+      },
+    ],
+    checks: (of) => [
+      of.task_name,
+      of.payee,
+      of.planned_completion_date,
+      of.project,
+      of.department,
+      of.product,
+    ],
+    submitted: states.waits,
+    flag: 'sync_out_task_info_detail',
+  },
+
+  review: {
+    audit: 'outsourcing_audit',
+    remove: 'outsourcing_delete',
+    done: '操作成功',
+    facts: (task) => [
+      ['委外加工名称', task.task_name],
+      ['供应商', task.payee_name],
+      ['计划完工日期', task.planned_completion_date],
+      ['项目', task.project_name],
+      ['部门', task.department_name],
+      ['录入时间', task.add_time],
+      ['状态', task.status_cn],
+      ['备注', task.remark || '暂无备注'],
+    ],
+  },
+
+  hub: {
+    get: 'get_outsourcing_info',
+    complete: 'outsourcing_complete',
+    cancel: 'outsourcing_cancel',
+    remove: 'outsourcing_delete',
+    // An expense over several accounts raises nothing but the second.
+    flags: ['sync_out_task_detail', 'sync_pay'],
+    stages: {
+      steps: [
+        ['material_step', '领料'],
+        ['acceptance_step', '验收'],
+        ['inbound_step', '入库'],
+        ['pay_step', '付款'],
+      ],
+      end(code) {
+        if (same(code, states.void)) return { name: '作废', look: 'done' }
+        return same(code, 0) || same(code, 1)
+          ? { name: '完成', look: same(code, 1) ? 'done' : 'waits' }
+          : undefined
+      },
+    },
+    about: (task) => [
+      ['委外名称', task.task_name],
+      ['供应商', task.payee_name],
+      ['计划完工日期', task.planned_completion_date],
+      ['项目', task.project_name],
+      ['部门', task.department_name],
+      ['备注', task.remark || '暂无备注'],
+    ],
+    figures: (task) => [
+      ['计划数', task.quantity, true],
+      ['已入库数', task.stock_in_quantity, true],
+      ['实际完工日期', task.completion_date || '未完工'],
+      ['总费用', task.total_amount],
+    ],
+    links({ status: task_status, payee_id, payee_name, ...task }) {
+      const query = { task_status }
+      return [
+        {
+          label: `出库物料 [${task.material_count}]`,
+          hint: '查看及调整物料',
+          page: 'mrpOutTaskMaterialManage',
+          query,
+        },
+        {
+          label: `入库产品 [${task.product_count}]`,
+          hint: '查看及入库产品',
+          page: 'mrpOutTaskStorageManage',
+          query,
+        },
+        {
+          label: '加工费用',
+          hint: '查看及新增加工费用',
+          page: 'mrpOutTaskCostManage',
+          query: { ...query, payee_name, payee_id },
+        },
+      ]
+    },
+    short: 'warns',
+  },
+}

@@ -1,0 +1,149 @@
+import { same } from '@/common/numbers'
+import { openRecord } from '@/common/recordPages'
+import { plannedTexts } from '../documents/lineTexts'
+import { type ReviewedSide, states } from './taskSides'
+
+/** Tasks of the own workshop: one product, made step by step. */
+export const productionTask: ReviewedSide = {
+  what: '生产任务',
+  changed: 'sync_task_manage',
+  editor: 'mrpAddTask',
+  open: ({ id, status }) => openRecord(status < states.runs ? 'taskPlan' : 'task', id),
+
+  list: {
+    action: 'get_task_list',
+    filtered: true,
+    card: (task) => ({
+      title: `编号:${task.task_no}`,
+      picture: task.product_img,
+      lines: [`商品 : ${task.product_name}`, `规格 : ${task.spec}`, `单位 : ${task.unit || '未设置'}`],
+      figures: [
+        [task.planned_completion_date, '计划完工'],
+        [task.quantity, '计划生产'],
+        [task.completion_date || '未完工', '实际完工'],
+      ],
+    }),
+  },
+
+  plan: {
+    get: 'get_task_info2',
+    save: 'task_save',
+    head: {
+      product: '生产产品',
+      quantity: '生产数量',
+      planned_completion_date: '计划完工日期',
+      is_in_order: '按顺序执行',
+    },
+    goods: [
+      {
+        name: 'material',
+        comeType: 20,
+        tab: '所需物料',
+        title: (count) => `所需物料共${count}种`,
+        add: '添加物料',
+        texts: (line) => plannedTexts(line),
+      },
+    ],
+    steps: true,
+    pictures: true,
+    checks: (of) => [
+      of.product_id,
+      of.quantity,
+      of.planned_completion_date,
+      of.material,
+      of.process,
+      of.project,
+      of.department,
+    ],
+    submitted: states.waits,
+    flag: 'sync_mrp_task_detail_info',
+  },
+
+  review: {
+    audit: 'task_audit',
+    remove: 'task_delete',
+    done: '操作账单成功',
+    facts: (task) => [
+      ['生产产品', task.product_name],
+      ['生产数量', `${task.quantity} ${task.unit}`],
+      ['计划完工日期', task.planned_completion_date],
+      ['项目', task.project_name],
+      ['部门', task.department_name],
+      ['按顺序执行', same(task.is_in_order, 1) ? '是' : '否'],
+      ['录入时间', task.add_time],
+      ['状态', task.status_cn],
+      ['备注', task.remark || '暂无备注'],
+    ],
+  },
+
+  hub: {
+    get: 'get_task_info',
+    complete: 'task_complete',
+    cancel: 'task_cancel',
+    remove: 'task_delete',
+    flags: ['sync_task_detail'],
+    stages: {
+      steps: [
+        ['process_step', '工序'],
+        ['material_step', '物料'],
+        ['acceptance_step', '验收'],
+        ['inbound_step', '入库'],
+      ],
+      end: (code) =>
+        same(code, 0)
+          ? { name: '完工', look: 'waits' }
+          : { name: same(code, states.void) ? '作废' : '完工', look: 'done' },
+    },
+    product: true,
+    about: (task) => [
+      ['任务编号', task.task_no],
+      ['计划数量', task.quantity],
+      ['计划完工日期', task.planned_completion_date],
+      ['项目', task.project_name],
+      ['部门', task.department_name],
+      ['录入时间', task.add_time],
+      ['备注', task.remark || '暂无备注'],
+    ],
+    figures: (task) => [
+      ['已入库数量', task.stock_in_quantity, true],
+      ['验收合格', task.qualified_quantity, true],
+      ['实际完工日期', task.completion_date || '未完工'],
+      ['合计成本', task.amout],
+    ],
+    links({ status: task_status, ...task }) {
+      const query = { task_status }
+      return [
+        {
+          label: `物料信息 [${task.material_count}]`,
+          hint: '查看及调整物料',
+          page: 'mrpTaskMaterialManage',
+          query,
+        },
+        {
+          label: `工序信息 [${task.process_count}]`,
+          hint: '查看及调整工序',
+          page: 'mrpTaskProcedureManage',
+          query,
+        },
+        {
+          label: `验收记录 [${task.acceptance_count}]`,
+          hint: '查看及调整验收',
+          page: 'mrpTaskCheckManage',
+          query,
+        },
+        {
+          label: `入库记录 [${task.inbound_count}]`,
+          hint: '查看及调整入库',
+          page: 'mrpTaskStorageManage',
+          query,
+        },
+        {
+          label: `产品设计图 [${task.attach_count}]`,
+          hint: '查看及调整图纸',
+          page: 'mrpTaskDesignPictures',
+        },
+      ]
+    },
+    short: 'refuses',
+  },
+}

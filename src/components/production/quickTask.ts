@@ -1,0 +1,128 @@
+import { openRecord } from '@/common/recordPages'
+import { openPage } from '@/shell/pages'
+import { plannedTexts } from '../documents/lineTexts'
+import { hasEnded, states, type TaskSide } from './taskSides'
+
+/** Tasks without procedures, approval and checks: materials go out, products come in. */
+export const quickTask: TaskSide = {
+  what: '快速生产',
+  changed: 'sync_fast_task_manage',
+  editor: 'mrpAddFastTask',
+  open: ({ id, status }) =>
+    status < states.runs ? openPage('mrpAddFastTask', { task_id: id }) : openRecord('quickTask', id),
+
+  list: {
+    action: 'get_rapid_task_list',
+    card: (task) => ({
+      title: `名称: ${task.task_name}`,
+      lines: [
+        `生产编号 : ${task.task_no}`,
+        ...(task.project_name ? [`关联项目 : ${task.project_name}`] : []),
+      ],
+      figures: [
+        [task.date, '创建日期'],
+        [task.quantity, '生产数量'],
+        [task.production_costs, '生产成本'],
+      ],
+    }),
+  },
+
+  plan: {
+    get: 'get_rapid_task_info',
+    save: 'rapid_task_save',
+    head: { task_name: '任务名称', date: '日期' },
+    goods: [
+      {
+        name: 'product',
+        comeType: 22,
+        tab: '生产成品',
+        title: (count) => `生产产品共${count}种`,
+        add: '添加成品',
+        texts: (line) => plannedTexts(line, '所需数量', '总金额'),
+      },
+      {
+        name: 'material',
+        comeType: 23,
+        tab: '生产物料',
+        title: (count) => `所需物料共${count}种`,
+        add: '添加物料',
+        texts: (line) => plannedTexts(line),
+      },
+    ],
+    pictures: true,
+    checks: (of) => [of.task_name, of.date, of.material, of.product, of.project, of.department],
+    submitted: states.runs,
+    flag: 'sync_fast_task_detail_info',
+  },
+
+  hub: {
+    get: 'get_rapid_task_info',
+    complete: 'rapid_task_complete',
+    cancel: 'rapid_task_cancel',
+    remove: 'rapid_task_delete',
+    flags: ['sync_fast_task_detail_info'],
+    about: (task) => [
+      ['任务名称', task.task_name],
+      ['任务编号', task.task_no],
+      ['生产日期', task.date],
+      ['项目', task.project_name],
+      ['部门', task.department_name],
+      ['录入时间', task.add_time],
+      ['备注', task.remark || '暂无备注'],
+    ],
+    figures: (task) => [
+      ['生产数量', task.quantity, true],
+      ['已入库数量', task.stock_in_quantity, true],
+      ['原材料数量', task.material_quantity, true],
+      ['已出库数量', task.stock_out_quantity, true],
+      ['生产状态', task.status_cn],
+    ],
+    links: (task) => [
+      {
+        label: `生产成品 [${task.product_list.length}]`,
+        hint: '查看及调整成品',
+        page: 'mrpFastTaskProductManage',
+      },
+      {
+        label: `原材料 [${task.material_list.length}]`,
+        hint: '查看及调整原材料',
+        page: 'mrpFastTaskMaterialManage',
+      },
+      {
+        label: `成品入库记录 [${task.inbound_list.length}]`,
+        hint: '查看记录',
+        page: 'mrpFastTaskProductRecord',
+      },
+      {
+        label: `原材料出库记录 [${task.outbound_list.length}]`,
+        hint: '查看记录',
+        page: 'mrpFastTaskMaterialRecord',
+      },
+      {
+        label: `附件 [${task.attach_list.length}]`,
+        hint: '查看附件',
+        page: 'mrpFastTaskDesignPictures',
+      },
+    ],
+    actions({ id: task_id, action_list: can, status }) {
+      if (hasEnded(status)) return undefined
+      return {
+        first: [
+          {
+            label: '入库',
+            when: can.task_inbound,
+            tone: 'primary',
+            run: () => openPage('mrpFastTaskProductInbound', { task_id }),
+          },
+          {
+            label: '出库',
+            when: can.task_outbound,
+            run: () => openPage('mrpFastTaskMaterialOutbound', { task_id }),
+          },
+        ],
+        last: [{ label: '编辑', when: can.edit, run: () => openPage('mrpAddFastTask', { task_id }) }],
+      }
+    },
+    short: 'warns',
+  },
+}
