@@ -17,6 +17,16 @@ export interface OpenSave {
   flags: Flag[]
 }
 const key = 'open_saves'
+/** What lists and the home tab load again: it gives way to a save, of which nobody else could tell. */
+const spare = [
+  'incomeList',
+  'spendList',
+  'expendituretype',
+  'incometype',
+  'sponsor',
+  'StatisticSummary',
+  'vip_info',
+]
 const all = () => storage.get<OpenSave[]>(key, []).filter((save) => save?.save_key)
 
 export function closeSave(save_key: string) {
@@ -34,7 +44,7 @@ export function keepSave(save_key: string, flags: Flag[], reply: Promise<unknown
   const userId = getGlobalUserInfo()!.UserId
   const time = new Date().toTimeString().slice(0, 5)
   const save: OpenSave = { save_key, userId, page: topPage()?.title ?? '', time, flags }
-  storage.set(key, [...all(), save])
+  storage.set(key, [...all(), save], spare)
   awaited.add(save_key)
   const over = reply
     .then(

@@ -39,13 +39,23 @@ function remove(key: string) {
   attempt((kept) => kept.removeItem(key))
 }
 
-function set(key: string, value: unknown) {
+/** What the keys in `spare` hold can be had again after a new start: it makes room where there is none. */
+function set(key: string, value: unknown, spare: readonly string[] = []) {
   const text = JSON.stringify(value ?? '')
   unkept.delete(key)
   written.set(key, text)
-  if (attempt((kept) => (kept.setItem(key, text), true))) return
+  const keep = () => attempt((kept) => (kept.setItem(key, text), true))
+  if (keep() || spare.some((other) => makeRoom(other) && keep())) return
   attempt((kept) => kept.removeItem(key)) // an older value must not come back with the next start
   unkept.set(key, text)
+}
+
+function makeRoom(key: string) {
+  const text = attempt((kept) => kept.getItem(key))
+  if (!text) return false
+  unkept.set(key, text)
+  attempt((kept) => kept.removeItem(key))
+  return true
 }
 
 const isOwn = (key: string) => written.get(key) === textOf(key)

@@ -105,6 +105,23 @@ test('who has lost the reply to a save is told what became of it', async ({ app,
   expect(await app.stored('open_saves')).toBeNull()
 })
 
+test('a save is kept in mind also where the phone is full', async ({ app, page }) => {
+  await app.store('incomeList', [{ detail: '上次看到的账单'.repeat(20) }])
+  await app.open('editorDepartment', { id: 0 })
+  await page.evaluate(() => {
+    for (let size = 2 ** 22; size >= 1; size = Math.floor(size / 2))
+      for (let count = 0; ; count++)
+        try {
+          localStorage.setItem(`full${size}-${count}`, 'x'.repeat(size))
+        } catch {
+          break
+        }
+  })
+  await enterAndLose(app, '仓储部')
+  await page.reload()
+  await expect(page.locator('.van-dialog')).toContainText('已经保存成功')
+})
+
 test('where no service can tell what became of a save, the user decides', async ({ app, page }) => {
   await app.open('editorDepartment', { id: 0 })
   await enterAndLose(app, '仓储部')
