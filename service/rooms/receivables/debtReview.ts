@@ -49,7 +49,8 @@ function against(
     `select *, sum(amount) over (partition by other order by item) as until from
        (select ledger, item, yuan(abs(amount)) as amount, ledger <> @ledger or amount * @amount < 0 as other
         from effects where book = @book and ledger in ('receivable', 'payable') and record in
-          (select id from records where @id in (id, owner_id) or id = (select owner_id from records where id = @id)))`,
+          (select id from records where id in (@id, (select owner_id from records where id = @id))
+           union select id from records where owner_id = @id and owner_id > 0))`,
     { id, amount, ledger: side.ledger },
   )
   const own = parts.find((part) => !part.other && part.item === item)!
@@ -139,7 +140,7 @@ function settlements(side: DebtSide, fields: Request, book: Book) {
   }
 }
 
-/** What was written off, by whatever record: one counterparty's, or a project's. */
+/** What was written off, by whatever record: of one counterparty's debts, or of a project's. */
 function writeOffs(side: DebtSide, fields: Request, book: Book) {
   const { size, offset } = slice(fields)
   const { payee_id, project_id } = fields
@@ -147,7 +148,8 @@ function writeOffs(side: DebtSide, fields: Request, book: Book) {
     `select id, add_time, fields, yuan(total(-effects.amount)) as amount, count(*) over () as count
      from effects join records on records.id = record
      where effects.book = @book and ledger = @ledger and flow = ${debtFlows.writtenOff}
-       and (@party = 0 or party = @party) and (@project = 0 or project_id = @project) and instr(words, @keyword) > 0
+       and (@party = 0 or party = @party) and instr(words, @keyword) > 0
+       and (@project = 0 or @project = (select project_id from records debt where debt.id = effects.item))
      group by records.id order by records.id desc limit @size offset @offset`,
     {
       ledger: side.ledger,

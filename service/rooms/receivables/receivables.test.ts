@@ -101,7 +101,7 @@ function open(name: Name) {
 }
 
 test.each(both)('what is owed, collected and written off adds up everywhere (%s)', (name) => {
-  const { side, ask, party, other, owe, pay, info, sums } = open(name)
+  const { side, ask, party, other, owe, pay, info, sums, book } = open(name)
   const [first, second] = [owe(1000), owe(300.5, { payee_id: other, date: '2026-02-01' })]
   const credit = owe(-50)
   const bill = pay(first, 400, { bad_amount: 100 })
@@ -146,6 +146,16 @@ test.each(both)('what is owed, collected and written off adds up everywhere (%s)
   const bad = ask('GetAccountBadList', { bad_type: name === 'payable' ? 2 : 1, payee_id: party })
   expect(bad).toMatchObject({ RecordCount: 1, AccountBadList: [{ id: bill, amount: '100.00' }] })
   expect(sums(bad)).toEqual(['950.00', '300.00', '550.00'])
+
+  // A project's are those of its debts, whatever the bill names that has written them off.
+  const { id: project_id } = book.first(project)!
+  const own = owe(80, { project_id })
+  pay(own, 60, { bad_amount: 20 })
+  expect(
+    ask('GetAccountBadList', { bad_type: name === 'payable' ? 2 : 1, project_id }).AccountBadList,
+  ).toMatchObject([{ amount: '20.00' }])
+  ask(side.bill.remove, { [side.bill.id]: ask(side.bills)[side.billRows][0].id })
+  ask(side.remove, { [side.id]: own })
 
   // Nothing is left of it: hidden where only open balances are asked for.
   pay(second, 300.5, { payee_id: other })

@@ -14,5 +14,7 @@ export async function findDueDate(form: Debt, account_period_type: 1 | 2) {
   const fields = { account_period_type, payee_id, date }
   const quiet = { refused: 'silent', failed: 'silent' } as const
   const reply = await ask(FinanceServiceUrl, 'GetAccountPeriod', fields, quiet)
-  if (reply && form.date === date && form.payee_id === payee_id) form.account_period = reply.account_period
+  // Without a credit period, what somebody has picked stays.
+  if (reply?.account_period && form.date === date && form.payee_id === payee_id)
+    form.account_period = reply.account_period
 }
