@@ -17,7 +17,7 @@ import {
   text,
   user,
 } from './'
-import { account } from '../records/basics/accounts'
+import { account, transfer } from '../records/basics/accounts'
 import { category } from '../records/basics/categories'
 import { employee } from '../records/basics/staff'
 import { prereceivable } from '../records/money/advances'
@@ -125,6 +125,10 @@ test('records that name what is not for a user are hidden: in lists, sums, balan
   ])
   expect(balance(narrow.whole, 'account').amount).toBe(30)
   expect(flows(narrow, 'account', { page: {} }).rows.map(({ amount }) => amount)).toEqual([10])
+  const moved = { amount: 5, date: '2026-03-01' }
+  book.save(transfer, { paytype_id: cash, transfer_paytype_id: bank, ...moved })
+  book.save(transfer, { paytype_id: bank, transfer_paytype_id: cash, ...moved })
+  expect([book.all(transfer).length, narrow.all(transfer).length]).toEqual([2, 0])
 })
 
 test('a category brings those below and above it along', () => {

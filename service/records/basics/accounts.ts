@@ -100,6 +100,8 @@ export const transfer = kind(
       amount: '输入转账金额不能为0',
       date: '请选择转账时间',
     },
+    // Whoever may not see the account that gets the money doesn't see the transfer.
+    payee_id: 'transfer_paytype_id',
     search: ['remark', 'paytype_name', 'transfer_paytype_name'],
     flows: [9, 10],
     effects: ({ paytype_id, transfer_paytype_id, amount, charge_amount }) => [

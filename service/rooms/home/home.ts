@@ -37,7 +37,9 @@ export const UserService = {
 
   GetCompanyVipInfo: everybody((_, { settings, company, book, user }) => {
     const { company_name, show_help, order_mode } = settings
-    const { is_need_invoice, is_date_today, payee_selector_type, project_id } = user
+    const { is_need_invoice, is_date_today, payee_selector_type } = user
+    // One that the user may not see any more is nobody's default.
+    const usual = book.find(project, user.project_id)
     return {
       VipInfo: {
         company_id: company.id,
@@ -49,8 +51,8 @@ export const UserService = {
         is_need_invoice,
         is_date_today,
         payee_selector_type,
-        project_id,
-        project_name: book.find(project, project_id)?.project_name ?? '',
+        project_id: usual?.id ?? 0,
+        project_name: usual?.project_name ?? '',
       },
     }
   }),
