@@ -169,14 +169,12 @@ function seesMoney({ modules }: TradeSide, document: Document, { may }: Context)
 const { sales, purchase } = tradeSides
 const info = (side: TradeSide, document: Document, context: Context, converted: string, asked?: string) => {
   const shown = detail(side, document, context)
-  if (!seesMoney(side, document, context))
-    return {
-      ...withoutMoney(shown),
-      product_list: shown.product_list.map(withoutMoney),
-      quoted_price_list: [],
-      refund_list: shown.refund_list.map(withoutMoney),
-      source_list: shown.source_list.map(withoutMoney),
-    }
+  if (!seesMoney(side, document, context)) {
+    // Nor do its lines, its bills and what else belongs to it tell what it comes to.
+    const lists = Object.entries(shown).filter(([, value]) => Array.isArray(value)) as [string, object[]][]
+    const masked = Object.fromEntries(lists.map(([name, rows]) => [name, rows.map(withoutMoney)]))
+    return { ...withoutMoney(shown), ...masked, quoted_price_list: [] } as typeof shown
+  }
   const to = side === sales ? purchase : sales
   const wanted = asked === '1' && context.may(`${to.modules[1]}.add`)
   return wanted ? { ...shown, [converted]: convertedLines(context, to, shown.product_list) } : shown

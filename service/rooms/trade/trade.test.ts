@@ -360,18 +360,20 @@ test('no request says what its lines are worth in stock, or names somebody who i
 })
 
 test('who may not see the money of documents gets none, unless a form needs it', () => {
-  const { as, sell } = openShop()
+  const { as, sell, receive } = openShop()
   const salesId = sell(2)
+  receive(salesId, 15)
   const seen = (...operations: Parameters<typeof grant>[1] & object) => {
     const clerk = as(grant(['stock_sale_list'], ['show', 'view', ...operations]))
     const { SalesList, total_amount } = clerk.ask('StockService.GetSalesList', { op_type: 1 })
     const { salesInfo } = clerk.ask('StockService.GetSalesInfo', { salesId })
     const [line] = salesInfo.product_list
-    return [total_amount, SalesList[0].total_amount, salesInfo.total_amount, line.sale_price, line.quantity]
+    const told = [total_amount, SalesList[0].total_amount, salesInfo.total_amount]
+    return [...told, salesInfo.income_list[0].amount, line.sale_price, line.quantity]
   }
-  expect(seen()).toEqual(['', '', '', '', 2])
-  expect(seen('edit')).toEqual(['', '', '20.00', 10, 2])
-  expect(seen('viewfinanceinfo')).toEqual(['20.00', '20.00', '20.00', 10, 2])
+  expect(seen()).toEqual(['', '', '', '', '', 2])
+  expect(seen('edit')).toEqual(['', '', '20.00', '15.00', 10, 2])
+  expect(seen('viewfinanceinfo')).toEqual(['20.00', '20.00', '20.00', '15.00', 10, 2])
 })
 
 test("a sale's lines tell what their goods cost, and what selling and installing them brings to whom", () => {
