@@ -110,21 +110,15 @@ declare module '@/shell/pages' {
     memberShopPermissDefault: true
     memberShopPermissManage: true
     mrpAddFastTask: true
-    mrpAddGoodsBomMaterialList: true
-    mrpAddGoodsBomProcedure: true
     mrpAddOutTask: true
     mrpAddOutTaskCheck: true
     mrpAddOutTaskMaterial: true
     mrpAddOutTaskStorage: true
-    mrpAddProcedure: true
     mrpAddTask: true
     mrpAddTaskCheck: true
     mrpAddTaskFullStorage: true
     mrpAddTaskProcedure: true
     mrpAddTaskSecondStorage: true
-    mrpAddTaskTimeWage: true
-    mrpAddTaskWage: true
-    mrpCommonSelectGoods: true
     mrpExecuteTaskProcedure: true
     mrpFastTaskDesignPictures: true
     mrpFastTaskDetail: true
@@ -137,13 +131,6 @@ declare module '@/shell/pages' {
     mrpFastTaskProductManage: true
     mrpFastTaskProductRecord: true
     mrpFastTaskProductRecordDetail: true
-    mrpGoodsBomDetail: true
-    mrpGoodsBomManage: true
-    mrpGoodsBomMaterialDetail: true
-    mrpGoodsBomMaterialList: true
-    mrpGoodsBomProcedureDetail: true
-    mrpGoodsBomProcedureList: true
-    mrpGoodsBomSelectProcedure: true
     mrpMaterialReceiveRecord: true
     mrpMaterialUseRecord: true
     mrpOutTaskCheckRecord: true
@@ -159,8 +146,6 @@ declare module '@/shell/pages' {
     mrpOutTaskRefundStorageRecord: true
     mrpOutTaskRefundStorageRecordDetail: true
     mrpOutTaskStorageManage: true
-    mrpProcedureDetail: true
-    mrpProcedureManage: true
     mrpTaskCheckDetail: true
     mrpTaskCheckManage: true
     mrpTaskCheckSelectProcedure: true
@@ -179,20 +164,12 @@ declare module '@/shell/pages' {
     mrpTaskProcedureManage: true
     mrpTaskProcedureRecord: true
     mrpTaskProcedureRecordDetail: true
-    mrpTaskProcedureTimeWage: true
-    mrpTaskProcedureWage: true
     mrpTaskProcess: true
     mrpTaskRefundFullStorage: true
     mrpTaskRefundFullStorageRecord: true
     mrpTaskSecondStorageRecord: true
-    mrpTaskSelectGoods: true
     mrpTaskSelectProcedure: true
     mrpTaskStorageManage: true
-    mrpTaskTimeWage: true
-    mrpTaskTimeWageDetail: true
-    mrpTaskWage: true
-    mrpTaskWageDetail: true
-    mrpWageSelectProcedure: true
     payableAging: true
     periodStatisticalDeatil: true
     profitStatistic: true

@@ -42,20 +42,24 @@ export function handOver({ target, quantityName }: ComeType, goods: GoodsLine[],
   closePage()
 }
 
+/** Whether one of the goods has no quantity, which the user is then told. */
+export function lacksQuantity({ quantityName }: GoodsPick, goods: GoodsLine[]) {
+  const none = goods.map((line) => refuseNone(line, quantityName)).find(Boolean)
+  if (none) toast(none)
+  return !!none
+}
+
 /**
  * Puts the goods into the list that production, or the use of a package, keeps in memory. False when something refuses
  * them; the page goes back by itself.
  */
 export function planGoods(
-  { target, quantityName }: GoodsPick & { target: MemoryKey },
+  type: GoodsPick & { target: MemoryKey },
   goods: GoodsLine[],
   line: (picked: GoodsLine) => PlannedLine = (picked) => plannedLine(picked, picked.value_num),
   isSame?: Parameters<typeof addPlanned>[2],
 ) {
-  for (const each of goods) {
-    const none = refuseNone(each, quantityName)
-    if (none) return (toast(none), false)
-  }
-  storeLines(target, addPlanned(storedLines<PlannedLine>(target), goods.map(line), isSame))
+  if (lacksQuantity(type, goods)) return false
+  storeLines(type.target, addPlanned(storedLines<PlannedLine>(type.target), goods.map(line), isSame))
   return true
 }
