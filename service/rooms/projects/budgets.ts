@@ -1,4 +1,4 @@
-import { type Actions, needs } from '../../actions'
+import { type Actions, type Context, needs } from '../../actions'
 import { type Book, type Request, kinds, refuse, round, slice, yuan } from '../../books'
 import { project } from '../../records/basics/projects'
 import { type Figure, figuresOf, recordsOf } from '../../records/money/terms'
@@ -48,6 +48,10 @@ function budgets(book: Book, { status, is_enabled, keyword, sort_order }: Reques
   return order ? rows.toSorted((a, b) => b[order] - a[order]) : rows
 }
 
+/** The kinds of record whose lists somebody may open: a flow names no others, while its sums count them all. */
+const listed = (may: Context['may']) =>
+  [...kinds.values()].flatMap(({ name, module }) => (module && may(`${module}.show`) ? [name] : []))
+
 export const ProjectService = {
   GetBudgetList: needs('budget_list.show', (fields, { book }) => {
     const all = budgets(book, fields)
@@ -76,10 +80,10 @@ export const ProjectService = {
     book.patch(project, book.get(project, project_id).id, { budget: amount })
   }),
 
-  GetBudgetFinanceFlow: needs('budget_list.show', (fields, { book }) => {
+  GetBudgetFinanceFlow: needs('budget_list.show', (fields, { book, may }) => {
     const { id } = book.get(project, fields.project_id)
     const { size, offset } = slice(fields)
-    const rows = recordsOf(book, { view: 2, figures }, id, size, offset)
+    const rows = recordsOf(book, { view: 2, figures }, id, listed(may), size, offset)
     return {
       FinanceFlow: rows.map(({ id, kind, date, amount, name }) => ({
         data_type: kind,
@@ -95,8 +99,10 @@ export const ProjectService = {
 
   GetProjectFinanceFlow: needs(
     ['project_list.view', 'project_list.show'],
-    ({ project_id, ...page }, { book }) => {
-      const flows = Object.keys(flowNames).flatMap((name) => kinds.get(name) ?? [])
+    ({ project_id, ...page }, { book, may }) => {
+      const seen = listed(may)
+      const flows = Object.keys(flowNames).flatMap((name) => (seen.includes(name) ? kinds.get(name)! : []))
+      if (!flows.length) return { FinanceFlow: [], RecordCount: 0 }
       const where = { project_id: book.get(project, project_id).id, audit_status: 3 }
       const { rows, count } = book.mixed(flows, { where, order: '-date', page })
       return {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { grant } from '../../books'
 import { type Reply, openCompany } from '../../testing'
 import { account } from '../../records/basics/accounts'
 import { counterparty } from '../../records/basics/counterparties'
@@ -32,7 +33,7 @@ function open() {
 }
 
 test('a project earns what its records say, and its budget is used by what it costs', () => {
-  const { ask, book, id, bill, owe, show, budget } = open()
+  const { ask, as, book, id, bill, owe, show, budget } = open()
   bill('SaveIncome', 1000, { charge_amount: 6, is_duplicate_bill_judgment: 0 })
   const spent = bill('SaveExpenditure', 300)
   const claim = book.save(reimbursement, { ...owe, money: 50 })
@@ -74,6 +75,12 @@ test('a project earns what its records say, and its budget is used by what it co
   })
   const flow = ask('ProjectService.GetBudgetFinanceFlow', { project_id: id, pageSize: 2 })
   expect([flow.RecordCount, flow.FinanceFlow.length]).toEqual([4, 2])
+  // A budget's sums need no further right; who is behind them does.
+  const clerk = as(grant(['budget_list', 'project_list', 'expenditure_list'], ['show', 'view']))
+  for (const action of ['GetBudgetFinanceFlow', 'GetProjectFinanceFlow']) {
+    const { FinanceFlow } = clerk.ask(`ProjectService.${action}`, { project_id: id })
+    expect(new Set(FinanceFlow.map((row: Reply) => row.data_type))).toEqual(new Set(['expenditure']))
+  }
   expect(() => ask('ProjectService.SaveBudget', { project_id: id, amount: '-1' })).toThrow('不能小于0')
 
   ask('FinanceService.DeleteExpenditure', { expenditureId: spent })
