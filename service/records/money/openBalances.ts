@@ -62,8 +62,8 @@ const modules: Record<string, ModuleKey> = {
 }
 
 /** Pickers tell everybody names, and balances those who may see them elsewhere. */
-export const maySee = ({ may }: Context, kind: string | undefined) =>
-  pursesOf(kind).every(({ ledger }) => may(`${modules[ledger]!}.show`))
+export const maySee = ({ may }: Context, kind: string | undefined, operation: 'show' | 'add' = 'show') =>
+  pursesOf(kind).every(({ ledger }) => may(`${modules[ledger]!}.${operation}`))
 
 /** A counterparty's balance of one kind; 0 for a kind that nobody knows. */
 export function openBalance(book: Book, kind: string | undefined, party: number): number {

@@ -89,9 +89,17 @@ export const FinanceService = {
 
   /** How much can be set off: the smaller of two balances. The offset of two advances names no kind. */
   GetPayeeHGAmount: needs(
-    ({ op_type }) => (op_type === 'prepayable_hg_payable' ? 'payable_list.add' : 'receivable_list.add'),
+    ({ op_type }) =>
+      op_type === 'prepayable_hg_payable'
+        ? 'payable_list.add'
+        : op_type
+          ? 'receivable_list.add'
+          : 'prereceivable_list.add',
     ({ op_type = 'prereceivable_hg_prepayable', payee_id }, context) => ({
-      amount: yuan(maySee(context, op_type) ? openBalance(context.book, op_type, Number(payee_id) || 0) : 0),
+      // Whoever may set balances off against each other has to know how far.
+      amount: yuan(
+        maySee(context, op_type, 'add') ? openBalance(context.book, op_type, Number(payee_id) || 0) : 0,
+      ),
     }),
   ),
 } satisfies Actions

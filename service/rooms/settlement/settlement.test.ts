@@ -263,7 +263,7 @@ test('the credit of a document uses up the debt of its sale first, then the olde
 })
 
 test('advances pay what is owed, and no account moves', () => {
-  const { owe, ask, left, cash, bill, chosen, party, typed, book } = open()
+  const { owe, ask, as, left, cash, bill, chosen, party, typed, book } = open()
   const give = (action: string, add_type: string) =>
     ask(action, { ...bill, add_type, amount: 100, date: '2026-03-05' })
   give('SavePreReceivable', 'pre_receive')
@@ -279,6 +279,9 @@ test('advances pay what is owed, and no account moves', () => {
     '30.00',
     '100.00',
   ])
+  // A clerk who may enter such an offset sees how far it goes, also without the lists.
+  const clerk = as(grant(['prereceivable_list', 'prepayable_list'], ['add']))
+  expect(clerk.ask('FinanceService.GetPayeeHGAmount', { payee_id: party }).amount).toBe('100.00')
 
   const received = { ...fields, category_id: typed('incometype') }
   const offset = (amount: number, amounts: Record<number, number>) =>
