@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { button, enter, expect, expectChecks, pickDay, test, today, typeAmount } from '../app'
+import { addGoods } from '../products/goods'
 import { owe } from './debts'
 
 test('a receivable is entered for the counterparty of its ledger, and the next one begins', async ({
@@ -38,7 +39,16 @@ test('a receivable is entered for the counterparty of its ledger, and the next o
 
 test('a payable that came from a task keeps its counterparty and its task', async ({ app, page }) => {
   const { payee_id, payee_name } = await owe(app, 'Payable', 800, { party: '恒信纸业' })
-  const task = { id: 0, payee_id, payee_name, have_payee_project: 0, declare_id: 77, relation_type: 4 }
+  const { ids } = await addGoods(app, { 纸箱: {} })
+  const { id: declare_id } = await app.ask('ProductionService', 'outsourcing_save', {
+    task_id: 0,
+    task_name: '纸箱印字',
+    payee_id,
+    planned_completion_date: today,
+    product_data: [{ product_id: ids['纸箱'], unit: '个', quantity: 100, unit_price: 0.6 }],
+    status: 2,
+  })
+  const task = { id: 0, payee_id, payee_name, have_payee_project: 0, declare_id, relation_type: 4 }
   await enter(app, 'addPayBill', task, { is_date_today: 1 })
   await expect(page.getByLabel('详细事项')).toHaveValue('[委外加工]')
   await typeAmount(page, '应付款金额', '-60')
@@ -46,7 +56,7 @@ test('a payable that came from a task keeps its counterparty and its task', asyn
   await button(page, '保存').click()
   await expect(app.toast).toHaveText('添加成功')
   const [sent] = app.sent('SavePayable')
-  expect(sent).toMatchObject({ relation_id: '77', relation_type: '4', amount: '-60', date: today })
+  expect(sent).toMatchObject({ relation_id: `${declare_id}`, relation_type: '4', amount: '-60', date: today })
   expect(await app.stored('sync_out_task_detail')).toBe(1)
 
   const { PayableList } = await app.ask('FinanceService', 'GetPayableList', { payee_id })
