@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
-import { ledgers } from './books/ledgers'
+import { inLedger } from './books/names'
 import { codeIn } from './rooms'
 
 const here = fileURLToPath(new URL('.', import.meta.url))
@@ -52,5 +52,5 @@ test('questions name ledgers that are there: any other holds nothing, ever', () 
     [...text.matchAll(/\bledger (?:=|in \() ?'([\w.]+)'/g)].map(([, name]) => name),
   )
   expect(named.length).toBeGreaterThan(5)
-  expect(named.filter((name) => !ledgers.has(name!))).toEqual([])
+  for (const name of named) expect(() => inLedger(name!)).not.toThrow()
 })

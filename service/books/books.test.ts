@@ -14,6 +14,7 @@ import {
   code,
   date,
   flows,
+  idOf,
   kind,
   ledger,
   money,
@@ -60,6 +61,16 @@ const delivery = kind(
         { ledger: 'goods', item: product, party: from, quantity: -count },
         { ledger: 'goods', item: product, party: to, quantity: count },
       ]),
+  },
+)
+
+/** What is packed for a debt, of whatever use that is: a part of it. */
+const packet = kind(
+  'test.packet',
+  { debt_id: idOf('test.debt'), product: code, count: quantity },
+  {
+    belongsTo: 'debt_id',
+    effects: ({ product, count }) => [{ ledger: 'goods', item: product, party: 9, quantity: -count }],
   },
 )
 
@@ -127,6 +138,12 @@ test.each([1, 2, 3, 4])(
       (kind, id) => book.applyRevoke(kind, id, {}),
       (kind, id) => book.auditRevoke(kind as typeof debt, id, { auditType: one(['1', '2']) }),
       (kind, id) => book.reopen(kind as typeof debt, id),
+      (_, debt_id) => book.save(packet, { debt_id, product: upTo(3), count: upTo(9) }),
+      (_, id) => {
+        const there = book.owned({ id }, packet)
+        if (upTo(2)) book.remove(packet, one(there)?.id)
+        else book.own(book.get(debt, id), packet, [{ ...one(there), count: upTo(9) }, { product: upTo(3) }])
+      },
     ]
     for (let n = 0; n < 400; n++)
       if (n < 20 || upTo(3) === 0) {
