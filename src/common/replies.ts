@@ -59,3 +59,11 @@ export type KnownPart<Address extends string, Action extends string, Name extend
 /** A row of a list in that reply. */
 export type RowOf<Address extends string, Action extends string, Rows extends string> =
   PartOf<Address, Action, Rows> extends (infer Row)[] ? Row : any
+
+/**
+ * A record in that reply, or as much of it as somebody needs: its own fields are known, what stands in them may be
+ * anything, and it may list any other records.
+ */
+export type RecordOf<Address extends string, Action extends string, Name extends string> = {
+  [Field in keyof PartOf<Address, Action, Name>]?: any
+} & { [list: `${string}_list`]: any }

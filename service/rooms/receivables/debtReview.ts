@@ -1,5 +1,5 @@
 import { type Actions, type Context, decisions, needs, viewing } from '../../actions'
-import { type Book, type Request, asLink, linked, round, slice, trail, yuan } from '../../books'
+import { type Book, type Request, asLink, linked, named, round, slice, trail, yuan } from '../../books'
 import { shownBill } from '../../records/money/shownBill'
 import { billSides } from '../../records/money/bills'
 import { answered } from '../../records/basics/answers'
@@ -94,7 +94,7 @@ function detail(side: DebtSide, debt: Debt, context: Context) {
     ...lists,
     ...dealsOf(book, debt),
     ...trail(approval),
-    [side.bill === 'income' ? 'income_id' : 'expenditure_id']: made[0]?.id ?? 0,
+    ...named(side.bill === 'income' ? 'income_id' : 'expenditure_id', made[0]?.id ?? 0),
     action_list: {
       ...can,
       // What was settled stays with its counterparty, and can't be put back to approval.

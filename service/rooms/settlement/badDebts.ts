@@ -1,5 +1,16 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { type Book, type Request, kinds, refuse, round, shown, user as users, yuan } from '../../books'
+import {
+  type Book,
+  type Kind,
+  type Request,
+  kinds,
+  refuse,
+  round,
+  shown,
+  user as users,
+  yuan,
+} from '../../books'
+import type { income } from '../../records/money/bills'
 import { debtFlows } from '../../records/money/debts'
 import { accountBad, sideOf } from '../../records/money/offsets'
 import { chosenDebts, sumOf } from '../../records/money/openDebts'
@@ -45,7 +56,7 @@ function badInfo({ badId }: Request, { book, company, may }: Context) {
     id: Number(badId) || 0,
   })
   if (!found || !parts.length) refuse('数据不存在或已被删除')
-  const kind = kinds.get(found.kind)!
+  const kind = kinds.get(found.kind) as Kind<typeof accountBad.shape & typeof income.shape> // one of them
   const record = book.get(kind, badId)
   const { detail = '', remark = detail, user_id } = record
   const maker = company.find(users, user_id, true)

@@ -104,6 +104,7 @@ function totals({ kinds, ledger }: Family, book: Book, fields: Request) {
 const shownLoan = (record: Loan) => ({
   ...shown(loan, record),
   category_name: loanCategories[record.category_id]?.name ?? '',
+  detail: '', // its remark tells all
   status: record.audit_status,
   status_cn: statusText(record),
 })

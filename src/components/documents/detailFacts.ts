@@ -1,18 +1,25 @@
+import type { RecordOf } from '@/common/replies'
+import type { StockServiceUrl } from '@/common/services'
 import { formatMoney, numFilter } from '@/common/numbers'
 import { type RecordKind, contractKinds, openRecord } from '@/common/recordPages'
+import type { Row } from '@/components/record/linkedDocuments'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
 import { type Fact, answersOf } from '@/components/record/recordView'
 import type { DetailSide } from './detailSides'
 import type { OpType } from './documentSides'
 
-/** A sale or purchase, or anything in it, as the stock service tells of it. */
-export type Row = Record<string, any>
+/** A sale or purchase as the stock service tells of it. */
+export type Document = RecordOf<
+  typeof StockServiceUrl,
+  'GetSalesInfo' | 'GetPurchaseInfo',
+  'SalesInfo' | 'purchaseInfo'
+>
 type Section = { title: string; records: LinkedRecord[] }
 
 const above0 = (value: unknown) => Number(value) > 0
 
 /** What a document says of itself, first what people look for; its money only to who may see that. */
-export function factsOf(info: Row, { document, texts }: DetailSide, op_type: OpType, money: boolean) {
+export function factsOf(info: Document, { document, texts }: DetailSide, op_type: OpType, money: boolean) {
   const { paid, open } = texts[op_type]
   const first: Fact[] = [
     [paid, formatMoney(info.amount), money],
@@ -58,7 +65,7 @@ export function goodsOf(line: Row, { document, unit }: DetailSide, money: boolea
 }
 
 /** The records that a document has led to or comes from, each kind a section of its own. */
-export function linkedTo(info: Row, side: DetailSide, op_type: OpType, money: boolean): Section[] {
+export function linkedTo(info: Document, side: DetailSide, op_type: OpType, money: boolean): Section[] {
   const { debt, bills, advances, document, contract_type } = side
   const section = (title: string, rows: Row[] | undefined, show: (row: Row) => LinkedRecord): Section => ({
     title,
@@ -114,7 +121,7 @@ export function linkedTo(info: Row, side: DetailSide, op_type: OpType, money: bo
 }
 
 /** The link to a document for somebody outside the app, as its menu needs it. */
-export const shareOf = (info: Row, { document, texts, shareText }: DetailSide, op_type: OpType) => ({
+export const shareOf = (info: Document, { document, texts, shareText }: DetailSide, op_type: OpType) => ({
   share_type: document.share_type,
   data_id: info.id,
   label: '分享订单',

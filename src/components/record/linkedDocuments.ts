@@ -3,7 +3,7 @@ import type { LinkedRecord } from './linkedRecords.vue'
 
 // How sales and purchase documents and contracts show among the links of a bill or a debt.
 
-type Row = Record<string, any>
+export type Row = Record<string, any>
 
 const linked = (each: Row, total: string, open: () => unknown, number: string[][] = []): LinkedRecord => ({
   lines: [

@@ -1,10 +1,17 @@
+import type { RecordOf } from '@/common/replies'
+import type { FinanceServiceUrl } from '@/common/services'
 import { billKinds, openRecord } from '@/common/recordPages'
+import type { Row } from '@/components/record/linkedDocuments'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
 import { type Fact, answersOf } from '@/components/record/recordView'
 import type { Side } from './advanceSides'
 
 /** A record of money in advance as its service tells of it. */
-export type Advance = Record<string, any>
+export type Advance = RecordOf<
+  typeof FinanceServiceUrl,
+  'GetPreReceivableInfo' | 'GetPrePayableInfo',
+  'PreReceivableInfo' | 'PrePayableInfo'
+>
 
 const above0 = (amount: unknown) => (Number(amount) > 0 ? amount : undefined)
 
@@ -30,25 +37,25 @@ export function rowsOf(info: Advance, { name, entry }: Side): Fact[] {
   ]
 }
 
-const linked = (title: string, amount: unknown, each: Advance, open?: () => unknown): LinkedRecord => ({
+const linked = (title: string, amount: unknown, each: Row, open?: () => unknown): LinkedRecord => ({
   lines: [[title], [`金额: ${amount}元`, `日期: ${each.date}`], [`详细事项: ${each.remark}`]],
   open,
 })
-const advance = (each: Advance) => linked(`类别: ${each.category_name}`, each.amount, each)
+const advance = (each: Row) => linked(`类别: ${each.category_name}`, each.amount, each)
 
 /** What the record belongs to, or was used for, each list a section of its own. */
 export function linkedTo(info: Advance, { name, bill: { bill_type } }: Side) {
-  const bill = (each: Advance) =>
+  const bill = (each: Row) =>
     linked(`类别: ${each.category_name}`, each.amount, each, () => openRecord(billKinds[bill_type], each.id))
-  const contract = (each: Advance) =>
+  const contract = (each: Row) =>
     linked(`合同编号: ${each.contract_no}`, each.total_amount, each, () =>
       openRecord(bill_type ? 'purchaseContract' : 'salesContract', each.id),
     )
-  const order = (each: Advance) =>
+  const order = (each: Row) =>
     linked(each.payee_name, each.amount, each, () =>
       openRecord(name === 'prereceivable' ? 'sales' : 'purchase', each.id, { op_type: each.op_type }),
     )
-  const lists: [title: string, list: Advance[] | undefined, show: (each: Advance) => LinkedRecord][] =
+  const lists: [title: string, list: Row[] | undefined, show: (each: Row) => LinkedRecord][] =
     name === 'prereceivable'
       ? [
           ['关联预付款', info.prepayable_list, advance],

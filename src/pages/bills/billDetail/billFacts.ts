@@ -1,13 +1,19 @@
+import type { RecordOf } from '@/common/replies'
+import type { FinanceServiceUrl } from '@/common/services'
 import { same } from '@/common/numbers'
 import { type RecordKind, debtKinds, openRecord } from '@/common/recordPages'
 import { type State, billState } from '@/components/listItems/listItem'
-import { linkedContract, linkedPurchase, linkedSale } from '@/components/record/linkedDocuments'
+import { type Row, linkedContract, linkedPurchase, linkedSale } from '@/components/record/linkedDocuments'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
 import { type Fact, type TapFact, answersOf } from '@/components/record/recordView'
 import type { DetailSide } from './detailSides'
 
 /** An income or expense bill as its service tells of it. */
-export type Bill = Record<string, any>
+export type Bill = RecordOf<
+  typeof FinanceServiceUrl,
+  'GetIncomeInfo' | 'GetExpenditureInfo',
+  'IncomeInfo' | 'ExpenditureInfo'
+>
 
 export const isDeleted = (bill: Bill) => bill.is_recyclebin === 1
 
@@ -77,7 +83,7 @@ export function linksOf(bill: Bill): TapFact[] {
 
 /** The lists of records that are linked to the bill, each a section of its own. */
 export function linkedTo(bill: Bill, { bill_type, code, debt, owed }: DetailSide) {
-  const settled = (each: Bill): LinkedRecord => ({
+  const settled = (each: Row): LinkedRecord => ({
     lines: [
       [`类别: ${each.category_name}`],
       [`本次核销: ${each.cancellation_amount}元`, `日期: ${each.date}`],
@@ -86,7 +92,7 @@ export function linkedTo(bill: Bill, { bill_type, code, debt, owed }: DetailSide
     ],
     open: () => openRecord(debtKinds[bill_type], each.id),
   })
-  const lists: [title: string, list: Bill[] | undefined, show: (each: Bill) => LinkedRecord][] = [
+  const lists: [title: string, list: Row[] | undefined, show: (each: Row) => LinkedRecord][] = [
     [`已核销${debt.name}`, bill.cancellation_list, settled],
     ['关联销售单', bill.sales_list, linkedSale],
     ['计入利润的销售单', bill.sales_profit_list, linkedSale],

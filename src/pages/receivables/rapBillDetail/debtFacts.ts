@@ -1,12 +1,18 @@
+import type { RecordOf } from '@/common/replies'
+import type { FinanceServiceUrl } from '@/common/services'
 import { openRecord } from '@/common/recordPages'
 import type { State } from '@/components/listItems/listItem'
-import { linkedContract, linkedPurchase, linkedSale } from '@/components/record/linkedDocuments'
+import { type Row, linkedContract, linkedPurchase, linkedSale } from '@/components/record/linkedDocuments'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
 import { type Fact, answersOf } from '@/components/record/recordView'
 import type { DebtSide } from '../debtSides'
 
 /** A receivable or payable as its service tells of it. */
-export type Debt = Record<string, any>
+export type Debt = RecordOf<
+  typeof FinanceServiceUrl,
+  'GetReceivableInfo' | 'GetPayableInfo',
+  'ReceivableInfo' | 'PayableInfo'
+>
 
 const audited: Record<number, State['look']> = { 1: 'awaiting', 2: 'rejected' }
 
@@ -34,7 +40,7 @@ export const rowsOf = (debt: Debt, { owed }: DebtSide): Fact[] => [
 /** A debt that this one was set off against. */
 const offset =
   (owed: DebtSide['owed']) =>
-  (each: Debt): LinkedRecord => ({
+  (each: Row): LinkedRecord => ({
     lines: [
       [`类别: ${each.category_name}`],
       [`日期: ${each.date}`, `本次对冲: ${each.hg_amount}元`],
@@ -46,7 +52,7 @@ const offset =
 /** A bill that has settled a part of it. */
 const bill =
   (kind: 'income' | 'expenditure') =>
-  (each: Debt): LinkedRecord => ({
+  (each: Row): LinkedRecord => ({
     lines: [
       [`类别: ${each.category_name}`],
       [`日期: ${each.date}`, `本次核销: ${each.amount}元`],
@@ -55,7 +61,7 @@ const bill =
     open: () => openRecord(kind, each.id),
   })
 
-const badDebt = (each: Debt): LinkedRecord => ({
+const badDebt = (each: Row): LinkedRecord => ({
   lines: [[`坏账金额: ${each.amount}元`], [`日期: ${each.date}`]],
   open: () => openRecord('accountBad', each.id),
 })
@@ -69,7 +75,7 @@ const task = (id: number): LinkedRecord => ({
 export function linkedTo(debt: Debt, { billType, what }: DebtSide) {
   const contract_type = billType === 0 ? 1 : 2
   const setOff = (title: string) => (what === title ? `负数对冲${title}` : `对冲${title}`)
-  const lists: [title: string, list: Debt[] | undefined, show: (each: Debt) => LinkedRecord][] = [
+  const lists: [title: string, list: Row[] | undefined, show: (each: Row) => LinkedRecord][] = [
     ['关联销售单', debt.sales_list, linkedSale],
     ['计入利润的销售单', debt.sales_profit_list, linkedSale],
     ['关联采购单', debt.purchase_list, linkedPurchase],
