@@ -50,7 +50,7 @@ const standing = [
 
 /**
  * What lists filter, sort and sum by without opening the record. A kind's field of the same name fills the
- * column by itself; one of another name is told: `date: 'income_date'`. `false` keeps a field out: a product isn't
+ * column by itself; one of another name is told: `date: 'income_date'`. Of `lines` it holds how many there are. `false` keeps a field out: a product isn't
  * hidden from those who may not see its supplier.
  */
 export const columns = [
@@ -68,6 +68,7 @@ export const columns = [
   'department_id',
   'sponsor_id',
   'employee_id',
+  'warehouse_id',
   'is_need_invoice',
   'relation_type',
   'relation_id',
@@ -77,6 +78,7 @@ export const columns = [
   'is_member_order',
   'is_member',
   'number',
+  'lines',
   'answers',
 ] as const
 export type Column = (typeof columns)[number]

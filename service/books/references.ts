@@ -87,6 +87,7 @@ const isWithin = (company: Book, book: number) =>
 export function isNamed(book: Book, kind: Kind, id: number): boolean {
   const type = sql(book.db, 'select type from records where id = ?').pluck().get(id)
   const naming = [...kinds.values()].filter((each) => needsKind(each.shape, kind.name))
+  if (!naming.length) return false
   const found = sql(
     book.db,
     `select kind, fields from records where book = ? and deleted = 0 and id <> ? and owner_id <> ?

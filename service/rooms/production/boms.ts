@@ -28,7 +28,7 @@ const head = ({ id, product_name, spec, unit, category_name, revision }: Product
 })
 
 /** 1: those that have parts of a kind, 2: those that have none. */
-const owning = (asked: string | undefined) => ({ 1: true, 2: false })[asked ?? '']
+const owning = (asked: string | undefined) => (asked === '1' ? true : asked === '2' ? false : undefined)
 
 function products(fields: Request, context: Context) {
   const { book } = context
@@ -68,7 +68,7 @@ function materialsOf(context: Context, id: string, unit: string | undefined, cou
   const times = holds(context, id, unit) * count
   return context.book
     .all(bomMaterial, { where: { bom_product_id: id }, order: 'id' })
-    .map((line) => pictured(context)(line))
+    .map(pictured(context))
     .map((line) => {
       if (times === 1) return line
       const quantity = round(line.quantity * times, 6)

@@ -1,6 +1,6 @@
 import { isPicture } from '../../../src/common/attachments'
 import type { Context } from '../../actions'
-import { product } from '../../records/goods/products'
+import type { Attachment } from '../../books'
 import { priced } from '../../records/goods/shown'
 
 /** What tells the prices of goods. Whoever may not know them gets these fields empty, also those of rows inside. */
@@ -27,10 +27,20 @@ function emptied(value: unknown): unknown {
 export const readable = <Reply extends object>(context: Context, reply: Reply): Reply =>
   priced(context).purchase ? reply : (emptied(reply) as Reply)
 
-/** Lines of goods with the pictures of their products. */
-export const pictured =
-  ({ book }: Context) =>
-  <Line extends { product_id: number }>(line: Line) => {
-    const picture = book.whole.find(product, line.product_id, true)?.attach_list.find(isPicture)
-    return { ...line, product_img: picture?.file_path ?? '' }
+/** Lines of goods with the pictures of their products: read by themselves, for what there is of a product takes adding up. */
+export function pictured({ book }: Context) {
+  const known = new Map<number, string>()
+  const find = (id: number) => {
+    const [found] = book.whole.ask<{ files: string | null }>(
+      "select fields -> '$.attach_list' as files from records where id = @id and kind = 'product'",
+      { id },
+    )
+    const files: Attachment[] = JSON.parse(found?.files ?? '[]')
+    return files.find(isPicture)?.file_path ?? ''
   }
+  return <Line extends { product_id: number }>(line: Line) => {
+    const { product_id: id } = line
+    if (!known.has(id)) known.set(id, find(id))
+    return { ...line, product_img: known.get(id)! }
+  }
+}

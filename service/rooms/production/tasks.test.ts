@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { auditSetting, grant } from '../../books'
+import { auditSetting, everyRight, grant, user } from '../../books'
+import { project } from '../../records/basics/projects'
 import { openWorkshop } from './workshop.testing'
 
 test('a task goes from its plan through the workshop into stock', () => {
@@ -143,13 +144,51 @@ test('quantities below 0, nothing at all and a closed warehouse are refused; a b
 })
 
 test('who may only look sees no prices, and nothing of hidden tasks', () => {
-  const { begin, as, pick } = openWorkshop()
-  const task_id = begin()
-  pick(task_id, 1, 1)
-  const viewer = as(grant(['production_task'], ['show', 'view']))
+  const { make, begin, as, pick, report, book, company, line, stand, payee_id, paytype_id, typed } =
+    openWorkshop()
+  const { id: project_id } = book.first(project)!
+  const tasks = [begin({ project_id }), begin()] as const
+  for (const task_id of tasks) {
+    pick(task_id, 1, 1)
+    report(task_id, 0, 1)
+  }
+  const modules = ['production_task', 'production_piecework', 'expenditure_list'] as const
+  const viewer = as(grant([...modules], ['show', 'view']))
   const read = (action: string, more: object = {}) =>
-    viewer.ask(`ProductionService.${action}`, { task_id, ...more })
+    viewer.ask(`ProductionService.${action}`, { task_id: tasks[0], ...more })
   expect(read('get_task_info').TaskInfo).toMatchObject({ quantity: 10, amout: '' })
   expect(read('get_task_material_list').MaterialList[0]).toMatchObject({ purchase_price: '', quantity: 20 })
   expect(() => read('task_cancel')).toThrow('暂无该权限')
+
+  const counts = () =>
+    [
+      read('get_task_list'),
+      read('get_task_material_picking_list', { task_id: 0, op_type: 1 }),
+      read('get_process_execution_employee', { charging_type: 1 }),
+    ].map(({ RecordCount }) => RecordCount as number)
+  expect(counts()).toEqual([2, 2, 2])
+  const scope = { classes: {}, is_restrict_project_data: 1, is_restrict_department_data: 0 }
+  company.patch(user, viewer.id, {
+    scopes: { [book.id]: scope },
+    rights: { [book.id]: everyRight },
+  } as object)
+  expect(counts()).toEqual([1, 1, 1])
+  expect(() => read('get_task_material_list', { task_id: tasks[1] })).toThrow('任务不存在')
+
+  // Nor does anybody book costs of a task that he doesn't see.
+  const plan = { task_id: 0, task_name: '喷漆', payee_id, planned_completion_date: '2026-04-01', status: 2 }
+  const relation_id = make('outsourcing_save', { ...plan, product_data: [line(stand, 1)] }).id
+  const bill = {
+    money: 5,
+    expenditure_date: '2026-03-15',
+    paytype_id,
+    payee_id,
+    project_id,
+    relation_type: 12,
+  }
+  const category_id = typed('expendituretype')
+  const spend = (ask: typeof viewer.ask) =>
+    ask('FinanceService.SaveExpenditure', { ...bill, category_id, relation_id })
+  expect(() => spend(viewer.ask)).toThrow('数据不存在')
+  expect(() => spend(as(everyRight).ask)).not.toThrow()
 })

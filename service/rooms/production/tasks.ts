@@ -72,7 +72,7 @@ export const ProductionService = {
     const { status, start_time: from, end_time: to, keyword, ...page } = fields
     const where = { ...inState(status), add_time: { from, to } }
     const { rows, count } = context.book.list(task, { where, keyword, page })
-    return { TaskList: rows.map((each) => pictured(context)(head(each, '意向订单'))), RecordCount: count }
+    return { TaskList: rows.map((each) => head(each, '意向订单')).map(pictured(context)), RecordCount: count }
   }),
 
   /** A task as it is planned, with its approval. */
