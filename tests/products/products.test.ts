@@ -114,6 +114,9 @@ test('goods are changed, taken off the shelf, thrown away and fetched back', asy
 test('goods picked for a set join its parts, also after a reload', async ({ app, page }) => {
   await addGoods(app, { 花盆: { stock: 5 }, 营养土: { stock: 9, ...boxed } })
   await app.open('editorErpGroupGoods')
+  await page.getByRole('button', { name: '快速选择分类' }).click()
+  await page.getByRole('dialog').getByRole('button').first().click()
+  await expect(page.getByRole('button', { name: '产品分类 请选择产品分类' })).toBeHidden()
   await page.getByRole('button', { name: '添加产品' }).click()
   await page.getByRole('checkbox', { name: '花盆' }).click()
 

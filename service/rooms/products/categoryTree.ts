@@ -30,6 +30,12 @@ const shown = (rows: Category[], parent_id = 0): Shown[] =>
     child_data: shown(rows, branch_id),
   }))
 
+const inOneList = (nodes: Shown[], above = ''): Pick<Shown, 'category_id' | 'category_name'>[] =>
+  nodes.flatMap(({ category_id, category_name, child_data }) => {
+    const path = above + category_name
+    return [{ category_id, category_name: path }, ...inOneList(child_data, `${path}->`)]
+  })
+
 /** Whoever keeps products may add to their categories; the rest belongs to those who keep either. */
 const need = (type: TreeType, { may }: Context, operation: 'add' | 'edit' | 'delete') => {
   const rights: Right[] = [`${modules[type]}.${operation}`, `stock_product_list.${operation}`]
@@ -43,6 +49,11 @@ export const CategoryService = {
     const rest = unclassified === '1' ? rows.filter(({ is_sys }) => is_sys) : []
     return { MultiCategoryList: [...shown(own), ...shown(rest)] }
   }),
+
+  /** The same in one list, each by its path. */
+  SelectMultiCategory: everybody(({ category_type }, { book }) => ({
+    MultiCategoryList: inOneList(shown(all(book, typeOf(category_type)))),
+  })),
 
   /** Stores the whole tree. A node that it lacks stays: somebody else may have added it meanwhile. */
   SaveMultiCategory: everybody(({ category_type, category_list }, context) => {
