@@ -15,7 +15,7 @@ import {
   yuan,
 } from '../../books'
 import type { Selection } from '../../books/query'
-import { answered, checkAnswers } from '../../records/basics/answers'
+import { answered, checkAnswers, sharedAnswers } from '../../records/basics/answers'
 import { linesIn } from '../../records/goods/goodsLines'
 import { undoSteps } from '../../records/goods/steps'
 import { employee } from '../../records/basics/staff'
@@ -90,14 +90,15 @@ export function enterDocument({ book }: Pick<Context, 'book'>, side: TradeSide, 
       order_status: statusOf(side, op_type, fields),
       relation_id: old?.relation_id ?? source?.id ?? 0,
       contract_id: contract?.id ?? 0,
+      // The orders of one contract all answer as it does.
+      ...(contract && { answers: sharedAnswers(fields, contract.id) }),
       product_list: product_list as never,
       ...decided,
       ...(old && { quoted_price_list: priceChanges(book, old, product_list, side.price) }),
     },
     old?.id,
   )
-  // The orders of one contract all answer as it does.
-  if (!contract) checkAnswers(book, kind, saved)
+  checkAnswers(book, kind, saved)
   return saved
 }
 

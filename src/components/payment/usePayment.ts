@@ -16,6 +16,8 @@ export interface PaymentOptions<Name extends string = never> {
   /** A handling charge can be booked with it; by the rules of the accounts, or only typed. */
   charged: boolean
   chargesByRule: boolean
+  /** Whose rule charges at once: that of the account that the form starts with, or also that of each one picked. */
+  accountRule?: 'first' | 'each'
   /** The most that several accounts pay together; 0 for no limit. */
   most?: () => number
   /**
@@ -34,6 +36,7 @@ export interface PaymentOptions<Name extends string = never> {
  */
 export function usePayment<Name extends string = never>(options: PaymentOptions<Name>) {
   const { categories, asksSecondLevel, charged, chargesByRule, most = () => 0, shares } = options
+  const { accountRule = chargesByRule && 'first' } = options
   const form = handsIn({
     ...emptyMoneyForm(),
     /** As typed: a 0 is an amount, nothing is none. */
@@ -67,6 +70,7 @@ export function usePayment<Name extends string = never>(options: PaymentOptions<
   const charge = useHandlingCharge({
     amount: () => payment.amount,
     rules: charged && chargesByRule,
+    account: charged && accountRule === 'each' ? () => form.paytype_id : undefined,
     offered: () => charged && !payment.more_charge_switch,
   })
   useUsualChoices({
@@ -74,7 +78,7 @@ export function usePayment<Name extends string = never>(options: PaymentOptions<
     type: categories?.type,
     usual: categories?.usual,
     fresh: true,
-    account: (paytype_id) => charged && chargesByRule && charge.ofAccount(paytype_id),
+    account: (paytype_id) => charged && accountRule && charge.ofAccount(paytype_id),
   })
 
   /** Goes over to several accounts, or back to one. What was entered the other way is gone. */
