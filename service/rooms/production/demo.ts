@@ -24,11 +24,11 @@ import { ProductionService as wages } from './wages'
 
 export const after = ['products', 'trade', 'stock', 'staff', 'purchases']
 
-/** What the company makes: name, specification, unit, category, price, and how many come in a box. */
+/** What the company makes: name, specification, unit, category, price, what it costs, and how many come in a box. */
 const made = [
-  ['美术课材料包', '小学低年级', '套', '美术用品', 29.9, 20],
-  ['新年手账礼盒', '12 格', '盒', '文具', 58, 0],
-  ['印花纸箱', '青禾标志 5号', '个', '包装', 4.2, 0],
+  ['美术课材料包', '小学低年级', '套', '美术用品', 29.9, 13.5, 20],
+  ['新年手账礼盒', '12 格', '盒', '文具', 58, 6.8, 0],
+  ['印花纸箱', '青禾标志 5号', '个', '包装', 4.2, 1.9, 0],
 ] as const
 
 /** The library: order, charged by the piece (1) or the hour (2), wage, usual hours, whether it is checked, and who does it. */
@@ -78,13 +78,14 @@ export const demo: Part = ({ administrator, day, on, at }) => {
     return run(Object.fromEntries(texts), at(day(ago))) as Reply
   }
 
-  for (const [product_name, spec, unit, filed, sale_price, box] of made)
+  for (const [product_name, spec, unit, filed, sale_price, purchase_price, box] of made)
     start.save(product, {
       product_name,
       product_type: productTypes.goods,
       spec,
       unit,
       sale_price,
+      purchase_price,
       category_id: start.first(category, { category_type: 'producttype', category_name: filed })!.id,
       ...(box && { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: box }),
     })

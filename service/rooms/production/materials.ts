@@ -143,11 +143,11 @@ export const ProductionService = {
   get_task_material_picking_detail: viewing(taskMove, 'picking_id', (record, context) => {
     const { add_time, employee_name, warehouse_name, remark } = record
     const { task: whole } = findTask(context.book, record.task_id)
-    return {
+    return readable(context, {
       PickingInfo: { add_time, employee_name, warehouse_name, remark },
       DetailList: record.lines.map(pictured(context)),
       action_list: partActions(context, whole),
-    }
+    })
   }),
   task_material_picking_delete: needs('production_task.delete', ({ picking_id }, { book }) =>
     undoMove(book, picking_id),

@@ -159,7 +159,7 @@ export const ProductionService = {
   get_outsourcing_list: needs('production_task.show', ({ keyword, ...page }, context) => {
     const { rows, count } = context.book.list(outTask, { keyword, page })
     const TaskList = rows.map((each) => ({ ...head(each), quantity: figures(context, each).quantity }))
-    return { TaskList, RecordCount: count }
+    return readable(context, { TaskList, RecordCount: count })
   }),
 
   /** A task as it is planned, with its approval. */

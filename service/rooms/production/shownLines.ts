@@ -5,6 +5,7 @@ import { priced } from '../../records/goods/shown'
 
 /** What tells the prices of goods. Whoever may not know them gets these fields empty, also those of rows inside. */
 const prices = [
+  'price',
   'purchase_price',
   'unit_price',
   'amount',

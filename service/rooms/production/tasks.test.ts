@@ -98,7 +98,8 @@ test('a plan waits for its approvers, and stays as it is once it runs', () => {
   const boss = as()
   const audit_user_list = [{ user_id: boss.id, user_name: '', audit_user_group_id: 0 }]
   book.save(auditSetting, { workflow_type: 15, audit_mode: 1, audit_user_list })
-  const task_id = begin({ status: 1 })
+  const files = (...names: string[]) => ({ attach_filename: names.join(), attach_filepath: names.join() })
+  const task_id = begin({ status: 1, ...files('a.jpg', 'b.pdf') })
   const state = () => make('get_task_info2', { task_id }).TaskInfo
   const found = (status: number) => make('get_task_list', { status }).RecordCount as number
   expect(state()).toMatchObject({ status: 1, action_list: { edit: '1', audit: '0' } })
@@ -106,7 +107,9 @@ test('a plan waits for its approvers, and stays as it is once it runs', () => {
 
   const [kept] = state().material_list
   const changed = { ...kept, quantity: 22 }
-  begin({ task_id, material_data: [changed, shop.line(shop.soil, 1)] })
+  begin({ task_id, material_data: [changed, shop.line(shop.soil, 1)], ...files('c.jpg') })
+  // Forms know the pictures alone.
+  expect(state().attach_list.map(({ file_path }: any) => file_path)).toEqual(['c.jpg', 'b.pdf'])
   expect(state().material_list.map(({ id }: any) => id === kept.id)).toEqual([true, false])
   expect([state().status, found(1), found(2)]).toEqual([2, 0, 1])
   const decide = (auditType: number) => boss.ask('ProductionService.task_audit', { task_id, auditType })
