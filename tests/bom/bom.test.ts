@@ -1,0 +1,115 @@
+import { type App, button, expect, test } from '../app'
+import { addGoods } from '../products/goods'
+
+const save = async (app: App, name = '保存') => {
+  await app.page.locator('[id^=foot-]:visible').getByRole('button', { name, exact: true }).click()
+  await app.skip()
+}
+
+test('what a product is made of is put together, and changed line by line', async ({ app, page }) => {
+  await addGoods(app, { 花架: {}, 木板: { purchase_price: 6 }, 螺丝: { purchase_price: 0.1 } })
+  await app.open('mrpGoodsBomManage')
+  await expect(page.getByText('BOM产品列表 (3)')).toBeVisible()
+  await button(page, /花架/).click()
+  await button(page, '添加物料').click()
+  await button(page, '保存并提交').click()
+  await expect(app.toast).toHaveText('BOM物料不能为空')
+  // The same material twice is one line; a quantity may be a part of any unit.
+  for (const name of ['木板', '螺丝', '木板']) {
+    await button(page, '添加BOM物料').click()
+    await app.top.getByPlaceholder('请输入搜索关键词').fill(name)
+    await app.top.getByPlaceholder('请输入搜索关键词').press('Enter')
+    await page.getByRole('checkbox', { name }).first().click()
+    await button(page, '选好了').click()
+  }
+  await expect(page.getByText('BOM物料列表 (2)')).toBeVisible()
+  await button(page, /螺丝/).click()
+  await page.getByRole('textbox', { name: '价格' }).fill('0.333')
+  await page.getByRole('textbox', { name: '所需数量' }).fill('1.5')
+  await button(page, '保存').click()
+  await expect(button(page, /螺丝/)).toContainText('0.4995')
+  await save(app, '保存并提交')
+
+  await button(page, /物料信息 \[2\]/).click()
+  await expect(button(page, /木板/)).toContainText('2所需数量')
+  await button(page, /螺丝/).click()
+  await page.getByRole('textbox', { name: '成本价' }).fill('0')
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('成本价不能小于等于0')
+  await page.getByRole('textbox', { name: '成本价' }).fill('2')
+  await save(app)
+  await expect(button(page, /螺丝/)).toContainText('3所需费用')
+  await button(page, /螺丝/).click()
+  await button(page, '删除').click()
+  await button(page, '确定').click()
+  await app.skip()
+  await expect(page.getByText('物料列表 (1)')).toBeVisible()
+  await page.goBack()
+  await page.goBack()
+  await button(page, /物料筛选/).click()
+  await page.getByRole('option', { name: '已设置物料' }).click()
+  await expect(page.getByText('BOM产品列表 (1)')).toBeVisible()
+  await expect(page.getByText('所需物料: 1 种')).toBeVisible()
+})
+
+test('a procedure of the library goes into a bill of materials, and is its own there', async ({
+  app,
+  page,
+}) => {
+  const { ids } = await addGoods(app, { 花架: {} })
+  const { EmployeeList } = await app.ask('EmployeeService', 'GetEmployeeList', { pageSize: 3 })
+  const [first, second, third] = EmployeeList.map((person: { real_name: string }) => person.real_name)
+  const process_employee_data = [{ employee_id: EmployeeList[0].id }]
+  const cut = { process_name: '裁板', execution_order: 1, process_employee_data }
+  await app.ask('ProductionService', 'process_save', cut)
+  await app.open('mrpGoodsBomProcedureList', { productId: ids.花架! })
+  await button(page, '选择固定工序').click()
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('请选择工序')
+
+  // One that the library lacks is added on the way.
+  await button(page, '新增工序').click()
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('工序名称不能为空')
+  await page.getByRole('textbox', { name: '工序名称' }).fill('覆膜')
+  await page.getByRole('textbox', { name: '执行顺序' }).fill('5')
+  await page.getByRole('radio', { name: '计时' }).click()
+  await page.getByRole('textbox', { name: '参考工时' }).fill('1.5')
+  const pick = async (...names: string[]) => {
+    await button(page, '添加员工').click()
+    for (const name of names) await page.getByRole('checkbox', { name }).click()
+    await button(page, '保存').click()
+  }
+  await pick(first, second)
+  await button(page, `删除${first}`).click()
+  await pick(second, third)
+  await expect(app.top.locator('.row .name')).toHaveText([second, third])
+  await button(page, '添加员工').click()
+  await page.goBack() // whoever was removed stays away
+  await expect(app.top.locator('.row .name')).toHaveText([second, third])
+  await save(app)
+
+  const found = page.getByRole('checkbox', { name: /覆膜/ })
+  await page.getByRole('checkbox', { name: /裁板/ }).click()
+  await found.click()
+  await expect(page.getByText('已选 2 条')).toBeVisible()
+  await app.top.getByPlaceholder('请输入搜索关键词').fill('覆')
+  await app.top.getByPlaceholder('请输入搜索关键词').press('Enter')
+  await expect(page.getByText('已选 0 条')).toBeVisible()
+  await found.click()
+  await save(app)
+
+  await page.getByRole('link', { name: /覆膜/ }).click()
+  await expect(app.top.getByText('计时', { exact: true })).toBeVisible()
+  await button(page, '编辑').click()
+  await page.getByRole('textbox', { name: '工价' }).fill('32')
+  await page.getByRole('radio', { name: '计件' }).click()
+  await save(app)
+  await expect(app.top.getByText('计件', { exact: true })).toBeVisible()
+  const { ProcessList } = await app.ask('ProductionService', 'get_process_list', { keyword: '覆膜' })
+  expect(ProcessList).toMatchObject([{ charging_type: 2, wage: 0, time_consuming: 1.5 }])
+  await button(page, '删除').click()
+  await button(page, '确定').click()
+  await app.skip()
+  await expect(app.top.getByText('暂无数据')).toBeVisible()
+})
