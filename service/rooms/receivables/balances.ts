@@ -22,19 +22,18 @@ function parties({ kind, ledger }: DebtSide, fields: Request, book: Book) {
   const { size, offset } = slice(fields)
   const find = (zero: 0 | 1) =>
     book.ask<Party>(
-      `select *, (select fields ->> 'customer_name' from records where id = payee_id) as payee_name from (
-       select *, count(*) over () as count from (
-       select debtor as payee_id, last, coalesce(balance, 0) as balance,
+      `select *, count(*) over () as count from (
+       select debtor as payee_id, party.fields ->> 'customer_name' as payee_name, last, coalesce(balance, 0) as balance,
          total(owed) over () as all_owed, total(balance) over () as all_balance, total(bad) over () as all_bad
        from (select payee_id as debtor, max(id) as last from records
              where book = @book and kind = @kind and deleted = 0 and payee_id > 0 group by payee_id)
-       join records party on party.id = debtor and (@keyword = '' or instr(party.words, @keyword) > 0)
+       join records party on party.id = debtor and instr(party.words, @keyword) > 0
        left join (select party as of, yuan(total(amount)) as balance,
                     yuan(total(amount) filter (where record = item)) as owed,
                     yuan(total(-amount) filter (where flow = ${debtFlows.writtenOff})) as bad
                   from effects where book = @book and ledger = @ledger group by party) on of = debtor)
      where balance <> 0 or not @zero
-     order by ${orders[Number(fields.sort_order)] ?? ''} last desc limit @size offset @offset)`,
+     order by ${orders[Number(fields.sort_order)] ?? ''} last desc limit @size offset @offset`,
       {
         kind: kind.name,
         ledger,
