@@ -18,8 +18,7 @@ import {
 import { acceptance } from '../../records/making/work'
 import {
   actionsOf,
-  deleteTask,
-  endTask,
+  endings,
   head,
   issuedStep,
   removeCheck,
@@ -179,15 +178,11 @@ export const ProductionService = {
 
   outsourcing_save: needs(saving('production_task', 'task_id'), save),
   ...decisions(outTask, 'task_id', { audit: 'outsourcing_audit' }),
-  outsourcing_complete: needs('production_task.edit', ({ task_id }, context) =>
-    endTask(outTask, task_id, context, states.completed),
-  ),
-  outsourcing_cancel: needs('production_task.edit', ({ task_id }, context) =>
-    endTask(outTask, task_id, context, states.void),
-  ),
-  outsourcing_delete: needs('production_task.delete', ({ task_id }, context) =>
-    deleteTask(outTask, task_id, context),
-  ),
+  ...endings(outTask, {
+    complete: 'outsourcing_complete',
+    cancel: 'outsourcing_cancel',
+    remove: 'outsourcing_delete',
+  }),
 
   get_outsourcing_fee_list: needs('production_task.show', fees),
 

@@ -1,5 +1,5 @@
 import { isPicture } from '../../../src/common/attachments'
-import type { Context } from '../../actions'
+import { type Action, type Context, needs } from '../../actions'
 import {
   type Kind,
   type Request,
@@ -119,14 +119,14 @@ export function partActions({ may }: Pick<Context, 'may'>, whole: Task) {
   }
 }
 
-export function deleteTask(kind: TaskKind, id: string | undefined, context: Context): void {
+function deleteTask(kind: TaskKind, id: string | undefined, context: Context): void {
   const found = context.book.get(kind as Kind, id) as Task
   if (isBooked(context, found)) refuse('该任务已有生产记录或关联账单,不能删除,可以作废')
   context.book.remove(kind as Kind, found.id)
 }
 
 /** Ends a running task, completed or void: nothing moves by that. */
-export function endTask(
+function endTask(
   kind: TaskKind,
   id: string | undefined,
   { book, today }: Context,
@@ -140,6 +140,23 @@ export function endTask(
   book.patch(kind as Kind, found.id, { ended, ...(completed && { completion_date: today }) })
   log(book, `${completed ? '完工' : '作废'}${kind.title}`, found.task_no)
 }
+
+/** The actions by which tasks of a kind are completed, made void and deleted. */
+export const endings = <const N extends Record<'complete' | 'cancel' | 'remove', string>>(
+  kind: TaskKind,
+  names: N,
+) =>
+  ({
+    [names.complete]: needs('production_task.edit', ({ task_id }, context) =>
+      endTask(kind, task_id, context, states.completed),
+    ),
+    [names.cancel]: needs('production_task.edit', ({ task_id }, context) =>
+      endTask(kind, task_id, context, states.void),
+    ),
+    [names.remove]: needs('production_task.delete', ({ task_id }, context) =>
+      deleteTask(kind, task_id, context),
+    ),
+  }) as Record<N[keyof N] & string, Action<void>>
 
 /** A material as the pages of running tasks show it, with what there is of it. */
 export const shownMaterial =

@@ -20,13 +20,11 @@ import {
   findTask,
   quickProduct,
   quickTask,
-  states,
   taskMaterial,
 } from '../../records/making/tasks'
 import {
   actionsOf,
-  deleteTask,
-  endTask,
+  endings,
   head,
   keepMoved,
   makerOf,
@@ -163,15 +161,11 @@ export const ProductionService = {
   get_rapid_task_info: viewing(quickTask, 'task_id', info),
 
   rapid_task_save: needs(saving('production_task', 'task_id'), save),
-  rapid_task_complete: needs('production_task.edit', ({ task_id }, context) =>
-    endTask(quickTask, task_id, context, states.completed),
-  ),
-  rapid_task_cancel: needs('production_task.edit', ({ task_id }, context) =>
-    endTask(quickTask, task_id, context, states.void),
-  ),
-  rapid_task_delete: needs('production_task.delete', ({ task_id }, context) =>
-    deleteTask(quickTask, task_id, context),
-  ),
+  ...endings(quickTask, {
+    complete: 'rapid_task_complete',
+    cancel: 'rapid_task_cancel',
+    remove: 'rapid_task_delete',
+  }),
 
   /** What may go out of a warehouse now. */
   get_rapid_task_material_list: needs('production_task.show', ({ task_id, warehouse_id }, context) => {

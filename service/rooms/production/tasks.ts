@@ -15,8 +15,7 @@ import {
 import { acceptance } from '../../records/making/work'
 import {
   actionsOf,
-  deleteTask,
-  endTask,
+  endings,
   head,
   issuedStep,
   proceduresOf,
@@ -111,11 +110,5 @@ export const ProductionService = {
 
   task_save: needs(saving('production_task', 'task_id'), save),
   ...decisions(task, 'task_id', { audit: 'task_audit' }),
-  task_complete: needs('production_task.edit', ({ task_id }, context) =>
-    endTask(task, task_id, context, states.completed),
-  ),
-  task_cancel: needs('production_task.edit', ({ task_id }, context) =>
-    endTask(task, task_id, context, states.void),
-  ),
-  task_delete: needs('production_task.delete', ({ task_id }, context) => deleteTask(task, task_id, context)),
+  ...endings(task, { complete: 'task_complete', cancel: 'task_cancel', remove: 'task_delete' }),
 } satisfies Actions
