@@ -69,6 +69,11 @@ test('a sub-account is made in four steps, works with its rights at once, and no
   const audit_list = flows().map((flow: any) => ({ ...flow, is_checked: flow.workflow_type < 3 ? 1 : 0 }))
   ask('UserService.SaveUser_Step4', { id, audit_list })
   expect(checked()).toEqual([1, 2])
+  // Also where each department has approvers of its own, and none has any yet.
+  company.book.save(auditSetting, { workflow_type: 51, audit_mode: 2, audit_type: 1 })
+  const all = flows().map((flow: any) => ({ ...flow, is_checked: flow.workflow_type === 51 ? 1 : 0 }))
+  ask('UserService.SaveUser_Step4', { id, audit_list: all })
+  expect(checked()).toEqual([51])
 
   const fields = { id, user_name: 'xiaohe', real_name: '小禾', telephone: '' }
   ask('UserService.SaveUser_Step1', { ...fields, is_lock: 1 })

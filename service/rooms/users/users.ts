@@ -2,6 +2,7 @@ import { type Actions, type Context, administrator, everybody } from '../../acti
 import {
   Book,
   type ScopeClass,
+  type Stored,
   type User,
   accountBook,
   auditSetting,
@@ -16,6 +17,8 @@ import {
   userDefaults,
 } from '../../books'
 import { qrCode } from '../../records/basics/qrCode'
+import { project } from '../../records/basics/projects'
+import { department } from '../../records/basics/staff'
 import { role } from '../../records/office/roles'
 import { accountFor, booksOf, founderOf, nameOf, tellLog } from '../../records/office/people'
 import { rightsOf, treeOf } from './rightsTree'
@@ -248,7 +251,23 @@ function approves(book: Book, workflow_type: number, id: number): boolean {
   return list.some(({ user_id }) => user_id === id)
 }
 
-/** Where approvers are set apart, a new one joins every department or project that has some. */
+type ApprovedApart = Stored<(typeof auditSetting)['shape']>['dept_audit_user_list'][number]
+
+/** Every department or project of a book, with the approvers that it has by now. */
+function placesOf(book: Book, byProject: boolean, entries: ApprovedApart[]): ApprovedApart[] {
+  const places = byProject
+    ? book.all(project).map(({ id, project_name }) => ({ item_id: id, item_name: project_name }))
+    : book.all(department).map(({ id, department_name }) => ({ item_id: id, item_name: department_name }))
+  const none = { user_list: [], is_one_approve: 1, is_audit_by_group: 0, audit_in_order: 0 }
+  return places.map(
+    (place) => entries.find(({ item_id }) => item_id === place.item_id) ?? { ...place, ...none },
+  )
+}
+
+/**
+ * Where approvers are set apart, a new one joins every department or project that has some; while none has any, all of
+ * them.
+ */
 function setApprover(book: Book, workflow_type: number, account: User, checked: boolean): void {
   const setting = book.only(auditSetting, { workflow_type, module_id: 0 })
   const approver = { user_id: account.id, user_name: nameOf(account), audit_user_group_id: 0 }
@@ -256,12 +275,15 @@ function setApprover(book: Book, workflow_type: number, account: User, checked: 
     const rest = list.filter(({ user_id }) => user_id !== account.id)
     return (checked ? [...rest, approver] : rest) as L
   }
-  const apart = setting.audit_type === 2 ? 'project_audit_user_list' : 'dept_audit_user_list'
+  const byProject = setting.audit_type === 2
+  const apart = byProject ? 'project_audit_user_list' : 'dept_audit_user_list'
+  const isFirst = checked && !setting[apart].some(({ user_list }) => user_list.length)
+  const entries = isFirst ? placesOf(book, byProject, setting[apart]) : setting[apart]
   const changed =
     setting.audit_mode === 2
       ? {
-          [apart]: setting[apart].map((entry) =>
-            entry.user_list.length ? { ...entry, user_list: change(entry.user_list) } : entry,
+          [apart]: entries.map((entry) =>
+            isFirst || entry.user_list.length ? { ...entry, user_list: change(entry.user_list) } : entry,
           ),
         }
       : { audit_user_list: change(setting.audit_user_list) }

@@ -3,7 +3,7 @@ import { UserServiceUrl } from '@/common/services'
 import { useRecord } from '@/components/record/useRecord'
 import type { Check } from '@/components/save/useSave'
 import { usePage } from '@/shell/pages'
-import type { BookChoice } from './rights'
+import type { BookChoice } from './useByBook'
 
 type Code = number | string
 
