@@ -20,7 +20,7 @@ import { pettyCash } from '../../records/money/loans'
 import { openShop } from './shop.testing'
 
 test('an order moves nothing until its deal, which books money, debt, goods and cost, and can be taken back', () => {
-  const { sell, sale, receive, state, stock, pot, book } = openShop()
+  const { ask, sell, sale, receive, state, stock, pot, book } = openShop()
   const before = state()
   const id = sell(4, {
     carriage: 5,
@@ -56,7 +56,11 @@ test('an order moves nothing until its deal, which books money, debt, goods and 
     amount: '20.00',
     amount_balance: '29.20',
   })
+  const [paid] = sale(id).income_list
   stock('RevokeSales', { salesId: id })
+  expect(state()).toEqual(before)
+  // What it was paid with stays readable, and is not entered anew by itself.
+  expect(() => ask('FinanceService.SaveIncome', { incomeId: paid.id, money: 20 })).toThrow('由关联单据生成')
   expect(state()).toEqual(before)
   stock('DeleteSales', { salesId: id })
   expect(stock('GetSalesList', { op_type: 1 }).RecordCount).toBe(0)
