@@ -1,0 +1,178 @@
+import { type App, button, expect, test } from '../app'
+import { addGoods, boxed } from '../products/goods'
+
+const foot = ({ page }: App, name: string) =>
+  page.locator('[id^=foot-]:visible').getByRole('button', { name, exact: true })
+const save = async (app: App, name = '保存') => {
+  await foot(app, name).click()
+  await app.skip()
+}
+const box = ({ top }: App, name: string) => top.getByRole('textbox', { name, exact: true })
+const back = ({ top }: App) => top.getByRole('button', { name: '返回' }).click()
+
+/** Stands of two boards and four screws each, that two people put together. */
+async function openWorkshop(app: App) {
+  const { ids, warehouse } = await addGoods(app, {
+    花架: boxed,
+    木板: { purchase_price: 6, stock: 40 },
+    螺丝: { purchase_price: 0.1, stock: 100 },
+    木屑: {},
+  })
+  const make = (action: string, fields: object) => app.ask('ProductionService', action, { ...fields })
+  const { EmployeeList } = await app.ask('EmployeeService', 'GetEmployeeList', { pageSize: 2 })
+  const staff: string[] = EmployeeList.map((person: { real_name: string }) => person.real_name)
+  const material = (name: string, quantity: number, purchase_price: number) => ({
+    id: 0,
+    product_id: ids[name],
+    unit: '个',
+    quantity,
+    purchase_price,
+  })
+  const bom_product_id = ids.花架
+  const material_data = [material('木板', 2, 6), material('螺丝', 4, 0.1)]
+  await make('bom_material_save2', { bom_product_id, material_data })
+  await make('bom_process_save', {
+    bom_product_id,
+    process_name: '组装',
+    execution_order: 1,
+    wage: 2,
+    process_employee_data: EmployeeList.map(({ id }: { id: number }) => ({ employee_id: id })),
+  })
+  const stock = async (name: string) =>
+    (await app.ask('StockService', 'UpdateProductStockCount', { productId: ids[name], warehouse_id: 0 }))
+      .stock_count
+  return { ids, warehouse, staff, make, stock }
+}
+
+/** Chooses a product in the picker that a form has opened. */
+async function pick(app: App, name: string) {
+  const { page, top } = app
+  await top.getByPlaceholder('请输入搜索关键词').fill(name)
+  await top.getByPlaceholder('请输入搜索关键词').press('Enter')
+  await page.getByRole('checkbox', { name }).click()
+}
+const choose = async ({ page, top }: App, label: RegExp, person: string) => {
+  await button(page, label).click()
+  await top.getByRole('link', { name: person }).click()
+}
+
+test('a task goes from its plan through the workshop into stock', async ({ app, page }) => {
+  const { staff, stock } = await openWorkshop(app)
+  const [worker] = staff as [string]
+  await app.open('mrpTaskManage')
+  await button(page, '新增生产任务').first().click()
+  await foot(app, '提交').click()
+  await expect(app.toast).toHaveText('请选择加工产品')
+
+  // A box of stands takes what twelve of them do.
+  await button(page, /^生产产品/).click()
+  await pick(app, '花架')
+  await page.getByRole('radio', { name: '箱' }).click()
+  await button(page, '增加').last().click()
+  await button(page, '加入购物车').click()
+  await button(page, '选好了').click()
+  await expect(button(page, /木板/)).toContainText('24所需数量')
+  await page.getByRole('tab', { name: '生产工序' }).click()
+  await button(page, /新增临时工序/).click()
+  await box(app, '工序名称').fill('检验')
+  await box(app, '执行顺序').fill('2')
+  await page.getByRole('radio', { name: '计时' }).click()
+  await box(app, '工价').fill('30')
+  await button(page, '添加员工').click()
+  await page.getByRole('checkbox', { name: worker }).click()
+  await foot(app, '保存').click()
+  await foot(app, '保存').click()
+  await expect(page.getByRole('link', { name: /检验/ })).toContainText(`${worker}等1人`)
+  await button(page, /^计划完工日期/).click()
+  await button(page, '确认').click()
+  await save(app, '提交')
+
+  // Nobody has to approve it here: it runs at once.
+  await page.getByRole('link', { name: /花架/ }).click()
+  await expect(page.getByText('物料信息 [2]')).toBeVisible()
+  await button(page, '完工').click()
+  await expect(page.getByText('暂时无法进行完工操作')).toBeVisible()
+  await button(page, '取消').click()
+
+  await button(page, /物料信息/).click()
+  await button(page, '生产领料').click()
+  await expect(page.getByText('默认仓库')).toBeVisible()
+  const boards = page.locator('.line', { hasText: '木板' })
+  await boards.getByRole('textbox').fill('30')
+  await expect(boards.getByRole('textbox')).toHaveValue('24')
+  await boards.getByRole('textbox').fill('')
+  await foot(app, '保存').click()
+  await expect(app.toast).toHaveText('请选择领料人')
+  await choose(app, /^领料人/, worker)
+  await foot(app, '保存').click()
+  await expect(app.toast).toHaveText('领料总数不能等于0')
+  await page.getByRole('checkbox', { name: '一键生产领料' }).click()
+  await save(app)
+  await expect(page.locator('.line', { hasText: '木板' })).toContainText('24领料数')
+  expect([await stock('木板'), await stock('螺丝')]).toEqual([16, 52])
+  await button(page, '用料登记').click()
+  const used = page.locator('.line', { hasText: '木板' })
+  await used.getByRole('button', { name: '全部' }).click()
+  await save(app)
+  await expect(page.getByText(/已用: 24,报废: 0, 可用: 0/)).toBeVisible()
+  await back(app)
+
+  // Work is reported by everybody who has a share in it.
+  await button(page, /工序信息 \[2\]/).click()
+  const step = (name: string) => page.getByRole('link', { name })
+  await step('组装').getByRole('button', { name: '执行', exact: true }).click()
+  await foot(app, '保存').click()
+  await expect(app.toast).toHaveText('请选择检查人员')
+  await choose(app, /^检查人员/, worker)
+  await foot(app, '保存').click()
+  await expect(app.toast).toHaveText('请填写合格数或报废数')
+  await box(app, '合格数量').first().fill('1')
+  await save(app)
+  await expect(step('组装')).toContainText('所需费用：2')
+  await step('组装').getByRole('button', { name: '结束' }).click()
+  await button(page, '确定').click()
+  await expect(step('组装').getByRole('button', { name: '返工' })).toBeVisible()
+  await step('检验').getByRole('button', { name: '执行', exact: true }).click()
+  await choose(app, /^检查人员/, worker)
+  await box(app, '合格数量').fill('1')
+  await box(app, '时长').fill('0.5')
+  await save(app)
+  await expect(step('检验')).toContainText('所需费用：15')
+  await back(app)
+
+  await button(page, /入库记录 \[0\]/).click()
+  await button(page, '成品入库').click()
+  await box(app, '本次入库数').fill('1')
+  await box(app, '入库单价').click() // nothing was found good yet
+  await expect(box(app, '本次入库数')).toHaveValue('0')
+  await back(app)
+  await back(app)
+  await button(page, /验收记录 \[0\]/).click()
+  await button(page, '添加验收记录').click()
+  await button(page, /^验收日期/).click()
+  await button(page, '确认').click()
+  await choose(app, /^验收人员/, worker)
+  await foot(app, '保存').click()
+  await expect(app.toast).toHaveText('验收总数量不能为0')
+  await box(app, '合格数量').fill('1')
+  await save(app)
+  await expect(page.getByRole('link', { name: /验收日期/ })).toContainText('验收类型 : 成品')
+  await back(app)
+  await button(page, /入库记录 \[0\]/).click()
+  await button(page, '成品入库').click()
+  await choose(app, /^入库人员/, worker)
+  await box(app, '本次入库数').fill('1')
+  await box(app, '入库单价').fill('260')
+  await save(app)
+  await expect(page.getByText('入库数量 : 1')).toBeVisible()
+  expect(await stock('花架')).toBe(12)
+  await back(app)
+
+  // 24 boards at 6, 48 screws at 0.1, and the work.
+  await expect(page.getByText('165.80')).toBeVisible()
+  await button(page, '完工').click()
+  await button(page, '确定').click()
+  await expect(button(page, '作废')).toBeHidden()
+  await back(app)
+  await expect(page.getByRole('link', { name: /花架/ })).toContainText('已完工')
+})
