@@ -21,6 +21,7 @@ const below: Record<string, string[]> = {
   goods: ['basics'],
   deals: ['basics', 'money', 'goods'],
   making: ['basics', 'money', 'goods', 'deals'],
+  members: ['basics', 'money', 'goods', 'deals'],
 }
 
 test('what the company keeps is built in layers, and rooms know it, not each other', () => {

@@ -114,6 +114,13 @@ export const rate = number(8)
 export const quantity = number(6)
 export const price = number(8)
 
+/** A figure that may be left open, which isn't 0. */
+export const optional = (field: Field<number>): Field<number | ''> => ({
+  ...field,
+  empty: '',
+  read: (value, name) => (value === '' || value === null ? '' : field.read(value, name)),
+})
+
 const dated = /^(\d{4}-\d\d-\d\d)( (?:[01]\d|2[0-3]):[0-5]\d(?::[0-5]\d)?)?$/
 /** A day that the calendar has. */
 const isDay = (day: string) => {

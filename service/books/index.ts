@@ -17,6 +17,7 @@ export {
   longText,
   money,
   named,
+  optional,
   pick,
   place,
   price,

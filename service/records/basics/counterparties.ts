@@ -1,4 +1,23 @@
-import { type Stored, attachments, code, idOf, kind, place, text } from '../../books'
+import { type Book, type Stored, attachments, code, date, idOf, kind, place, refuse, text } from '../../books'
+
+/** What only members have: a card, under a grade and at home in a shop. They sign in by their phone number. */
+const card = {
+  is_member: code,
+  level_id: idOf('memberLevel'),
+  level_name: text,
+  project_id: idOf('project'),
+  project_name: text,
+  /** The member of staff who has brought the member. */
+  employee_id: idOf('employee', { weak: true }),
+  employee_name: text,
+  /** 男 or 女. */
+  sex: text,
+  birthday: date,
+  /** By which calendar: 1 the sun's, 2 the moon's. */
+  birthday_type: code,
+}
+/** What no form but the member's own says of a counterparty. */
+export const ofCard = Object.fromEntries(Object.keys(card).map((name) => [name, undefined]))
 
 /** A customer or supplier. */
 export const counterparty = kind(
@@ -44,6 +63,7 @@ export const counterparty = kind(
     is_show_payable: code,
     login_name: text,
     has_bind_wx: code,
+    ...card,
     attach_list: attachments,
   },
   {
@@ -54,9 +74,20 @@ export const counterparty = kind(
     module: 'customer_list',
     called: 'customer_name',
     search: ['customer_name', 'contact_man', 'mobile'],
+    // Whoever sees only what has a project still sees every customer.
+    project_id: false,
+    derive({ id, is_member, mobile }, book) {
+      if (is_member && !mobile) refuse('会员电话不能为空')
+      if (is_member && isTaken(book, mobile, id)) refuse('该手机号已是其他会员的登录账号,请换一个')
+      return {}
+    },
   },
 )
 export type Counterparty = Stored<(typeof counterparty)['shape']>
+
+/** Whether another member signs in by a phone number. The keyword finds it without opening every record. */
+const isTaken = (book: Book, mobile: string, id: number): boolean =>
+  book.ids(counterparty, { where: { is_member: 1, mobile, id: { not: id } }, keyword: mobile }).length > 0
 
 /** A branch, shop or department of a counterparty, which bills name beside it. */
 export const subUnit = kind(

@@ -35,6 +35,7 @@ export const project = kind(
     title: '项目',
     data: 'project',
     module: 'project_list',
+    moduleOf: ({ is_shop }) => (Number(is_shop) === 1 ? 'shop_list' : 'project_list'),
     required: { project_name: '请填写项目名称' },
     called: 'project_name',
     search: ['project_name', 'director_name', 'remark'],

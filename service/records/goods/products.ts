@@ -6,6 +6,7 @@ import {
   code,
   idOf,
   kind,
+  optional,
   place,
   price,
   quantity,
@@ -48,13 +49,6 @@ export const warehouse = kind(
   },
 )
 
-/** A figure that may be left open, which isn't 0. */
-const open = (field: typeof price) => ({
-  ...field,
-  empty: '' as number | '',
-  read: (value: unknown, name: string) => (value === '' || value === null ? '' : field.read(value, name)),
-})
-
 /** Forms send 0 for the prices of a unit that isn't in use: it has none, and whoever adds one there begins anew. */
 const unpriced = (product: Record<`vice_unit${1 | 2 | 3}`, string>) =>
   Object.fromEntries(
@@ -91,39 +85,39 @@ export const product = kind(
     vice_unit1: text,
     vice_unit_ratio1: rate,
     vice_unit_is_default1: code,
-    vice_unit_sale_price1: open(price),
-    vice_unit_purchase_price1: open(price),
+    vice_unit_sale_price1: optional(price),
+    vice_unit_purchase_price1: optional(price),
     vice_unit2: text,
     vice_unit_ratio2: rate,
     vice_unit_is_default2: code,
-    vice_unit_sale_price2: open(price),
-    vice_unit_purchase_price2: open(price),
+    vice_unit_sale_price2: optional(price),
+    vice_unit_purchase_price2: optional(price),
     vice_unit3: text,
     vice_unit_ratio3: rate,
     vice_unit_is_default3: code,
-    vice_unit_sale_price3: open(price),
-    vice_unit_purchase_price3: open(price),
+    vice_unit_sale_price3: optional(price),
+    vice_unit_purchase_price3: optional(price),
     // Without tax, for one of its smallest unit.
     sale_price: price,
-    sale_tax_rate: open(rate),
-    purchase_price: open(price),
-    purchase_tax_rate: open(rate),
+    sale_tax_rate: optional(rate),
+    purchase_price: optional(price),
+    purchase_tax_rate: optional(rate),
     /** What the opening stock has cost, and where it lies. */
-    cost_price: open(price),
+    cost_price: optional(price),
     opening: rows({ warehouse_id: idOf('warehouse'), count: quantity }),
     stock_count: saidBy('stock', 'quantity'),
     open_stock_forewarn: code,
-    stock_min: open(quantity),
-    stock_max: open(quantity),
+    stock_min: optional(quantity),
+    stock_max: optional(quantity),
     is_serial_number: code,
     /** The usual supplier. */
     payee_id: idOf('counterparty'),
     payee_name: text,
     // What selling and installing it brings to staff: the amount counts where there are both.
-    sales_commission_amount: open(price),
-    sales_commission_rate: open(rate),
-    technical_installation_fee: open(price),
-    technical_installation_fee_rate: open(rate),
+    sales_commission_amount: optional(price),
+    sales_commission_rate: optional(rate),
+    technical_installation_fee: optional(price),
+    technical_installation_fee_rate: optional(rate),
     technical_erector_id: idOf('employee'),
     technical_erector_name: text,
     /** What one of it is put together from. */

@@ -1,7 +1,8 @@
-import { type Actions, type Context, everybody, needs, saving, viewing } from '../../actions'
-import { type Book, type Request, refuse, shown, yuan, yuans } from '../../books'
+import { type Actions, type Context, everybody, needs, viewing } from '../../actions'
+import { type Book, type Request, type Right, moduleOf, refuse, shown, yuan, yuans } from '../../books'
 import { answered, checkAnswers } from '../../records/basics/answers'
 import { type Project, project } from '../../records/basics/projects'
+import { keepShop, shopsOf } from '../../records/members/shops'
 import { type Figure, type Figures, type View, figuresOf, profitOf } from '../../records/money/terms'
 
 const noDate = '1900-01-01'
@@ -37,12 +38,22 @@ function placeOf(book: Book, { position, sort_id }: Request): string | undefined
   return '1'
 }
 
+/** Shops are added, changed and deleted with their own rights. */
+const rightTo =
+  (operation: 'edit' | 'delete') =>
+  ({ projectId }: Request, { book }: Context): Right =>
+    `${moduleOf(project, book.find(project, projectId))}.${operation}`
+const savingOf = (fields: Request, context: Context): Right =>
+  Number(fields.projectId) > 0 ? rightTo('edit')(fields, context) : `${moduleOf(project, fields)}.add`
+
 export const ProjectService = {
   /** Everybody may choose a project; what it has earned is told in the list of projects. */
   GetProjectList: everybody((fields, context) => {
     const { book, may } = context
     const { status, is_enabled, is_shop, keyword } = fields
-    const where = { status, is_enabled, is_shop }
+    // Who asks for shops sees those in which he works; to choose a default among, all.
+    const id = is_shop === '1' && fields.is_default !== '1' ? shopsOf(context) : undefined
+    const where = { status, is_enabled, is_shop, id }
     const { rows, count } = book.list(project, { where, keyword, order: 'sort_id', page: fields })
     const answersOf = answered(book)
     const earns = fields.is_list === '1' && may('project_list.show')
@@ -89,15 +100,17 @@ export const ProjectService = {
     }
   }),
 
-  SaveProject: needs(saving('project_list', 'projectId'), ({ projectId, ...fields }, { book }) => {
+  SaveProject: needs(savingOf, ({ projectId, ...fields }, context) => {
+    const { book } = context
     const isNew = !(Number(projectId) > 0)
     const sort_id = isNew ? placeOf(book, fields) : fields.sort_id
     const saved = book.save(project, { ...fields, sort_id, budget: undefined }, projectId)
     checkAnswers(book, project, saved)
+    if (isNew && saved.is_shop) keepShop(context, saved.id)
     return { id: saved.id }
   }),
 
-  DeleteProject: needs('project_list.delete', ({ projectId }, { book }) => {
+  DeleteProject: needs(rightTo('delete'), ({ projectId }, { book }) => {
     const { id } = book.get(project, projectId)
     if (book.inUse(project, id)) refuse('该项目已有账单记录,不能删除。如不再使用,可以将其停用。')
     book.remove(project, id)

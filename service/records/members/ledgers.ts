@@ -1,0 +1,206 @@
+import { balanceFlowNames, balanceFlows, creditFlowNames, creditFlows } from '../../../src/common/memberFlows'
+import type { ModuleKey } from '../../../src/common/rights'
+import {
+  type Book,
+  type Stored,
+  type Values,
+  attachments,
+  code,
+  date,
+  idOf,
+  kind,
+  ledger,
+  money,
+  notBelow0,
+  rate,
+  refuse,
+  round,
+  text,
+  yuan,
+} from '../../books'
+import type { Document } from '../deals/documents'
+import type { Bill } from '../money/bills'
+import { memberOf, pointsRules } from './members'
+
+// What members hold: money that they have paid in, and points. Each entry is a record; what has been spent since can't be
+// taken back. Entries that belong to a bill or an order stand and fall with it.
+
+ledger(
+  'memberBalance',
+  notBelow0(
+    ({ before, now }) =>
+      `会员余额仅剩${yuan(before.amount)}元,不足以扣除${yuan(before.amount - now.amount)}元`,
+  ),
+  'one',
+)
+ledger(
+  'memberCredit',
+  notBelow0(
+    ({ before, now }) => `会员积分仅剩${before.amount},不足以扣除${round(before.amount - now.amount)}`,
+  ),
+  'one',
+)
+
+const entry = {
+  flow_type: code,
+  date,
+  payee_id: idOf('counterparty'),
+  payee_name: text,
+  /** The shop. */
+  project_id: idOf('project'),
+  project_name: text,
+  remark: text,
+  attach_list: attachments,
+}
+const common = {
+  data: 'memberLedger',
+  type: 'flow_type',
+  subKind: 'flow_type',
+  required: { payee_id: '请选择会员', date: '请选择日期' },
+  search: ['payee_name', 'project_name', 'remark'],
+} as const
+
+/** Whoever takes payments enters and deletes them; the rest has a module of its own. */
+const moduleBut =
+  (spent: number, module: ModuleKey) =>
+  ({ flow_type }: { flow_type: number }): ModuleKey =>
+    Number(flow_type) === spent ? 'billing_cashier' : module
+
+/** An entry changes what a member holds, in the direction of its flow. */
+function directed(book: Book, { payee_id }: Values<typeof entry>, change: number, rises: boolean): void {
+  memberOf(book, payee_id)
+  if (rises ? change <= 0 : change >= 0) refuse('输入金额不能为0')
+}
+
+/** Money that a member has paid in, below 0 what it has paid from that. */
+export const memberBalance = kind(
+  'memberBalance',
+  { ...entry, amount: money, /** What a recharge brings on top. */ give_amount: money },
+  {
+    ...common,
+    title: '会员余额',
+    titles: balanceFlowNames,
+    module: 'recharge_list',
+    moduleOf: moduleBut(balanceFlows.spent, 'recharge_list'),
+    // Lists sum by it.
+    charge_amount: 'give_amount',
+    derive(change, book) {
+      const { flow_type, amount, give_amount } = change
+      const rises = flow_type === balanceFlows.recharged || flow_type === balanceFlows.raised
+      directed(book, change, amount, rises)
+      if (give_amount < 0) refuse('赠送金额不能小于0')
+      return {}
+    },
+    // There at once, also while approvers have to pass the bill of a recharge.
+    reserves: ({ payee_id: item, amount, give_amount, flow_type: flow }) => [
+      { ledger: 'memberBalance', item, amount: round(amount + give_amount), flow },
+    ],
+  },
+)
+export type BalanceEntry = Stored<(typeof memberBalance)['shape']>
+
+/** Points that a member has earned, below 0 what it has paid with them. */
+export const memberCredit = kind(
+  'memberCredit',
+  {
+    ...entry,
+    /** Down to a hundredth, like money. */
+    integral: { ...money, money: false },
+    /** How many each yuan has earned, by the rules of that day. */
+    per_yuan: rate,
+  },
+  {
+    ...common,
+    title: '会员积分',
+    titles: creditFlowNames,
+    module: 'integral_flow',
+    moduleOf: moduleBut(creditFlows.spent, 'integral_flow'),
+    amount: 'integral',
+    derive(change, book) {
+      const { flow_type, integral } = change
+      directed(book, change, integral, flow_type !== creditFlows.lowered && flow_type !== creditFlows.spent)
+      return {}
+    },
+    reserves: ({ payee_id: item, integral: amount, flow_type: flow }) => [
+      { ledger: 'memberCredit', item, amount, flow },
+    ],
+  },
+)
+export type CreditEntry = Stored<(typeof memberCredit)['shape']>
+
+/** Which rule gives points for a payment, and as which flow they are earned. */
+const earning = {
+  recharge: ['is_recharge_made_integral', creditFlows.byRecharge],
+  balance: ['is_balance_made_integral', creditFlows.byBalance],
+  cash: ['is_cash_made_integral', creditFlows.byCash],
+} as const
+
+/** Who has paid, where and when: entries take it from the record that they belong to. */
+type Paid = Pick<Bill, 'payee_id' | 'project_id' | 'date'>
+const about = ({ payee_id, project_id, date }: Paid) => ({ payee_id, project_id, date })
+
+/** The points that a payment earns by the rules as they stand; none where they give none. */
+function earned(book: Book, way: keyof typeof earning, amount: number) {
+  const rules = pointsRules(book)
+  const [rule, flow_type] = earning[way]
+  const per_yuan = rules.is_made_integral === 1 && rules[rule] === 1 ? rules.one_yuan_to_integral : 0
+  const integral = round(amount * per_yuan)
+  return integral > 0 ? [{ flow_type, integral, per_yuan }] : []
+}
+
+/** What a payment from the balance, or in cash, has earned belongs to its record. */
+export const earnPoints = (
+  book: Book,
+  paid: Paid & Stored<object>,
+  way: keyof typeof earning,
+  amount: number,
+) =>
+  book.own(
+    paid,
+    memberCredit,
+    earned(book, way, amount).map((points) => ({ ...about(paid), ...points })),
+  )
+
+/** Puts what a bill has brought on its member's balance, with a gift on top. */
+export function recharge(book: Book, bill: Bill, given: { give_amount?: string; remark?: string }): void {
+  book.ownOne(bill, memberBalance, {
+    ...about(bill),
+    flow_type: balanceFlows.recharged,
+    amount: bill.money,
+    give_amount: given.give_amount ?? 0,
+    remark: given.remark ?? '',
+    attach_list: bill.attach_list,
+  })
+  earnPoints(book, bill, 'recharge', bill.money)
+}
+
+/** After a correction of a bill, what its member got for it is about the same. */
+export function followBill(book: Book, bill: Bill): void {
+  const [entry] = book.owned(bill, memberBalance)
+  if (entry) book.ownOne(bill, memberBalance, { ...about(bill), amount: bill.money })
+  const [points] = book.owned(bill, memberCredit)
+  if (!points) return
+  const integral = round(bill.money * points.per_yuan)
+  book.ownOne(bill, memberCredit, integral > 0 ? { ...about(bill), integral } : undefined)
+}
+
+/** What a member pays of an order from its card, and the points that this and the cash earn. It belongs to the order. */
+export function payFromCard(
+  book: Book,
+  order: Document,
+  { balance = 0, points = 0, cash = 0 }: { balance?: number; points?: number; cash?: number },
+): void {
+  const all = { ...about(order), remark: order.order_no }
+  const entries = balance ? [{ ...all, flow_type: balanceFlows.spent, amount: -balance }] : []
+  const credits = [
+    ...(points ? [{ flow_type: creditFlows.spent, integral: -points }] : []),
+    ...earned(book, 'balance', balance),
+    ...earned(book, 'cash', cash),
+  ]
+  book.own(order, memberBalance, entries)
+  book.own(
+    order,
+    memberCredit,
+    credits.map((credit) => ({ ...all, ...credit })),
+  )
+}

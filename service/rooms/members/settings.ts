@@ -1,0 +1,31 @@
+import { type Actions, needs, saving } from '../../actions'
+import { memberLevel, pointsRules, savePointsRules } from '../../records/members/members'
+
+// Grades, and the rules of points.
+
+export const MemberService = {
+  GetMemberLevelList: needs(['level_list.show', 'member_list.add', 'member_list.edit'], (page, { book }) => {
+    const { rows, count } = book.list(memberLevel, { order: 'sort_id', page })
+    return { MemberLevelList: rows, RecordCount: count }
+  }),
+
+  GetMemberLevelInfo: needs(['level_list.view', 'level_list.edit'], ({ level_id }, { book, may }) => {
+    const level = book.get(memberLevel, level_id)
+    return { MemberLevelInfo: { ...level, action_list: book.actions(memberLevel, level, may) } }
+  }),
+
+  SaveMemberLevel: needs(saving('level_list', 'level_id'), ({ level_id, ...fields }, { book }) => ({
+    id: book.save(memberLevel, fields, level_id).id,
+  })),
+
+  DeleteMemberLevel: needs('level_list.delete', ({ level_id }, { book }) => {
+    book.remove(memberLevel, level_id)
+  }),
+
+  /** Whoever settles an order learns what points are worth. */
+  GetMemberSetting: needs(['member_setting.show', 'member_sale_list.edit'], (_, { book }) => ({
+    SettingInfo: pointsRules(book),
+  })),
+
+  SaveMemberSetting: needs('member_setting.edit', (fields, { book }) => void savePointsRules(book, fields)),
+} satisfies Actions
