@@ -14,6 +14,7 @@ import {
 import { inOrder, shownProcedure } from '../../records/making/boms'
 import { stockOf } from '../../records/making/moves'
 import {
+  type MadeTask,
   type Task,
   type TaskKind,
   type TaskMaterial,
@@ -135,7 +136,7 @@ function endTask(
   const found = book.get(kind as Kind, id) as Task
   refuseUnlessRunning(found)
   const completed = ended === states.completed
-  if (completed && kind === task && (found as any).stock_in_quantity < (found as any).quantity)
+  if (completed && kind === task && (found as MadeTask).stock_in_quantity < (found as MadeTask).quantity)
     refuse('【成品入库数】少于【计划数】，暂时无法进行完工操作 !')
   book.patch(kind as Kind, found.id, { ended, ...(completed && { completion_date: today }) })
   log(book, `${completed ? '完工' : '作废'}${kind.title}`, found.task_no)
