@@ -117,7 +117,7 @@ interface Person {
   user_type: number
 }
 /** The accounts of the company that a book belongs to, the founder's first. */
-const peopleOf = (book: Book): Person[] | undefined =>
+export const peopleOf = (book: Book): Person[] | undefined =>
   book.company
     ? book.ask<Person>(
         `select id, coalesce(nullif(fields ->> 'real_name', ''), fields ->> 'user_name') as name,

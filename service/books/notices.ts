@@ -1,4 +1,4 @@
-import { mayDecide, mayDecideRevocation, statusText, type Approval } from './approvals'
+import { mayDecide, mayDecideRevocation, peopleOf, statusText, type Approval } from './approvals'
 import type { Book } from './book'
 import { code, longText, text, yuan } from './fields'
 import { inColumn, kind, titleOf, type Kind, type Standing } from './kind'
@@ -63,12 +63,14 @@ export function settleNotices(book: Book, about_id: number, type: number, reader
 function gist(kind: Kind, record: Record<string, unknown>) {
   const [amount, date] = [inColumn(kind, record, 'amount'), inColumn(kind, record, 'date')]
   const detail = record.detail ?? record.remark
+  const party = record.payee_name || record.employee_name
   const name = amount === undefined ? String(record[kind.called ?? ''] ?? '') : `${yuan(Number(amount))}元`
   return {
     name,
     text: [
       ...(date ? [`日期：${String(date).slice(0, 10)}`] : []),
       ...(name ? [amount === undefined ? `名称：${name}` : `金额：${name}`] : []),
+      ...(party ? [`${record.payee_name ? '往来单位' : '员工'}：${party}`] : []),
       ...(detail ? [`备注：${detail}`] : []),
     ],
   }
@@ -100,11 +102,16 @@ export function tellOf(
       .map(({ reader_id }) => reader_id)
     const waiting = revocation ? (revocation.approvers ?? approval.approvers) : approval.waiting
     const may = revocation ? mayDecideRevocation : mayDecide
+    const maker = peopleOf(book)?.find(({ id }) => id === record.user_id)?.name
     for (const { user_id } of waiting)
       if (may(approval, user_id) && !told.includes(user_id))
         notify(book, user_id, {
           title: `${titleOf(kind, record)}${revocation ? '申请撤销,待您审核' : '待您审核'}${subject}`,
-          text,
+          text: [
+            ...text,
+            ...(maker ? [`录入人员：${maker}`] : []),
+            ...(waits === concerns.nothing ? ['请到“审批中心”处理'] : []),
+          ],
           type: waits,
           relation_id,
           about_id: id,

@@ -1,5 +1,5 @@
 import type { Context } from '../actions'
-import { Book, grant, openBooks, sessions, transact, user, type Db } from '../books'
+import { Book, company as companies, grant, openBooks, sessions, transact, user, type Db } from '../books'
 import { inNameOf } from '../context'
 import { rooms } from '../rooms'
 import { createCompany } from '../rooms/session/newCompany'
@@ -65,6 +65,8 @@ export function fillBooks(db: Db, today: string, parts: Part[] = demonstration()
       now,
     )
     const { company, user: person } = administrator
+    // It has a stockroom of its own: goods leave it after the sale, and come in after the purchase.
+    new Book(db, 0, company.actor).patch(companies, company.id, { inventory_in_out: 1 })
     const clerk = company.save(user, {
       user_name: signIn.clerk.name,
       real_name: '周禾',

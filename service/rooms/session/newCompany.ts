@@ -35,7 +35,7 @@ const categories: Record<string, string[]> = {
 
 const options = {
   order_mode: 1,
-  inventory_in_out: 1,
+  inventory_in_out: 2,
   sales_minus: 1,
   select_product_repeat: 1,
   purchased_sync_price: 1,

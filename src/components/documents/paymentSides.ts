@@ -20,7 +20,10 @@ export interface PaymentSide {
   /** What stays open is shown without what covers it. */
   showsCovered: boolean
   account_period_type: Record<OpType, 1 | 2>
-  texts: Record<OpType, { title: string; about: string; amount: string; open: string; hint: string }>
+  texts: Record<
+    OpType,
+    { title: string; about: string; amount: string; open: string; pays: string; hint: string }
+  >
 }
 
 export const paymentSides: Record<'sales' | 'purchase', PaymentSide> = {
@@ -42,6 +45,7 @@ export const paymentSides: Record<'sales' | 'purchase', PaymentSide> = {
         about: '销售出货基本信息',
         amount: '本次实收',
         open: '应收余额',
+        pays: '收款',
         hint: '输入实收金额，剩余未支付款项将自动记入应收款',
       },
       2: {
@@ -49,6 +53,7 @@ export const paymentSides: Record<'sales' | 'purchase', PaymentSide> = {
         about: '销售退货基本信息',
         amount: '本次实退',
         open: '应退余额',
+        pays: '退款',
         hint: '输入实退金额，剩余未支付款项将自动冲抵应收款',
       },
     },
@@ -71,6 +76,7 @@ export const paymentSides: Record<'sales' | 'purchase', PaymentSide> = {
         about: '采购进货基本信息',
         amount: '本次实付',
         open: '应付余额',
+        pays: '付款',
         hint: '输入实付金额，剩余未支付款项将自动记入应付款账户',
       },
       2: {
@@ -78,6 +84,7 @@ export const paymentSides: Record<'sales' | 'purchase', PaymentSide> = {
         about: '采购退货基本信息',
         amount: '本次实退',
         open: '应退余额',
+        pays: '退款',
         hint: '输入实退金额，剩余未支付款项将自动冲抵应付款',
       },
     },

@@ -39,3 +39,6 @@ export interface RecordView {
 /** The answers to the company's own fields, each under its title. */
 export const answersOf = ({ attribute_list }: { attribute_list?: any[] | null }) =>
   (attribute_list ?? []).map(({ field_title, field_value }): Fact => [field_title, field_value])
+
+/** Whether the user may do it now. */
+export const isOpen = (action: Action) => !('when' in action) || action.when === true || action.when === 1
