@@ -150,8 +150,8 @@ export class Book {
   }
 
   /** The ids of all that match, in order: for lists that are put in another one before their page is opened. */
-  ids<S extends Shape>(kind: Kind<S>, query: Query<S> = {}): number[] {
-    const { text, values } = select(this.id, kind, query).ids()
+  ids<S extends Shape>(kind: Kind<S>, query: Query<S> & { limit?: number } = {}): number[] {
+    const { text, values } = select(this.id, kind, query).ids(query.limit)
     return this.#rows<{ id: number }>(text, values).map(({ id }) => id)
   }
 
@@ -660,8 +660,15 @@ export class Book {
     const values = fields as Record<string, unknown>
     for (const name of kind.said) delete values[name]
     const held: Record<string, unknown> = Object.fromEntries(columns.map((name) => [name, null]))
-    for (const [field, column] of Object.entries(kind.column))
-      held[column!] = column === 'answers' ? JSON.stringify(values[field]) : values[field]
+    for (const [field, column] of Object.entries(kind.column)) {
+      const value = values[field]
+      held[column!] =
+        column === 'answers'
+          ? JSON.stringify(value)
+          : column === 'lines'
+            ? (value as unknown[]).length
+            : value
+    }
     sql(this.db, save).run({
       ...held,
       id,

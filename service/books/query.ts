@@ -192,9 +192,9 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
       values: [...values, limit, offset],
     }),
     /** All that match, by their ids alone. */
-    ids: () => ({
-      text: `select id from records where ${where} order by ${field} ${direction}, id ${direction}`,
-      values,
+    ids: (limit = -1) => ({
+      text: `select id from records where ${where} order by ${field} ${direction}, id ${direction} limit ?`,
+      values: [...values, limit],
     }),
     totals: (sum: string[]) => ({
       text: `select ${['count(*) as count', 'count(*) filter (where audit_status = 1) as awaiting', ...added(sum)].join(', ')}

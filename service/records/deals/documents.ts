@@ -203,6 +203,7 @@ const declare = (
     type: 'op_type',
     status: 'order_status',
     number: 'order_no',
+    lines: 'product_list',
     parent_id: 'debt_id',
     // What delivers a contract is closed from its save on, and can be changed until approvers have passed it.
     held: ({ order_status, audit_status }) =>
@@ -262,12 +263,14 @@ function reserved(side: DocumentSide, { op_type }: Document, line: DocumentLine)
   ]
 }
 
-export const sales = declare('sales', '销售出货单', 11, 4, ({ op_type, order_status }) =>
-  Number(op_type) === 2
-    ? 'stock_sale_refund_list'
-    : Number(order_status) === dealt.quoted
-      ? 'stock_quotation_list'
-      : 'stock_sale_list',
+export const sales = declare('sales', '销售出货单', 11, 4, ({ op_type, order_status, is_member_order }) =>
+  Number(is_member_order) === 1
+    ? 'member_sale_list'
+    : Number(op_type) === 2
+      ? 'stock_sale_refund_list'
+      : Number(order_status) === dealt.quoted
+        ? 'stock_quotation_list'
+        : 'stock_sale_list',
 )
 export const purchase = declare('purchase', '采购进货单', 12, 5, ({ op_type }) =>
   Number(op_type) === 2 ? 'stock_purchase_refund_list' : 'stock_purchase_list',

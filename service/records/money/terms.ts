@@ -1,11 +1,11 @@
 import type { Book } from '../../books'
 import { debtFlows } from './debts'
 
-// What counts for a project: one table of the kinds of record, each with the figure that it makes up. The project
-// list, the ledger's head, the profit formula and the budget are all sums over it. Money counts once: by the day of
-// the deal (view 1) what is owed counts in full, and not the bills that settle it; by the day of payment (2) those
-// bills count, and of what is owed only the rest.
-export type View = 1 | 2
+// What earns money and what costs some: one table of the kinds of record, each with the figure that it makes up. The
+// profit reports, what is told of a project, and its budget are all sums over it. Money counts once: by the day of the
+// deal (view 1) what is owed counts in full, and not the bills that settle it; by the day of payment (2) those bills
+// count, and of what is owed only the rest; of what has been paid (3) nothing else counts at all.
+export type View = 1 | 2 | 3
 
 /** The terms of the profit formula, and whether each adds to the profit. */
 export const signs = {
@@ -29,30 +29,39 @@ export type Figure = keyof typeof signs
 interface Term {
   figure: Figure
   kind: string
-  /** What of a record counts: SQL over the row `r`, for both views or for one. */
+  /** What of a record counts: SQL over the row `r`, for the first two views or for one of them. */
   amount: string | { 1?: string; 2?: string }
   /** Which of its records do. */
   when?: string
+  /** Money that has moved: it counts in the third view, too. */
+  paid?: true
   /** Only where the company wants goods outside its orders to count. */
   inOut?: true
+  /** It has no category: it counts with all bills, not with some of them. */
+  unfiled?: true
+  /** Its department is that of its employee. */
+  ofEmployee?: true
 }
 
 type Ledger = 'receivable' | 'payable'
-
-/** What a bill settles of debts that count for a project themselves. */
-const settled = (ledger: Ledger) =>
-  `(select yuan(total(-e.amount)) from effects e join records debt on debt.id = e.item and debt.project_id > 0
-    where e.record = r.id and e.ledger = '${ledger}' and e.flow = ${debtFlows.paid})`
 const ofDebt = (ledger: Ledger, sum: string, more = '') =>
   `(select yuan(total(${sum})) from effects e where e.book = r.book and e.ledger = '${ledger}' and e.item = r.id${more})`
 const rest = (ledger: Ledger) => ofDebt(ledger, 'e.amount')
 const writtenOff = (ledger: Ledger) => ofDebt(ledger, '-e.amount', ` and e.flow = ${debtFlows.writtenOff}`)
 
+const charge = { figure: 'total_charge_amount', amount: 'r.charge_amount', paid: true } as const
+const wages = { amount: 'r.amount', when: 'r.status = 2', ofEmployee: true } as const
+
 const terms: Term[] = [
-  { figure: 'total_income', kind: 'income', amount: `r.amount - ${settled('receivable')}` },
-  { figure: 'total_expense', kind: 'expenditure', amount: `r.amount - ${settled('payable')}` },
-  { figure: 'total_charge_amount', kind: 'income', amount: 'r.charge_amount' },
-  { figure: 'total_charge_amount', kind: 'expenditure', amount: 'r.charge_amount' },
+  { figure: 'total_income', kind: 'income', amount: 'r.amount', paid: true },
+  { figure: 'total_expense', kind: 'expenditure', amount: 'r.amount', paid: true },
+  { ...charge, kind: 'income' },
+  { ...charge, kind: 'expenditure' },
+  { ...charge, kind: 'prereceivable', unfiled: true },
+  { ...charge, kind: 'prepayable', unfiled: true },
+  { ...charge, kind: 'investment', unfiled: true },
+  { ...charge, kind: 'dividend', unfiled: true },
+  { ...charge, kind: 'transfer', unfiled: true },
   { figure: 'total_receivable', kind: 'receivable', amount: { 1: 'r.amount', 2: rest('receivable') } },
   { figure: 'receivable_bad_amount', kind: 'receivable', amount: { 1: writtenOff('receivable') } },
   { figure: 'total_payable', kind: 'payable', amount: { 1: 'r.amount', 2: rest('payable') } },
@@ -62,21 +71,27 @@ const terms: Term[] = [
   {
     figure: 'total_reimbursement',
     kind: 'reimbursement',
-    amount: 'r.amount',
-    // A claim counts until a bill has paid it.
-    when: `not exists (select 1 from effects e
-      where e.book = r.book and e.ledger = 'claim' and e.item = r.id and e.quantity > 0)`,
+    // A claim counts with what no bill has paid yet.
+    amount: `(select yuan(max(total(e.amount), 0)) from effects e
+      where e.book = r.book and e.ledger = 'claimOpen' and e.item = r.id)`,
   },
-  { figure: 'total_payroll', kind: 'payroll', amount: "r.fields ->> 'amount_balance'" },
-  { figure: 'total_payroll_peicework', kind: 'piecework', amount: 'r.amount', when: 'r.status = 2' },
-  { figure: 'total_payroll_timework', kind: 'timework', amount: 'r.amount', when: 'r.status = 2' },
-  { figure: 'total_commission', kind: 'commission', amount: 'r.amount', when: 'r.status = 1' },
+  { figure: 'total_payroll', kind: 'payroll', amount: "r.fields ->> 'amount_balance'", ofEmployee: true },
+  { figure: 'total_payroll_peicework', kind: 'piecework', ...wages },
+  { figure: 'total_payroll_timework', kind: 'timework', ...wages },
+  { figure: 'total_commission', kind: 'commission', ...wages, when: 'r.status = 1' },
 ]
-/** What settles a project's debts: by the day of payment it counts for the project, whatever the bill itself names. */
-const payments: { figure: Figure; ledger: Ledger }[] = [
-  { figure: 'total_income', ledger: 'receivable' },
-  { figure: 'total_expense', ledger: 'payable' },
+
+/** The kinds that have categories, of which only some may be asked for. */
+export const filed = ['income', 'expenditure', 'receivable', 'payable', 'reimbursement'] as const
+export type Filed = (typeof filed)[number]
+/** Bills, and the debts that they settle. */
+const settling: { figure: Figure; kind: Filed; ledger: Ledger }[] = [
+  { figure: 'total_income', kind: 'income', ledger: 'receivable' },
+  { figure: 'total_expense', kind: 'expenditure', ledger: 'payable' },
 ]
+
+/** What figures are told apart by. */
+export type Grouping = 'project_id' | 'department_id' | 'category_id' | 'paytype_id'
 
 export interface Asked {
   /** The days of the records, or (with a 1) those of their entry. */
@@ -85,78 +100,156 @@ export interface Asked {
   start_time1?: string
   end_time1?: string
   keyword?: string
+  payee_id?: number | string
+  /** One project, or with 0 all there are. Otherwise what has none counts, too. */
+  project?: number
   view: View
   /** Whether goods outside the company's orders count. */
   inOut?: boolean
   figures?: Figure[]
+  /** Of these kinds the categories named alone. */
+  categories?: Partial<Record<Filed, number[]>>
 }
 
-/** The records that count, one row for each figure that a record is part of. */
-function counted({ view, inOut, figures }: Asked): string {
+/**
+ * The records that count: a row for each figure that one is part of, with the project, department, category or account
+ * that it counts for (`of`). What a bill has settled of debts stands in rows of its own.
+ */
+function counted(asked: Asked, by: Grouping): string {
+  const { view, inOut, figures, categories = {}, project } = asked
   const isAsked = ({ figure }: { figure: Figure }) => !figures || figures.includes(figure)
-  /** Of the project, the words and the days that were asked for. */
-  const found = (project: string, day: string) => `${project} > 0 and (@project = 0 or ${project} = @project)
-    and instr(r.words, @keyword) > 0 and ${day} >= @from and ${day} <= @to || '~'
-    and r.add_time >= @from1 and r.add_time <= @to1 || '~'`
+  const ofAll = !categories.income && !categories.expenditure
+
+  // Bills over several accounts are opened only where their parts count by themselves.
+  const byParts = by === 'category_id' || by === 'paytype_id' || !ofAll
+  const hasParts = (kind: string) => byParts && settling.some((bills) => bills.kind === kind)
+  const parts = (kind: string) =>
+    hasParts(kind) ? "left join json_each(iif(r.paytype_id = 0, r.fields, null), '$.paytype_list') part" : ''
+  const own = (kind: string, column: string, field = column) =>
+    hasParts(kind) ? `iif(part.value is null, r.${column}, part.value ->> '${field}')` : `r.${column}`
+
+  const found = (kind: string, day: string, place: string) =>
+    [
+      `instr(r.words, @keyword) > 0 and ${day} >= @from and ${day} <= @to || '~'`,
+      "r.add_time >= @from1 and r.add_time <= @to1 || '~'",
+      ...(Number(asked.payee_id) > 0 ? ['r.payee_id = @payee'] : []),
+      ...(project === undefined ? [] : [project ? `${place} = @project` : `${place} > 0`]),
+      ...(categories[kind as Filed]
+        ? [`${own(kind, 'category_id')} in (select value from json_each(@${kind}))`]
+        : []),
+    ].join(' and ')
+
   const rows = terms
-    .filter((term) => (inOut || !term.inOut) && isAsked(term))
-    .flatMap(({ figure, kind, amount, when }) => {
-      const counts = typeof amount === 'string' ? amount : amount[view]
-      return counts
-        ? `select r.id, r.kind, r.project_id, r.date, '${figure}' as figure, ${counts} as amount from records r
-           where r.book = @book and r.kind = '${kind}' and r.deleted = 0 and r.audit_status = 3
-             and ${found('r.project_id', 'r.date')} ${when ? `and ${when}` : ''}`
-        : []
+    .filter((term) => isAsked(term) && (inOut || !term.inOut) && (ofAll || !term.unfiled))
+    .flatMap(({ figure, kind, amount, paid, when = 'true', ofEmployee }) => {
+      const counts = typeof amount === 'string' ? (paid || view !== 3) && amount : amount[view as 1 | 2]
+      if (!counts) return []
+      const ofPart: Record<string, string> = {
+        'r.amount': own(kind, 'amount', 'money'),
+        'r.charge_amount': own(kind, 'charge_amount'),
+      }
+      const department = '(select department_id from main.records where id = r.employee_id)'
+      const of = ofEmployee && by === 'department_id' ? department : own(kind, by)
+      return `select r.id, r.kind, r.date, '${figure}' as figure, ${ofPart[counts] ?? counts} as amount,
+          coalesce(${of}, 0) as of, 0 as settled from records r ${parts(kind)}
+        where r.book = @book and r.kind = '${kind}' and r.deleted = 0 and r.audit_status = 3
+          and ${found(kind, 'r.date', 'r.project_id')} and ${when}`
     })
-  const paid = payments
-    .filter((each) => view === 2 && isAsked(each))
-    .map(
-      ({ figure, ledger }) =>
-        `select r.id, r.kind, debt.project_id, e.date, '${figure}' as figure, yuan(-e.amount) as amount
-       from effects e join records debt on debt.id = e.item join records r on r.id = e.record
-       where e.book = @book and e.ledger = '${ledger}' and e.flow = ${debtFlows.paid}
-         and ${found('debt.project_id', 'e.date')}`,
-    )
-  return [...rows, ...paid].join(' union all ')
+
+  // Which part of a settlement is that of a part of its bill: to the cent, and all of it in the end.
+  const upTo = (last: string) => `round(e.amount * (select total(value ->> 'money')
+    from json_each(r.fields, '$.paytype_list') where key ${last} part.key) / r.amount)`
+  const share = (kind: string) =>
+    hasParts(kind) ? `iif(part.value is null, e.amount, ${upTo('<=')} - ${upTo('<')})` : 'e.amount'
+  const told = by === 'project_id' || by === 'department_id'
+  const moves: [sign: string, place: (of: string) => string][] =
+    view === 1
+      ? // A bill counts less what it settles, unless its project has more to do with that than the debt's.
+        [['', (of) => `iif(debt.${of} > 0 or r.${of} = 0, r.${of}, 0)`]]
+      : told || project !== undefined
+        ? // What settles a debt counts where that does, whatever the bill itself names.
+          [
+            ['', (of) => `r.${of}`],
+            ['-', (of) => `iif(debt.${of} > 0, debt.${of}, r.${of})`],
+          ]
+        : []
+  const settled = settling.filter(isAsked).flatMap(({ figure, kind, ledger }) =>
+    moves.map(
+      ([sign, place]) =>
+        `select r.id, r.kind, e.date, '${figure}' as figure, yuan(${sign}${share(kind)}) as amount,
+          coalesce(${told ? place(by) : own(kind, by)}, 0) as of, 1 as settled
+        from effects e cross join records r on r.id = e.record cross join records debt on debt.id = e.item ${parts(kind)}
+        where e.book = @book and e.ledger = '${ledger}' and e.flow = ${debtFlows.paid}
+          ${view === 2 ? '' : `and r.kind = '${kind}'`} and ${found(kind, 'e.date', place('project_id'))}`,
+    ),
+  )
+  return [...rows, ...settled].join(' union all ')
 }
 
-const valuesOf = (project: number, asked: Asked) => ({
-  project,
+const valuesOf = (asked: Asked) => ({
+  project: asked.project ?? 0,
+  payee: Number(asked.payee_id) || 0,
   keyword: asked.keyword?.trim().toLowerCase() ?? '',
   from: asked.start_time || '',
   to: asked.end_time || '9999',
   from1: asked.start_time1 || '',
   to1: asked.end_time1 || '9999',
+  ...Object.fromEntries(filed.map((kind) => [kind, JSON.stringify(asked.categories?.[kind] ?? [])])),
 })
+
+export interface Sum {
+  of: number
+  figure: Figure
+  amount: number
+  /** What bills would come to besides, had they not settled debts: below 0. */
+  settled: number
+}
+/** What figures come to by project, department, category or account. */
+export const sumsOf = (book: Book, asked: Asked, by: Grouping) =>
+  book.ask<Sum>(
+    `select of, figure, total(amount) as amount, total(amount) filter (where settled) as settled
+     from (${counted(asked, by)}) group by of, figure`,
+    valuesOf(asked),
+  )
 
 export type Figures = Record<Figure, number>
 const none = Object.fromEntries(Object.keys(signs).map((name) => [name, 0])) as Figures
 
+/** The figures of every project or department that has any. */
+export function figuresBy(book: Book, asked: Asked, by: Grouping): Map<number, Figures> {
+  const found = new Map<number, Figures>()
+  for (const { of, figure, amount } of sumsOf(book, asked, by))
+    found.set(of, { ...(found.get(of) ?? none), [figure]: amount })
+  return found
+}
+
 /** The figures of every project, or of one. */
 export function figuresOf(book: Book, asked: Asked, project = 0): (project: number) => Figures {
-  const sums = book.ask<{ project_id: number; figure: Figure; amount: number }>(
-    `select project_id, figure, total(amount) as amount from (${counted(asked)}) group by project_id, figure`,
-    valuesOf(project, asked),
-  )
-  const found = new Map<number, Figures>()
-  for (const { project_id, figure, amount } of sums)
-    found.set(project_id, { ...(found.get(project_id) ?? none), [figure]: amount })
+  const found = figuresBy(book, { ...asked, project }, 'project_id')
   return (id) => found.get(id) ?? none
 }
 
 export const profitOf = (figures: Figures) =>
   (Object.keys(signs) as Figure[]).reduce((sum, name) => sum + signs[name] * figures[name], 0)
 
-/** The records behind some figures of a project, newest first. */
-export function recordsOf(book: Book, asked: Asked, project: number, size: number, offset: number) {
+/** The records behind some figures of a project, newest first: those of the kinds that somebody may see. */
+export function recordsOf(
+  book: Book,
+  asked: Asked,
+  project: number,
+  kinds: string[],
+  size: number,
+  offset: number,
+) {
   return book.ask<{ id: number; kind: string; date: string; amount: number; name: string; count: number }>(
     `select counted.id, counted.kind, counted.date, counted.amount, count(*) over () as count,
        coalesce(nullif(fields ->> 'payee_name', ''), fields ->> 'employee_name', '') as name
-     from (select id, kind, date, total(amount) as amount from (${counted(asked)}) group by id) counted
+     from (select id, kind, date, total(amount) as amount
+       from (${counted({ ...asked, project }, 'project_id')}) group by id) counted
        join records on records.id = counted.id
-     where abs(counted.amount) >= 0.005
+     where abs(counted.amount) >= 0.005 and counted.kind in (select value from json_each(@kinds))
      order by counted.date desc, counted.id desc limit @size offset @offset`,
-    { ...valuesOf(project, asked), size, offset },
+    { ...valuesOf({ ...asked, project }), kinds: JSON.stringify(kinds), size, offset },
   )
 }
 

@@ -3,7 +3,7 @@ import type { Actions, Context } from '../../actions'
 import { Book, type Request, balance, code, date, kind, money, openBooks, text, yuan } from '../../books'
 import { FinanceService } from './flows'
 import { account } from '../../records/basics/accounts'
-import { expenditure, income } from '../../records/money/bills'
+import { income } from '../../records/money/bills'
 
 /** What another room declares: it moves money, and the flows have never heard of it. */
 const investment = kind(
@@ -88,31 +88,4 @@ test('a transfer that cannot be is refused', () => {
   expect(() => ask('DeletePayTypeTransfer', { transferId })).toThrow('已被删除')
   for (const amount of ['-5', '', 'x'])
     expect(() => ask('SavePayTypeBalance', { paytype_id: cash, op_type: '1', amount })).toThrow('请输入金额')
-})
-
-test('the recycle bin holds deleted records of every kind that moves money, also those without effects', () => {
-  const { book, ask, cash, transfer } = open()
-  const bin = (fields: Request = {}) => {
-    const { FinanceFlow, RecordCount } = ask('GetFinanceFlow', { is_recycle_bin: '1', ...fields })
-    expect(RecordCount).toBe(FinanceFlow.length)
-    return FinanceFlow.map((row: any) => [row.flow_type, Number(row.amount), row.detail])
-  }
-  const paytype_id = Number(cash)
-  const stake = book.save(investment, { amount: 80, paytype_id, date: '2026-01-10', remark: '增资' })
-  // Paid from no account.
-  const spent = book.save(expenditure, { money: 30, date: '2026-02-10', detail: '打印纸' })
-  expect(bin()).toEqual([])
-
-  book.remove(investment, stake.id)
-  book.remove(expenditure, spent.id)
-  ask('DeletePayTypeTransfer', { transferId: transfer({ amount: '5', remark: '备用' }) })
-  expect(bin()).toEqual([
-    ['转出', -5, '备用'],
-    ['转入', 5, '备用'],
-    ['支出', -30, '打印纸'],
-    ['股东投资', 80, '增资'],
-  ])
-  expect(bin({ flow_type: '9' })).toEqual([['转入', 5, '备用']])
-  expect(bin({ keyword: '打印' })).toEqual([['支出', -30, '打印纸']])
-  expect(bin({ start_time: '2026-01-01', end_time: '2026-02-10' })).toHaveLength(2)
 })

@@ -1,17 +1,6 @@
 import { type Actions, needs } from '../../actions'
-import {
-  type Book,
-  type Request,
-  changes,
-  flows,
-  kinds,
-  refuse,
-  shown,
-  slice,
-  yuan,
-  yuans,
-} from '../../books'
-import { account, flowNames, outgoing, transfer } from '../../records/basics/accounts'
+import { type Book, changes, flows, refuse, shown, yuan, yuans } from '../../books'
+import { account, flowNames, transfer } from '../../records/basics/accounts'
 
 export const FinanceService = {
   SavePayTypeTransfer: needs('payment_account.transfer', ({ transfer_id, add_time, ...fields }, { book }) => {
@@ -82,21 +71,6 @@ export const FinanceService = {
       RecordCount: count,
     }
   }),
-
-  GetFinanceFlow: needs('total_flow.show', (fields, { book }) => {
-    if (fields.is_recycle_bin !== '1') refuse('本地服务暂不支持该操作')
-    const { rows, count } = deleted(book, fields)
-    return {
-      FinanceFlow: rows.map(({ id, flow, amount, ...row }) => ({
-        ...row,
-        data_id: id,
-        data_type: flow,
-        flow_type: flowNames[flow],
-        amount: yuan(outgoing.includes(flow) ? -amount : amount),
-      })),
-      RecordCount: count,
-    }
-  }),
 } satisfies Actions
 
 const orders: Record<number, '-record' | 'date' | '-date'> = { 1: '-record', 2: 'date', 3: '-date' }
@@ -118,43 +92,4 @@ function standing(book: Book, item: number) {
     { item },
   )
   return yuans(sums!)
-}
-
-interface Deleted {
-  id: number
-  flow: number
-  date: string
-  amount: number
-  deleted_time: string
-  payee_name: string | null
-  detail: string | null
-}
-
-/** One page of the records in the recycle bin that moved money or would have, the last deleted first. */
-function deleted(book: Book, { flow_type, keyword = '', start_time, end_time, ...page }: Request) {
-  const known = [...kinds.values()]
-    .flatMap(({ name, flows }) => flows.map((flow) => ({ name, flow })))
-    .filter(({ flow }) => !Number(flow_type) || flow === Number(flow_type))
-  const found = `from json_each(@known) known
-    cross join records on book = @book and kind = known.value ->> 'name' and deleted = 1
-    where date >= @from and date <= @to || '~' and instr(words, @keyword) > 0`
-  const values = {
-    known: JSON.stringify(known),
-    keyword: keyword.trim().toLowerCase(),
-    from: start_time || '',
-    to: end_time || '9999',
-  }
-  const { size, offset } = slice(page)
-  const rows = book.ask<Deleted>(
-    `select records.id, flow, date, amount, last_modify_time as deleted_time,
-       fields ->> 'payee_name' as payee_name, coalesce(fields ->> 'detail', fields ->> 'remark') as detail
-     from (select records.id as one, known.value ->> 'flow' as flow ${found}
-       order by last_modify_time desc, records.id desc, flow desc limit @size offset @offset)
-     cross join records on records.id = one order by last_modify_time desc, records.id desc, flow desc`,
-    { ...values, size, offset },
-  )
-  const [{ count }] = book.ask<{ count: number }>(`select count(*) as count ${found}`, values) as [
-    { count: number },
-  ]
-  return { rows, count }
 }

@@ -1,0 +1,201 @@
+import { type Actions, type Context, needs } from '../../actions'
+import { type Book, type Request, round, slice, yuan } from '../../books'
+import { namesOf } from '../../books/links'
+import { category } from '../../records/basics/categories'
+import {
+  type Asked,
+  type Figure,
+  type Figures,
+  type Filed,
+  type Grouping,
+  figuresBy,
+  filed,
+  profitOf,
+  signs,
+  sumsOf,
+} from '../../records/money/terms'
+
+// What the company earns: as a whole, by category, by project and by department. On the accrual basis what was agreed on
+// counts by its day, on the cash basis only money that has moved.
+
+/** The categories by which a filter chooses records of a kind. */
+const lists: Record<Filed, { field: string; type: string }> = {
+  income: { field: 'incometype_ids', type: 'incometype' },
+  expenditure: { field: 'expendituretype_ids', type: 'expendituretype' },
+  receivable: { field: 'receivabletype_ids', type: 'receivabletype' },
+  payable: { field: 'payabletype_ids', type: 'payabletype' },
+  reimbursement: { field: 'reimbursement_ids', type: 'expendituretype' },
+}
+/** What a filter counts only where it is switched on. */
+const switches: Record<string, Figure> = {
+  payroll: 'total_payroll',
+  piecework: 'total_payroll_peicework',
+  timework: 'total_payroll_timework',
+  commission: 'total_commission',
+  inbound: 'total_inbound',
+  outbound: 'total_outbound',
+}
+
+/** The categories that a list names; nothing to say where it names every one: then what has none counts, too. */
+export function chosenIn(
+  book: Book,
+  category_type: string,
+  ids: string,
+  status?: number,
+): number[] | undefined {
+  if (ids === '-1') return
+  const chosen = ids.split(',').map(Number)
+  const offered = book.ids(category, { where: { category_type, parent_id: 0, status } })
+  return offered.every((id) => chosen.includes(id)) ? undefined : chosen
+}
+
+const isCash = ({ profit_statistics_mode }: Request) => profit_statistics_mode === '2'
+
+function askedOf(fields: Request, book: Book): Asked {
+  const off = Object.entries(switches).flatMap(([name, figure]) =>
+    Number(fields[name]) === 1 ? [] : [figure],
+  )
+  return {
+    view: isCash(fields) ? 3 : 1,
+    start_time: fields.start_time,
+    end_time: fields.end_time,
+    payee_id: fields.payee_id,
+    project: Number(fields.project_id) || undefined,
+    inOut: true,
+    figures: (Object.keys(signs) as Figure[]).filter((figure) => !off.includes(figure)),
+    categories: Object.fromEntries(
+      filed.map((kind) => {
+        const ids = fields[lists[kind].field]
+        return [kind, ids ? chosenIn(book, lists[kind].type, ids) : []]
+      }),
+    ),
+  }
+}
+
+/** Nothing hides its line. */
+const amount = (sum: number) => (round(sum) ? yuan(sum) : 0)
+
+function byCategory(fields: Request, { book }: Context) {
+  const sums = sumsOf(book, askedOf(fields, book), 'category_id')
+  const names = namesOf(
+    book,
+    sums.map(({ of }) => of),
+  )
+  const list = (figure: Figure) =>
+    sums
+      .filter((sum) => sum.figure === figure && round(sum.amount))
+      .toSorted((a, b) => Number(!a.of) - Number(!b.of) || b.amount - a.amount)
+      .map(({ of, amount }) => ({ category_name: names.get(of) || '未分类', amount: yuan(amount) }))
+  const total = (figure: Figure, part: 'amount' | 'settled' = 'amount') =>
+    round(sums.reduce((sum, each) => sum + (each.figure === figure ? each[part] : 0), 0))
+  const figures = Object.fromEntries(
+    (Object.keys(signs) as Figure[]).map((figure) => [figure, total(figure)]),
+  ) as Figures
+  return {
+    total_profit: yuan(profitOf(figures)),
+    income_list: list('total_income'),
+    total_income_amount: yuan(figures.total_income),
+    expenditure_list: list('total_expense'),
+    total_expenditure_amount: yuan(figures.total_expense),
+    charge_amount: amount(figures.total_charge_amount),
+    ...(!isCash(fields) && {
+      receivable_list: list('total_receivable'),
+      total_receivable_amount: yuan(figures.total_receivable),
+      total_income_amount_received: yuan(-total('total_income', 'settled')),
+      receivable_bad_amount: amount(figures.receivable_bad_amount),
+      payable_list: list('total_payable'),
+      total_payable_amount: yuan(figures.total_payable),
+      total_expenditure_amount_paid: yuan(-total('total_expense', 'settled')),
+      payable_bad_amount: amount(figures.payable_bad_amount),
+      reimbursement_list: list('total_reimbursement'),
+      total_reimbursement_amount: yuan(figures.total_reimbursement),
+      payroll_amount: amount(figures.total_payroll),
+      payroll_piecework_amount: amount(figures.total_payroll_peicework),
+      payroll_timework_amount: amount(figures.total_payroll_timework),
+      commission_amount: amount(figures.total_commission),
+      inbound_amount: amount(figures.total_inbound),
+      outbound_amount: amount(figures.total_outbound),
+    }),
+  }
+}
+
+interface Entry {
+  of: number
+  name: string
+  figures: Figures
+  profit: number
+}
+
+/** Projects or departments, the most profitable first; what belongs to none of them stands at the end. */
+function entriesBy(by: Grouping, without: string, fields: Request, book: Book): Entry[] {
+  const found = figuresBy(book, askedOf(fields, book), by)
+  const names = namesOf(book, [...found.keys()])
+  return [...found]
+    .map(([of, sums]) => {
+      const figures = Object.fromEntries(
+        Object.entries(sums).map(([figure, sum]) => [figure, round(sum)]),
+      ) as Figures
+      return { of, name: names.get(of) || without, figures, profit: round(profitOf(figures)) }
+    })
+    .filter(({ figures }) => Object.values(figures).some(Boolean))
+    .toSorted((a, b) => Number(!a.of) - Number(!b.of) || b.profit - a.profit || a.of - b.of)
+}
+const sumOf = (entries: Entry[]) => yuan(entries.reduce((sum, { profit }) => sum + profit, 0))
+
+const amounts = ({ figures, profit }: Entry) => ({
+  profit: yuan(profit),
+  amount_1: yuan(figures.total_income),
+  amount_2: yuan(figures.total_expense),
+  amount_3: yuan(figures.total_receivable),
+  amount_4: yuan(figures.total_payable),
+  amount_7: yuan(figures.total_payroll),
+  amount_8: yuan(figures.total_reimbursement),
+  amount_9: yuan(figures.total_inbound),
+  amount_10: yuan(figures.total_outbound),
+  amount_11: yuan(figures.total_commission),
+  amount_12: yuan(figures.total_charge_amount),
+})
+
+function byProject(fields: Request, { book }: Context) {
+  const entries = entriesBy('project_id', '未关联项目', fields, book)
+  const { size, offset } = slice(fields)
+  const page = entries.slice(offset, offset + size)
+  return {
+    recordCount: entries.length,
+    total_profit: sumOf(page),
+    data_list: page.map((entry) => ({
+      project_name: entry.name,
+      ...amounts(entry),
+      amount_13: yuan(entry.figures.receivable_bad_amount),
+      amount_14: yuan(entry.figures.payable_bad_amount),
+      amount_15: yuan(entry.figures.total_payroll_peicework),
+      amount_16: yuan(entry.figures.total_payroll_timework),
+    })),
+  }
+}
+
+function byDepartment(fields: Request, { book }: Context) {
+  const entries = entriesBy('department_id', '未关联部门', fields, book)
+  return {
+    total_profit: sumOf(entries),
+    data_list: entries.map((entry) => {
+      const { figures } = entry
+      return {
+        department_name: entry.name,
+        ...amounts(entry),
+        // It has no lines for bad debts and for what work will be paid: these stand where they belong.
+        amount_3: yuan(figures.total_receivable - figures.receivable_bad_amount),
+        amount_4: yuan(figures.total_payable - figures.payable_bad_amount),
+        amount_7: yuan(
+          figures.total_payroll + figures.total_payroll_peicework + figures.total_payroll_timework,
+        ),
+      }
+    }),
+  }
+}
+
+export const FinanceService = {
+  ProfitStatistic2: needs('statistics_project_profit.show', byCategory),
+  ProjectStatistic: needs('statistics_project_profit.show', byProject),
+  DepartmentStatistic: needs('statistics_project_profit.show', byDepartment),
+} satisfies Actions

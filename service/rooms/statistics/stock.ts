@@ -1,0 +1,75 @@
+import { type Actions, type Context, needs } from '../../actions'
+import { type Request, yuan } from '../../books'
+import { withBelow } from '../../records/goods/categoryTree'
+import { product } from '../../records/goods/products'
+import { priced } from '../../records/goods/shown'
+import { stockFlows } from '../../records/goods/stock'
+import { pageOf } from './sums'
+
+// What has come into stock, and what has left it, product by product. The stock's ledger holds no money: goods count at
+// their purchase price, as in the stock balance.
+
+/** Within the company goods only change places: that concerns one warehouse, not the whole. */
+const within = [stockFlows.transferIn, stockFlows.transferOut].join()
+
+function movedGoods(sign: 1 | -1, fields: Request, context: Context) {
+  const { book } = context
+  const warehouse = Number(fields.warehouse_id) > 0 ? Number(fields.warehouse_id) : 0
+  const categories = withBelow(book, fields.category_id)
+  const price = "coalesce(nullif(goods.fields ->> 'purchase_price', ''), 0)"
+  const { rows, all, count } = pageOf(
+    book,
+    `select item as of, quantity, round(quantity * ${price} / 10000) as worth
+     from (select item, total(${sign} * quantity) as quantity from effects e
+        where book = @book and ledger = 'stock' and date >= @from and date <= @to || '~'
+          and ${sign} * quantity > 0 and ${warehouse ? 'party = @warehouse' : `flow not in (${within})`}
+          ${
+            book.isNarrow // a step is seen with its order
+              ? `and exists (select 1 from main.records r where r.id = e.record
+                  and (r.owner_id = 0 or r.owner_id in (select id from records)))`
+              : ''
+          }
+        group by item)
+       cross join records goods on goods.id = item
+     where instr(goods.words, @keyword) > 0
+       and (@categories is null or goods.category_id in (select value from json_each(@categories)))`,
+    {
+      measures: { quantity: 'units', worth: 'yuan' },
+      order: 'worth desc, quantity desc',
+      values: {
+        warehouse,
+        from: fields.start_time || '',
+        to: fields.end_time || '9999',
+        keyword: fields.keyword?.trim().toLowerCase() ?? '',
+        categories: categories ? JSON.stringify(categories) : null,
+      },
+      page: fields,
+    },
+  )
+  // Who may not know purchase prices doesn't learn them here.
+  const money = (sum: number) => (priced(context).purchase ? yuan(sum) : '')
+  return {
+    totals: { RecordCount: count, total_price: money(all.worth), total_quantity: all.quantity },
+    rows: rows.map(({ of, quantity, worth }) => {
+      const { product_name, spec, unit } = book.whole.get(product, of, true)
+      return { product_name, spec, unit, quantity, cost_price: money(worth) }
+    }),
+  }
+}
+
+export const StockService = {
+  InboundSummary: needs('stock_statistics_inbound.show', (fields, context) => {
+    const { rows, totals } = movedGoods(1, fields, context)
+    return {
+      ...totals,
+      InboundSummaryList: rows.map(({ quantity, ...row }) => ({ ...row, inbound_count: quantity })),
+    }
+  }),
+  OutboundSummary: needs('stock_statistics_outbound.show', (fields, context) => {
+    const { rows, totals } = movedGoods(-1, fields, context)
+    return {
+      ...totals,
+      OutboundSummaryList: rows.map(({ quantity, ...row }) => ({ ...row, outbound_count: quantity })),
+    }
+  }),
+} satisfies Actions
