@@ -170,7 +170,8 @@ export interface Kind<S extends Shape = any> extends Options<S> {
 const nothing = () => []
 /** Whether a kind's records are bills: dated, and either approved or felt in the books. */
 export const isBill = (kind: Kind) =>
-  Object.values(kind.column).includes('date') && (kind.approval > 0 || kind.effects !== nothing)
+  Object.values(kind.column).includes('date') &&
+  (kind.approval > 0 || kind.effects !== nothing || kind.reserves !== nothing)
 
 /** Every kind by its name, for what looks across them: approvals, the recycle bin, the flow of money. */
 export const kinds = new Map<string, Kind>()

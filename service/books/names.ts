@@ -3,7 +3,7 @@ import { kinds } from './kind'
 import { ledgers } from './ledgers'
 
 /** Kinds of record and ledgers that others name already. Whoever builds one takes it off this list. */
-const toCome = new Set(['invoice', 'income_invoice', 'expenditure_invoice', 'memberBalance', 'memberCredit'])
+const toCome = new Set(['invoice', 'income_invoice', 'expenditure_invoice'])
 
 /** Ends the start where a field names a kind of record or a ledger that isn't there: it would find nothing, ever. */
 export function checkNames(): void {

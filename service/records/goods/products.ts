@@ -120,8 +120,10 @@ export const product = kind(
     technical_installation_fee_rate: optional(rate),
     technical_erector_id: idOf('employee'),
     technical_erector_name: text,
-    /** What one of it is put together from. */
+    /** What one of it is put together from, or the uses that a package is good for. */
     assemble_list: rows(goods),
+    /** For how many days a package can be used; 0 for good. */
+    valid_days: code,
     attach_list: attachments,
     answers,
   },

@@ -1,4 +1,4 @@
-import { balanceFlowNames, balanceFlows, creditFlowNames, creditFlows } from '../../../src/common/memberFlows'
+import { balanceFlows, creditFlows } from '../../../src/common/memberFlows'
 import type { ModuleKey } from '../../../src/common/rights'
 import {
   type Book,
@@ -55,10 +55,9 @@ const entry = {
 const common = {
   data: 'memberLedger',
   type: 'flow_type',
-  subKind: 'flow_type',
   required: { payee_id: '请选择会员', date: '请选择日期' },
-  search: ['payee_name', 'project_name', 'remark'],
 } as const
+const search = ['payee_name', 'project_name', 'remark'] as const
 
 /** Whoever takes payments enters and deletes them; the rest has a module of its own. */
 const moduleBut =
@@ -75,11 +74,16 @@ function directed(book: Book, { payee_id }: Values<typeof entry>, change: number
 /** Money that a member has paid in, below 0 what it has paid from that. */
 export const memberBalance = kind(
   'memberBalance',
-  { ...entry, amount: money, /** What a recharge brings on top. */ give_amount: money },
+  {
+    ...entry,
+    amount: money,
+    /** What a recharge brings on top. */
+    give_amount: money,
+  },
   {
     ...common,
-    title: '会员余额',
-    titles: balanceFlowNames,
+    search: [...search],
+    title: '会员余额流水',
     module: 'recharge_list',
     moduleOf: moduleBut(balanceFlows.spent, 'recharge_list'),
     // Lists sum by it.
@@ -111,11 +115,12 @@ export const memberCredit = kind(
   },
   {
     ...common,
-    title: '会员积分',
-    titles: creditFlowNames,
+    search: [...search],
+    title: '会员积分流水',
     module: 'integral_flow',
     moduleOf: moduleBut(creditFlows.spent, 'integral_flow'),
-    amount: 'integral',
+    // No money, but lists sum by it.
+    charge_amount: 'integral',
     derive(change, book) {
       const { flow_type, integral } = change
       directed(book, change, integral, flow_type !== creditFlows.lowered && flow_type !== creditFlows.spent)
@@ -136,7 +141,7 @@ const earning = {
 } as const
 
 /** Who has paid, where and when: entries take it from the record that they belong to. */
-type Paid = Pick<Bill, 'payee_id' | 'project_id' | 'date'>
+type Paid = Bill | Document | BalanceEntry
 const about = ({ payee_id, project_id, date }: Paid) => ({ payee_id, project_id, date })
 
 /** The points that a payment earns by the rules as they stand; none where they give none. */
@@ -149,12 +154,7 @@ function earned(book: Book, way: keyof typeof earning, amount: number) {
 }
 
 /** What a payment from the balance, or in cash, has earned belongs to its record. */
-export const earnPoints = (
-  book: Book,
-  paid: Paid & Stored<object>,
-  way: keyof typeof earning,
-  amount: number,
-) =>
+export const earnPoints = (book: Book, paid: Paid, way: keyof typeof earning, amount: number) =>
   book.own(
     paid,
     memberCredit,
