@@ -114,12 +114,6 @@ declare module '@/shell/pages' {
     mrpAddOutTaskCheck: true
     mrpAddOutTaskMaterial: true
     mrpAddOutTaskStorage: true
-    mrpAddTask: true
-    mrpAddTaskCheck: true
-    mrpAddTaskFullStorage: true
-    mrpAddTaskProcedure: true
-    mrpAddTaskSecondStorage: true
-    mrpExecuteTaskProcedure: true
     mrpFastTaskDesignPictures: true
     mrpFastTaskDetail: true
     mrpFastTaskManage: true
@@ -131,8 +125,6 @@ declare module '@/shell/pages' {
     mrpFastTaskProductManage: true
     mrpFastTaskProductRecord: true
     mrpFastTaskProductRecordDetail: true
-    mrpMaterialReceiveRecord: true
-    mrpMaterialUseRecord: true
     mrpOutTaskCheckRecord: true
     mrpOutTaskCheckRecordDetail: true
     mrpOutTaskCostManage: true
@@ -146,30 +138,6 @@ declare module '@/shell/pages' {
     mrpOutTaskRefundStorageRecord: true
     mrpOutTaskRefundStorageRecordDetail: true
     mrpOutTaskStorageManage: true
-    mrpTaskCheckDetail: true
-    mrpTaskCheckManage: true
-    mrpTaskCheckSelectProcedure: true
-    mrpTaskDesignPictures: true
-    mrpTaskDetail: true
-    mrpTaskInfoDetail: true
-    mrpTaskManage: true
-    mrpTaskMaterialManage: true
-    mrpTaskMaterialReceive: true
-    mrpTaskMaterialReceiveRecord: true
-    mrpTaskMaterialReceiveRecordDetail: true
-    mrpTaskMaterialUse: true
-    mrpTaskMaterialUseRecord: true
-    mrpTaskMaterialUseRecordDetail: true
-    mrpTaskProcedureDetail: true
-    mrpTaskProcedureManage: true
-    mrpTaskProcedureRecord: true
-    mrpTaskProcedureRecordDetail: true
-    mrpTaskProcess: true
-    mrpTaskRefundFullStorage: true
-    mrpTaskRefundFullStorageRecord: true
-    mrpTaskSecondStorageRecord: true
-    mrpTaskSelectProcedure: true
-    mrpTaskStorageManage: true
     payableAging: true
     periodStatisticalDeatil: true
     profitStatistic: true

@@ -176,3 +176,162 @@ test('a task goes from its plan through the workshop into stock', async ({ app, 
   await back(app)
   await expect(page.getByRole('link', { name: /花架/ })).toContainText('已完工')
 })
+
+test('a plan follows its product, and begins once it has been approved', async ({ app, page }) => {
+  const { ids, staff } = await openWorkshop(app)
+  const { userId } = await app.session()
+  await app.ask('UserService', 'SaveAuditSettingWithDeptProject', {
+    audit_setting_list: [
+      { workflow_type: 15, is_one_approve: 1, audit_mode: 1, audit_user_list: [{ user_id: userId }] },
+    ],
+  })
+  await app.open('mrpAddTask', { task_id: 0 })
+  const product = async (name: string) => {
+    await button(page, /^生产产品/).click()
+    await pick(app, name)
+    await button(page, '选好了').click()
+  }
+  await button(page, /^生产产品/).click()
+  await pick(app, '花架')
+  await button(page, '增加').last().click()
+  await button(page, '加入购物车').click()
+  await button(page, '选好了').click()
+  await expect(page.getByText('所需物料共2种')).toBeVisible()
+
+  // What the former product is made of says nothing about the next, also when nobody knows what that takes.
+  app.refuse('get_bom_material_list', '系统繁忙')
+  await product('木屑')
+  await expect(app.toast).toHaveText('系统繁忙')
+  await expect(page.getByText('所需物料共0种')).toBeVisible()
+  app.restore('get_bom_material_list')
+  await button(page, /重新加载/).click()
+  await expect(page.getByText('物料或工序加载失败')).toBeHidden()
+  await button(page, /添加物料/).click()
+  await pick(app, '木板')
+  await button(page, '选好了').click()
+  await button(page, /木板/).click()
+  await box(app, '所需数量').fill('0.5')
+  await button(page, '保存').click()
+  await expect(button(page, /木板/)).toContainText('3所需费用')
+  await button(page, /^计划完工日期/).click()
+  await button(page, '确认').click()
+  await foot(app, '保存草稿').click()
+  await expect(app.toast).toHaveText('请选择工序信息')
+  await page.getByRole('tab', { name: '生产工序' }).click()
+  await button(page, /新增临时工序/).click()
+  await box(app, '工序名称').fill('筛选')
+  await box(app, '执行顺序').fill('1')
+  await button(page, '添加员工').click()
+  await page.getByRole('checkbox', { name: staff[0] }).click()
+  await foot(app, '保存').click()
+  await foot(app, '保存').click()
+  await save(app, '提交')
+
+  const { TaskList } = await app.ask('ProductionService', 'get_task_list')
+  await app.open('mrpTaskInfoDetail', { task_id: TaskList[0].id })
+  await expect(app.top.getByText('待审核', { exact: true })).toBeVisible()
+  const decide = async (name: string, remark: string) => {
+    await button(page, name).click()
+    await page.getByPlaceholder('请输入备注信息').fill(remark)
+    await button(page, '确定').click()
+    await expect(app.toast).toHaveText('操作账单成功')
+  }
+  await decide('驳回', '太少了')
+  await expect(page.getByText('备注: 太少了')).toBeVisible()
+  await button(page, '编辑').click()
+  await expect(button(page, /木板/)).toContainText('0.5所需数量')
+  await box(app, '生产数量').fill('20')
+  await save(app, '提交')
+  await expect(app.top.getByText('20 个')).toBeVisible()
+  await decide('通过', '')
+  await expect(app.top.getByText('加工中')).toBeVisible()
+  await expect(button(page, '编辑')).toBeHidden()
+  const { TaskInfo } = await app.ask('ProductionService', 'get_task_info', { task_id: TaskList[0].id })
+  expect(TaskInfo).toMatchObject({ product_id: ids.木屑, quantity: 20, material_count: 1, status: 3 })
+})
+
+test('what was moved, used and reported in a task is taken back record by record', async ({ app, page }) => {
+  const { ids, warehouse, staff, make, stock } = await openWorkshop(app)
+  const { EmployeeList } = await app.ask('EmployeeService', 'GetEmployeeList', { pageSize: 1 })
+  const employee_id = EmployeeList[0].id
+  const { id: task_id } = await make('task_save', {
+    task_id: 0,
+    product_id: ids.花架,
+    unit: '个',
+    quantity: 5,
+    planned_completion_date: '2026-04-01',
+    material_data: [{ id: 0, product_id: ids.木板, unit: '个', quantity: 10, purchase_price: 6 }],
+    process_data: [{ id: 0, process_name: '组装', execution_order: 1, wage: 2, employee_ids: employee_id }],
+    status: 2,
+  })
+  const { MaterialList } = await make('get_task_material_list', { task_id })
+  await make('task_material_picking', {
+    task_id,
+    op_type: 1,
+    warehouse_id: warehouse,
+    employee_id,
+    material_data: [{ id: MaterialList[0].id, picking_quantity: 10 }],
+  })
+  await make('task_material_used', {
+    task_id,
+    material_data: [{ id: MaterialList[0].id, used_quantity: 8, waste_quantity: 1 }],
+  })
+
+  await app.open('mrpTaskMaterialManage', { task_id, task_status: 3 })
+  await button(page, '生产退料').click()
+  await choose(app, /^退料人/, staff[0]!)
+  await page.getByRole('button', { name: '全部' }).click()
+  await save(app)
+  await expect(page.locator('.line')).toContainText('1退料数')
+  expect(await stock('木板')).toBe(31)
+
+  const remove = async () => {
+    await foot(app, '删除').click()
+    await button(page, '确定').click()
+  }
+  const records = async (name: string) => {
+    await button(page, '记录').click()
+    await page.getByRole('menuitem', { name }).click()
+  }
+  await records('领料记录')
+  await page.getByRole('link', { name: /领料时间/ }).click()
+  await expect(page.getByText('本次领料 : 10')).toBeVisible()
+  await remove()
+  await expect(app.toast).toHaveText('[木板]已使用或退回,请先删除用料或退料记录')
+  await back(app)
+  await back(app)
+  await records('用料记录')
+  await page.getByText('明细').click()
+  await remove()
+  await app.skip()
+  await expect(app.top.getByText('暂无数据')).toBeVisible()
+  await back(app)
+  await expect(page.locator('.line')).toContainText('可用: 9')
+
+  // By-products come in without any plan, and a record of them goes by itself.
+  await app.open('mrpTaskStorageManage', { task_id, task_status: 3 })
+  await button(page, '副产品入库').click()
+  await foot(app, '保存').click()
+  await expect(app.toast).toHaveText('请选择入库副产品')
+  await button(page, /^入库产品/).click()
+  await pick(app, '木屑')
+  await button(page, '选好了').click()
+  await expect(box(app, '本次入库数')).toHaveValue('1')
+  await save(app)
+  expect(await stock('木屑')).toBe(1)
+  await records('副产品入库记录')
+  await page.getByRole('button', { name: '删除' }).click()
+  await button(page, '确定').click()
+  await expect(app.top.getByText('暂无数据')).toBeVisible()
+  expect(await stock('木屑')).toBe(0)
+
+  // All tasks together: what was returned, by its task.
+  await app.open('mrpMaterialReceiveRecord', { op_type: 2 })
+  await button(page, /任务类型/).click()
+  await page.getByRole('option', { name: '委外加工' }).click()
+  await expect(app.top.getByText('暂无数据')).toBeVisible()
+  await button(page, /委外加工/).click()
+  await page.getByRole('option', { name: '生产任务' }).click()
+  await page.getByRole('link', { name: /任务编号/ }).click()
+  await expect(page.getByText('本次退料 : 1')).toBeVisible()
+})
