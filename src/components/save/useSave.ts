@@ -85,7 +85,6 @@ export function useSave(defaults: SaveOptions): Save<string, string> {
 
   async function run(changes: Partial<SaveOptions> = {}) {
     const options = { ...defaults, ...changes }
-    const fields = () => ({ ...(!changes.action && defaults.fields?.()), ...options.fields?.() })
     if (save.busy) return
     if (stopped(options.checks?.() ?? [])) return
     save.busy = true
