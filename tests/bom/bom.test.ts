@@ -1,5 +1,5 @@
 import { type App, button, expect, test } from '../app'
-import { addGoods } from '../products/goods'
+import { addGoods, boxed } from '../products/goods'
 
 const save = async (app: App, name = '保存') => {
   await app.page.locator('[id^=foot-]:visible').getByRole('button', { name, exact: true }).click()
@@ -112,4 +112,36 @@ test('a procedure of the library goes into a bill of materials, and is its own t
   await button(page, '确定').click()
   await app.skip()
   await expect(app.top.getByText('暂无数据')).toBeVisible()
+})
+
+test('finished goods bring along what they are made of, for all that their unit holds', async ({
+  app,
+  page,
+}) => {
+  const { ids } = await addGoods(app, { 花架: boxed, 木板: { purchase_price: 6 } })
+  const plank = { id: 0, product_id: ids.木板, unit: '个', quantity: 2, purchase_price: 6, amount: 12 }
+  const bill = { bom_product_id: ids.花架, material_data: [plank] }
+  await app.ask('ProductionService', 'bom_material_save2', bill)
+
+  await app.open('mrpAddFastTask', { task_id: 0 })
+  const pick = async () => {
+    await button(page, /添加成品/).click()
+    await page.getByRole('checkbox', { name: '花架' }).click()
+    await page.getByRole('radio', { name: '箱' }).click()
+    await page.getByRole('dialog').getByRole('button', { name: '增加' }).click()
+    await button(page, '加入购物车').click()
+    await button(page, '选好了').click()
+  }
+  const materials = async () => {
+    await page.getByRole('tab', { name: '生产物料' }).click()
+    await expect(button(page, /木板/)).toContainText('24所需数量')
+    await page.getByRole('tab', { name: '生产成品' }).click()
+  }
+  await pick()
+  await materials()
+  app.refuse('get_bom_material_list2', '服务暂不可用')
+  await pick()
+  await expect(app.toast).toHaveText('服务暂不可用')
+  await expect(button(page, /花架/)).toContainText('2所需数量')
+  await materials()
 })

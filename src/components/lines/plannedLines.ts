@@ -29,9 +29,10 @@ type Product = { [field in 'product_name' | 'unit']: string } & Record<string, a
 
 /** A new line, of a product that was picked (its `id` is the product's) or that a bill of materials names. */
 export function plannedLine(
-  { product_name, spec = '', unit, purchase_price = 0, product_img = '', ...of }: Product,
+  { product_name, spec = '', unit, purchase_price: price, product_img = '', ...of }: Product,
   quantity: number | string,
 ): PlannedLine {
+  const purchase_price = price || 0 // some products have none
   return {
     id: 0,
     product_id: of.product_id ?? of.id,
