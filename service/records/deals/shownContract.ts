@@ -23,17 +23,15 @@ const stateOf = ({ audit_status, goods_delivered, goods_balance }: Contract) => 
   return goods_balance ? deliverStates.begun : deliverStates.done
 }
 /** The contracts in such a state. */
-export const inState = (state: string | undefined): object => {
-  const stands = { audit_status: 3 }
-  return (
-    {
-      [deliverStates.intended]: { audit_status: [0, 2] },
-      [deliverStates.awaiting]: { audit_status: 1 },
-      [deliverStates.waits]: { ...stands, goods_delivered: 0 },
-      [deliverStates.begun]: { ...stands, goods_delivered: { not: 0 }, goods_balance: { not: 0 } },
-      [deliverStates.done]: { ...stands, goods_delivered: { not: 0 }, goods_balance: 0 },
-    }[Number(state)] ?? {}
-  )
+export function inState(state: string | undefined): object {
+  const asked: Record<number, object> = {
+    [deliverStates.intended]: { audit_status: [0, 2] },
+    [deliverStates.awaiting]: { audit_status: 1 },
+    [deliverStates.waits]: { audit_status: 3, goods_delivered: 0 },
+    [deliverStates.begun]: { audit_status: 3, goods_delivered: { not: 0 }, goods_balance: { not: 0 } },
+    [deliverStates.done]: { audit_status: 3, goods_delivered: { not: 0 }, goods_balance: 0 },
+  }
+  return asked[Number(state)] ?? {}
 }
 
 const quoteTexts = ['', '已发送报价单', '报价已修改']

@@ -6,7 +6,6 @@ import {
   asLink,
   balance,
   balances,
-  linked,
   log,
   refuse,
   round,
@@ -44,8 +43,9 @@ function save({ book }: Context, { contractId, product_data, ...fields }: Reques
     // A stored line keeps what it was made from, whatever the form says of that.
     return { ...line, ...(Number(bill_id) > 0 && side === tradeSides.purchase && { bill_id }) }
   })
+  // Whoever was told other prices is to see how they have changed.
   const changes = old?.quote_status ? priceChanges(book, old, product_list, 'sale_price') : undefined
-  const isNew = old && changes!?.length > old.quoted_price_list.length
+  const isNew = changes && changes.length > old!.quoted_price_list.length
   const saved = book.save(
     kind,
     {
@@ -71,7 +71,7 @@ const saving = ({ contractId, contract_type }: Request, { book }: Context): Righ
     ? `${sideOfContract(book, contractId).contract.module}.edit`
     : `${sideOf(contract_type).contract.module}.add`
 
-const orders: Record<string, '-add_time' | '-date' | '-last_modify_time'> = {
+const orders: Record<number, '-add_time' | '-date' | '-last_modify_time'> = {
   2: '-date',
   3: '-last_modify_time',
 }
@@ -93,7 +93,7 @@ function list(fields: Request, { book, may }: Context) {
   }
   const { rows, count, ...sums } = book.list(kind, {
     ...query,
-    order: orders[fields.sort_order ?? ''] ?? '-add_time',
+    order: orders[Number(fields.sort_order)] ?? '-add_time',
     page: fields,
     sum: ['quantity', 'goods_delivered', 'total_amount', 'amount_balance'],
   })
