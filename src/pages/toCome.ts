@@ -109,35 +109,6 @@ declare module '@/shell/pages' {
     memberShopPermiss: true
     memberShopPermissDefault: true
     memberShopPermissManage: true
-    mrpAddFastTask: true
-    mrpAddOutTask: true
-    mrpAddOutTaskCheck: true
-    mrpAddOutTaskMaterial: true
-    mrpAddOutTaskStorage: true
-    mrpFastTaskDesignPictures: true
-    mrpFastTaskDetail: true
-    mrpFastTaskManage: true
-    mrpFastTaskMaterialManage: true
-    mrpFastTaskMaterialOutbound: true
-    mrpFastTaskMaterialRecord: true
-    mrpFastTaskMaterialRecordDetail: true
-    mrpFastTaskProductInbound: true
-    mrpFastTaskProductManage: true
-    mrpFastTaskProductRecord: true
-    mrpFastTaskProductRecordDetail: true
-    mrpOutTaskCheckRecord: true
-    mrpOutTaskCheckRecordDetail: true
-    mrpOutTaskCostManage: true
-    mrpOutTaskDetail: true
-    mrpOutTaskInfoDetail: true
-    mrpOutTaskManage: true
-    mrpOutTaskMaterialManage: true
-    mrpOutTaskPutStorageRecord: true
-    mrpOutTaskPutStorageRecordDetail: true
-    mrpOutTaskRefundStorage: true
-    mrpOutTaskRefundStorageRecord: true
-    mrpOutTaskRefundStorageRecordDetail: true
-    mrpOutTaskStorageManage: true
     payableAging: true
     periodStatisticalDeatil: true
     profitStatistic: true

@@ -1,5 +1,5 @@
 import type { Flag } from '@/common/flagNames'
-import { numFilterEight } from '@/common/numbers'
+import { numFilterEight, numFilterSix } from '@/common/numbers'
 import type { LineTexts } from '../documents/lineTexts'
 
 // What moves between warehouses and tasks, is used there or comes back to be checked: line by line, in one form. Each
@@ -71,6 +71,17 @@ const about = ({ product_img, spec, unit }: MovedLine) => ({
   picture: product_img as string,
   about: [`规格 : ${spec || '未设置'}`, `单位 : ${unit || '未设置'}`],
 })
+
+/** How much of a material was issued to a task and came back, beside what it takes by its plan. */
+export const issuedFigures = (
+  { quantity, received_quantity: received, returned_quantity: returned }: MovedLine,
+  planned: string,
+): LineTexts['figures'] => [
+  [quantity, planned],
+  [received, '领料数'],
+  [returned, '退料数'],
+  [numFilterSix(Number(quantity) - Number(received) + Number(returned)), '未领料数'],
+]
 
 /** Material goes to a task of the workshop (`task_type` 1) or a supplier's (2), or comes back from it (`op_type` 2). */
 export function materialMove(task_type: number, op_type: number): Move {
