@@ -26,6 +26,10 @@ export const finerOperations: Partial<Record<ModuleKey, Operation[]>> = {
 
 export const operationsOf = (module: ModuleKey) => [...commonOperations, ...(finerOperations[module] ?? [])]
 
+/** The right to see the money of a module's records, or to settle them. Where a module knows none, who edits them may. */
+export const finer = (module: ModuleKey, operation: 'viewfinanceinfo' | 'payment'): Right =>
+  `${module}.${operationsOf(module).includes(operation) ? operation : 'edit'}`
+
 export const grant = (modules: readonly ModuleKey[], operations?: Operation[]): Rights =>
   Object.fromEntries(
     modules.map((module) => [

@@ -1,5 +1,5 @@
 import type { Context } from '../../actions'
-import { type Book, type Right, round, yuan } from '../../books'
+import { type Book, finer, round, yuan } from '../../books'
 import type { ModuleKey } from '../../../src/common/rights'
 import { priced } from '../goods/shown'
 import { enteredCommissions } from './commission'
@@ -10,7 +10,7 @@ import type { Commissions } from './commission'
 
 /** It tells what goods are sold for, and what they cost: that is for who may see both. */
 export const seesProfit = (context: Context, module: ModuleKey) =>
-  context.may(`${module}.viewfinanceinfo` as Right) && priced(context).purchase
+  context.may(finer(module, 'viewfinanceinfo')) && priced(context).purchase
 
 interface Line extends Commissions {
   quantity: number

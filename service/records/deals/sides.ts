@@ -1,3 +1,4 @@
+import type { ModuleKey } from '../../../src/common/rights'
 import { advanceSides } from '../money/advanceUse'
 import { billSides } from '../money/bills'
 import { debtSides } from '../money/debts'
@@ -47,6 +48,12 @@ export const tradeSides = {
   },
 } as const
 export type TradeSide = (typeof tradeSides)[keyof typeof tradeSides]
+
+/** Whose rights open the money of a document, whatever state it is in. */
+export const moneyModule = (
+  { modules }: TradeSide,
+  document: { op_type?: unknown; is_member_order?: unknown } = {},
+): ModuleKey => (Number(document.is_member_order) === 1 ? 'member_sale_list' : modules[opTypeOf(document)])
 
 /** Whatever a request says, only 2 is a return. */
 export const opTypeOf = ({ op_type }: { op_type?: unknown }): 1 | 2 => (Number(op_type) === 2 ? 2 : 1)

@@ -3,7 +3,7 @@ import type { Context } from '../../actions'
 import { type Right, round } from '../../books'
 import { pathsOf } from './categoryTree'
 import { unitsOf } from './goodsLines'
-import type { Product } from './products'
+import { type Product, product } from './products'
 import { decimals } from './units'
 
 /** A figure in plain digits, also a tiny one; '' where none was given. */
@@ -25,7 +25,9 @@ const uses = {
     'stock_sale_refund_list',
     'stock_quotation_list',
     'contract_list1',
+    'package_list',
     'billing_cashier',
+    'member_sale_list',
   ],
   purchase: [
     'stock_purchase_list',
@@ -140,6 +142,29 @@ export function productRows(context: Context, products: Product[], { smallest = 
       unit_list: unit_list.map(asTexts),
       status,
       status_cn: statusText(status),
+    }
+  })
+}
+
+/** What a product is put together from, or good for, each part with its price of today. */
+export const components = ({ assemble_list }: Product, context: Context) => {
+  const { book } = context
+  const allows = decimals(book)
+  return assemble_list.map(({ product_id, unit, ratio, quantity }) => {
+    const part = masked(book.whole.get(product, product_id, true), context)
+    const place = unitsOf(part).find((each) => each.unit === unit)?.place ?? 0
+    return {
+      id: product_id,
+      product_name: part.product_name,
+      product_type: part.product_type,
+      spec: part.spec,
+      unit,
+      allow_decimal: allows(unit, part.unit),
+      ...asTexts({
+        ...unitPrices(part, place, ratio),
+        stock_count: round(part.stock_count / ratio, 6),
+        quantity,
+      }),
     }
   })
 }

@@ -58,7 +58,7 @@ function atCost(_: Request, context: Context, rows: Rows): Rows {
  */
 function asLastSold({ payee_id }: Request, { book, settings }: Context, rows: Rows): Rows {
   const payee = settings.sale_get_last_price === 1 && book.whole.find(counterparty, payee_id)
-  if (!payee) return rows
+  if (!payee || payee.is_member) return rows
   return rows.map((row) => {
     const last = lastPrices(book, 'sales', { payee_id: payee.id, product_id: row.id })
     const sold = <Priced extends { sale_price: string }>(priced: Priced, unit: string): Priced => ({

@@ -4,6 +4,7 @@ import { category } from '../../records/basics/categories'
 import { type Counterparty, counterparty } from '../../records/basics/counterparties'
 import { qrCode } from '../../records/basics/qrCode'
 import { memberLevel, memberOf } from '../../records/members/members'
+import { packageCount } from '../../records/members/packages'
 
 // Members: who they are, and what they hold.
 
@@ -15,12 +16,12 @@ const serving: Right[] = ['member_list.show', 'billing_cashier.show', 'member_sa
 const opening: Right[] = [...serving, 'member_list.view', 'member_list.edit']
 
 /** What a member holds now: one figure for all who serve it. */
-function holdings({ book }: Context, { id: item }: Counterparty) {
+function holdings({ book, today }: Context, { id: item }: Counterparty) {
   const held = (ledger: string) => balance(book.whole, ledger, { item }).amount
   return {
     balance: yuan(held('memberBalance')),
     integral: held('memberCredit'),
-    package_count: 0,
+    package_count: packageCount(book, item, today),
   }
 }
 

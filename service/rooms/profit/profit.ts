@@ -3,8 +3,8 @@ import {
   type Book,
   type Kind,
   type Request,
-  type Right,
   type Stored,
+  finer,
   kinds,
   listOf,
   money,
@@ -21,7 +21,7 @@ import { type Document, dealt, sales } from '../../records/deals/documents'
 import { profitOf, seesProfit } from '../../records/deals/profit'
 import { type LinkType, linkKinds, linksOf } from '../../records/deals/profitLinks'
 import { sideOfContract } from '../../records/deals/shownContract'
-import { opTypeOf, tradeSides } from '../../records/deals/sides'
+import { moneyModule, tradeSides } from '../../records/deals/sides'
 
 // What an order or a contract has earned, and what people enter for that: what its goods have cost, what was paid or
 // received besides, and what staff gets.
@@ -42,7 +42,7 @@ interface Source {
 }
 
 const order: Source = {
-  module: ({ salesId }, book) => tradeSides.sales.modules[opTypeOf(book.find(sales, salesId) ?? {})],
+  module: ({ salesId }, book) => moneyModule(tradeSides.sales, book.find(sales, salesId)),
   deal({ salesId }, book) {
     const record = book.get(sales, salesId)
     return {
@@ -77,7 +77,7 @@ const on = <Reply extends object | void>(
   run: (deal: Deal, context: Context, fields: Request) => Reply,
 ) =>
   needs(
-    (fields, { book }) => `${source.module(fields, book)}.viewfinanceinfo` as Right,
+    (fields, { book }) => finer(source.module(fields, book), 'viewfinanceinfo'),
     (fields, context) => {
       if (!seesProfit(context, source.module(fields, context.book))) refuse('暂无该权限')
       const deal = source.deal(fields, context.book)

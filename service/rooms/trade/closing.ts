@@ -1,10 +1,11 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { type Request, log, refuse } from '../../books'
+import { type Request, finer, log, refuse, round } from '../../books'
 import { commission } from '../../records/deals/commission'
 import { deliver } from '../../records/deals/delivery'
-import { type Document, dealt } from '../../records/deals/documents'
+import { type Document, dealt, sales } from '../../records/deals/documents'
 import { paymentRecords, paymentOf } from '../../records/deals/payment'
-import { type TradeSide, opTypeOf, tradeSides } from '../../records/deals/sides'
+import { type TradeSide, moneyModule, opTypeOf, tradeSides } from '../../records/deals/sides'
+import { cardPayment, settleCard, undoCard } from '../../records/members/settlement'
 import { undoSteps } from '../../records/goods/steps'
 import { expenditure } from '../../records/money/bills'
 import { setOffCredit } from '../../records/money/credits'
@@ -23,11 +24,12 @@ export function closeDeal(
   const document = book.get(kind, fields[side.id])
   const { id, order_no, relation_id, total_amount } = document
   const op_type = opTypeOf(document)
+  if (document.contract_id) refuse('该订单由合同交付,请在合同中处理财务')
   if (document.order_status === dealt.closed) refuse('该订单已成交,不能重复处理')
   if (document.audit_status !== 3) refuse('该订单尚未审核通过')
-  if (document.contract_id) refuse('该订单由合同交付,请在合同中处理财务')
 
-  const payment = paymentOf(book, side, document, total_amount, fields)
+  const card = cardPayment(book, document, fields)
+  const payment = paymentOf(book, side, document, round(total_amount - card.worth), fields)
   const made = paymentRecords(book, side, document, payment, fields)
   for (const bill of book.own(document, bills.kind, made.bills))
     if (bills.kind === expenditure) keepPettyCashUse(book, bill)
@@ -36,6 +38,7 @@ export function closeDeal(
     const source = relation_id ? book.whole.find(kind, relation_id) : undefined
     setOffCredit(book, debts, debt.id, { first: source?.debt_id, owner: document })
   }
+  if (kind === sales) settleCard(book, document, card, payment)
   deliver(book, settings, side, book.patch(kind, id, { debt_id: debt?.id ?? 0 }))
   log(book, `${kind.titles![op_type]}成交`, order_no)
   return book.whole.get(kind, id)
@@ -55,6 +58,7 @@ function revoke({ book }: Context, side: TradeSide, fields: Request): void {
   book.own(document, bills.kind, [])
   book.own(document, debts.kind, [])
   book.own(document, commission, [])
+  if (kind === sales) undoCard(book, document)
   book.patch(kind, document.id, { order_status: dealt.intended, debt_id: 0, stock_mode: 0 })
   log(book, `${kind.titles![opTypeOf(document)]}变更为意向订单`, document.order_no)
 }
@@ -62,7 +66,7 @@ function revoke({ book }: Context, side: TradeSide, fields: Request): void {
 const paying =
   (side: TradeSide) =>
   (fields: Request, { book }: Context) =>
-    `${side.modules[opTypeOf(book.find(side.kind, fields[side.id]) ?? fields)]}.payment` as const
+    finer(moneyModule(side, book.find(side.kind, fields[side.id]) ?? fields), 'payment')
 
 export const StockService = {
   SalesPayment: needs(

@@ -6,6 +6,7 @@ import {
   accountBook,
   asLink,
   balance,
+  finer,
   linked,
   moduleOf,
   refuse,
@@ -25,7 +26,7 @@ import { seesProfit } from '../../records/deals/profit'
 import { moneyOf } from '../../records/deals/shownMoney'
 import { isWaiting, shownDocument, withoutMoney } from '../../records/deals/shownDocument'
 import { type Document, type DocumentLine, dealt, priceOf } from '../../records/deals/documents'
-import { type TradeSide, opTypeOf, tradeSides } from '../../records/deals/sides'
+import { type TradeSide, moneyModule, opTypeOf, tradeSides } from '../../records/deals/sides'
 
 // One sale or purchase: what its detail and everything made from it show.
 
@@ -118,7 +119,8 @@ function detail(side: TradeSide, document: Document, context: Context) {
     'carriage',
   )
   const source = document.relation_id ? book.find(kind, document.relation_id) : undefined
-  const module = modules[op_type]
+  const module = moneyModule(side, document)
+  const settles = may(finer(module, 'payment'))
   const other = side === tradeSides.sales ? tradeSides.purchase : tradeSides.sales
   const waits = isWaiting(book, document)
   const product_list = linesOf(context, side, document)
@@ -140,8 +142,8 @@ function detail(side: TradeSide, document: Document, context: Context) {
     action_list: {
       ...can,
       // What delivers a contract is paid with that.
-      payment: flag(approved && !closed && !document.contract_id && may(`${module}.payment`)),
-      revoke: flag(closed && !returns.length && may(`${module}.payment`)),
+      payment: flag(approved && !closed && !document.contract_id && settles),
+      revoke: flag(closed && !returns.length && settles),
       stock_out: flag(waits && may(`${module}.edit`)),
       stock_in: flag(waits && may(`${module}.edit`)),
       commission: flag(closed && approved && side === sales && seesProfit(context, module)),
@@ -156,13 +158,14 @@ function detail(side: TradeSide, document: Document, context: Context) {
 }
 
 /** Forms ask for no right to see money: whoever enters or settles documents gets it. */
-function seesMoney({ modules }: TradeSide, document: Document, { may }: Context): boolean {
-  const own = modules[opTypeOf(document)]
-  const entered = Object.values(tradeSides).flatMap((side) => Object.values(side.modules))
+function seesMoney(side: TradeSide, document: Document, { may }: Context): boolean {
+  const own = moneyModule(side, document)
+  const entered = Object.values(tradeSides).flatMap(({ modules }) => Object.values(modules))
   return (
     document.order_status === dealt.quoted ||
-    (['viewfinanceinfo', 'edit', 'payment'] as const).some((operation) => may(`${own}.${operation}`)) ||
-    entered.some((module) => may(`${module}.add`))
+    may(`${own}.edit`) ||
+    (['viewfinanceinfo', 'payment'] as const).some((operation) => may(finer(own, operation))) ||
+    [...entered, own].some((module) => may(`${module}.add`))
   )
 }
 

@@ -7,6 +7,7 @@ import {
   accountBook,
   attachments,
   balance,
+  finer,
   listOf,
   log,
   moduleOf,
@@ -29,7 +30,8 @@ import {
   withoutReckoned,
 } from '../../records/deals/documents'
 import { priceChanges } from '../../records/deals/quotes'
-import { type TradeSide, opTypeOf, tradeSides } from '../../records/deals/sides'
+import { memberOf } from '../../records/members/members'
+import { type TradeSide, moneyModule, opTypeOf, tradeSides } from '../../records/deals/sides'
 import { isWaiting, shownDocument, withoutMoney } from '../../records/deals/shownDocument'
 
 // What writes and lists sales and purchases, up to their deal.
@@ -47,6 +49,10 @@ const asTraded = ({ product_type, spec, ratio, measured }: DocumentLine) => ({
 /** Only a sale is offered first. */
 const statusOf = ({ name }: TradeSide, op_type: 1 | 2, { order_status }: Fields) =>
   name === 'sales' && op_type === 1 && `${order_status}` === '0' ? dealt.quoted : dealt.intended
+
+/** Whether a request is about orders of members: those have a list and rights of their own. */
+const isMembers = ({ name }: TradeSide, { is_member_order }: Fields) =>
+  name === 'sales' && Number(is_member_order) === 1
 
 /** What the deal decides is never a form's to say. */
 const decided = { stock_mode: undefined, debt_id: undefined, quote_status: undefined, ...notAsked }
@@ -66,6 +72,8 @@ export function enterDocument({ book }: Pick<Context, 'book'>, side: TradeSide, 
   if (source && (source.op_type !== 1 || source.order_status !== dealt.closed))
     refuse('该订单尚未成交,不能退货')
 
+  const is_member_order = old?.is_member_order ?? (isMembers(side, fields) ? 1 : 0)
+  if (is_member_order) memberOf(book, String(fields.payee_id ?? old!.payee_id))
   const given = linesIn(fields.product_list ?? '')!
   const contract = contractIn(book, side, old?.contract_id ?? (op_type === 1 ? fields.contract_id : 0))
   const product_list = (contract ? delivering(contract, given, old) : given).map((each) => {
@@ -90,6 +98,7 @@ export function enterDocument({ book }: Pick<Context, 'book'>, side: TradeSide, 
       order_status: statusOf(side, op_type, fields),
       relation_id: old?.relation_id ?? source?.id ?? 0,
       contract_id: contract?.id ?? 0,
+      is_member_order,
       // The orders of one contract all answer as it does.
       ...(contract && { answers: sharedAnswers(fields, contract.id) }),
       product_list: product_list as never,
@@ -121,7 +130,8 @@ const savingOf =
     if (Number(old?.contract_id ?? fields.contract_id) > 0 && may(delivers)) return delivers
     if (old) need(`${moduleOf(side.kind, old)}.edit`)
     const op_type = opTypeOf(old ?? fields)
-    const sort = { op_type, order_status: statusOf(side, op_type, fields) }
+    const is_member_order = old?.is_member_order ?? (isMembers(side, fields) ? 1 : 0)
+    const sort = { op_type, order_status: statusOf(side, op_type, fields), is_member_order }
     return `${moduleOf(side.kind, sort)}.${old ? 'edit' : 'add'}`
   }
 
@@ -156,8 +166,13 @@ function list(side: TradeSide, fields: Request, context: Context) {
   const { kind } = side
   const quoted = fields.order_status === '0'
   const delivered = fields.from === 'contract'
-  const sees = [side.modules[opTypeOf(fields)], ...(delivered ? [side.contract.module] : [])]
-  const masked = quoted || sees.some((module) => may(`${module}.viewfinanceinfo`)) ? same : withoutMoney
+  const is_member_order = membersIn(side, fields, may)
+  const sees = (of: { is_member_order?: unknown }) =>
+    quoted ||
+    may(finer(moneyModule(side, { op_type: fields.op_type, ...of }), 'viewfinanceinfo')) ||
+    (delivered && may(`${side.contract.module}.viewfinanceinfo`))
+  const all = is_member_order === undefined ? [0, 1] : [is_member_order]
+  const masked = all.every((each) => sees({ is_member_order: each })) ? same : withoutMoney
   const ownOnly =
     quoted && user.user_type !== 1 && company.get(accountBook, book.id).is_show_quotation_self === 1
   const query: Selection<typeof kind.shape> = {
@@ -171,7 +186,7 @@ function list(side: TradeSide, fields: Request, context: Context) {
       project_id: above0(fields.project_id),
       channel_source_id: above0(fields.channel_source_id),
       employee_id: above0(fields.employee_id),
-      is_member_order: above0(fields.is_member_order),
+      is_member_order,
       contract_id: delivered ? { from: 1 } : '',
       user_id: ownOnly ? user.id : '',
     },
@@ -206,7 +221,7 @@ function list(side: TradeSide, fields: Request, context: Context) {
     rows: rows.map((document) => {
       const moved = isWaiting(book, document) ? 0 : 1
       return {
-        ...masked(shownDocument(side, document)),
+        ...(sees(document) ? same : withoutMoney)(shownDocument(side, document)),
         attribute: answersOf(document).attribute,
         is_employee_add: administrators.has(document.user_id) ? 0 : 1,
         is_stock_out: moved,
@@ -226,14 +241,29 @@ const same = <Shown extends object>(shown: Shown) => shown
 type Sum = 'total_amount' | 'open_amount' | 'written_off'
 const above0 = (id: string | undefined) => (Number(id) > 0 ? id : '')
 
-/** What delivers contracts can be listed with the right to those alone. */
+/** What delivers contracts can be listed with the right to those alone; whoever looks for orders finds those of members. */
 const showing =
   (side: TradeSide) =>
   (fields: Request): Right[] => {
-    const sort = { op_type: fields.op_type, order_status: fields.order_status || dealt.intended }
-    const own = `${moduleOf(side.kind, sort)}.show` as const
-    return fields.from === 'contract' ? [own, `${side.contract.module}.show`] : [own]
+    const own = ownList(side, fields)
+    if (isMembers(side, fields)) return ['member_sale_list.show']
+    if (fields.from === 'contract') return [own, `${side.contract.module}.show`]
+    return side.name === 'sales' && isSearch(fields) ? [own, 'member_sale_list.show'] : [own]
   }
+const ownList = ({ kind }: TradeSide, { op_type, order_status }: Request): Right =>
+  `${moduleOf(kind, { op_type, order_status: order_status || dealt.intended })}.show`
+
+/** A search looks among all orders; lists keep those of members apart. */
+const isSearch = ({ keyword, payee_id, project_id, channel_source_id }: Request) =>
+  !!keyword?.trim() || [payee_id, project_id, channel_source_id].some((id) => Number(id) > 0)
+
+/** Whether a list is about members' orders (1), the others (0), or all that the user may list. */
+function membersIn(side: TradeSide, fields: Request, may: Context['may']): 0 | 1 | undefined {
+  if (side.name !== 'sales') return
+  if (isMembers(side, fields)) return 1
+  if (!isSearch(fields) || !may('member_sale_list.show')) return 0
+  return may(ownList(side, fields)) ? undefined : 1
+}
 
 /** Date, employee, remarks and more files, at whatever time. */
 function remark(context: Context, fields: Request) {

@@ -1,0 +1,47 @@
+import { type Book, type Kind, type Request, money, refuse, round, yuan } from '../../books'
+import type { Document } from '../deals/documents'
+import type { Payment } from '../deals/payment'
+import { memberBalance, memberCredit, payFromCard } from './ledgers'
+import { pointsRules } from './members'
+import { givePackages, memberPackage, packageReturn } from './packages'
+
+// What a member's card pays of an order. That makes no bill: the money has come in with its recharges.
+
+interface CardPayment {
+  balance: number
+  points: number
+  /** What both come to. */
+  worth: number
+}
+
+/** What is typed to be paid from the card. Accounts and advances pay before points, which may come to a cent more than is left. */
+export function cardPayment(
+  book: Book,
+  { is_member_order, op_type, total_amount }: Document,
+  fields: Request,
+): CardPayment {
+  const read = (name: string) => money.read(fields[name] ?? '', '抵扣金额')
+  const [balance, points] = [read('offset_balance'), read('offset_integral')]
+  if (!balance && !points) return { balance, points, worth: 0 }
+  if (balance < 0 || points < 0) refuse('抵扣金额不能小于0')
+  if (!is_member_order || op_type !== 1) refuse('只有会员销售单可以用余额或积分抵扣')
+  const { is_deduct_integral, one_integral_to_yuan: each } = pointsRules(book)
+  if (points && !(is_deduct_integral === 1 && each > 0)) refuse('当前未开启积分抵扣')
+  const left = round(total_amount - balance - read('offset_preamount') - read('amount'))
+  if (left < 0) refuse(`抵扣金额不能大于订单总额${yuan(total_amount)}`)
+  if (points && points > round(left / each)) refuse(`积分最多抵扣${yuan(left)}元`)
+  return { balance, points, worth: round(balance + Math.min(round(points * each), left)) }
+}
+
+/** Takes from the card what it pays of an order, and gives the member the points and the packages that this has brought. */
+export function settleCard(book: Book, order: Document, card: CardPayment, { accounts }: Payment): void {
+  const cash = round(accounts.reduce((sum, part) => sum + part.money, 0))
+  if (order.is_member_order && order.op_type === 1) payFromCard(book, order, { ...card, cash })
+  givePackages(book, order)
+}
+
+/** Takes all that back. What has been spent or used of it since keeps the deal. */
+export function undoCard(book: Book, order: Document): void {
+  for (const kind of [memberBalance, memberCredit, memberPackage, packageReturn])
+    book.own(order, kind as Kind, [])
+}

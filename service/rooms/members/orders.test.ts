@@ -1,0 +1,109 @@
+import { expect, test } from 'vitest'
+import { type Right, type Rights, balance } from '../../books'
+import type { Reply } from '../../testing'
+import { income } from '../../records/money/bills'
+import { memberBalance, memberCredit } from '../../records/members/ledgers'
+import { openShop } from '../trade/shop.testing'
+
+/** A shop with a member who has 100 yuan and 500 points, each worth 0.1 yuan; a yuan earns one. */
+function openCashier() {
+  const shop = openShop({ sale_get_last_price: 1 })
+  const member = (action: string, fields: object = {}): Reply => shop.ask(`MemberService.${action}`, fields)
+  const level_id = member('SaveMemberLevel', { level_name: '银卡', discount_rate: 9 }).id
+  const project_id = shop.ask('ProjectService.SaveProject', { project_name: '翠湖店', is_shop: 1 }).id
+  const payee_id = member('SaveMember', {
+    customer_name: '温悦',
+    mobile: '13700000001',
+    level_id,
+    project_id,
+  }).id
+  const on = ['is_made_integral', 'is_balance_made_integral', 'is_cash_made_integral', 'is_deduct_integral']
+  const rules = { ...Object.fromEntries(on.map((name) => [name, 1])), one_yuan_to_integral: 1 }
+  member('SaveMemberSetting', { ...rules, one_integral_to_yuan: 0.1 })
+  const entry = { payee_id, date: '2026-03-01' }
+  shop.book.save(memberBalance, { ...entry, flow_type: 3, amount: 100 })
+  shop.book.save(memberCredit, { ...entry, flow_type: 5, integral: 500 })
+  const order = (quantity: number, more: object = {}) =>
+    shop.sell(quantity, { payee_id, is_member_order: 1, ...more })
+  const settle = (salesId: number, fields: object) =>
+    shop.stock('SalesPayment', { salesId, op_type: 1, amount: 0, paytype_id: shop.paytype_id, ...fields })
+  const holds = () => {
+    const { MemberInfo } = member('GetMemberInfo', { memberId: payee_id })
+    return [Number(MemberInfo.balance), MemberInfo.integral]
+  }
+  return { ...shop, member, payee_id, order, settle, holds }
+}
+
+test('an order is settled from card, points and cash, the rest is owed; taken back, all is as before', () => {
+  const { book, stock, sale, payee_id, order, settle, holds } = openCashier()
+  const id = order(10)
+  expect(sale(id).action_list).toMatchObject({ payment: '1', revoke: '0' })
+  settle(id, { offset_balance: 60, offset_integral: 100, amount: 20 })
+  // 60 + 10 + 20 of 100; what the balance and the cash pay earns points.
+  expect(sale(id)).toMatchObject({ amount: '90.00', amount_balance: '10.00', order_status: 2 })
+  expect(holds()).toEqual([40, 500 - 100 + 60 + 20])
+  const bills = book.all(income, { where: { payee_id } })
+  expect(bills.map(({ money, category_name }) => [money, category_name])).toEqual([[20, '销售出货']])
+  expect(balance(book, 'receivable', { party: payee_id }).amount).toBe(10)
+
+  stock('RevokeSales', { salesId: id })
+  expect(holds()).toEqual([100, 500])
+  expect(sale(id)).toMatchObject({ amount: '0.00', order_status: 1 })
+  expect(book.all(income, { where: { payee_id } })).toEqual([])
+})
+
+test.each([
+  [{ offset_balance: 100.01 }, '会员余额仅剩100.00元'],
+  [{ offset_integral: 501 }, '会员积分仅剩500'],
+  [{ offset_balance: 90, offset_integral: 301 }, '积分最多抵扣30.00元'],
+  [{ offset_balance: 90, amount: 40 }, '抵扣金额不能大于订单总额120.00'],
+  [{ offset_balance: -1 }, '不能小于0'],
+  [{ amount: 20, paytype_id: 0 }, '请选择支付账户'],
+])('a settlement with %o is refused', (fields, told) => {
+  const { order, settle, holds } = openCashier()
+  const id = order(12)
+  expect(() => settle(id, fields)).toThrow(told)
+  expect(holds()).toEqual([100, 500])
+})
+
+test('members are offered the usual price, whatever they have paid before', () => {
+  const { stock, order, settle, payee_id, warehouse_id, pot, line } = openCashier()
+  settle(order(1, { product_data: [line(1, { sale_price: 9 })] }), { offset_balance: 9 })
+  const { ProductList } = stock('SelectProduct', { payee_id, warehouse_id, keyword: '花盆' })
+  expect(ProductList.find(({ id }: Reply) => id === pot).sale_price).toBe('10')
+})
+
+test('orders of members have a list and rights of their own, and turn up where somebody searches', () => {
+  const { as, sell, order, sale, payee_id } = openCashier()
+  const [plain, own] = [sell(1), order(1)]
+  const listed = (rights: Right[], fields: object = {}) => {
+    const granted: Rights = {}
+    for (const right of rights) {
+      const [module, operation] = right.split('.') as ['member_sale_list', 'show']
+      granted[module] = { ...granted[module], [operation]: 1 }
+    }
+    const { SalesList } = as(granted).ask('StockService.GetSalesList', { op_type: 1, ...fields })
+    return SalesList.map(({ id, total_amount }: Reply) => [id, total_amount])
+  }
+  const money = 'stock_sale_list.viewfinanceinfo'
+  expect(listed(['stock_sale_list.show', money])).toEqual([[plain, '10.00']])
+  expect(listed(['member_sale_list.show'], { is_member_order: 1 })).toEqual([[own, '']])
+  expect(listed(['member_sale_list.show', 'member_sale_list.edit'], { is_member_order: 1 })).toEqual([
+    [own, '10.00'],
+  ])
+  expect(() => listed(['stock_sale_list.show'], { is_member_order: 1 })).toThrow('暂无该权限')
+  const search = { keyword: 'XS' }
+  expect(listed(['stock_sale_list.show', money], search)).toEqual([[plain, '10.00']])
+  expect(listed(['stock_sale_list.show', money, 'member_sale_list.show'], search)).toEqual([
+    [own, ''],
+    [plain, '10.00'],
+  ])
+  expect(listed(['member_sale_list.show'], { payee_id })).toEqual([[own, '']])
+
+  const cashier = as({ member_sale_list: { add: 1, edit: 1, view: 1 } })
+  const { action_list, total_amount } = cashier.ask('StockService.GetSalesInfo', { salesId: own }).salesInfo
+  expect(action_list).toMatchObject({ payment: '1', edit: '1', copy: '1', delete: '0' })
+  expect(total_amount).toBe(sale(own).total_amount)
+  cashier.ask('StockService.SalesPayment', { salesId: own, amount: 0 })
+  expect(() => cashier.ask('StockService.SalesPayment', { salesId: plain, amount: 0 })).toThrow('暂无该权限')
+})
