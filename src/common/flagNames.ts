@@ -8,6 +8,7 @@ export type Flag =
   | 'clock_address_sync'
   | 'editor_book_info'
   | 'erp_set_sync'
+  | 'flow_condition'
   | 'loan_manage'
   | 'loan_sync'
   | 'more_is_mrp_task'

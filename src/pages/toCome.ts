@@ -18,8 +18,6 @@ declare module '@/shell/pages' {
     agreementSearchDetail: true
     bookList: true
     bookManage: true
-    cashFlowCondition: true
-    cashFlowManage: true
     checkInvoiceHgList: true
     checkInvoiceList: true
     checkPreInvoiceList: true
@@ -33,10 +31,7 @@ declare module '@/shell/pages' {
     commonSelectStore: true
     copyBookManage: true
     customDataManage: true
-    customerStatisticalDetail: true
-    debtStatistical: true
     defaultSet: true
-    departmentStatistic: true
     editorAgreementCommission: true
     editorBook: true
     editorCompanyName: true
@@ -45,14 +40,7 @@ declare module '@/shell/pages' {
     editorPurchaseAgreement: true
     editorSalesAgreement: true
     editorSalesCommission: true
-    erpCustomerRank: true
-    erpEmployeeRank: true
-    erpInboundSummary: true
-    erpOutboundSummary: true
-    erpProductSalesRank: true
-    erpPurchaseShipmentSummary: true
     erpSalesCommission: true
-    erpSalesGrossProfit: true
     erpSalesProfitsManage: true
     erpSalesProfitsOtherCommissionAdd: true
     erpSalesProfitsOtherCostBill: true
@@ -62,7 +50,6 @@ declare module '@/shell/pages' {
     erpSalesProfitsOtherReceiveSelect: true
     erpSalesProfitsOtherSpendSelect: true
     erpSalesProfitsPurchaseCost: true
-    erpSalesShipmentSummary: true
     homeManage: true
     invoiceCustomerList: true
     invoiceDetail: true
@@ -109,19 +96,9 @@ declare module '@/shell/pages' {
     memberShopPermiss: true
     memberShopPermissDefault: true
     memberShopPermissManage: true
-    payableAging: true
-    periodStatisticalDeatil: true
-    profitStatistic: true
-    projectStatistic: true
-    rankStatistical: true
-    rankStatisticalDeatil: true
-    receivableAging: true
     role: true
     selectHomeManage: true
-    statisticSearchDetail: true
-    statistical: true
     switchAccount: true
-    turnoverStatistic: true
   }
 }
 export type { Pages } from '@/shell/pages'

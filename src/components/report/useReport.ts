@@ -1,6 +1,7 @@
-import { type UnwrapNestedRefs, reactive } from 'vue'
+import type { UnwrapNestedRefs } from 'vue'
 import type { Fields } from '@/common/serviceClient'
 import { type RecordOptions, useRecord } from '../record/useRecord'
+import { useCriteria } from './useCriteria'
 
 interface ReportOptions<
   Criteria,
@@ -25,25 +26,11 @@ export function useReport<
   Action extends string,
   Part extends string = '',
 >(start: Criteria, { fields, ...options }: ReportOptions<UnwrapNestedRefs<Criteria>, Address, Action, Part>) {
-  const criteria = reactive(start)
-  /** What has changed since the figures came, as it was then. */
-  let before: Partial<Criteria> = {}
-  let question = 0
+  const { criteria, asks, answers, count } = useCriteria(start)
   const figures = useRecord<Address, Action, Part>({
     ...options,
-    fields: () => fields(criteria),
-    loaded: () => (before = {}),
+    fields: () => asks(fields),
+    loaded: answers,
   })
-
-  /** Asks anew, with other criteria than before. */
-  async function count(changes: Partial<Criteria> = {}) {
-    const mine = ++question
-    for (const name in changes) if (!(name in before)) before[name] = (criteria as Criteria)[name]
-    Object.assign(criteria, changes)
-    await figures.load()
-    if (mine !== question) return
-    Object.assign(criteria, before)
-    before = {}
-  }
-  return { criteria, figures, count }
+  return { criteria, figures, count: (changes: Partial<Criteria> = {}) => count(changes, figures.load) }
 }

@@ -1,0 +1,22 @@
+/** What is owed to the company, and by it. */
+export const agingSides = {
+  receivable: {
+    kind: 'receivable',
+    title: '应收账龄',
+    action: 'GetReceivableAging',
+    rows: 'ReceivableAgingList',
+    category_type: 'receivabletype',
+    categories: '应收款类别',
+    amount: '应收',
+  },
+  payable: {
+    kind: 'payable',
+    title: '应付账龄',
+    action: 'GetPayableAging',
+    rows: 'PayableAgingList',
+    category_type: 'payabletype',
+    categories: '应付款类别',
+    amount: '应付',
+  },
+} as const
+export type AgingSide = (typeof agingSides)[keyof typeof agingSides]
