@@ -37,6 +37,22 @@ export function balance(book: Book, ledger: string, purse: Purse = {}, until?: s
   return sum!
 }
 
+/** What a balance came to with a record, whatever was entered later for an earlier day. */
+export function balanceAfter(
+  book: Book,
+  ledger: string,
+  purse: Purse,
+  { date, record }: { date: string; record: number },
+): Balance {
+  inLedger(ledger)
+  const [sum] = book.ask<Balance>(
+    `select ${sums} from effects where book = @book and ledger = @ledger${narrowed(purse)}
+       and (date, record) <= (@date, @upTo)`,
+    { ledger, ...purse, date, upTo: record },
+  )
+  return sum!
+}
+
 /** The balances of a ledger by item or by party, those of 0 included where something once moved. */
 export function balances(
   book: Book,

@@ -18,6 +18,7 @@ import {
   text,
   yuan,
 } from '../../books'
+import { counterparty } from '../basics/counterparties'
 import type { Document } from '../deals/documents'
 import type { Bill } from '../money/bills'
 import { memberOf, pointsRules } from './members'
@@ -162,25 +163,31 @@ export const earnPoints = (book: Book, paid: Paid, way: keyof typeof earning, am
   )
 
 /** Puts what a bill has brought on its member's balance, with a gift on top. */
-export function recharge(book: Book, bill: Bill, given: { give_amount?: string; remark?: string }): void {
-  book.ownOne(bill, memberBalance, {
+export function recharge(
+  book: Book,
+  bill: Bill,
+  { give_amount = '0', remark = '' }: { give_amount?: string; remark?: string },
+): BalanceEntry {
+  const { money: amount, attach_list } = bill
+  const flow_type = balanceFlows.recharged
+  earnPoints(book, bill, 'recharge', amount)
+  return book.ownOne(bill, memberBalance, {
     ...about(bill),
-    flow_type: balanceFlows.recharged,
-    amount: bill.money,
-    give_amount: given.give_amount ?? 0,
-    remark: given.remark ?? '',
-    attach_list: bill.attach_list,
-  })
-  earnPoints(book, bill, 'recharge', bill.money)
+    flow_type,
+    amount,
+    give_amount,
+    remark,
+    attach_list,
+  })!
 }
 
 /** After a correction of a bill, what its member got for it is about the same. */
 export function followBill(book: Book, bill: Bill): void {
-  const [entry] = book.owned(bill, memberBalance)
+  const [[entry], [points]] = [book.owned(bill, memberBalance), book.owned(bill, memberCredit)]
+  if (!entry && !points) return
+  if (book.find(counterparty, bill.payee_id)?.is_member !== 1) refuse('会员充值和收款的来往单位只能是会员')
   if (entry) book.ownOne(bill, memberBalance, { ...about(bill), amount: bill.money })
-  const [points] = book.owned(bill, memberCredit)
-  if (!points) return
-  const integral = round(bill.money * points.per_yuan)
+  const integral = round(bill.money * (points?.per_yuan ?? 0))
   book.ownOne(bill, memberCredit, integral > 0 ? { ...about(bill), integral } : undefined)
 }
 

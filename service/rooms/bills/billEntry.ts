@@ -2,20 +2,46 @@ import { type Actions, type Context, decisions, needs, saving } from '../../acti
 import { type Request, refuse, yuan } from '../../books'
 import { type Side, billSides } from '../../records/money/bills'
 import { enterBill } from '../../records/money/billEntry'
+import { counterparty } from '../../records/basics/counterparties'
+import { earnPoints, followBill } from '../../records/members/ledgers'
 
 function save(context: Context, side: Side, fields: Request) {
   const given = { ...fields, id: fields[side.id], date: fields[side.date] }
   refuseDuplicate(context, side, given)
-  return { id: enterBill(context, side, given).id }
+  return enterBill(context, side, given)
+}
+
+/** Cash that a member pays at the counter: the one new bill of a member's whose form doesn't look for similar ones. */
+const fromMember = (
+  { incomeId, is_duplicate_bill_judgment, relation_type, payee_id }: Request,
+  { book }: Context,
+) =>
+  !(Number(incomeId) > 0) &&
+  is_duplicate_bill_judgment === undefined &&
+  !Number(relation_type) &&
+  book.find(counterparty, payee_id)?.is_member === 1
+
+/** What a member got for its money follows a correction of the bill. */
+function saveIncome(fields: Request, context: Context) {
+  const { book } = context
+  const collects = fromMember(fields, context)
+  const bill = save(context, billSides.income, { ...fields, ...(collects && { relation_type: '11' }) })
+  if (collects) earnPoints(book, bill, 'cash', bill.money)
+  else followBill(book, bill)
+  return { id: bill.id }
 }
 
 export const FinanceService = {
-  SaveIncome: needs(saving('income_list', 'incomeId'), (fields, context) =>
-    save(context, billSides.income, fields),
+  SaveIncome: needs(
+    (fields, context) => [
+      saving('income_list', 'incomeId')(fields),
+      ...(fromMember(fields, context) ? (['billing_cashier.add'] as const) : []),
+    ],
+    saveIncome,
   ),
-  SaveExpenditure: needs(saving('expenditure_list', 'expenditureId'), (fields, context) =>
-    save(context, billSides.expenditure, fields),
-  ),
+  SaveExpenditure: needs(saving('expenditure_list', 'expenditureId'), (fields, context) => ({
+    id: save(context, billSides.expenditure, fields).id,
+  })),
   ...decisions(billSides.income.kind, 'incomeId', {
     audit: 'AuditIncome',
     applyRevoke: 'ApplyRevokeIncome',

@@ -1,13 +1,12 @@
 import { productTypes } from '../../../src/common/comeTypes'
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
-import { type Request, balances, log, refuse, round } from '../../books'
+import { type Request, balances, log, refuse } from '../../books'
 import { answered, checkAnswers } from '../../records/basics/answers'
 import { dropSerials, enterOpeningSerials } from '../../records/goods/serials'
 import { pathsOf, withBelow } from '../../records/goods/categoryTree'
 import { linesIn, unitsOf } from '../../records/goods/goodsLines'
 import { type Product, product, warehouse } from '../../records/goods/products'
-import { asTexts, masked, productRows, statusText, unitPrices } from '../../records/goods/shown'
-import { decimals } from '../../records/goods/units'
+import { asTexts, components, masked, productRows, statusText } from '../../records/goods/shown'
 import { countsIn, openingAt } from '../../records/goods/openings'
 import { sorts, usualOrder, stockState } from '../../records/goods/productLists'
 
@@ -34,28 +33,6 @@ function save(fields: Request, { book }: Context, more: object) {
       refuse(`单位"${unit}"重复,换算倍数必须一致`)
   }
   return saved
-}
-
-const components = ({ assemble_list }: Product, context: Context) => {
-  const { book } = context
-  const allows = decimals(book)
-  return assemble_list.map(({ product_id, unit, ratio, quantity }) => {
-    const part = masked(book.whole.get(product, product_id, true), context)
-    const place = unitsOf(part).find((each) => each.unit === unit)?.place ?? 0
-    return {
-      id: product_id,
-      product_name: part.product_name,
-      product_type: part.product_type,
-      spec: part.spec,
-      unit,
-      allow_decimal: allows(unit, part.unit),
-      ...asTexts({
-        ...unitPrices(part, place, ratio),
-        stock_count: round(part.stock_count / ratio, 6),
-        quantity,
-      }),
-    }
-  })
 }
 
 export const StockService = {

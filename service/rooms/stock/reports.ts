@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { type Book, type Request, round, slice, yuan } from '../../books'
+import { type Book, type Request, balanceAfter, round, slice, yuan } from '../../books'
 import { withBelow } from '../../records/goods/categoryTree'
 import { type Product, product } from '../../records/goods/products'
 import { usualOrder } from '../../records/goods/productLists'
@@ -177,15 +177,8 @@ function journal(fields: Request, context: Context) {
 }
 
 /** What there was of a product after a movement, in all or in one warehouse. */
-function leftAfter(book: Book, { item, date, record }: Moved, party = 0): number {
-  const [sum] = book.whole.ask<{ quantity: number }>(
-    `select units(total(quantity)) as quantity from effects
-     where book = @book and ledger = 'stock' and item = @item and (date, record) <= (@date, @record)
-       ${party ? 'and party = @party' : ''}`,
-    { item, date, record, party },
-  )
-  return round(sum!.quantity, 6)
-}
+const leftAfter = (book: Book, { item, ...moved }: Moved, party?: number) =>
+  balanceAfter(book.whole, 'stock', { item, party }, moved).quantity
 
 interface SerialMoved {
   record: number

@@ -1,0 +1,167 @@
+import { expect, test } from 'vitest'
+import { auditSetting, grant, transact } from '../../books'
+import { sales } from '../../records/deals/documents'
+import { givePackages, memberPackage, packageReturn } from '../../records/members/packages'
+import { openDesk } from './desk.testing'
+
+test('a recharge, its gift and its points stand and fall with its income bill', () => {
+  const { ask, member, recharge, change, holds, state, payee_id } = openDesk()
+  const accountId = recharge(200, 50)
+  expect([holds(), state().money]).toEqual([[250, 200, 0], 200])
+  const { AccountInfo } = member('GetAccountInfo', { accountId })
+  expect(AccountInfo).toMatchObject({ amount: '200.00', give_amount: '50.00', balance: '250.00' })
+  const { income_id: incomeId } = AccountInfo
+
+  // Put right, it counts as what it is.
+  const bill = ask('FinanceService.GetIncomeInfo', { incomeId }).IncomeInfo
+  ask('FinanceService.SaveIncome', { incomeId, money: 300, payee_id, is_duplicate_bill_judgment: 1 })
+  expect([holds(), bill.payee_name]).toEqual([[350, 300, 0], '林小满'])
+
+  // What has been spent can't be taken back.
+  change(2, 100)
+  const told = '会员余额仅剩250.00元,不足以扣除350.00元'
+  expect(() => ask('FinanceService.DeleteIncome', { incomeId })).toThrow(told)
+  expect(() => member('DeleteAccount', { accountId })).toThrow('由关联单据生成')
+  expect(holds()).toEqual([250, 400, 0])
+})
+
+test('a recharge counts while approvers have to pass its bill, and no longer when they reject it', () => {
+  const { ask, book, member, recharge, change, holds } = openDesk()
+  const { id: user_id, name: user_name } = book.actor.user
+  book.save(auditSetting, {
+    workflow_type: 1,
+    audit_user_list: [{ user_id, user_name, audit_user_group_id: 0 }],
+  })
+  const { income_id: incomeId } = member('GetAccountInfo', { accountId: recharge(100) }).AccountInfo
+  expect(holds()).toEqual([100, 100, 0])
+  const entryId = change(2, 30)
+  const reject = () => ask('FinanceService.AuditIncome', { incomeId, auditType: 2 })
+  expect(reject).toThrow('会员余额仅剩70.00元,不足以扣除100.00元')
+  member('DeleteAccount', { accountId: entryId })
+  reject()
+  expect(holds()).toEqual([0, 0, 0])
+  expect(member('GetAccountList').RecordCount).toBe(0)
+})
+
+test('nobody pays more from a balance or in points than there is', () => {
+  const { member, recharge, change, changePoints, holds, payee_id, other } = openDesk()
+  recharge(100)
+  expect(() => change(2, 100.01)).toThrow('会员余额仅剩100.00元,不足以扣除100.01元')
+  expect(() => change(4, 100.01)).toThrow('会员余额仅剩')
+  expect(() => changePoints(7, 100.5)).toThrow('会员积分仅剩100,不足以扣除100.5')
+  expect(() => change(2, -5)).toThrow('输入金额不能为0')
+  expect(() => change(1, 5)).toThrow('流水类型不正确')
+  const paid = change(2, 40)
+  changePoints(7, 120)
+  expect(holds()).toEqual([60, 20, 0])
+  // The points that the payment had earned are spent.
+  expect(() => member('DeleteAccount', { accountId: paid })).toThrow('会员积分仅剩20,不足以扣除40')
+  changePoints(5, 30)
+  member('DeleteAccount', { accountId: paid })
+  expect([holds(), holds(other)]).toEqual([
+    [100, 10, 0],
+    [0, 0, 0],
+  ])
+  const { IntegralList, ...totals } = member('GetIntegralList', { payee_id })
+  expect(IntegralList.map((entry: any) => [entry.flow_type_cn, entry.integral])).toEqual([
+    ['增加积分', 30],
+    ['积分消费', -120],
+    ['充值赠送', 100],
+  ])
+  expect(totals).toMatchObject({ total_balance: 10, recharge_integral: 100, consume_integral: 120 })
+})
+
+test('the ledger tells what each entry left, and what members hold whichever kind is asked for', () => {
+  const { member, recharge, change, other } = openDesk()
+  recharge(100, 20)
+  recharge(500, 0, { payee_id: other })
+  change(2, 30)
+  change(3, 10, { date: '2026-03-01' })
+  const all = member('GetAccountList', { flow_type: 0 })
+  expect(all.AccountList.map(({ amount, balance }: any) => [amount, balance])).toEqual([
+    ['-30.00', '100.00'],
+    ['500.00', '500.00'],
+    ['100.00', '130.00'],
+    ['10.00', '10.00'],
+  ])
+  const sums = { total_balance: '600.00', recharge_amount: '600.00', give_amount: '20.00' }
+  expect(all).toMatchObject({ ...sums, consume_amount: '30.00' })
+  expect(member('GetAccountList', { flow_type: 1 })).toMatchObject({ ...sums, consume_amount: '0.00' })
+  expect(member('GetAccountList', { flow_type: 1, keyword: '苏禾' }).total_balance).toBe('500.00')
+})
+
+test('cash collected from a member is an income bill of its own sort, which earns points', () => {
+  const { ask, as, holds, payee_id, paytype_id, project_id } = openDesk()
+  const given = { payee_id, paytype_id, project_id, money: 88, income_date: '2026-03-15' }
+  const { id: incomeId } = ask('FinanceService.SaveIncome', given)
+  ask('FinanceService.SaveIncome', { ...given, is_duplicate_bill_judgment: 1 })
+  expect(ask('FinanceService.GetIncomeList', { relation_type: 11 })).toMatchObject({
+    RecordCount: 1,
+    TotalMoney: '88.00',
+  })
+  expect(holds()).toEqual([0, 88, 0])
+  ask('FinanceService.SaveIncome', { incomeId, money: 50, is_duplicate_bill_judgment: 1 })
+  expect(holds()).toEqual([0, 50, 0])
+  ask('FinanceService.DeleteIncome', { incomeId })
+  expect(holds()).toEqual([0, 0, 0])
+
+  const cashier = as(grant(['billing_cashier'], ['show', 'add']))
+  cashier.ask('FinanceService.SaveIncome', given)
+  expect(() => cashier.ask('FinanceService.SaveIncome', { ...given, payee_id: 0 })).toThrow('暂无该权限')
+})
+
+test('a member uses up what its packages are good for, in time and no more than that', () => {
+  const { member, book, sell, line, offer, left, use, holds, payee_id, other, care: care_id } = openDesk()
+  const product_id = offer()
+  const id = sell(0, { payee_id, product_data: [line(2, { product_id, unit: '张' })] })
+  givePackages(book, book.get(sales, id))
+  expect(holds()).toEqual([0, 0, 2])
+  // What the catalogue says from now on changes nothing of that.
+  member('SavePackageProduct', {
+    productId: product_id,
+    valid_days: 1,
+    product_data: [{ product_id: care_id, unit: '次', quantity: 9 }],
+  })
+
+  const [care, pots] = left() as [any, any]
+  expect(care).toMatchObject({ package_name: '养护卡', product_name: '修剪', remain_quantity: 5 })
+  expect(() => use(care, 6)).toThrow('套餐项目仅剩5次,不足以扣除6次')
+  expect(() => use(care, 0)).toThrow('[修剪]消费次数不能为0')
+  expect(() => use(care, 1, { payee_id: other })).toThrow('所选套餐项目不属于该会员')
+  expect(() => use(care, 1, { date: '2026-04-15' })).toThrow('[养护卡]已于2026-04-14到期')
+  use(care, 3)
+  use(care, 2)
+  use(pots, 1, { date: '2026-04-14' })
+  expect(left().map(({ remain_quantity }) => remain_quantity)).toEqual([1, 5, 2])
+  expect(member('SelectPackageProduct', { payee_id, list_type: 1 }).ProductList).toMatchObject([
+    { remain_quantity: 1, expired_time: '2026-04-14' },
+    { remain_quantity: 7 },
+  ])
+  const { ConsumeList, package_count } = member('GetPackageConsumeList')
+  expect([ConsumeList.length, package_count]).toEqual([3, 6])
+  use(pots, 1)
+  expect(holds()).toEqual([0, 0, 1])
+})
+
+test('packages go with their order, or come back, while nobody has used them', () => {
+  const { db, book, sell, line, offer, left, use, holds, payee_id } = openDesk()
+  const product_id = offer(0)
+  const cards = (quantity: number, more: object = {}) => [line(quantity, { product_id, unit: '张', ...more })]
+  const order = book.get(sales, sell(0, { payee_id, product_data: cards(2) }))
+  const takeBack = () => transact(db, () => book.own(order, memberPackage, []))
+  givePackages(book, order)
+  use(left()[0]!, 1)
+  expect(takeBack).toThrow('套餐项目仅剩4次,不足以扣除5次')
+
+  const returned = (quantity: number) =>
+    book.save(sales, {
+      ...{ op_type: 2, payee_id, date: '2026-03-15', warehouse_id: order.warehouse_id },
+      product_list: cards(quantity, { refund_product_id: order.product_list[0]!.id }),
+    })
+  expect(() => givePackages(book, returned(2))).toThrow('[养护卡]已被使用,不能退货')
+  const back = returned(1)
+  givePackages(book, back)
+  expect(holds()).toEqual([0, 0, 1])
+  book.own(back, packageReturn, [])
+  expect(holds()).toEqual([0, 0, 2])
+})
