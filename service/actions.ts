@@ -85,13 +85,16 @@ export const viewing = <S extends Shape, Reply extends Told>(
   kind: Kind<S>,
   id: string,
   run: (record: Stored<S>, context: Context, fields: Request) => Reply,
+  /** Another right that opens such a record. */
+  also?: (record: Stored<S>) => Right | undefined,
 ): Action<Reply> =>
   Object.assign(
     (fields: Request, context: Context) => {
-      const { book, user, need } = context
+      const { book, user, need, may } = context
       const record = book.find(kind, fields[id], true)
       const concerned = record && [record, book.ruling(kind, record).record]
-      if (!concerned?.some((each) => book.concerns(each, user.id)))
+      const other = record && also?.(record)
+      if (!concerned?.some((each) => book.concerns(each, user.id)) && !(other && may(other)))
         need(`${book.moduleOf(kind, record)}.view`)
       return run(record ?? refuse('数据不存在或已被删除'), context, fields)
     },

@@ -56,3 +56,10 @@ export const withoutMoney = <Shown extends object>(shown: Shown): Shown => ({
       .map((name) => [name, '']),
   ),
 })
+
+/** The same with all that its lists tell of it: lines, bills and what else belongs to it. */
+export function withoutAnyMoney<Shown extends object>(shown: Shown): Shown {
+  const lists = Object.entries(shown).filter(([, value]) => Array.isArray(value)) as [string, object[]][]
+  const masked = Object.fromEntries(lists.map(([name, rows]) => [name, rows.map(withoutMoney)]))
+  return { ...withoutMoney(shown), ...masked, quoted_price_list: [] }
+}

@@ -53,7 +53,8 @@ function completed(fields: BillFields, old?: Bill) {
   const changes = (name: 'category_id' | 'payee_id') =>
     !!old && fields[name] !== undefined && Number(fields[name]) !== old[name]
   return {
-    // Only the service knows what a bill settles.
+    // Only the service knows what a bill settles, and for which contract it was booked.
+    contract_id: undefined,
     settled_list: changes('payee_id') ? [] : undefined,
     petty_cash_list: undefined,
     ...(fromForm && { charge_id: fields.charge_id ?? 0, charge_amount: fields.charge_amount ?? 0 }),

@@ -20,7 +20,7 @@ import { type Document, dealt, notAsked, withoutReckoned } from '../../records/d
 import { seesProfit } from '../../records/deals/profit'
 import { priceChanges } from '../../records/deals/quotes'
 import { inState, shownContract, sideOfContract } from '../../records/deals/shownContract'
-import { withoutMoney } from '../../records/deals/shownDocument'
+import { withoutAnyMoney, withoutMoney } from '../../records/deals/shownDocument'
 import { moneyOf } from '../../records/deals/shownMoney'
 import { type TradeSide, tradeSides } from '../../records/deals/sides'
 import { linesIn } from '../../records/goods/goodsLines'
@@ -206,8 +206,7 @@ function detail(side: TradeSide, contract: Contract, context: Context, { is_deli
   const uses = (['viewfinanceinfo', 'add', 'edit', 'payment'] as const).some((each) =>
     may(`${module}.${each}`),
   )
-  if (uses) return shown
-  return { ...withoutMoney(shown), product_list: shown.product_list.map(withoutMoney), quoted_price_list: [] }
+  return uses ? shown : withoutAnyMoney(shown)
 }
 
 /** Tells a contract's prices to its counterparty: from now on their changes are kept. */

@@ -31,7 +31,9 @@ export function payContract(context: Context, side: TradeSide, fields: Request):
   const paid = { ...contract, op_type: 1, order_no: contract.contract_no }
   const { bills, debts } = paymentRecords(book, side, paid, payment, fields)
   const contract_id = contract.id
-  for (const bill of bills) enterBill(context, side.bills, { ...bill, contract_id })
-  for (const debt of debts) enterDebt(context, side.debts, { ...debt, contract_id })
+  for (const bill of bills)
+    book.patch(side.bills.kind, enterBill(context, side.bills, bill).id, { contract_id })
+  for (const debt of debts)
+    book.patch(side.debts.kind, enterDebt(context, side.debts, debt).id, { contract_id })
   log(book, `${side.contract.kind.title}财务处理`, contract.contract_no)
 }

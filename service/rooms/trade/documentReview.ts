@@ -24,7 +24,7 @@ import { serialsMoved, waiting } from '../../records/goods/steps'
 import { reckoned } from '../../records/deals/costs'
 import { seesProfit } from '../../records/deals/profit'
 import { moneyOf } from '../../records/deals/shownMoney'
-import { isWaiting, shownDocument, withoutMoney } from '../../records/deals/shownDocument'
+import { isWaiting, shownDocument, withoutAnyMoney } from '../../records/deals/shownDocument'
 import { type Document, type DocumentLine, dealt, priceOf } from '../../records/deals/documents'
 import { type TradeSide, moneyModule, opTypeOf, tradeSides } from '../../records/deals/sides'
 
@@ -160,11 +160,14 @@ function detail(side: TradeSide, document: Document, context: Context) {
 /** Forms ask for no right to see money: whoever enters or settles documents gets it. */
 function seesMoney(side: TradeSide, document: Document, { may }: Context): boolean {
   const own = moneyModule(side, document)
+  const owns = document.contract_id ? [own, side.contract.module] : [own]
   const entered = Object.values(tradeSides).flatMap(({ modules }) => Object.values(modules))
   return (
     document.order_status === dealt.quoted ||
-    may(`${own}.edit`) ||
-    (['viewfinanceinfo', 'payment'] as const).some((operation) => may(finer(own, operation))) ||
+    owns.some(
+      (module) =>
+        may(`${module}.edit`) || may(finer(module, 'viewfinanceinfo')) || may(finer(module, 'payment')),
+    ) ||
     [...entered, own].some((module) => may(`${module}.add`))
   )
 }
@@ -172,22 +175,33 @@ function seesMoney(side: TradeSide, document: Document, { may }: Context): boole
 const { sales, purchase } = tradeSides
 const info = (side: TradeSide, document: Document, context: Context, converted: string, asked?: string) => {
   const shown = detail(side, document, context)
-  if (!seesMoney(side, document, context)) {
-    // Nor do its lines, its bills and what else belongs to it tell what it comes to.
-    const lists = Object.entries(shown).filter(([, value]) => Array.isArray(value)) as [string, object[]][]
-    const masked = Object.fromEntries(lists.map(([name, rows]) => [name, rows.map(withoutMoney)]))
-    return { ...withoutMoney(shown), ...masked, quoted_price_list: [] } as typeof shown
-  }
+  if (!seesMoney(side, document, context)) return withoutAnyMoney(shown)
   const to = side === sales ? purchase : sales
   const wanted = asked === '1' && context.may(`${to.modules[1]}.add`)
   return wanted ? { ...shown, [converted]: convertedLines(context, to, shown.product_list) } : shown
 }
 
+/** Whoever may see contracts sees the orders that deliver them. */
+const byContract =
+  ({ contract }: TradeSide) =>
+  ({ contract_id }: Document) =>
+    contract_id ? (`${contract.module}.view` as const) : undefined
+
 export const StockService = {
-  GetSalesInfo: viewing(sales.kind, 'salesId', (document, context, fields: Request) => ({
-    salesInfo: info(sales, document, context, 'purchase_product_list', fields.purchase),
-  })),
-  GetPurchaseInfo: viewing(purchase.kind, 'purchaseId', (document, context, fields: Request) => ({
-    purchaseInfo: info(purchase, document, context, 'sale_product_list', fields.sale),
-  })),
+  GetSalesInfo: viewing(
+    sales.kind,
+    'salesId',
+    (document, context, fields: Request) => ({
+      salesInfo: info(sales, document, context, 'purchase_product_list', fields.purchase),
+    }),
+    byContract(sales),
+  ),
+  GetPurchaseInfo: viewing(
+    purchase.kind,
+    'purchaseId',
+    (document, context, fields: Request) => ({
+      purchaseInfo: info(purchase, document, context, 'sale_product_list', fields.sale),
+    }),
+    byContract(purchase),
+  ),
 } satisfies Actions
