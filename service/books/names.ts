@@ -2,13 +2,10 @@ import type { Shape } from './fields'
 import { kinds } from './kind'
 import { ledgers } from './ledgers'
 
-/** Kinds of record and ledgers that others name already. Whoever builds one takes it off this list. */
-const toCome = new Set(['invoice', 'income_invoice', 'expenditure_invoice'])
-
 /** Ends the start where a field names a kind of record or a ledger that isn't there: it would find nothing, ever. */
 export function checkNames(): void {
   const isThere = (name: string, type?: string) =>
-    toCome.has(name) || (type ? kinds.get(name)?.types?.includes(type) : kinds.has(name))
+    type ? kinds.get(name)?.types?.includes(type) : kinds.has(name)
   const check = (of: string, shape: Shape) => {
     for (const [field, { names, ledger, shape: row }] of Object.entries(shape)) {
       for (const { kind, type } of names?.kinds ?? [])
@@ -23,5 +20,5 @@ export function checkNames(): void {
 
 /** A ledger that nobody has declared says 0 to everybody. */
 export function inLedger(name: string): void {
-  if (!ledgers.has(name) && !toCome.has(name)) throw new Error(`There is no ledger named ${name}.`)
+  if (!ledgers.has(name)) throw new Error(`There is no ledger named ${name}.`)
 }

@@ -16,6 +16,7 @@ import {
 } from '../../books'
 import { measured } from '../goods/goodsLines'
 import { product } from '../goods/products'
+import { coveredOf, invoiced, toInvoice } from '../money/invoicing'
 import { commissionOf } from './commission'
 import { agreed, contractFlows } from './contractLedgers'
 import { costOf } from './costs'
@@ -31,7 +32,7 @@ const shape = {
   contract_no: text,
   ...deal,
   contract_amount_type: { ...code, empty: amountTypes.byLines },
-  is_need_invoice: code,
+  ...invoiced,
   product_list: lines({
     ...tradeLine,
     /** What its commissions were reckoned for: they stay until that changes. */
@@ -63,6 +64,7 @@ export const isBegun = (book: Book, { id }: Pick<Contract, 'id'>) =>
 function declare(side: 'sales' | 'purchase', title: string, approval: number) {
   const sells = side === 'sales'
   const name = `${side}Contract`
+  const invoicedAs = sells ? 'income' : 'expenditure'
 
   /** What a line costs the company, and brings to its staff. What was bought costs its own price. */
   function reckon(book: Book, contract: Contract, line: ContractLine, isNew: boolean): ContractLine {
@@ -112,6 +114,7 @@ function declare(side: 'sales' | 'purchase', title: string, approval: number) {
       const typed = contract_amount_type === amountTypes.typed
       if (typed && !(contract.total_amount > 0)) refuse('请输入合同金额')
       return {
+        ...coveredOf(invoicedAs)(contract, book),
         product_list,
         ...summed(product_list),
         tax_amount: sums.tax,
@@ -126,16 +129,7 @@ function declare(side: 'sales' | 'purchase', title: string, approval: number) {
     effects: (contract) => [
       ...agreed(contract),
       ...linking(contract),
-      ...(contract.is_need_invoice === 1
-        ? [
-            {
-              ledger: sells ? 'income_invoice' : 'expenditure_invoice',
-              item: contract.id,
-              party: contract.payee_id,
-              amount: contract.total_amount,
-            },
-          ]
-        : []),
+      ...toInvoice(invoicedAs, contract, contract.total_amount),
     ],
   })
 }

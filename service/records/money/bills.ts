@@ -8,12 +8,14 @@ import {
   idOf,
   kind,
   money,
+  round,
   rows,
   text,
 } from '../../books'
 import { concerning } from '../basics/concerning'
 import { claimBilled, claimPaid } from './claims'
 import { forContract, settlesContract } from './forContract'
+import { coveredOf, invoiced, toInvoice } from './invoicing'
 import { costsTask, madeForTask } from './taskBills'
 import { fromPettyCash, settle, settledFields, settlement, settlings } from './settling'
 
@@ -50,7 +52,7 @@ const shapeOf = (type: string) => ({
   sponsor_id: idOf(['category.sponsor', 'employee']),
   sponsor_name: text,
   ...concerning,
-  is_need_invoice: code,
+  ...invoiced,
   tags: text,
   attach_list: attachments,
   answers,
@@ -80,6 +82,10 @@ function throughAccounts(bill: Bill, sign: 1 | -1, flow: number): Effect[] {
     }))
 }
 
+/** What of a bill counts by itself: what it settles of debts was invoiced with those. */
+const ownMoney = ({ contract_id, money, settled_list }: Bill) =>
+  contract_id ? 0 : round(settled_list.reduce((rest, debt) => rest - debt.money, money))
+
 export const income = kind('income', shapeOf('category.incometype'), {
   title: '收入账单',
   data: 'income',
@@ -94,9 +100,13 @@ export const income = kind('income', shapeOf('category.incometype'), {
   share: 1,
   module: 'income_list',
   flows: [1],
-  derive: settle(settlings.income),
+  derive: (bill, book) => ({ ...settle(settlings.income)(bill, book), ...coveredOf('income')(bill, book) }),
   reserves: (bill) => settlesContract(bill, bill.money),
-  effects: (bill) => [...throughAccounts(bill, 1, 1), ...settlement(settlings.income, bill)],
+  effects: (bill) => [
+    ...throughAccounts(bill, 1, 1),
+    ...settlement(settlings.income, bill),
+    ...toInvoice('income', bill, ownMoney(bill)),
+  ],
 })
 
 export const expenditure = kind('expenditure', shapeOf('category.expendituretype'), {
@@ -113,7 +123,10 @@ export const expenditure = kind('expenditure', shapeOf('category.expendituretype
   share: 2,
   module: 'expenditure_list',
   flows: [2],
-  derive: settle(settlings.expenditure),
+  derive: (bill, book) => ({
+    ...settle(settlings.expenditure)(bill, book),
+    ...coveredOf('expenditure')(bill, book),
+  }),
   reserves: (bill) => [
     ...claimBilled(bill),
     ...madeForTask('expenditure')(bill),
@@ -124,6 +137,7 @@ export const expenditure = kind('expenditure', shapeOf('category.expendituretype
     ...settlement(settlings.expenditure, bill),
     ...claimPaid(bill),
     ...costsTask('expenditure', bill, bill.money),
+    ...toInvoice('expenditure', bill, ownMoney(bill)),
   ],
 })
 

@@ -14,6 +14,7 @@ import {
 } from '../../books'
 import { concerning } from '../basics/concerning'
 import { forContract, settlesContract } from './forContract'
+import { coveredOf, invoiced, toInvoice } from './invoicing'
 import { costsTask, madeForTask } from './taskBills'
 
 // What a counterparty owes the company, and what the company owes. Each debt is an item of its side's ledger, under its
@@ -39,7 +40,7 @@ const shapeOf = (side: 'receivable' | 'payable') => ({
   category_name: text,
   remark: text,
   ...concerning,
-  is_need_invoice: code,
+  ...invoiced,
   /** The document that it was made from, and its kind: 4 on a payable is an outsourcing task. */
   relation_id: idOf('outTask', { weak: true }),
   relation_type: code,
@@ -48,6 +49,9 @@ const shapeOf = (side: 'receivable' | 'payable') => ({
   answers,
 })
 export type Debt = Stored<ReturnType<typeof shapeOf>>
+
+/** Debts are invoiced as bills of their side are. */
+const billsLike = { receivable: 'income', payable: 'expenditure' } as const
 
 const declare = (side: 'receivable' | 'payable', title: string, approval: number) =>
   kind(side, shapeOf(side), {
@@ -61,10 +65,15 @@ const declare = (side: 'receivable' | 'payable', title: string, approval: number
     },
     search: ['remark', 'payee_name', 'category_name'],
     approval,
+    derive: coveredOf(billsLike[side]),
     reserves: (debt) => [...madeForTask(side)(debt), ...settlesContract(debt, debt.amount)],
     effects: (debt) => {
       const { id: item, payee_id: party, amount } = debt
-      return [{ ledger: side, item, party, amount }, ...costsTask(side, debt, amount)]
+      return [
+        { ledger: side, item, party, amount },
+        ...costsTask(side, debt, amount),
+        ...toInvoice(billsLike[side], debt, debt.contract_id ? 0 : amount),
+      ]
     },
   })
 
