@@ -123,24 +123,9 @@ export const outTask: ReviewedSide = {
     links({ status: task_status, payee_id, payee_name, ...task }) {
       const query = { task_status }
       return [
-        {
-          label: `出库物料 [${task.material_count}]`,
-          hint: '查看及调整物料',
-          page: 'mrpOutTaskMaterialManage',
-          query,
-        },
-        {
-          label: `入库产品 [${task.product_count}]`,
-          hint: '查看及入库产品',
-          page: 'mrpOutTaskStorageManage',
-          query,
-        },
-        {
-          label: '加工费用',
-          hint: '查看及新增加工费用',
-          page: 'mrpOutTaskCostManage',
-          query: { ...query, payee_name, payee_id },
-        },
+        [`出库物料 [${task.material_count}]`, '查看及调整物料', 'mrpOutTaskMaterialManage', query],
+        [`入库产品 [${task.product_count}]`, '查看及入库产品', 'mrpOutTaskStorageManage', query],
+        ['加工费用', '查看及新增加工费用', 'mrpOutTaskCostManage', { ...query, payee_name, payee_id }],
       ]
     },
     short: 'warns',

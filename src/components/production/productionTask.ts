@@ -3,6 +3,9 @@ import { openRecord } from '@/common/recordPages'
 import { plannedTexts } from '../documents/lineTexts'
 import { type ReviewedSide, states } from './taskSides'
 
+/** What the page of a plan calls its states. */
+const planNames = ['', '意向任务', '待审核', '加工中', '已完工', '已作废']
+
 /** Tasks of the own workshop: one product, made step by step. */
 export const productionTask: ReviewedSide = {
   what: '生产任务',
@@ -71,7 +74,7 @@ export const productionTask: ReviewedSide = {
       ['部门', task.department_name],
       ['按顺序执行', same(task.is_in_order, 1) ? '是' : '否'],
       ['录入时间', task.add_time],
-      ['状态', task.status_cn],
+      ['状态', planNames[Number(task.status)]],
       ['备注', task.remark || '暂无备注'],
     ],
   },
@@ -113,35 +116,11 @@ export const productionTask: ReviewedSide = {
     links({ status: task_status, ...task }) {
       const query = { task_status }
       return [
-        {
-          label: `物料信息 [${task.material_count}]`,
-          hint: '查看及调整物料',
-          page: 'mrpTaskMaterialManage',
-          query,
-        },
-        {
-          label: `工序信息 [${task.process_count}]`,
-          hint: '查看及调整工序',
-          page: 'mrpTaskProcedureManage',
-          query,
-        },
-        {
-          label: `验收记录 [${task.acceptance_count}]`,
-          hint: '查看及调整验收',
-          page: 'mrpTaskCheckManage',
-          query,
-        },
-        {
-          label: `入库记录 [${task.inbound_count}]`,
-          hint: '查看及调整入库',
-          page: 'mrpTaskStorageManage',
-          query,
-        },
-        {
-          label: `产品设计图 [${task.attach_count}]`,
-          hint: '查看及调整图纸',
-          page: 'mrpTaskDesignPictures',
-        },
+        [`物料信息 [${task.material_count}]`, '查看及调整物料', 'mrpTaskMaterialManage', query],
+        [`工序信息 [${task.process_count}]`, '查看及调整工序', 'mrpTaskProcedureManage', query],
+        [`验收记录 [${task.acceptance_count}]`, '查看及调整验收', 'mrpTaskCheckManage', query],
+        [`入库记录 [${task.inbound_count}]`, '查看及调整入库', 'mrpTaskStorageManage', query],
+        [`产品设计图 [${task.attach_count}]`, '查看及调整图纸', 'mrpTaskDesignPictures'],
       ]
     },
     short: 'refuses',

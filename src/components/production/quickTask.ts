@@ -78,31 +78,11 @@ export const quickTask: TaskSide = {
       ['生产状态', task.status_cn],
     ],
     links: (task) => [
-      {
-        label: `生产成品 [${task.product_list.length}]`,
-        hint: '查看及调整成品',
-        page: 'mrpFastTaskProductManage',
-      },
-      {
-        label: `原材料 [${task.material_list.length}]`,
-        hint: '查看及调整原材料',
-        page: 'mrpFastTaskMaterialManage',
-      },
-      {
-        label: `成品入库记录 [${task.inbound_list.length}]`,
-        hint: '查看记录',
-        page: 'mrpFastTaskProductRecord',
-      },
-      {
-        label: `原材料出库记录 [${task.outbound_list.length}]`,
-        hint: '查看记录',
-        page: 'mrpFastTaskMaterialRecord',
-      },
-      {
-        label: `附件 [${task.attach_list.length}]`,
-        hint: '查看附件',
-        page: 'mrpFastTaskDesignPictures',
-      },
+      [`生产成品 [${task.product_list.length}]`, '查看及调整成品', 'mrpFastTaskProductManage'],
+      [`原材料 [${task.material_list.length}]`, '查看及调整原材料', 'mrpFastTaskMaterialManage'],
+      [`成品入库记录 [${task.inbound_list.length}]`, '查看记录', 'mrpFastTaskProductRecord'],
+      [`原材料出库记录 [${task.outbound_list.length}]`, '查看记录', 'mrpFastTaskMaterialRecord'],
+      [`附件 [${task.attach_list.length}]`, '查看附件', 'mrpFastTaskDesignPictures'],
     ],
     actions({ id: task_id, action_list: can, status }) {
       if (hasEnded(status)) return undefined

@@ -132,13 +132,8 @@ export type PlanCheck =
   | 'project'
   | 'department'
 
-export interface HubLink {
-  label: string
-  hint: string
-  page: PageName
-  /** What the page has to know besides `task_id`. */
-  query?: Record<string, string | number>
-}
+/** A way on, with what its page has to know besides `task_id`. */
+export type HubLink = [label: string, hint: string, page: PageName, query?: Record<string, string | number>]
 
 /** How far a stage of a task is. */
 export interface Stage {
