@@ -93,7 +93,7 @@ test('sessions: what signs in, what is refreshed, and what is refused', async ()
     ['账号或密码错误', { action: 'Login', loginName: "' or 1=1 --", password: sessions.digest('123456') }],
     ['登录已失效,请重新登录', { action: 'GetCompanyInfo' }],
     ['登录已失效,请重新登录', { action: 'GetCompanyInfo', ...session, userId: user.UserId + 1 }],
-    ['暂无该账本权限', { action: 'GetCompanyInfo', ...session, book_id: 99 }],
+    ['暂无该账本权限,请在账本管理中切换账本', { action: 'GetCompanyInfo', ...session, book_id: 99 }],
     ['本地服务暂不支持该操作', { action: 'constructor', ...session }],
   ]
   for (const [message, fields] of refusals)
@@ -120,7 +120,7 @@ test('a sub-account does what it may and no more', async () => {
 })
 
 test('a user’s usual project comes with its name', async () => {
-  const { db, login } = start()
+  const { login } = start()
   const { as } = await login()
   const project = async () => {
     const { VipInfo } = await as('UserService', { action: 'GetCompanyVipInfo' })
@@ -129,7 +129,7 @@ test('a user’s usual project comes with its name', async () => {
   expect(await project()).toEqual([0, ''])
   const { ProjectList } = await as('ProjectService', { action: 'GetProjectList' })
   const { id, project_name } = ProjectList[0]
-  db.prepare("update records set fields = json_set(fields, '$.project_id', ?) where kind = 'user'").run(id)
+  await as('UserService', { action: 'SaveUserSetting', project_id: id })
   expect(await project()).toEqual([id, project_name])
 })
 

@@ -349,6 +349,13 @@ export class Book {
     return { owner_id: id, audit_status }
   }
 
+  /** Enters the copy of another book's record as it stands: nobody has to approve it, and nobody is told. */
+  enter<S extends Shape>(kind: Kind<S>, copy: Stored<S>): void {
+    respectSeals(this.whole, kind, copy)
+    const { now: time, user } = this.actor
+    this.#keep(kind, { ...copy, last_modify_time: time }, undefined, { user_id: user.id, time }, '撤销')
+  }
+
   /** Works out anew what is kept beside a record's own fields, when its kind's declaration has changed. */
   renew(kind: Kind, id: number): void {
     const row = this.#row(kind, id)!

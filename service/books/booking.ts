@@ -118,3 +118,16 @@ function move(db: Db, movement: Movement): void {
     total_balance: total_balance + amount - charge,
   })
 }
+
+/** Works out anew what each movement has left, of one book or of all: some have been taken out. */
+export function addUp(db: Db, book = 0): void {
+  sql(
+    db,
+    `update movements set balance = sums.balance, total_balance = sums.total
+     from (select id, sum(amount - charge) over (partition by book, ledger, item order by id) as balance,
+       sum(amount - charge) over (partition by book, ledger order by id) as total
+       from movements where @book in (book, 0)) sums
+     where sums.id = movements.id
+       and (movements.balance <> sums.balance or movements.total_balance <> sums.total)`,
+  ).run({ book })
+}

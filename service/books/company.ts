@@ -8,6 +8,9 @@ export const company = kind(
   'company',
   {
     company_name: text,
+    address: text,
+    link_man: text,
+    tel: text,
     order_mode: code,
     sales_inventory_mode: code,
     purchase_inventory_mode: code,
@@ -48,13 +51,28 @@ export const company = kind(
     /** 1: new bills are compared with those that stand, by the criteria whose codes follow. */
     is_duplicate_bill_judgment: code,
     duplicate_bill_judgment: text,
+    /** 1: only who has entered such a record may change it, besides the administrator. */
+    bill_modify_only_self: code,
+    account_modify_only_self: code,
+    memorandum_modify_only_self: code,
+    other_module_modify_only_self: code,
+    /** How money's records and orders are numbered: by the day (1), the month or the year, and with how many digits. */
+    finance_voucher_rule: { ...code, empty: 1 },
+    finance_voucher_id_length: { ...code, empty: 4 },
+    finance_voucher_year_length: { ...code, empty: 2 },
+    order_voucher_rule: { ...code, empty: 1 },
+    order_voucher_id_length: { ...code, empty: 4 },
+    order_voucher_year_length: { ...code, empty: 2 },
+    /** 1: bills may settle what is open with their counterparty. */
+    income_expenditure_offset_receivable_payable: { ...code, empty: 1 },
+    receivable_payable_balance_minus: code,
     show_help: code,
     /** 1: the figures of projects hold goods that came in and went out besides orders. */
     project_include_inoutbound: code,
     /** What a project's figures go by: 1 the day of the deal, 2 the day of payment. */
     project_detail_show_type: { ...code, empty: 1 },
   },
-  { data: false },
+  { data: false, required: { company_name: '公司名称不能为空' } },
 )
 
 /** Switches that show or require optional fields on a book's forms, each 0 or 1. */
@@ -100,16 +118,11 @@ export const accountBook = kind(
     /** The areas of the function menu that are switched off, by `nav_name`. */
     locks: anything<string[]>([]),
   },
-  { data: false },
+  { title: '账本', data: false, required: { book_name: '请输入账本名称' }, called: 'book_name' },
 )
 
-/** What a user's new records start with, and how lists and pickers begin. */
+/** What a user's new records start with in every book, and how lists and pickers begin. */
 export const userDefaults = {
-  income_category_id: code,
-  expenditure_category_id: code,
-  paytype_id: code,
-  sponsor_id: code,
-  project_id: code,
   is_need_invoice: code,
   is_date_today: code,
   account_sort_field: { ...code, empty: 1 },
@@ -139,6 +152,8 @@ export const user = kind(
     is_fingerprint_password: code,
     /** The book last worked in. */
     book_id: code,
+    /** The tiles of the home grid, once the user has chosen some. */
+    home_grid: anything<{ module_id: string; module_name: string }[]>([]),
     /** The books of a sub-account, and what it may do in each. */
     rights: anything<Record<number, Rights>>({}),
     /** What it works with in each of them. */

@@ -1,27 +1,163 @@
 import type { Book } from './book'
+import { type BookData, bookData, dataOf } from './bookData'
+import { addUp } from './booking'
 import { sql, type Db } from './database'
+import { type Effect, isBill, kinds } from './kind'
+import { touch } from './ledgers'
+import { neededBy } from './references'
+import { refuse } from './refusal'
+import { seal } from './seals'
 
-/** Deletes all that a book holds, its ledger included. Nothing brings it back. */
-export function eraseBook({ db, id }: Pick<Book, 'db' | 'id'>): void {
-  for (const table of ['records', 'effects', 'movements', 'awaited', 'decided', 'readings', 'operations'])
-    sql(db, `delete from ${table} where book = ?`).run(id)
+type Place = Pick<Book, 'db' | 'id'>
+
+/** What is kept about records besides themselves, each row with the record's id. */
+const about = ['effects', 'movements', 'awaited', 'decided', 'readings']
+
+/**
+ * Deletes all that a book holds, its ledger included; only the operation log stays. Nothing brings it back. Gives the
+ * files that nobody names any more.
+ */
+export function eraseBook({ db, id }: Place): string[] {
+  const files = filesIn(db, id)
+  for (const table of [...about, 'copies', 'records']) sql(db, `delete from ${table} where book = ?`).run(id)
+  return unnamed(db, files)
 }
 
 /** Deletes a company with its books, its users and whatever lets them in; gives the files that nobody names any more. */
-export function eraseCompany({ db, id }: Pick<Book, 'db' | 'id'>): string[] {
+export function eraseCompany({ db, id }: Place): string[] {
   const idsOf = (kind: string) =>
     sql(db, 'select id from records where book = ? and kind = ?').pluck().all(id, kind) as number[]
-  const before = namedFiles(db)
   for (const user of idsOf('user'))
     for (const table of ['passwords', 'sessions']) sql(db, `delete from ${table} where user_id = ?`).run(user)
-  for (const book of idsOf('accountBook')) eraseBook({ db, id: book })
-  eraseBook({ db, id })
+  const all = [...idsOf('accountBook'), id]
+  const files = all.flatMap((book) => eraseBook({ db, id: book }))
+  for (const book of all) sql(db, 'delete from operations where book = ?').run(book)
   sql(db, 'delete from records where id = ?').run(id)
-  const left = namedFiles(db)
-  return [...before].filter((path) => !left.has(path))
+  return unnamed(db, files)
 }
 
-function namedFiles(db: Db): Set<string> {
+const going = 'select id from going'
+
+/**
+ * Deletes some of what a book holds, and gives the files that nobody names any more. What others need stays: it refuses
+ * what belongs to a record that stays, what such a record names or moves, and what is sealed.
+ */
+export function clearBook(book: Book, chosen: BookData[]): string[] {
+  const { db, id } = book
+  choose(book, chosen)
+  refuseOwned(book, chosen)
+  refuseSealed(book)
+  refuseNeeded(book)
+  const files = filesIn(db, id, `and id in (${going})`)
+  const moved = sql(
+    db,
+    `select ledger, item, party, -sum(amount) as amount, -sum(charge) as charge, -sum(quantity) as quantity
+     from effects where record in (${going}) group by ledger, item, party`,
+  ).all() as Required<Effect>[]
+  for (const table of about) sql(db, `delete from ${table} where record in (${going})`).run()
+  sql(db, `delete from copies where copy in (${going})`).run()
+  // Notices tell of records that have gone with them.
+  sql(db, `delete from records where book = ? and kind = 'message' and relation_id in (${going})`).run(id)
+  sql(db, `delete from records where id in (${going})`).run()
+  addUp(db, id)
+  // What stays is held to the bounds of its ledgers, as after any other change.
+  const left = sql(
+    db,
+    'select 1 from effects where book = ? and ledger = ? and item = ? and party = ? limit 1',
+  )
+  for (const each of moved) if (left.get(id, each.ledger, each.item, each.party)) touch(book, 0, each)
+  return unnamed(db, files)
+}
+
+/** Notes the records that are to go: those chosen, and what belongs to them. */
+function choose({ db, id }: Book, chosen: BookData[]): void {
+  db.exec('create temp table if not exists going (id integer primary key); delete from going')
+  const sorts = sql(db, 'select distinct kind, type from records where book = ?').all(id) as Sort[]
+  const add = sql(db, 'insert into going select id from records where book = ? and kind = ? and type is ?')
+  for (const { kind, type } of sorts) {
+    const data = kinds.has(kind) && dataOf(kinds.get(kind)!, type)
+    if (data && chosen.includes(data)) add.run(id, kind, type)
+  }
+  const follow = sql(
+    db,
+    `insert or ignore into going select id from records where book = ? and abs(owner_id) in (${going})`,
+  )
+  while (follow.run(id).changes) continue
+}
+
+interface Sort {
+  kind: string
+  type: unknown
+}
+/** What people call the data that records of these sorts are part of. */
+const titles = (sorts: Sort[]) => {
+  const all = sorts.map(({ kind, type }) => {
+    const data = dataOf(kinds.get(kind)!, type)
+    return data ? bookData[data].title : kinds.get(kind)!.title
+  })
+  return [...new Set(all)].map((title) => `“${title}”`).join('、')
+}
+
+function refuseOwned({ db }: Book, chosen: BookData[]): void {
+  const owners = sql(
+    db,
+    `select distinct owner.kind, owner.type from records join records owner on owner.id = records.owner_id
+     where records.id in (${going}) and records.owner_id > 0 and owner.id not in (${going})`,
+  ).all() as Sort[]
+  const what = chosen.map((data) => bookData[data].title).join('、')
+  if (owners.length) refuse(`所选的${what}中有${titles(owners)}生成的数据,请一起清除`)
+}
+
+function refuseSealed(book: Book): void {
+  const bills = JSON.stringify([...kinds.values()].filter(isBill).map(({ name }) => name))
+  for (const { type, date, project_id, project_name } of book.whole.all(seal)) {
+    const covers = type === 1 ? 'date < ?' : 'project_id = ?'
+    const sealed = sql(
+      book.db,
+      `select 1 from records where id in (${going}) and deleted = 0 and ${covers}
+         and kind in (select value from json_each(?)) limit 1`,
+    ).get(type === 1 ? date : project_id, bills)
+    const what = type === 1 ? `${date}之前的账单` : `项目“${project_name}”的账单`
+    if (sealed) refuse(`${what}已封账,请先撤销封账`)
+  }
+}
+
+/** What stays needs the records that it names, and those whose balances it has moved. */
+function refuseNeeded(book: Book): void {
+  const { db, id } = book
+  const stays = new Map<string, Sort>()
+  const goes = new Map<string, Sort>()
+  const sort = sql(db, 'select kind, type from records where id = ?')
+  const note = (record: number, named: number) => {
+    for (const [among, each] of [[stays, record] as const, [goes, named] as const]) {
+      const found = sort.get(each) as Sort
+      among.set(`${found.kind} ${found.type}`, found)
+    }
+  }
+  const moved = sql(
+    db,
+    `select record, item, party from effects where book = ? and record not in (${going})
+       and (item in (${going}) or party in (${going})) group by item, party`,
+  ).all(id) as { record: number; item: number; party: number }[]
+  const isGoing = sql(db, 'select 1 from going where id = ?')
+  for (const { record, item, party } of moved)
+    for (const named of [item, party]) if (isGoing.get(named)) note(record, named)
+  for (const [record, named] of neededBy(book, going)) note(record, named)
+  if (stays.size)
+    refuse(`${titles([...stays.values()])}还要用到${titles([...goes.values()])},请一起清除,或一起保留`)
+}
+
+const filesIn = (db: Db, book: number, where = '') => {
+  const texts = sql(db, `select fields from records where book = ? and fields like '%/files/%' ${where}`)
+  return namedIn(texts.pluck().all(book) as string[])
+}
+const namedIn = (texts: string[]) => [
+  ...new Set(texts.flatMap((text) => text.match(/\/files\/\w+(\.\w+)?/g) ?? [])),
+]
+
+function unnamed(db: Db, files: string[]): string[] {
+  if (!files.length) return []
   const texts = sql(db, "select fields from records where fields like '%/files/%'").pluck().all() as string[]
-  return new Set(texts.flatMap((text) => text.match(/\/files\/\w+(\.\w+)?/g) ?? []))
+  const left = new Set(namedIn(texts))
+  return files.filter((path) => !left.has(path))
 }

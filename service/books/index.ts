@@ -5,7 +5,8 @@ export { bookData, dataOf, type BookData } from './bookData'
 export { Book, type Actor, type Decision } from './book'
 export { accountBook, company, user, userDefaults, type User } from './company'
 export type { Db } from './database'
-export { eraseBook, eraseCompany } from './erase'
+export { type Copied, copier } from './copy'
+export { clearBook, eraseBook, eraseCompany } from './erase'
 export {
   answers,
   anything,

@@ -99,6 +99,10 @@ interface Options<S extends Shape> extends Partial<Record<Column, (keyof S & str
   parts?: [list: keyof S & string, ...fields: (keyof S & string)[]]
   /** What its records are called. Others keep that name beside their id, and follow when it changes. */
   called?: keyof S & string
+  /** What, besides that, makes one of another book the same: where it comes along with a copy, it isn't made twice. */
+  alike?: (keyof S & string)[]
+  /** What a copy in another book has in the place of its own; nothing where there is nothing left to copy. */
+  copied?(record: Stored<S>): Partial<Values<S>> | undefined
   /** What others tell of one that is linked to them, besides its number, date, party, amount and remark: see `asLink`. */
   link?(record: Stored<S>): object
   /** What may not be empty, in the order in which it is looked at, and what the user is told. */

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import Database from 'better-sqlite3'
 import { Book } from './book'
-import { readMeasures } from './booking'
+import { addUp, readMeasures } from './booking'
 import type { Db } from './database'
 import { columns, kinds, links, type Kind } from './kind'
 
@@ -105,6 +105,14 @@ create table if not exists operations (
   add_time text not null
 );
 
+-- What was copied into another book, so that copying again adds only what is new.
+create table if not exists copies (
+  original integer not null,
+  book integer not null,
+  copy integer not null,
+  primary key (book, original)
+) without rowid;
+
 -- A password's digest and a session's key are kept only as hashes.
 create table if not exists passwords (user_id integer primary key, hash text not null);
 create table if not exists sessions (hash text primary key, user_id integer not null, time text not null);
@@ -141,14 +149,9 @@ create index if not exists movements_left_ledger on movements (book, ledger, id,
 create index if not exists awaited_by_record on awaited (record);
 create index if not exists awaited_by_user on awaited (user_id, book, now, code);
 create index if not exists decided_by_user on decided (user_id, book, code);
+create index if not exists copies_by_copy on copies (copy);
 create index if not exists operations_by_time on operations (book, add_time, id);
 `
-
-/** Works out what each movement has left. */
-const addUp = `update movements set balance = sums.balance, total_balance = sums.total
-  from (select id, sum(amount - charge) over (partition by book, ledger, item order by id) as balance,
-    sum(amount - charge) over (partition by book, ledger order by id) as total from movements) sums
-  where sums.id = movements.id`
 
 /** Adds the columns that a table lacks; true when there were any. */
 function addColumns(db: Db, table: string, wanted: readonly string[]): boolean {
@@ -213,7 +216,7 @@ function keepUp(db: Db): void {
       'owner_id integer not null default 0',
     ])
     const sums = ['balance', 'total_balance'].map((name) => `${name} integer not null default 0`)
-    if (addColumns(db, 'movements', sums)) db.exec(addUp)
+    if (addColumns(db, 'movements', sums)) addUp(db)
     const records = db.prepare('select id, book, kind from records').all()
     const renew = db.transaction((kind: Kind, book: number, id: number) =>
       new Book(db, book, { user: { id: 0, name: '' }, now: '' }).renew(kind, id),

@@ -99,6 +99,29 @@ export function isNamed(book: Book, kind: Kind, id: number): boolean {
   return false
 }
 
+/**
+ * Who among the records that stay needs one of those that are to go, whose ids a question gives: once for each field by
+ * which records of a kind do.
+ */
+export function* neededBy({ db, id: book }: Book, going: string): Generator<[record: number, named: number]> {
+  const gone = new Set(sql(db, going).pluck().all())
+  const sorts = sql(db, `select distinct kind from records where id in (${going})`).pluck().all() as string[]
+  const naming = [...kinds.values()].filter(({ shape }) => sorts.some((kind) => needsKind(shape, kind)))
+  const staying = sql(
+    db,
+    `select id, kind, fields from records where book = ? and deleted = 0 and id not in (${going})
+       and kind in (select value from json_each(?))`,
+  ).iterate(book, JSON.stringify(naming.map(({ name }) => name))) as Iterable<Found>
+  const told = new Set<string>()
+  for (const { id, kind, fields } of staying)
+    for (const [naming, key, part, path] of namings(kinds.get(kind)!.shape, JSON.parse(fields))) {
+      const named = Number(part[key])
+      if (naming.weak || !gone.has(named) || told.has(`${kind} ${path}`)) continue
+      told.add(`${kind} ${path}`)
+      yield [id, named]
+    }
+}
+
 const needsKind = (shape: Shape, kind: string): boolean =>
   Object.values(shape).some(
     ({ names, shape: row }) =>

@@ -73,7 +73,6 @@ export function fillBooks(db: Db, today: string, parts: Part[] = demonstration()
       role_name: '出纳',
       book_id: person.book_id,
       is_date_today: 1,
-      sponsor_id: person.sponsor_id,
       rights: {
         [person.book_id]: {
           ...grant(['income_list', 'expenditure_list'], ['show', 'view', 'add', 'edit']),

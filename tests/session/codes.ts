@@ -1,4 +1,4 @@
-import { pictureCode } from '../../service/rooms/session/verifyCodes'
+import { pictureCode } from '../../service/records/office/verifyCodes'
 import { type App, expect } from '../app'
 
 /** Reads the picture, has a message sent to the number in the form, and types the code that it brings. */

@@ -52,6 +52,7 @@ export const account = kind(
     module: 'payment_account',
     required: { paytype_name: '账户名称不能为空' },
     called: 'paytype_name',
+    copied: () => ({ initial_balance: 0, is_default: 0 }),
     search: ['paytype_name'],
     effects: ({ id, initial_balance }) => [
       { ledger: 'account', item: id, amount: initial_balance, flow: 11 },
@@ -72,7 +73,7 @@ export const chargeRule = kind(
     min_amount: money,
     user_name: text,
   },
-  { title: '手续费规则', data: 'account' },
+  { title: '手续费规则', data: 'account', called: 'charge_name' },
 )
 export type ChargeRule = Stored<(typeof chargeRule)['shape']>
 

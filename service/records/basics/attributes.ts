@@ -21,6 +21,12 @@ export const attribute = kind(
     is_unique: code,
     ...usages,
   },
-  { title: '自定义属性', data: false, required: { field_title: '请输入属性名称' }, search: ['field_title'] },
+  {
+    title: '自定义属性',
+    data: false,
+    required: { field_title: '请输入属性名称' },
+    called: 'field_title',
+    search: ['field_title'],
+  },
 )
 export type Attribute = Stored<(typeof attribute)['shape']>

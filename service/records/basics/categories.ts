@@ -34,6 +34,7 @@ export const category = kind(
     types: [...Object.values(categoryTypes).map(({ type }) => type), 'producttype', 'servicetype'],
     required: { category_name: '名称不能为空' },
     called: 'category_name',
+    alike: ['category_type', 'parent_id'],
     search: ['category_name'],
   },
 )

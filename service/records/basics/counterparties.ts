@@ -73,6 +73,7 @@ export const counterparty = kind(
     type: 'customer_type',
     module: 'customer_list',
     called: 'customer_name',
+    copied: () => ({ is_allow_login: 0, has_bind_wx: 0 }),
     search: ['customer_name', 'contact_man', 'mobile'],
     // Whoever sees only what has a project still sees every customer.
     project_id: false,
@@ -99,6 +100,7 @@ export const subUnit = kind(
     module: 'customer_list',
     required: { project_name: '请填写子单位名称', payee_id: '请选择来往单位' },
     called: 'project_name',
+    alike: ['payee_id'],
     search: ['project_name'],
   },
 )

@@ -1,13 +1,14 @@
 import { type Book, type User, refuse } from '../../books'
 import { type Account, account, chargeRule } from './accounts'
+import { usualOf } from './usual'
 
 // Payment accounts as the category service knows them: entries of a list like any other. Whoever enters bills may
 // read it, so that it tells neither balances nor bank data.
 
 export function payTypes(book: Book, user: User, keyword?: string) {
   const rules = chargeRules(book)
-  const isDefault = ({ id, is_default }: Account) =>
-    user.paytype_id ? id === user.paytype_id : is_default === 1
+  const { paytype_id } = usualOf(book, user.id)
+  const isDefault = ({ id, is_default }: Account) => (paytype_id ? id === paytype_id : is_default === 1)
   return book.all(account, { keyword, order: 'sort_id' }).map((each) => {
     const charge_info = rules.get(each.charge_id)
     return {

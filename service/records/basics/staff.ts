@@ -66,6 +66,7 @@ export const employee = kind(
     module: 'employee_list',
     required: { real_name: '请输入员工名称' },
     called: 'real_name',
+    copied: () => ({ has_bind_wx: 0 }),
     search: ['real_name', 'mobile'],
   },
 )

@@ -28,6 +28,7 @@ export const unit = kind(
     data: 'product',
     module: 'stock_product_list',
     required: { unit_name: '名称不能为空' },
+    called: 'unit_name',
     search: ['unit_name'],
   },
 )
@@ -137,6 +138,8 @@ export const product = kind(
       unit: '请选择产品单位',
     },
     called: 'product_name',
+    alike: ['product_type', 'spec'],
+    copied: () => ({ opening: [] }),
     search: ['product_name', 'bar_code', 'product_code', 'spec'],
     type: 'product_type',
     payee_id: false,

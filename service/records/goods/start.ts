@@ -1,4 +1,4 @@
-import type { Book } from '../../books'
+import type { Book, BookData } from '../../books'
 import { defaultCategory } from './categoryTree'
 import { unit, warehouse } from './products'
 
@@ -6,8 +6,9 @@ import { unit, warehouse } from './products'
 const units = { 个: 0, 件: 0, 箱: 0, 盒: 0, 包: 0, 袋: 0, 瓶: 0, 套: 0, 次: 0, 公斤: 1, 米: 1, 升: 1 }
 
 /** What a new book begins its trade with. */
-export function startTrade(book: Book): void {
-  book.save(warehouse, { warehouse_name: '默认仓库', sort_id: 1 })
+export function startTrade(book: Book, lacks: (data: BookData) => boolean): void {
+  if (lacks('warehouse')) book.save(warehouse, { warehouse_name: '默认仓库', sort_id: 1 })
+  if (!lacks('product')) return
   Object.entries(units).forEach(([unit_name, allow_decimal], index) =>
     book.save(unit, { unit_name, allow_decimal, sort_order: index + 1 }),
   )

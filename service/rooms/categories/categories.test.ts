@@ -4,6 +4,7 @@ import type { Actions, Context } from '../../actions'
 import { CategoryService } from './categories'
 import { Book, type Request, type Rights, everyRight, openBooks, user } from '../../books'
 import { category } from '../../records/basics/categories'
+import { usual, usualOf } from '../../records/basics/usual'
 import { expenditure, income } from '../../records/money/bills'
 import { counterparty } from '../../records/basics/counterparties'
 
@@ -27,7 +28,7 @@ function open(rights: Rights = everyRight) {
     ask('SaveCategory', type, { category_id: '0', category_name, sort_id: '', ...level })
     return list(type, level).find((each) => each.category_name === category_name)!
   }
-  return { book, company, person, ask, list, add }
+  return { book, ask, list, add }
 }
 
 const filed = (book: Book, id: number) => {
@@ -79,7 +80,7 @@ test('a new name reaches the records, an amount that equals its id does not chan
 })
 
 test('merging files every record under the target', () => {
-  const { book, company, person, ask, list, add } = open()
+  const { book, ask, list, add } = open()
   const [a, b] = [add('incometype', 'A'), add('incometype', 'B')]
   const [a1, a2, b1] = [add('incometype', 'A1', a), add('incometype', 'A2', a), add('incometype', 'B1', b)]
   const bills = [under(a), under(a, a1), under(a, a2)].map(
@@ -90,7 +91,7 @@ test('merging files every record under the target', () => {
     paytype_list: [{ ...under(a, a2), money: 5 }] as any[],
   })
   book.remove(income, bills[0])
-  company.save(user, { income_category_id: a.category_id }, person.id)
+  book.save(usual, { income_category_id: a.category_id })
   const merge = (from: any, to: any) =>
     ask('MergeCategory', 'incometype', {
       category_id: `${from.category_id}`,
@@ -106,7 +107,7 @@ test('merging files every record under the target', () => {
   merge(a, b1) // a first level into a second: what has a second level of its own brings it along
   expect(filed(book, bills[1]!)).toEqual(['B', 'A1'])
   expect(book.get(income, bills[0]!, true)).toMatchObject(under(b, b1))
-  expect(company.get(user, person.id).income_category_id).toBe(b.category_id)
+  expect(usualOf(book, actor.user.id).income_category_id).toBe(b.category_id)
   expect(list('incometype').map((each) => each.category_name)).toEqual(['B'])
   expect(list('incometype', { parent_id: b.id }).map((each) => each.category_name)).toEqual(['A1', 'B1'])
 

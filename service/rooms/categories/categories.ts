@@ -4,6 +4,7 @@ import { type Book, type Right, refuse } from '../../books'
 import { nameBeside, rewriteReferences } from '../../books/references'
 import { type Category, category, tag } from '../../records/basics/categories'
 import { payTypes, removePayType } from '../../records/basics/payTypes'
+import { usualOf } from '../../records/basics/usual'
 
 const byType = new Map(Object.values(categoryTypes).map((each) => [each.type, each]))
 const typeOf = (category_type?: string): CategoryType =>
@@ -28,20 +29,19 @@ const placeOf = (book: Book, each: Category): [Category, Category?] =>
   each.parent_id ? [book.first(category, { branch_id: each.parent_id })!, each] : [each]
 
 /** Files every record of a category where another one stands now; also after the category itself was changed. */
-function refile({ book, company }: Context, from: Category, to: Category): void {
+function refile(book: Book, from: Category, to: Category): void {
   const [first, second] = placeOf(book, to)
   const put = (part: Record<string, unknown>, key: string, chosen?: Category) => {
     if (!(key in part)) return
     part[key] = chosen?.id ?? 0
     if (nameBeside(key) in part) part[nameBeside(key)] = chosen?.category_name ?? ''
   }
-  for (const records of [book, company])
-    rewriteReferences(records, from.id, (part, key) => {
-      const [level1, level2] = key.endsWith('2') ? [key.slice(0, -1), key] : [key, `${key}2`]
-      const keeps = key === level1 && part[level2] // a second level, which has moved along
-      put(part, level1, first)
-      if (!keeps) put(part, level2, second)
-    })
+  rewriteReferences(book, from.id, (part, key) => {
+    const [level1, level2] = key.endsWith('2') ? [key.slice(0, -1), key] : [key, `${key}2`]
+    const keeps = key === level1 && part[level2] // a second level, which has moved along
+    put(part, level1, first)
+    if (!keeps) put(part, level2, second)
+  })
 }
 
 const shown = (each: Category, parents: Set<number>) => ({
@@ -59,7 +59,8 @@ export const CategoryService = {
     const level = levels && { parent_id: Number(parent_id) || 0 }
     const parents = levels ? book.all(category, { where: { category_type } }) : []
     const withChild = new Set(parents.map((each) => each.parent_id))
-    const chosen = [user.income_category_id, user.expenditure_category_id, user.sponsor_id]
+    const { income_category_id, expenditure_category_id, sponsor_id } = usualOf(book, user.id)
+    const chosen = [income_category_id, expenditure_category_id, sponsor_id]
     return {
       CategoryList: book
         .all(category, { where: { category_type, status, ...level }, keyword, order: 'sort_id' })
@@ -135,7 +136,7 @@ export const CategoryService = {
     if (from.is_sys) refuse('系统固定分类不能合并')
     if (from.id === to.id || from.id === first.id) refuse('待合并分类不能与目标分类一致')
     for (const child of childrenOf(book, from)) book.patch(category, child.id, { parent_id: first.branch_id })
-    refile(context, from, to)
+    refile(book, from, to)
     book.remove(category, from.id)
   }),
 
@@ -148,7 +149,7 @@ export const CategoryService = {
     if (!type.levels || to.parent_id) refuse('只能移动到一级分类下')
     if (from.id === to.id) refuse('待移动分类不能与目标分类一致')
     if (childrenOf(book, from).length) refuse('该分类下有二级分类,不能移动')
-    refile(context, from, book.patch(category, from.id, { parent_id: to.branch_id }))
+    refile(book, from, book.patch(category, from.id, { parent_id: to.branch_id }))
   }),
 } satisfies Actions
 

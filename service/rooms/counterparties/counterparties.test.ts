@@ -5,7 +5,7 @@ import { CustomerService, FinanceService } from './counterparties'
 import { expenditure, income } from '../../records/money/bills'
 import { account } from '../../records/basics/accounts'
 import { category } from '../../records/basics/categories'
-import { createBook } from '../session/newCompany'
+import { createBook } from '../../records/goods/newBook'
 
 /** A bill that moves the ledger it names, as those of later chapters do. */
 const movement = kind(

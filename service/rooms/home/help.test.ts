@@ -2,15 +2,15 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import type { Actions, Context } from '../../actions'
 import { accountBook, Book, openBooks } from '../../books'
+import { UserService } from '../books/settings'
 import { ArticleService } from './help'
-import { UserService } from './home'
 
 const actions: Actions = ArticleService
 const ask = (action: string, fields = {}): any => actions[action]!(fields, {} as Context)
 
 test('every article that the app asks for is there, and nothing else is read', () => {
   const company = new Book(openBooks(), 5, { user: { id: 1, name: '' }, now: '' })
-  const book = company.save(accountBook, {})
+  const book = company.save(accountBook, { book_name: '账本' })
   const { top_nav_list }: any = UserService.GetBookTopNavigationList!({}, { company, book } as any)
   const areas = top_nav_list.map(({ nav_name }: any) => nav_name)
   for (const call_alias of ['registerprotocol', 'userprivacy', 'contract', 'invoice', ...areas])

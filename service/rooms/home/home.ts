@@ -1,45 +1,17 @@
 import { type Actions, type Context, everybody } from '../../actions'
-import { accountBook, auditSetting, balance, yuan } from '../../books'
+import { auditSetting, balance, yuan } from '../../books'
 import { hasNewReply } from './feedback'
 import { project } from '../../records/basics/projects'
+import { usualOf } from '../../records/basics/usual'
 import { pendingReminders } from '../../records/office/reminders'
 import { unreadMessages } from './messages'
 
-/** The areas of the function menu that a book may switch off. */
-const areas = {
-  sys_finance: '财务',
-  stock_main: '进销存',
-  production: '生产',
-  contract_main: '合同',
-  invoice_main: '发票',
-  employee_main: '员工',
-  member: '会员',
-  asset_main: '资产',
-  report_main: '汇报',
-  workflow_main: 'OA审批',
-  memorandum_main: '提醒',
-  statistics_main: '统计',
-}
-
 export const UserService = {
-  GetAppFunctionList: everybody(() => ({ function_list: [] })),
-
-  GetBookTopNavigationList: everybody((_, { company, book }) => {
-    const { locks } = company.get(accountBook, book.id)
-    return {
-      top_nav_list: Object.entries(areas).map(([nav_name, nav_title]) => ({
-        nav_name,
-        nav_title,
-        is_lock: locks.includes(nav_name) ? 1 : 0,
-      })),
-    }
-  }),
-
   GetCompanyVipInfo: everybody((_, { settings, company, book, user }) => {
     const { company_name, show_help, order_mode } = settings
     const { is_need_invoice, is_date_today, payee_selector_type } = user
     // One that the user may not see any more is nobody's default.
-    const usual = book.find(project, user.project_id)
+    const usual = book.find(project, usualOf(book, user.id).project_id)
     return {
       VipInfo: {
         company_id: company.id,
@@ -56,12 +28,6 @@ export const UserService = {
       },
     }
   }),
-
-  GetCompanyInfo: everybody((_, { settings }) => ({ CompanyInfo: settings })),
-
-  GetBookInfo: everybody((_, { company, book }) => ({
-    BookInfo: { ...company.get(accountBook, book.id), book_id: book.id },
-  })),
 
   GetStatisticSummary: everybody((_, context) => ({
     StatisticSummary: {

@@ -3,6 +3,7 @@ import type { Part } from '../../company'
 import { account } from '../../records/basics/accounts'
 import { category } from '../../records/basics/categories'
 import { counterparty } from '../../records/basics/counterparties'
+import { usualOf } from '../../records/basics/usual'
 import { due } from './booking'
 import { FinanceService as splits } from './splits'
 import { FinanceService as tasks } from './timing'
@@ -19,7 +20,7 @@ export const demo: Part = ({ administrator, day, on, at }) => {
     return (found ?? start.first(category, { category_type: type }) ?? refuse(type)).id
   }
   const bank = accountOf('对公账号')
-  const sponsor_id = administrator.user.sponsor_id
+  const { sponsor_id } = usualOf(on(day()), administrator.user.id)
 
   /** A task that was set up some days ago, for the time from one day to another. */
   const plan = (ago: number, [from, to]: [number, number], fields: Record<string, string | number>) => {

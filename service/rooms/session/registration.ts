@@ -1,8 +1,8 @@
 import { type Actions, everybody, open } from '../../actions'
 import { Book, type Db, eraseCompany, refuse, sessions, user } from '../../books'
 import { cancelledNumber } from '../../records/office/signIns'
+import { proveNumber } from '../../records/office/verifyCodes'
 import { createCompany } from './newCompany'
-import { proveNumber } from './verifyCodes'
 
 const outside = (db: Db, now: string) => new Book(db, 0, { user: { id: 0, name: '' }, now })
 

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { sessions } from '../../books'
 import { testBooks, signIn } from '../../company'
 import { answer } from '../../server'
-import { pictureCode } from './verifyCodes'
+import { pictureCode } from '../../records/office/verifyCodes'
 
 type Fields = Record<string, string | number>
 

@@ -19,10 +19,11 @@ export const UserService = {
     return { UserInfo: sessions.userInfo(person, sessions.openSession(db, person.user.id, now)) }
   }),
 
-  /** Refreshes a session, and selects the book that it names. */
+  /** Refreshes a session, and selects the book that it names; another one where that has gone. */
   StartLogin: open(({ userId, encryptKey = '', book_id }, { db, now }) => {
     const person = sessions.signedIn(db, userId, encryptKey, now)
-    const book = sessions.bookOf(person, book_id)
+    const isThere = sessions.booksOf(person).some(({ id }) => id === Number(book_id))
+    const book = sessions.bookOf(person, isThere ? book_id : undefined)
     if (person.user.book_id !== book.id) person.company.patch(user, person.user.id, { book_id: book.id })
     return { UserInfo: sessions.userInfo(person, encryptKey, book.id) }
   }),

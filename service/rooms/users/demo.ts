@@ -34,7 +34,6 @@ export const demo: Part = ({ administrator, on, day }) => {
       telephone: user_name,
       book_id: own,
       is_date_today: 1,
-      sponsor_id: founder.sponsor_id,
       rights: { [own]: rights },
       ...more,
     })

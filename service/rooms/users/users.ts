@@ -19,6 +19,7 @@ import {
 import { qrCode } from '../../records/basics/qrCode'
 import { project } from '../../records/basics/projects'
 import { department } from '../../records/basics/staff'
+import { usual, usualOf } from '../../records/basics/usual'
 import { role } from '../../records/office/roles'
 import { accountFor, booksOf, founderOf, nameOf, tellLog } from '../../records/office/people'
 import { rightsOf, treeOf } from './rightsTree'
@@ -45,7 +46,7 @@ const roleOf = (company: Book, { user_type, role_id, role_name }: User) =>
     : { role_id, role_name: company.find(role, role_id)?.role_name ?? role_name }
 
 /** What of an account leaves: never how it signs in. */
-function shown({ company, db, now }: Context, found: User, book_id = 0) {
+function shown({ company, book, db, now }: Context, found: User, book_id = 0) {
   const { id, user_name, real_name, telephone, is_lock, user_type } = found
   // Those of its role too, where the company works with roles.
   const books = { ...found.rights, ...sessions.personById(db, id, now)?.user.rights }
@@ -73,6 +74,7 @@ function shown({ company, db, now }: Context, found: User, book_id = 0) {
     is_subscribe_report: found.is_subscribe_report,
     is_subscribe_reimbursement_audited: found.is_subscribe_reimbursement_audited,
     ...pick(userDefaults, found),
+    ...pick(usual.shape, usualOf(book, id)),
     ...Object.fromEntries(chosen),
     is_restrict_project_data: scope?.is_restrict_project_data ?? 0,
     is_restrict_department_data: scope?.is_restrict_department_data ?? 0,
@@ -141,9 +143,8 @@ export const UserService = {
     if (founder && is_lock === '1') refuse('主账号不能停用')
     if (old?.id === user.id && is_lock === '1') refuse('不能停用正在使用的账号')
     const rest = user.user_type === 1 && !founder ? { is_lock, ...roleFields(context, role_id, old) } : {}
-    // Its bills are dated and handled as usual, until it says otherwise.
-    const { is_date_today, sponsor_id } = user
-    const first = old ? {} : { user_name, is_date_today, sponsor_id }
+    // Its bills are dated as usual, until it says otherwise.
+    const first = old ? {} : { user_name, is_date_today: user.is_date_today }
     const saved = company.save(users, { ...own, ...rest, ...first }, old?.id)
     if (!old) sessions.setPassword(db, saved.id, sessions.digest(password!))
     if (old && saved.is_lock !== old.is_lock) release(context)
