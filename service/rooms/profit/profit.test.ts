@@ -1,0 +1,175 @@
+import { expect, test } from 'vitest'
+import { Book, company as companies, grant } from '../../books'
+import type { Reply } from '../../testing'
+import { employee } from '../../records/basics/staff'
+import { commission } from '../../records/deals/commission'
+import { product } from '../../records/goods/products'
+import { openShop } from '../trade/shop.testing'
+
+/** The shop, whose pots bring their seller 10% and whoever installs one 2 yuan. */
+function open() {
+  const shop = openShop()
+  const { book, pot, line, stock, ask, payee_id } = shop
+  const [seller, fitter] = ['江晚', '陆远'].map((real_name) => book.save(employee, { real_name }).id)
+  book.patch(product, pot, {
+    sales_commission_rate: 10,
+    technical_installation_fee: 2,
+    technical_erector_id: fitter,
+  })
+  /** 10 pots at 10 with 13% tax, less 13: a sale, and a contract. */
+  const goods = {
+    employee_id: seller,
+    discount_amount: 13,
+    product_data: [line(10, { tax_rate: 13 })],
+  }
+  const sell = () => {
+    const salesId = shop.sell(0, goods)
+    shop.receive(salesId, 0)
+    return salesId
+  }
+  const sign = (contract_type: 1 | 2): number =>
+    ask('ContractInvoiceService.SaveContract', {
+      contract_type,
+      status: 1,
+      payee_id,
+      date: '2026-03-10',
+      ...goods,
+    }).id
+  const owed = () =>
+    book
+      .all(commission, { where: { audit_status: 3 }, order: 'id' })
+      .map(({ employee_id, amount }) => [employee_id === seller ? 'seller' : 'fitter', amount])
+  const profit = (salesId: number): Reply => stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo
+  return { ...shop, seller, fitter, sellAll: sell, sign, owed, profit }
+}
+
+test('what a sale has earned adds up, with tax or without, and comes back with its goods', () => {
+  const { sellAll, profit, stock, owed, sale, head, receive, company, db, book } = open()
+  const salesId = sellAll()
+  const figures = {
+    sale_price: '88.50',
+    tax: '11.50',
+    purchase_price: '60.00',
+    sales_commission_amount: '31.30',
+  }
+  expect(profit(salesId)).toMatchObject({
+    ...figures,
+    total_income: '100.00',
+    total_expenditure: '91.30',
+    profit: '8.70',
+    profit_include_tax: 1,
+  })
+  // The company's way counts until a sale has one of its own.
+  new Book(db, 0, book.actor).patch(companies, company.id, { profit_include_tax: 2 })
+  expect(profit(salesId)).toMatchObject({ ...figures, total_income: '88.50', profit: '-2.80' })
+  stock('SaveSalesProfit', { salesId, profit_include_tax: 1 })
+  expect(profit(salesId).profit).toBe('8.70')
+  expect(owed()).toEqual([['seller', 11.3], ['fitter', 20]]) // prettier-ignore
+
+  const [{ id: refund_product_id, product_id, unit }] = sale(salesId).product_list
+  const back = { refund_product_id, product_id, unit, quantity: 5, sale_price: 10, tax_rate: 13 }
+  const refund = stock('SaveSales', { op_type: 2, ...head, relation_id: salesId, product_data: [back] }).id
+  receive(refund, 0)
+  expect(profit(refund)).toMatchObject({ purchase_price: '-30.00', sales_commission_amount: '-15.65' })
+  expect(owed().slice(2)).toEqual([['seller', -5.65], ['fitter', -10]]) // prettier-ignore
+  stock('RevokeSales', { salesId: refund })
+  expect(owed()).toHaveLength(2)
+})
+
+test('linked records count with what they say now, once each, and only while they stand', () => {
+  const { ask, sellAll, profit, stock, typed, paytype_id, payee_id, sale, sign, receive, sell } = open()
+  const salesId = sellAll()
+  const pay = (money: number, more: object = {}): number =>
+    ask('FinanceService.SaveExpenditure', {
+      money,
+      paytype_id,
+      category_id: typed('expendituretype'),
+      expenditure_date: '2026-03-11',
+      ...more,
+    }).id
+  const [carriage, gift] = [pay(8), pay(5)]
+  const link = (...ids: number[]) =>
+    stock('SaveSalesRelation', {
+      salesId,
+      relation_type: 1,
+      relation_data: ids.map((relation_id) => ({ relation_id, amount: 999 })),
+    })
+  link(carriage, gift, carriage)
+  expect(profit(salesId).other_expenditure).toBe('13.00')
+  pay(9, { expenditureId: carriage })
+  ask('FinanceService.DeleteExpenditure', { expenditureId: gift })
+  expect(profit(salesId).other_expenditure).toBe('9.00')
+  const { SalesRelationList } = stock('GetSalesRelation', { salesId, relation_type: 1 })
+  expect(SalesRelationList).toMatchObject([{ relation_id: carriage, amount: '9.00' }])
+  const bill = () => ask('FinanceService.GetExpenditureInfo', { expenditureId: carriage }).ExpenditureInfo
+  expect(bill().sales_profit_list).toMatchObject([{ id: salesId }])
+
+  // The purchase contract has no sales: its lines are its cost.
+  const contractId = sign(2)
+  const contracts = (action: string, fields: object = {}) =>
+    ask(`ContractInvoiceService.${action}`, { contractId, ...fields })
+  contracts('SaveContractRelation', { relation_type: 1, relation_data: [{ relation_id: carriage }] })
+  expect(contracts('GetContractProfitInfo').ContractProfitInfo).toMatchObject({
+    total_income: '0.00',
+    purchase_price: '100.00',
+    profit: '-109.00',
+  })
+  expect(bill().contract_profit_list).toMatchObject([{ id: contractId }])
+
+  // What was paid for the sale itself is in its price already.
+  const other = sell(1)
+  receive(other, 10)
+  const own = {
+    salesId: other,
+    relation_type: 2,
+    relation_data: [{ relation_id: sale(other).income_list[0].id }],
+  }
+  expect(() => stock('SaveSalesRelation', own)).toThrow('已计入利润')
+  expect(() => stock('SaveSalesRelation', { ...own, salesId, relation_type: 5 })).toThrow('不支持关联')
+  expect(() => link(payee_id)).toThrow('不存在')
+})
+
+test('what staff gets is owed as it is entered, for the contract and not again for its orders', () => {
+  const { ask, sign, owed, seller, fitter, stock, head, sale, typed } = open()
+  const contractId = sign(1)
+  const contracts = (action: string, fields: object = {}) =>
+    ask(`ContractInvoiceService.${action}`, { contractId, ...fields })
+  const lines = () => contracts('GetContractInfo').ContactInfo.product_list as Reply[]
+  const [{ id, product_id, unit }] = lines() as [Reply]
+  const product_data = [{ contract_product_id: id, product_id, unit, quantity: 10, sale_price: 10 }]
+  const order = stock('SaveSales', { op_type: 1, ...head, contract_id: contractId, product_data }).id
+  expect(sale(order).product_list[0].sales_commission_amount).toBe(0)
+  expect(owed()).toEqual([['seller', 11.3], ['fitter', 20]]) // prettier-ignore
+
+  const change = (fields: object) =>
+    contracts('SaveContractCommission', { product_data: [{ ...lines()[0], ...fields }] })
+  change({ sales_commission_amount: 15, sales_employee_id: fitter, quantity: 99, sale_price: 1 })
+  expect(owed()).toEqual([['fitter', 20], ['fitter', 15]]) // prettier-ignore
+  expect(lines()[0]).toMatchObject({ quantity: 10, sale_price: 10, sales_employee_name: '陆远' })
+  expect(() => change({ sales_commission_amount: 113.01 })).toThrow('不能大于产品金额')
+
+  const item = { employee_id: seller, category_id: typed('commissiontype'), date: '2026-03-12', amount: 7.5 }
+  const keep = (...commission_data: object[]) => contracts('SaveContractOtherCommission', { commission_data })
+  expect(() => keep({ ...item, employee_id: 0 })).toThrow('请选择员工')
+  keep(item)
+  const { ContractOtherCommissionList: kept } = contracts('GetContractOtherCommission')
+  expect(kept).toMatchObject([{ employee_name: '江晚', amount: '7.50' }])
+  expect(contracts('GetContractProfitInfo').ContractProfitInfo.sales_commission_amount).toBe('42.50')
+  keep()
+  expect(owed()).toHaveLength(2)
+})
+
+test('profits are for who may see both what goods are sold for and what they cost', () => {
+  const { as, sellAll } = open()
+  const salesId = sellAll()
+  const sees = (...more: Parameters<typeof grant>) => {
+    const rights = { ...grant(['stock_sale_list'], ['view', 'viewfinanceinfo']), ...grant(...more) }
+    const { ask } = as(rights)
+    const { action_list } = ask('StockService.GetSalesInfo', { salesId }).salesInfo
+    const get = () => ask('StockService.GetSalesProfitInfo', { salesId })
+    if (action_list.commission === '0') expect(get).toThrow('暂无该权限')
+    else expect(get).not.toThrow()
+    return action_list.commission
+  }
+  expect([sees([]), sees(['stock_product_list'], ['viewpurchaseprice'])]).toEqual(['0', '1'])
+})
