@@ -7,10 +7,14 @@ import { PAGE, type Page, topPage } from './pages'
 /** Read aloud as it appears. */
 const aloud = { role: 'alert', tabindex: -1 }
 
-/** A short text that goes by itself. It stands at the foot of the screen, above the keyboard: never over a box. */
+/**
+ * A short text that goes by itself. It stands low on the screen, above the keyboard or the buttons at the page's foot:
+ * never over a box.
+ */
 export function toast(text: unknown, ms = 2000) {
   const keyboard = innerHeight - (window.visualViewport?.height ?? innerHeight)
-  document.documentElement.style.setProperty('--keyboard', `${keyboard}px`)
+  const foot = document.getElementById(`foot-${topPage()?.id}`)?.offsetHeight ?? 0
+  document.documentElement.style.setProperty('--keyboard', `${Math.max(keyboard, foot)}px`)
   const message = String(text ?? '')
   showToast({
     ...aloud,

@@ -317,6 +317,8 @@ test('the calculator works an amount out, and keeps its sum while the bill is en
   await button(page, '计算器').click()
   await expect(calculator.getByLabel('算式')).toHaveText('1 ÷ 0')
   await page.mouse.click(200, 100)
+  await expect(calculator).toBeHidden()
+  await button(page, '计算器').click()
   await expect(calculator).toBeVisible()
   await page.goBack()
   await expect(calculator).toBeHidden()

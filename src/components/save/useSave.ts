@@ -8,6 +8,7 @@ import { confirm, toast, toastDone } from '@/shell/messages'
 import { closePage, showAgain, topPage, useInFront, useLater, usePage } from '@/shell/pages'
 import { askChange } from '../record/revisions'
 import { maySend } from './lostSaves'
+import { pointOut } from './pointOut'
 
 /**
  * A condition that stops the save, and what the user is told (or a step in its place). A function runs only when those
@@ -21,7 +22,10 @@ export function stopped(checks: Check[]) {
     const [failed, told] = typeof check === 'function' ? ([true, check()] as const) : check
     if (!failed || !told) continue
     if (typeof told === 'function') told()
-    else toast(told)
+    else {
+      toast(told)
+      pointOut(told)
+    }
     return true
   }
   return false
