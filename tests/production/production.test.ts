@@ -1,14 +1,6 @@
 import { type App, button, expect, test } from '../app'
 import { addGoods, boxed } from '../products/goods'
-
-const foot = ({ page }: App, name: string) =>
-  page.locator('[id^=foot-]:visible').getByRole('button', { name, exact: true })
-const save = async (app: App, name = '保存') => {
-  await foot(app, name).click()
-  await app.skip()
-}
-const box = ({ top }: App, name: string) => top.getByRole('textbox', { name, exact: true })
-const back = ({ top }: App) => top.getByRole('button', { name: '返回' }).click()
+import { back, box, choose, foot, pick, records, remove, save } from './steps'
 
 /** Stands of two boards and four screws each, that two people put together. */
 async function openWorkshop(app: App) {
@@ -42,18 +34,6 @@ async function openWorkshop(app: App) {
     (await app.ask('StockService', 'UpdateProductStockCount', { productId: ids[name], warehouse_id: 0 }))
       .stock_count
   return { ids, warehouse, staff, make, stock }
-}
-
-/** Chooses a product in the picker that a form has opened. */
-async function pick(app: App, name: string) {
-  const { page, top } = app
-  await top.getByPlaceholder('请输入搜索关键词').fill(name)
-  await top.getByPlaceholder('请输入搜索关键词').press('Enter')
-  await page.getByRole('checkbox', { name }).click()
-}
-const choose = async ({ page, top }: App, label: RegExp, person: string) => {
-  await button(page, label).click()
-  await top.getByRole('link', { name: person }).click()
 }
 
 test('a task goes from its plan through the workshop into stock', async ({ app, page }) => {
@@ -285,24 +265,16 @@ test('what was moved, used and reported in a task is taken back record by record
   await expect(page.locator('.line')).toContainText('1退料数')
   expect(await stock('木板')).toBe(31)
 
-  const remove = async () => {
-    await foot(app, '删除').click()
-    await button(page, '确定').click()
-  }
-  const records = async (name: string) => {
-    await button(page, '记录').click()
-    await page.getByRole('menuitem', { name }).click()
-  }
-  await records('领料记录')
+  await records(app, '领料记录')
   await page.getByRole('link', { name: /领料时间/ }).click()
   await expect(page.getByText('本次领料 : 10')).toBeVisible()
-  await remove()
+  await remove(app)
   await expect(app.toast).toHaveText('[木板]已使用或退回,请先删除用料或退料记录')
   await back(app)
   await back(app)
-  await records('用料记录')
+  await records(app, '用料记录')
   await page.getByText('明细').click()
-  await remove()
+  await remove(app)
   await app.skip()
   await expect(app.top.getByText('暂无数据')).toBeVisible()
   await back(app)
@@ -319,9 +291,8 @@ test('what was moved, used and reported in a task is taken back record by record
   await expect(box(app, '本次入库数')).toHaveValue('1')
   await save(app)
   expect(await stock('木屑')).toBe(1)
-  await records('副产品入库记录')
-  await page.getByRole('button', { name: '删除' }).click()
-  await button(page, '确定').click()
+  await records(app, '副产品入库记录')
+  await remove(app)
   await expect(app.top.getByText('暂无数据')).toBeVisible()
   expect(await stock('木屑')).toBe(0)
 
