@@ -28,14 +28,12 @@ declare module '@/shell/pages' {
     closeAccountManage: true
     commonAgreementProfitsOtherCost: true
     commonProfitsOtherCost: true
-    commonSelectStore: true
     copyBookManage: true
     customDataManage: true
     defaultSet: true
     editorAgreementCommission: true
     editorBook: true
     editorCompanyName: true
-    editorMember: true
     editorNavigationBar: true
     editorPurchaseAgreement: true
     editorSalesAgreement: true
@@ -56,46 +54,12 @@ declare module '@/shell/pages' {
     invoiceList: true
     invoiceListWater: true
     invoiceManage: true
-    memberAddPackage: true
-    memberBalanceDetail: true
-    memberBalanceManage: true
-    memberChangeBalance: true
-    memberChangeCredit: true
     memberCommonSelectGoods: true
-    memberCommonSelectPackage: true
-    memberConsumeRecords: true
-    memberCreditDetail: true
-    memberCreditManage: true
-    memberCreditSet: true
-    memberDetail: true
-    memberEditorGradeInfo: true
-    memberEditorShop: true
     memberFastPayment: true
-    memberGradeManage: true
-    memberListManage: true
-    memberManage: true
-    memberManageSearch: true
-    memberMyBalanceList: true
-    memberMyCreditList: true
-    memberMyPackageList: true
     memberOrderPayment: true
     memberOrderPaymentFinance: true
-    memberPackageConsumeDetail: true
-    memberPackageConsumeRecord: true
-    memberPackageDetail: true
-    memberPackageManage: true
-    memberPackagePayment: true
-    memberQrcode: true
-    memberRechargeBalance: true
-    memberRechargeManage: true
-    memberResetPassword: true
     memberSalesOrder: true
     memberSalesOrderDetail: true
-    memberSelect: true
-    memberShopManage: true
-    memberShopPermiss: true
-    memberShopPermissDefault: true
-    memberShopPermissManage: true
     role: true
     selectHomeManage: true
     switchAccount: true

@@ -53,7 +53,12 @@ export const MemberService = {
     return {
       MemberInfo: {
         ...inList(member),
-        ...{ email, address, remark, status, add_time, has_bind_wx },
+        email,
+        address,
+        remark,
+        status,
+        add_time,
+        has_bind_wx,
         birthday_type: member.birthday_type,
         level_id: member.level_id,
         discount_rate: book.whole.find(memberLevel, member.level_id)?.discount_rate ?? '',

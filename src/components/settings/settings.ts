@@ -6,6 +6,8 @@ export interface Setting {
   label: string
   note?: string
   options?: [value: number, label: string][]
+  /** Of two options a tap on the chosen one takes the other. */
+  flips?: boolean
   /** Goes with the setting above it, and shows no label of its own. */
   joined?: boolean
   /** What a switch stands for, where that isn't 1 and 0. */
