@@ -22,10 +22,6 @@ interface Moved {
   payee_name: string | null
   detail: string | null
 }
-const orders = new Map([
-  ['2', 'day, record, flow'],
-  ['3', 'day desc, record desc, flow'],
-])
 
 /** One row for each record and kind of flow, however many accounts took part. */
 function inPeriod(fields: Request, { book }: Context) {
@@ -48,7 +44,7 @@ function inPeriod(fields: Request, { book }: Context) {
     values,
   )
   const { size, offset } = slice(fields)
-  const order = orders.get(fields.sort ?? '') ?? 'record desc, flow'
+  const order = fields.sort === '2' ? 'day, record, flow' : 'day desc, record desc, flow'
   const rows = book.ask<Moved>(
     `select id, flow, day as date, yuan(found.amount) as amount, fields ->> 'payee_name' as payee_name,
        coalesce(fields ->> 'detail', fields ->> 'remark') as detail
