@@ -1,5 +1,5 @@
 import { Book, company as companies, user as users } from '../../books'
-import { type Demo, signIn } from '../../company'
+import type { Demo } from '../../company'
 import { account } from '../../records/basics/accounts'
 import { category } from '../../records/basics/categories'
 import { counterparty } from '../../records/basics/counterparties'
@@ -72,7 +72,7 @@ export function demo({ administrator, day, on }: Demo): void {
     }),
   )
   // One of them is looked after by a clerk.
-  const clerk = company.first(users, { user_name: signIn.clerk.name })!
+  const clerk = company.first(users, { user_type: 0 })!
   for (const account of [user, clerk]) saveShopRights(start, account, { default_shop: shopIds[0]!.id })
   savePointsRules(start, {
     is_made_integral: 1,
