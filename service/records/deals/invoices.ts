@@ -34,7 +34,7 @@ export const invoiceSides = {
     early: 'expenditure_invoice.early',
     bills: { expenditure: 3, payable: 4, purchaseContract: 5 },
   },
-} as const satisfies Record<number, { name: InvoicedSide }>
+} as const satisfies Record<number, { name: InvoicedSide; [more: string]: unknown }>
 export type InvoiceSide = (typeof invoiceSides)[keyof typeof invoiceSides]
 export const billCodes: Record<string, number> = { ...invoiceSides[1].bills, ...invoiceSides[2].bills }
 
@@ -46,14 +46,15 @@ export const typeOfInvoice = ({ invoice_type }: { invoice_type?: unknown }) =>
 export const sideOfInvoice = (invoice: { invoice_type?: unknown }): InvoiceSide =>
   invoiceSides[typeOfInvoice(invoice)]
 
+type Bill = Stored<any> & { payee_id: number }
 /** The record of a bill that a request names by its id and the code of its kind. */
 export function billOf(book: Book, id: string | undefined, code: string | undefined) {
   for (const invoice_type of [1, 2] as const) {
     const { name: side, bills } = invoiceSides[invoice_type]
     for (const [name, each] of Object.entries(bills)) {
       const kind = kinds.get(name)!
-      const bill = each === Number(code) && book.find(kind, id)
-      if (bill) return { kind, bill, side, invoice_type }
+      const bill = each === Number(code) ? book.find(kind, id) : undefined
+      if (bill) return { kind, bill: bill as Bill, side, invoice_type }
     }
   }
   return refuse('数据不存在或已被删除')

@@ -3,7 +3,6 @@ import {
   type Stored,
   answers,
   attachments,
-  code,
   date,
   idOf,
   kind,

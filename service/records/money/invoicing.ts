@@ -14,7 +14,7 @@ export type InvoicedSide = keyof typeof invoiceLedgers
 for (const { awaits, unneeded } of Object.values(invoiceLedgers)) {
   ledger(
     awaits,
-    debts('开票', (invoiced) => `该数据已开票${invoiced},请先删除相关发票`),
+    debts('开票', (invoiced) => `该账单已开票${invoiced},请先删除相关发票`),
     'items',
   )
   ledger(unneeded, undefined, 'items')
@@ -35,7 +35,7 @@ interface Invoiced {
 /** How much invoices cover by now of what needs none. */
 export const coveredOf =
   (side: InvoicedSide) =>
-  ({ id: item, is_need_invoice }: Invoiced, book: Book) => ({
+  ({ id: item, is_need_invoice }: Pick<Invoiced, 'id' | 'is_need_invoice'>, book: Book) => ({
     invoiced_amount:
       is_need_invoice === 1
         ? 0

@@ -98,7 +98,7 @@ test.each(both)('what was sold is invoiced once, whichever way it was paid (%s)'
   })
 
   expect(() => issue({ [first]: 40.01 })).toThrow('金额不能大于开票余额40.00')
-  expect(() => finance(side.remove, { [side.id]: first })).toThrow('该数据已开票60.00,请先删除相关发票')
+  expect(() => finance(side.remove, { [side.id]: first })).toThrow('该账单已开票60.00,请先删除相关发票')
   // Its bills and its amount stay, whatever the form sends.
   ask('SaveInvoice', { invoiceId: id, invoice_no: '0815', amount: 5, status: 2, payee_id: 0 })
   expect(info(id)).toMatchObject({ invoice_no: '0815', amount: '110.00', status: 1, payee_id: party })
@@ -151,7 +151,7 @@ test('what needs no invoice is out of the way, as far as it was not invoiced, un
   // Its form leaves that as it is, and the invoice holds what it covers.
   finance('SaveIncome', { incomeId: id, money: 70, is_need_invoice: 0 })
   expect(unneeded()).toEqual([[id, '30.00']])
-  expect(() => finance('SaveIncome', { incomeId: id, money: 30 })).toThrow('该数据已开票40.00')
+  expect(() => finance('SaveIncome', { incomeId: id, money: 30 })).toThrow('该账单已开票40.00')
   need(0)
   expect([open(), unneeded()]).toEqual([[[id, '30.00'], [other, '20.00']], []]) // prettier-ignore
   ask('DeleteInvoice', { InvoiceId: made })
