@@ -299,6 +299,7 @@ export const demo: Part = ({ administrator, day, on, at }) => {
     task_id: 0,
     task_name: '周末市集加做礼盒',
     date: day(4),
+    ...picture('shop.jpg', '礼盒样品.jpg'),
     status: 3,
     material_data: [line('礼品袋', 10), line('中性笔', 20), line('拉菲草', 2)],
     product_data: [line('新年手账礼盒', 10)],

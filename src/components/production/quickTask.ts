@@ -84,14 +84,14 @@ export const quickTask: TaskSide = {
       [`原材料出库记录 [${task.outbound_list.length}]`, '查看记录', 'mrpFastTaskMaterialRecord'],
       [`附件 [${task.attach_list.length}]`, '查看附件', 'mrpFastTaskDesignPictures'],
     ],
-    actions({ id: task_id, action_list: can, status }) {
+    actions({ id: task_id, action_list: can, status, quantity, stock_in_quantity }) {
       if (hasEnded(status)) return undefined
       return {
         first: [
           {
             label: '入库',
             when: can.task_inbound,
-            tone: 'primary',
+            tone: Number(quantity) > Number(stock_in_quantity) ? 'primary' : undefined,
             run: () => openPage('mrpFastTaskProductInbound', { task_id }),
           },
           {
