@@ -1,6 +1,7 @@
 import { type Actions, type Context, everybody, needs, saving } from '../../actions'
-import { type Book, type Request, refuse, sessions, slice, yuan, yuans } from '../../books'
+import { type Book, type Kind, type Request, refuse, sessions, slice, yuan, yuans } from '../../books'
 import { dueDateOf } from '../../records/basics/dueDate'
+import { prepayable, prereceivable } from '../../records/money/advances'
 import { expenditure, income } from '../../records/money/bills'
 import { category } from '../../records/basics/categories'
 import { type Counterparty, counterparty, ofCard, subUnit } from '../../records/basics/counterparties'
@@ -173,13 +174,20 @@ function removeUnit(book: Book, id: number): void {
   book.remove(subUnit, id)
 }
 
+/** What accounts may take a charge for. */
+const charged: Kind[] = [income, expenditure, prereceivable, prepayable]
+
 /** What passed between the company and a counterparty, over the days of the bills or of their entry. */
 function totals(book: Book, party: number, range: Request) {
   const date = { from: range.start_time, to: range.end_time }
   const add_time = { from: range.start_time1, to: range.end_time1 }
   const where = { payee_id: party, audit_status: 3, date, add_time }
-  const received = book.total(income, { where }, 'money', 'charge_amount')
-  const spent = book.total(expenditure, { where }, 'money', 'charge_amount')
+  const received = book.total(income, { where }, 'money')
+  const spent = book.total(expenditure, { where }, 'money')
+  const charges = charged.reduce(
+    (sum, kind) => sum + book.total(kind, { where }, 'charge_amount').charge_amount,
+    0,
+  )
 
   const moved = book.ask<{ ledger: string; amount: number }>(
     `select ledger, yuan(total(effects.amount - charge)) as amount from effects join records on records.id = record
@@ -199,7 +207,6 @@ function totals(book: Book, party: number, range: Request) {
   const [prereceivable, prepayable] = [open('prereceivable'), open('prepayable')]
   const inflow = received.money + receivable + prereceivable
   const outflow = spent.money + payable + prepayable
-  const charges = received.charge_amount + spent.charge_amount
 
   return yuans({
     income_sum: inflow,

@@ -215,6 +215,20 @@ function openBooks(seed: number) {
     expect(round(opened + Number(flow.amount_balance) + Number(before.amount_balance))).toBe(
       balance(book, 'account').amount,
     )
+    const period = finance('AdvanceStatistic', { ...april, stat_type: 1 })
+    for (const customerId of parties) {
+      const party = ask('CustomerService.GetCustomerInfo', { customerId, ...april })
+      const named = ({ name }: Reply) => name === party.CustomerInfo.customer_name
+      const bills = period.PayeeIncomeExpenditureList.find(named)
+      const moved = ['RecevableStatisticList', 'PrePayableStatisticList'].map(
+        (list) => period[list].find(named)?.amount ?? '0.00',
+      )
+      expect([bills?.income_amount ?? '0.00', ...moved]).toEqual([
+        party.total_income,
+        party.total_receivable,
+        party.total_prepayable,
+      ])
+    }
     const debts = finance('DebtStatistic2', { debt_type: 1 })
     expect(Number(debts.TotalSum_UnReceive)).toBe(balance(book, 'receivable').amount)
     expect(
