@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type TimingRule, ruleText, ruleTrouble } from './timingRule'
+import { ruleMeaning, type TimingRule, ruleText, ruleTrouble } from './timingRule'
 
 const rule: TimingRule = {
   rule_mode: 1,
@@ -31,4 +31,17 @@ test('a rule reads as forms and as the task’s detail write it', () => {
   expect(ruleText({ ...rule, rule_mode: 2 })).toBe(`按周 | 周日,周三重复 | ${period}`)
   expect(ruleText({ ...rule, rule_mode: 2 }, shown)).toBe(`按周 | 周天,周三 重复 | ${period}`)
   expect(ruleText({ ...rule, rule_mode: 3 }, shown)).toBe(`按月每隔3月重复 | 每逢15日重复 | ${period}`)
+})
+
+test('what is typed is told at once as one would say it', () => {
+  const meanings = [
+    {},
+    { frequency: 1 },
+    { frequency: '' },
+    { rule_mode: 2 },
+    { rule_mode: 2, day_of_week: '' },
+    { rule_mode: 3, frequency: 1, repeat_day: 1 },
+    { rule_mode: 3 },
+  ].map((changes) => ruleMeaning({ ...rule, ...changes }))
+  expect(meanings).toEqual(['每3天', '每天', '', '每周日、周三', '', '每月1日', '每3个月15日'])
 })

@@ -44,3 +44,16 @@ export function ruleText(rule: TimingRule, { sunday = weekdays[0], before = '' }
   }
   return texts[Number(rule.rule_mode)]?.() ?? ''
 }
+
+/** When a rule books, as one would say it: 每月1日, 每2天, 每周一、周五. Empty while it lacks something. */
+export function ruleMeaning({ rule_mode, frequency, repeat_day, day_of_week }: TimingRule): string {
+  const [times, day] = [Number(frequency), Number(repeat_day)]
+  const every = (one: string, unit: string) => `每${times > 1 ? `${times}${unit}` : one}`
+  if (Number(rule_mode) === 2) {
+    const days = day_of_week ? day_of_week.split(',').map((each) => weekdays[Number(each)]) : []
+    return days.length ? `每${days.join('、')}` : ''
+  }
+  if (!(times > 0)) return ''
+  if (Number(rule_mode) === 1) return every('天', '天')
+  return day > 0 ? `${every('月', '个月')}${day}日` : ''
+}

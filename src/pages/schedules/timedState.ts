@@ -1,3 +1,4 @@
+import { formatMoney } from '@/common/numbers'
 import type { Reply } from '@/common/serviceClient'
 
 /** The look of a state, which the service says in words: what waits, what is done, and what went wrong. */
@@ -6,8 +7,8 @@ export const lookOf = (status_cn: string) =>
 
 /** What instalments come to, and how much of that is still to be booked. */
 export const figuresOf = (reply?: Reply): [value: unknown, label: string][] => [
-  [reply?.total_amount, '总金额'],
-  [reply?.amount_balance, '待记总金额'],
+  [reply && formatMoney(reply.total_amount), '总金额'],
+  [reply && formatMoney(reply.amount_balance), '待记总金额'],
   [reply?.total_times, '总期数'],
   [reply?.times_balance, '待记期数'],
 ]
