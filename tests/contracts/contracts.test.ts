@@ -1,0 +1,170 @@
+import { type App, button, enter, expect, expectChecks, pickDay, test, typeAmount } from '../app'
+import { addGoods } from '../products/goods'
+import { partyOf } from '../sales/documents'
+
+const ask = (app: App, action: string, fields: object = {}) =>
+  app.ask('ContractInvoiceService', action, { ...fields })
+
+/** A contract about ten flower pots for 100 each, of either side. */
+async function sign(app: App, contract_type: 1 | 2 = 1, more: object = {}) {
+  const { ids } = await addGoods(app, { 花盆: { stock: 40 }, 营养土: { stock: 30 } })
+  const payee_id = await partyOf(app, '晨光文具店')
+  const line = { unit: '个', sale_price: 100 }
+  const { id } = await ask(app, 'SaveContract', {
+    contract_type,
+    status: 1,
+    payee_id,
+    date: '2026-03-10',
+    product_data: [
+      { ...line, product_id: ids.花盆, quantity: 10 },
+      { ...line, product_id: ids.营养土, quantity: 2 },
+    ],
+    ...more,
+  })
+  const info = async () => (await ask(app, 'GetContractInfo', { contractId: id })).ContactInfo
+  return { id: id as number, payee_id, info }
+}
+
+test('a contract is drawn up, delivered in parts and paid, and its page tells what is left', async ({
+  app,
+  page,
+}) => {
+  await addGoods(app, { 花盆: { stock: 40, sale_price: 100, sale_tax_rate: 13 } })
+  await enter(app, 'agreementManage')
+  await button(page, '销售合同').click()
+  await button(page, '新增销售合同').click()
+  await expectChecks(app, page, '保存并提交', [
+    [
+      '请选择来往单位',
+      async () => {
+        await button(page, /^来往单位/).click()
+        await page.getByText('晨光文具店').click()
+      },
+    ],
+    ['请选择时间', () => pickDay(page, '时间')],
+    [
+      '请添加产品',
+      async () => {
+        await button(page, '添加销售合同产品').click()
+        await page.getByRole('checkbox', { name: '花盆' }).click()
+        await button(page, '选好了').click()
+      },
+    ],
+  ])
+  await button(page, /^1\. 花盆/).click()
+  await page.getByLabel('数量', { exact: true }).fill('10')
+  await page.getByRole('dialog').getByRole('button', { name: '保存' }).click()
+  await button(page, '保存并提交').click()
+  await expect(app.toast).toHaveText('保存成功')
+  await app.skip(1000)
+
+  await expect(app.top).toContainText('合同总额 :1,130.00')
+  await page.getByText('合同编号 : HT20260318-0001').click()
+  await button(page, '交付').click()
+  await expect(app.top).toContainText('剩余销售合同产品列表')
+  await button(page, '一键置零').click()
+  await button(page, '交付').click()
+  await expect(app.toast).toHaveText('交付数量不能为0')
+  await button(page, /^1\. 花盆/).click()
+  await page.getByLabel('数量', { exact: true }).fill('4')
+  await page.getByRole('dialog').getByRole('button', { name: '保存' }).click()
+  await button(page, '交付').click()
+  await expect(app.toast).toHaveText('保存成功')
+  await app.skip()
+  await expect(app.top).toContainText('交付中')
+  await expect(app.top).toContainText('出货金额: 452.00元')
+
+  await button(page, '财务处理').click()
+  await typeAmount(page, '本次实收', '500')
+  await page.getByLabel('应收金额').fill('700')
+  await expect(page.getByLabel('应收金额')).toHaveValue('630')
+  await expect(app.top).toContainText('未执行金额 :0.00')
+  await page.getByLabel('应收金额').fill('30')
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('操作成功')
+  await app.skip()
+  await expect(app.top).toContainText('未执行金额600.00')
+  await expect(app.top).toContainText('应收余额: 30.00元')
+})
+
+test('a stored contract keeps its lines and what was agreed of its amount; a draft asks nobody', async ({
+  app,
+  page,
+}) => {
+  const { id, info } = await sign(app, 2, { status: 0, contract_amount_type: 2, total_amount: 900 })
+  const [pots] = (await info()).product_list
+  await enter(app, 'editorPurchaseAgreement', { contractId: id, contract_type: 2, is_deliver: 0 })
+  await expect(page.getByLabel('总金额')).toHaveValue('900.00')
+  await page.getByLabel('总金额').fill('')
+  await button(page, '保存草稿').click()
+  await expect(app.toast).toHaveText('请输入合同金额')
+  await page.getByLabel('总金额').fill('880')
+  await button(page, /^2\. 营养土/).click()
+  await button(page, '删除').click()
+  await button(page, '保存草稿').click()
+  await expect(app.toast).toHaveText('保存成功')
+  const [sent] = app.sent('SaveContract')
+  expect(sent).toMatchObject({ contractId: `${id}`, status: '0', contract_type: '2', total_amount: '880' })
+  expect(JSON.parse(sent!.product_data!)).toMatchObject([{ id: pots.id, sale_price: 100, bill_id: 0 }])
+  expect(await info()).toMatchObject({ total_amount: '880.00', deliver_status: 1, status_cn: '草稿' })
+})
+
+test('a purchase contract brings its goods, and its employee pays with petty cash', async ({ app, page }) => {
+  const { EmployeeList } = await app.ask('EmployeeService', 'GetEmployeeList', { pageSize: 1 })
+  const { id, info } = await sign(app, 2, { employee_id: EmployeeList[0].id })
+  app.answer('GetLoanList', { LoanList: [], total_torepaid_amount: '80.00' })
+  app.answer('GetPreReceivePayBalance', { Balance: '0.00' })
+  await enter(app, 'agreementDetail', { contractId: id, contract_type: 2 })
+  await button(page, '交付').click()
+  await button(page, '交付').click()
+  await expect(app.toast).toHaveText('保存成功')
+  expect(JSON.parse(app.sent('SavePurchase')[0]!.product_data!)).toMatchObject([
+    { contract_product_id: expect.any(Number), purchase_price: 100, quantity: 10, amount: 1000 },
+    { quantity: 2 },
+  ])
+  await app.skip()
+  await expect(app.top).toContainText('交付完成')
+  await expect(button(page, '交付')).toHaveCount(0)
+  expect((await info()).purchase_list).toHaveLength(1)
+
+  await button(page, '财务处理').click()
+  const [advance, pettyCash] = [0, 1].map((place) => page.getByLabel('抵扣金额').nth(place))
+  await advance!.fill('5')
+  await expect(advance!).toHaveValue('0')
+  await pettyCash!.fill('100')
+  await expect(pettyCash!).toHaveValue('80')
+  app.answer('ContractPayment', {})
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('操作成功')
+  expect(app.sent('ContractPayment')).toMatchObject([
+    {
+      contractId: `${id}`,
+      pay_amount: '0',
+      petty_cash_amount: '80',
+      category_name: '采购进货',
+      paytype_list: '[]',
+    },
+  ])
+})
+
+test('contracts are found by their state and by what a search asks', async ({ app, page }) => {
+  const { id, payee_id } = await sign(app, 1, { status: 0, remark: '秋季' })
+  await enter(app, 'agreementList', { contract_type: 1 })
+  await button(page, '全部状态').click()
+  await page.getByText('待交付', { exact: true }).click()
+  await expect(app.top).toContainText('暂无数据')
+  expect(app.sent('GetContractList').at(-1)).toMatchObject({ deliver_status: '2', contract_type: '1' })
+
+  await button(page, '搜索').click()
+  await page.getByPlaceholder('请输入合同关键词').fill('秋季')
+  await button(page, /^合同状态/).click()
+  await page.getByRole('button', { name: '意向合同' }).click()
+  await button(page, '搜索合同').click()
+  await expect(app.top).toContainText('未执行总额 :1200.00')
+  const { order_status: _, ...sent } = app.sent('GetContractList').at(-1)!
+  expect(sent).toMatchObject({ keyword: '秋季', deliver_status: '1' })
+  expect(sent).not.toHaveProperty('payee_id')
+  await page.getByText('晨光文具店').click()
+  await expect(app.top).toHaveAttribute('data-page', 'agreementDetail')
+  expect([id, payee_id].every((each) => each > 0)).toBe(true)
+})
