@@ -16,8 +16,6 @@ declare module '@/shell/pages' {
     agreementProfitsPurchaseCost: true
     agreementQuoteDetail: true
     agreementSearchDetail: true
-    bookList: true
-    bookManage: true
     checkInvoiceHgList: true
     checkInvoiceList: true
     checkPreInvoiceList: true
@@ -29,11 +27,7 @@ declare module '@/shell/pages' {
     commonAgreementProfitsOtherCost: true
     commonProfitsOtherCost: true
     copyBookManage: true
-    customDataManage: true
-    defaultSet: true
     editorAgreementCommission: true
-    editorBook: true
-    editorCompanyName: true
     editorNavigationBar: true
     editorPurchaseAgreement: true
     editorSalesAgreement: true
@@ -60,7 +54,6 @@ declare module '@/shell/pages' {
     memberOrderPaymentFinance: true
     memberSalesOrder: true
     memberSalesOrderDetail: true
-    role: true
     selectHomeManage: true
     switchAccount: true
   }

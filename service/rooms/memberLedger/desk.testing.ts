@@ -64,6 +64,13 @@ export function openDesk(settings: object = {}) {
           { product_id: shop.pot, unit: '个', quantity: 2 },
         ],
       }).id,
+    /** An order of so many packages, settled in cash. */
+    sellPackages(product_id: number, quantity: number): number {
+      const product_data = [shop.line(quantity, { product_id, unit: '张', sale_price: 120 })]
+      const id = shop.sell(0, { payee_id, is_member_order: 1, product_data })
+      shop.receive(id, 120 * quantity)
+      return id
+    },
     /** What is left of the packages that a member holds, item by item. */
     left: (fields: object = {}): Reply[] =>
       member('SelectPackageProduct', { payee_id, list_type: 2, ...fields }).ProductList,

@@ -1,7 +1,5 @@
 import { expect, test } from 'vitest'
-import { auditSetting, grant, transact } from '../../books'
-import { sales } from '../../records/deals/documents'
-import { givePackages, memberPackage, packageReturn } from '../../records/members/packages'
+import { auditSetting, grant } from '../../books'
 import { openDesk } from './desk.testing'
 
 test('a recharge, its gift and its points stand and fall with its income bill', () => {
@@ -111,11 +109,10 @@ test('cash collected from a member is an income bill of its own sort, which earn
 })
 
 test('a member uses up what its packages are good for, in time and no more than that', () => {
-  const { member, book, sell, line, offer, left, use, holds, payee_id, other, care: care_id } = openDesk()
+  const { member, offer, sellPackages, left, use, holds, payee_id, other, care: care_id } = openDesk()
   const product_id = offer()
-  const id = sell(0, { payee_id, product_data: [line(2, { product_id, unit: '张' })] })
-  givePackages(book, book.get(sales, id))
-  expect(holds()).toEqual([0, 0, 2])
+  sellPackages(product_id, 2)
+  expect(holds()).toEqual([0, 240, 2])
   // What the catalogue says from now on changes nothing of that.
   member('SavePackageProduct', {
     productId: product_id,
@@ -140,28 +137,28 @@ test('a member uses up what its packages are good for, in time and no more than 
   const { ConsumeList, package_count } = member('GetPackageConsumeList')
   expect([ConsumeList.length, package_count]).toEqual([3, 6])
   use(pots, 1)
-  expect(holds()).toEqual([0, 0, 1])
+  expect(holds()[2]).toBe(1)
 })
 
 test('packages go with their order, or come back, while nobody has used them', () => {
-  const { db, book, sell, line, offer, left, use, holds, payee_id } = openDesk()
+  const { stock, sale, sell, line, receive, offer, sellPackages, left, use, holds, payee_id } = openDesk()
   const product_id = offer(0)
-  const cards = (quantity: number, more: object = {}) => [line(quantity, { product_id, unit: '张', ...more })]
-  const order = book.get(sales, sell(0, { payee_id, product_data: cards(2) }))
-  const takeBack = () => transact(db, () => book.own(order, memberPackage, []))
-  givePackages(book, order)
+  const salesId = sellPackages(product_id, 2)
   use(left()[0]!, 1)
-  expect(takeBack).toThrow('套餐项目仅剩4次,不足以扣除5次')
+  const told = '套餐项目仅剩4次,不足以扣除5次'
+  expect(() => stock('RevokeSales', { salesId })).toThrow(told)
 
-  const returned = (quantity: number) =>
-    book.save(sales, {
-      ...{ op_type: 2, payee_id, date: '2026-03-15', warehouse_id: order.warehouse_id },
-      product_list: cards(quantity, { refund_product_id: order.product_list[0]!.id }),
-    })
-  expect(() => givePackages(book, returned(2))).toThrow('[养护卡]已被使用,不能退货')
-  const back = returned(1)
-  givePackages(book, back)
-  expect(holds()).toEqual([0, 0, 1])
-  book.own(back, packageReturn, [])
-  expect(holds()).toEqual([0, 0, 2])
+  const [{ id: refund_product_id }] = sale(salesId).product_list
+  const returned = (quantity: number) => {
+    const product_data = [line(quantity, { product_id, unit: '张', refund_product_id })]
+    return sell(0, { op_type: 2, payee_id, relation_id: salesId, product_data })
+  }
+  const both = returned(2)
+  expect(() => receive(both, 0)).toThrow('[养护卡]已被使用,不能退货')
+  stock('DeleteSales', { salesId: both })
+  const one = returned(1)
+  receive(one, 0)
+  expect(holds()[2]).toBe(1)
+  stock('RevokeSales', { salesId: one })
+  expect(holds()[2]).toBe(2)
 })

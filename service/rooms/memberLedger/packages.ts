@@ -2,7 +2,7 @@ import { productTypes } from '../../../src/common/comeTypes'
 import { isPicture } from '../../../src/common/attachments'
 import { type Actions, type Context, needs, saving } from '../../actions'
 import { type Book, type Request, listOf, log, refuse, slice } from '../../books'
-import { category } from '../../records/basics/categories'
+import { defaultCategory } from '../../records/goods/categoryTree'
 import { linesIn } from '../../records/goods/goodsLines'
 import { usualOrder } from '../../records/goods/productLists'
 import { type Product, product, unit } from '../../records/goods/products'
@@ -20,13 +20,12 @@ const packageIn = (book: Book, id: string | undefined): Product => {
     : refuse('该套餐不存在或已被删除')
 }
 
-/** Where packages are filed, and what they are counted in: their form asks for neither. */
+/** Its form asks neither where it is filed nor what it is counted in. */
 function filed(book: Book) {
-  const heading = { category_type: 'producttype', category_name: '套餐', parent_id: 0 }
   const card = { unit_name: '张' }
-  const { id } = book.whole.first(category, heading) ?? book.whole.save(category, heading)
   const { unit_name } = book.whole.first(unit, card) ?? book.whole.save(unit, { ...card, allow_decimal: 0 })
-  return { category_id: id, unit: unit_name, product_type: productTypes.package }
+  const { id: category_id } = defaultCategory(book.whole, 'producttype')
+  return { category_id, unit: unit_name, product_type: productTypes.package }
 }
 
 const daysText = (days: number) => (days ? `${days}天` : '永久有效')
