@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { periodFields } from './period'
+import { periodFields, wholePeriod } from './period'
 
 afterEach(() => vi.useRealTimers())
 
@@ -13,4 +13,13 @@ test.each([
 ])('period %s runs from %s to %s', (code, start_time, end_time) => {
   vi.useFakeTimers({ now: new Date(2026, 2, 15, 9) })
   expect(periodFields(code)).toEqual(start_time ? { start_time, end_time } : {})
+})
+
+test('a period of what is planned lasts to its end', () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 11, 9) })
+  expect([3, 4, -1].map(wholePeriod)).toEqual([
+    { start_time: '2026-03-09', end_time: '2026-03-15' },
+    { start_time: '2026-03-01', end_time: '2026-03-31' },
+    {},
+  ])
 })
