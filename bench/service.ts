@@ -151,6 +151,9 @@ export function benchService(records = 100_000, runs = 15): Timing[] {
         action: 'GetCancellation',
         cancellation_type: '1',
       }),
+      ...Object.entries(reports).map(([what, [service, action, more]]) =>
+        time(what, service, { ...page, ...everything, action, ...more }),
+      ),
       time(
         'one counterparty',
         'CustomerService',
@@ -162,6 +165,30 @@ export function benchService(records = 100_000, runs = 15): Timing[] {
     db.close()
     for (const end of ['', '-wal', '-shm']) rmSync(file + end, { force: true })
   }
+}
+
+const month = { start_time: '2025-08-01', end_time: '2025-08-31' }
+/** A filter of profit that leaves nothing out. */
+const everything = {
+  incometype_ids: '-1',
+  expendituretype_ids: '-1',
+  receivabletype_ids: '-1',
+  payabletype_ids: '-1',
+}
+const reports: Record<string, [service: string, action: string, more?: Request]> = {
+  'report of a month': ['FinanceService', 'AdvanceStatistic', { ...month, stat_type: '2' }],
+  'profit of a month': ['FinanceService', 'ProfitStatistic2', month],
+  'profit of each project, all years': ['FinanceService', 'ProjectStatistic'],
+  'turnover of a month': ['FinanceService', 'TurnoverStatistic', month],
+  'debts by their age': ['FinanceService', 'GetReceivableAging'],
+  'flow of money in a month': [
+    'FinanceService',
+    'GetFinanceFlow',
+    { start_time: '2025-8', end_time: '2025-8' },
+  ],
+  'gross profit': ['StockService', 'SalesGrossProfit'],
+  'staff by sales': ['StockService', 'EmployeeRanking'],
+  'sold line by line': ['StockService', 'GetSalesProductFlow', { op_type: '1' }],
 }
 
 type OnDay = (n: number) => { day: string; book: Book }

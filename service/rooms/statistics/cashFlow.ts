@@ -34,7 +34,7 @@ function inPeriod(fields: Request, { book }: Context) {
   const found = `select record, flow, date as day, total(amount) as amount, total(charge) as charge from effects
     where book = @book and ledger = 'account' and date >= @from and date <= @to || '~'
       and flow not in (select value from json_each(@hidden))
-      ${book.isNarrow ? 'and record in (select id from records)' : ''}
+      ${book.isNarrow ? 'and exists (select 1 from records where id = record)' : ''}
     group by record, flow`
   const values = { from: range.from || '', to: range.to || '9999', hidden: JSON.stringify(hidden) }
   // What goes against its kind, such as a refund, counts where it went; charges are spent.
