@@ -47,7 +47,7 @@ test('a quick task takes materials out and puts products in; what has moved hold
     make('rapid_task_save', plan({ task_id, material_data: materials, product_data: products, ...more }))
   expect(() => edit({ material_data: [materials[0]] })).toThrow('[花土]已有出入库记录,不能删除')
   expect(() => edit({ product_data: [{ ...products[0], unit: '箱' }] })).toThrow('不能更换产品或单位')
-  expect(() => edit({ product_data: [{ ...products[0], quantity: 5 }] })).toThrow('成品入库数')
+  expect(() => edit({ product_data: [{ ...products[0], quantity: 5 }] })).toThrow('不能小于已入库数6')
   edit({ product_data: [{ ...products[0], quantity: 8 }, line(pot, 1)], status: 1 })
   expect(info()).toMatchObject({ status: 3, quantity: 9 })
 

@@ -47,6 +47,10 @@ function keepLines(
   const before = book.owned(saved, kind as Kind)
   const after = new Map(book.own(saved, kind as Kind, lines).map((line) => [line.id, line]))
   for (const line of before) keepMoved(line as never, after.get(line.id) as never)
+  for (const line of after.values()) {
+    const { product_name, quantity, stock_in_quantity = 0 } = line as Partial<QuickProduct>
+    if (quantity! < stock_in_quantity) refuse(`[${product_name}]计划数量不能小于已入库数${stock_in_quantity}`)
+  }
 }
 
 function save(fields: Request, context: Context) {

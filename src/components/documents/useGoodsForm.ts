@@ -30,7 +30,8 @@ interface GoodsForm<Head extends object> extends Omit<SaveOptions, 'service' | '
   lists: Record<string, FormList>
   /** The company's own fields. */
   custom?: AttributeForm
-  files?: Parameters<typeof joinAttachments>[1]
+  /** How its files are sent; false where it has none. */
+  files?: Parameters<typeof joinAttachments>[1] | false
   checks: (form: Head) => Check[]
   /** What is saved besides lines, files and own fields. */
   fields: (form: Head) => Row
@@ -84,7 +85,7 @@ export function useGoodsForm<Head extends object>(options: GoodsForm<Head>) {
     checks: () => [...checks(form as Head), () => unfinishedUpload(attached.value), () => custom?.check()],
     fields: () => ({
       ...fields(form as Head),
-      ...joinAttachments(attached.value, files),
+      ...(files !== false && joinAttachments(attached.value, files)),
       ...custom?.fields(),
       ...Object.fromEntries(
         Object.entries(lists).map(([name, { lines, sent }]) => [
