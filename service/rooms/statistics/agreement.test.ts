@@ -136,13 +136,22 @@ function openBooks(seed: number) {
       for (const profit_statistics_mode of [1, 2]) {
         const asked = { ...all, ...range, profit_statistics_mode, pageSize: 999 }
         const whole = finance('ProfitStatistic2', asked)
-        const [projects, departments] = ['ProjectStatistic', 'DepartmentStatistic'].map((each) =>
+        const [byProject, byDepartment] = ['ProjectStatistic', 'DepartmentStatistic'].map((each) =>
           finance(each, asked),
         )
-        expect([projects!.total_profit, departments!.total_profit]).toEqual([
+        expect([byProject!.total_profit, byDepartment!.total_profit]).toEqual([
           whole.total_profit,
           whole.total_profit,
         ])
+        for (const id of new Set(projects.slice(2))) {
+          const own = { ...asked, project_id: id }
+          const [found, inside] = ['ProjectStatistic', 'DepartmentStatistic'].map((each) =>
+            finance(each, own),
+          )
+          const { total_profit } = finance('ProfitStatistic2', own)
+          expect([found!.total_profit, inside!.total_profit]).toEqual([total_profit, total_profit])
+          expect(found!.data_list.length).toBeLessThan(2)
+        }
         const amounts = (rows: Reply[]) => sum(rows, 'amount')
         expect(amounts(whole.income_list)).toBe(Number(whole.total_income_amount))
         expect(amounts(whole.expenditure_list)).toBe(Number(whole.total_expenditure_amount))

@@ -25,8 +25,8 @@ function movedGoods(sign: 1 | -1, fields: Request, context: Context) {
           and ${sign} * quantity > 0 and ${warehouse ? 'party = @warehouse' : `flow not in (${within})`}
           ${
             book.isNarrow // a step is seen with its order
-              ? `and exists (select 1 from main.records r where r.id = e.record
-                  and (r.owner_id = 0 or r.owner_id in (select id from records)))`
+              ? `and exists (select 1 from records r where r.id = e.record
+                  and (r.owner_id = 0 or exists (select 1 from records where id = r.owner_id)))`
               : ''
           }
         group by item)
