@@ -1,3 +1,4 @@
+import { companyOptions } from '@/common/companyRecords'
 import type { Fields } from '@/common/serviceClient'
 import { handsIn, onShow, openPage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
@@ -32,12 +33,22 @@ const filterOf = (lists: string, counts: string): ProfitFilter => ({
   ...(Object.fromEntries(switches.map((name) => [name, counts])) as Record<Switch, string>),
 })
 /** What a report starts with counts everything; what counts nothing is filled by the filter page. */
-export const everything = () => filterOf('-1', '1')
+const everything = () => filterOf('-1', '1')
 export const nothing = () => filterOf('', '')
 
-/** The filter as a request's fields: what is not chosen is left out. */
-export const filterFields = (filter: ProfitFilter): Fields =>
-  Object.fromEntries(given.flatMap((name) => (filter[name] ? [[name, filter[name]]] : [])))
+/** What a profit report counts as it opens: everything, by the company's own basis. */
+export const newProfit = () => ({
+  basis: Number(companyOptions().profit_statistics_mode) === 2 ? 2 : 1,
+  filter: everything(),
+})
+
+export type ProfitCriteria = ReturnType<typeof newProfit>
+
+/** The same as a request's fields: what is not chosen is left out. */
+export const profitFields = ({ basis, filter }: ProfitCriteria): Fields => ({
+  profit_statistics_mode: basis,
+  ...Object.fromEntries(given.flatMap((name) => (filter[name] ? [[name, filter[name]]] : []))),
+})
 
 const key = 'statisticSelectData'
 /** The filter that a report has handed to its filter page. */
