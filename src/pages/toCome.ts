@@ -48,12 +48,6 @@ declare module '@/shell/pages' {
     invoiceList: true
     invoiceListWater: true
     invoiceManage: true
-    memberCommonSelectGoods: true
-    memberFastPayment: true
-    memberOrderPayment: true
-    memberOrderPaymentFinance: true
-    memberSalesOrder: true
-    memberSalesOrderDetail: true
     selectHomeManage: true
     switchAccount: true
   }

@@ -6,7 +6,7 @@ import type { Row } from '@/components/record/linkedDocuments'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
 import { type Fact, answersOf } from '@/components/record/recordView'
 import type { DetailSide } from './detailSides'
-import type { OpType } from './documentSides'
+import { type OpType, documentSides } from './documentSides'
 
 /** A sale or purchase as the stock service tells of it. */
 export type Document = RecordOf<
@@ -19,8 +19,15 @@ type Section = { title: string; records: LinkedRecord[] }
 const above0 = (value: unknown) => Number(value) > 0
 
 /** What a document says of itself, first what people look for; its money only to who may see that. */
-export function factsOf(info: Document, { document, texts }: DetailSide, op_type: OpType, money: boolean) {
-  const { paid, open } = texts[op_type]
+export function factsOf(info: Document, side: DetailSide, op_type: OpType, money: boolean) {
+  const { paid, open } = side.texts[op_type]
+  const words = side.words ?? {
+    employee: side.document.employee,
+    channel: '渠道',
+    discount: '优惠金额',
+    added: '添加时间',
+  }
+  const remarks = [info.remark_print, info.remark].map((text) => text ?? '')
   const first: Fact[] = [
     [paid, formatMoney(info.amount), money],
     [open, formatMoney(info.amount_balance), money],
@@ -31,16 +38,16 @@ export function factsOf(info: Document, { document, texts }: DetailSide, op_type
   const more: Fact[] = [
     ['订单编号', info.order_no],
     ['仓库', info.warehouse_name],
-    [document.employee, info.employee_name],
+    [words.employee, info.employee_name],
     ['子单位', info.payee_project_name],
     ['关联项目', info.project_name],
     ['关联部门', info.department_name],
-    ['渠道', info.channel_source_name],
+    [words.channel, info.channel_source_name],
     ['运费', info.carriage, money && above0(info.carriage)],
-    ['优惠金额', info.discount_amount, money && above0(info.discount_amount)],
+    [words.discount, info.discount_amount, money && above0(info.discount_amount)],
     ...answersOf(info),
-    ['备注', `${info.remark_print ?? ''};${info.remark ?? ''}`],
-    ['添加时间', info.add_time],
+    ['备注', remarks.join(side.document.members ? ' ; ' : ';'), remarks.some(Boolean)],
+    [words.added, info.add_time],
   ]
   return { first, more }
 }
@@ -51,13 +58,14 @@ export function goodsOf(line: Row, { document, unit }: DetailSide, money: boolea
   const about = line.spec || taxed ? [`规格: ${line.spec || '无'}`] : []
   const tax = money && taxed ? [`税率:${line.tax_rate}%`, `单价(不含税):${line[document.price]}`] : []
   const count = `${line.quantity} ${line.unit}`
+  const price = document.members
+    ? [`${line.sale_price} * ${count}`, `合计: ${numFilter(line.amount)}`]
+    : [`${line.price_include_tax} * ${count}`, `含税合计: ${numFilter(line.amount_include_tax)}${unit}`]
   return {
     lines: [
       [line.product_name],
       [...about, ...tax],
-      money
-        ? [`${line.price_include_tax} * ${count}`, `含税合计: ${numFilter(line.amount_include_tax)}${unit}`]
-        : [`数量: ${count}`],
+      money ? price : [`数量: ${count}`],
       above0(line.refund_quantity) ? [`退货:${Number(line.refund_quantity)}`] : [],
       line.remark ? [`备注: ${line.remark}`] : [],
     ].filter((texts) => texts.length),
@@ -110,7 +118,7 @@ export function linkedTo(info: Document, side: DetailSide, op_type: OpType, mone
   const serial = (row: Row) => ({ lines: [[row.product_name], [`序列号: ${row.serial_number}`]] })
 
   return [
-    section(`${debt.word}款`, info[debt.list], owed),
+    section(debt.title ?? `${debt.word}款`, info[debt.list], owed),
     section(bills.title, info[bills.list], paid(bills.kind)),
     section(advances.title, info[advances.list], paid(advances.kind)),
     section('退货记录', info.refund_list, order(2)),
@@ -125,7 +133,8 @@ export const shareOf = (info: Document, { document, texts, shareText }: DetailSi
   share_type: document.share_type,
   data_id: info.id,
   label: '分享订单',
-  page: document.pages.detail,
+  // Orders of members show there like all others.
+  page: documentSides[document.side].pages.detail,
   query: { op_type },
   title: texts[op_type].share,
   text: `${info.date} ${info.payee_name}${shareText}`,

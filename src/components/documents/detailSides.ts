@@ -14,7 +14,12 @@ export interface DetailSide {
   /** What a decision is called that an approver is asked for. */
   decisions: [pass: string, reject: string]
   /** What is open with the counterparty: its word, the list of such debts, and their kind. */
-  debt: { word: '应收' | '应付'; list: 'receivable_list' | 'payable_list'; kind: 'receivable' | 'payable' }
+  debt: {
+    word: '应收' | '应付'
+    title?: string
+    list: 'receivable_list' | 'payable_list'
+    kind: 'receivable' | 'payable'
+  }
   /** The lists of bills, and of advances that have paid the document. */
   bills: { list: 'income_list' | 'expenditure_list'; title: string; kind: 'income' | 'expenditure' }
   advances: {
@@ -27,29 +32,41 @@ export interface DetailSide {
   moves: Record<OpType, { label: '出库' | '入库'; flag: 'stock_out' | 'stock_in' }>
   convert: '转采购单' | '转销售单'
   texts: Record<OpType, { paid: string; open: string; serials: string; share: string }>
+  /** What it calls some of its facts by names of its own. */
+  words?: { employee: string; channel: string; discount: string; added: string }
   /** Follows a total that a line shows. */
   unit: '' | ' 元'
   shareText: string
 }
 
-export const detailSides: Record<'sales' | 'purchase', DetailSide> = {
-  sales: {
-    document: formSides.sales,
-    other: formSides.purchase,
-    actions: { audit: 'AuditSales', revoke: 'RevokeSales', remove: 'DeleteSales' },
-    decisions: ['销售单审核操作', '销售单驳回操作'],
-    debt: { word: '应收', list: 'receivable_list', kind: 'receivable' },
-    bills: { list: 'income_list', title: '收入账单', kind: 'income' },
-    advances: { list: 'prereceivable_list', title: '预收款抵扣', kind: 'prereceivable' },
-    contract_type: 1,
-    moves: { 1: { label: '出库', flag: 'stock_out' }, 2: { label: '入库', flag: 'stock_in' } },
-    convert: '转采购单',
-    texts: {
-      1: { paid: '已收金额', open: '应收余额', serials: '销售出库记录', share: '销售出货单分享' },
-      2: { paid: '已付金额', open: '应付余额', serials: '销售退货入库记录', share: '销售退货单分享' },
-    },
-    unit: '',
-    shareText: '销售单详情,点击查看',
+const sales: DetailSide = {
+  document: formSides.sales,
+  other: formSides.purchase,
+  actions: { audit: 'AuditSales', revoke: 'RevokeSales', remove: 'DeleteSales' },
+  decisions: ['销售单审核操作', '销售单驳回操作'],
+  debt: { word: '应收', list: 'receivable_list', kind: 'receivable' },
+  bills: { list: 'income_list', title: '收入账单', kind: 'income' },
+  advances: { list: 'prereceivable_list', title: '预收款抵扣', kind: 'prereceivable' },
+  contract_type: 1,
+  moves: { 1: { label: '出库', flag: 'stock_out' }, 2: { label: '入库', flag: 'stock_in' } },
+  convert: '转采购单',
+  texts: {
+    1: { paid: '已收金额', open: '应收余额', serials: '销售出库记录', share: '销售出货单分享' },
+    2: { paid: '已付金额', open: '应付余额', serials: '销售退货入库记录', share: '销售退货单分享' },
+  },
+  unit: '',
+  shareText: '销售单详情,点击查看',
+}
+
+export const detailSides: Record<'sales' | 'purchase' | 'members', DetailSide> = {
+  sales,
+  members: {
+    ...sales,
+    document: formSides.members,
+    debt: { ...sales.debt, title: '关联应收款' },
+    bills: { ...sales.bills, title: '关联收入单' },
+    advances: { ...sales.advances, title: '关联预收货款抵扣' },
+    words: { employee: '员工', channel: '渠道来源', discount: '折扣金额', added: '录入时间' },
   },
   purchase: {
     document: formSides.purchase,

@@ -10,6 +10,8 @@ export type HeadField =
   | 'to_warehouse'
   | 'employee'
   | 'project'
+  /** The project in which a member is served. */
+  | 'shop'
   | 'department'
   | 'channel_source'
   | 'remark_print'

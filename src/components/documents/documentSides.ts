@@ -1,5 +1,7 @@
 import type { Flag } from '@/common/flagNames'
+import { memberFlags } from '@/common/memberFlows'
 import type { ModuleKey } from '@/common/rights'
+import { getPms } from '@/common/session'
 import type { PageName } from '@/shell/pages'
 
 // Sales and purchases are twins. This is what every page of theirs has to know; what only forms or only details differ
@@ -26,37 +28,61 @@ export interface DocumentTwin {
   share_type: 4 | 5
   /** The code of the side where one action serves both. */
   data_type: 1 | 2
+  /** Orders of members: what may be done with them the service says, and nothing of them is hidden. */
+  members?: boolean
+}
+
+/** Whether the user sees what documents come to. */
+export const seesMoney = ({ members, kinds }: DocumentTwin, op_type: OpType) =>
+  members || getPms(kinds[op_type].module, 'viewfinanceinfo') === 1
+
+const sales: DocumentTwin = {
+  side: 'sales',
+  id: 'salesId',
+  info: 'salesInfo',
+  get: 'GetSalesInfo',
+  kinds: {
+    1: { what: '销售出货', module: 'stock_sale_list' },
+    2: { what: '销售退货', module: 'stock_sale_refund_list' },
+  },
+  pages: {
+    detail: 'erpSalesOrderDetail',
+    editor: 'editorSalesOrder',
+    finance: 'editorSalesOrderFinance',
+    followUp: 'editorSalesOrderMsg',
+    stockStep: 'erpSalesOrderStockInOut',
+  },
+  flags: [
+    'update_purchase_list',
+    'sync_income_bill',
+    'sync_income_bill_project',
+    'sync_receivable',
+    'sync_receivable_project',
+    'advance_sync',
+    'advance_manage',
+    'sync_statistic_summary',
+    ...memberFlags,
+  ],
+  share_type: 4,
+  data_type: 1,
 }
 
 export const documentSides = {
-  sales: {
-    side: 'sales',
-    id: 'salesId',
-    info: 'salesInfo',
-    get: 'GetSalesInfo',
+  sales,
+  /** Sales to members, at the discount of their grade and paid from their cards. */
+  members: {
+    ...sales,
+    members: true,
     kinds: {
-      1: { what: '销售出货', module: 'stock_sale_list' },
-      2: { what: '销售退货', module: 'stock_sale_refund_list' },
+      1: { ...sales.kinds[1], module: 'member_sale_list' },
+      2: { ...sales.kinds[2], module: 'member_sale_list' },
     },
     pages: {
-      detail: 'erpSalesOrderDetail',
-      editor: 'editorSalesOrder',
-      finance: 'editorSalesOrderFinance',
-      followUp: 'editorSalesOrderMsg',
-      stockStep: 'erpSalesOrderStockInOut',
+      ...sales.pages,
+      detail: 'memberSalesOrderDetail',
+      editor: 'memberOrderPayment',
+      finance: 'memberOrderPaymentFinance',
     },
-    flags: [
-      'update_purchase_list',
-      'sync_income_bill',
-      'sync_income_bill_project',
-      'sync_receivable',
-      'sync_receivable_project',
-      'advance_sync',
-      'advance_manage',
-      'sync_statistic_summary',
-    ],
-    share_type: 4,
-    data_type: 1,
   },
   purchase: {
     side: 'purchase',

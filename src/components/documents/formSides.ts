@@ -1,5 +1,6 @@
 import type { ComeTypeCode, LineKey } from '@/common/comeTypes'
 import type { Query } from '@/shell/pages'
+import type { HeadRows } from './documentHead'
 import { type DocumentTwin, documentSides, type OpType, opTypeOf } from './documentSides'
 
 // What the editors of sales and purchases differ in, and the ways to begin a document.
@@ -28,6 +29,12 @@ export interface FormSide extends DocumentTwin {
   }
   /** An older form of sales that knows less: no remarks of lines, no other files, no rights. */
   older?: boolean
+  /** Its title, whatever it begins with. */
+  title?: string
+  /** The rows of its head, below whom it is with. */
+  head?: HeadRows
+  /** What every save says besides. */
+  sent?: Record<string, 1>
 }
 
 const purchase: FormSide = {
@@ -75,6 +82,27 @@ export const formSides = {
   sales,
   purchase,
   olderSales: { ...sales, older: true },
+  members: {
+    ...sales,
+    ...documentSides.members,
+    older: true,
+    title: '编辑销售开单',
+    comeTypes: { 1: 12, 2: 6 },
+    captions: {
+      1: ['销售开单产品列表', '添加销售开单产品'],
+      2: ['销售开单产品列表', '添加销售开单产品'],
+    },
+    head: {
+      date: '时间',
+      warehouse: '仓库',
+      employee: '销售员',
+      shop: '项目/门店',
+      channel_source: '渠道来源',
+      remark_print: '备注(打印)',
+      remark: '备注(不打印)',
+    },
+    sent: { is_member_order: 1 },
+  },
 } satisfies Record<string, FormSide>
 
 /** How a document begins: as a new one, or with what another holds. */

@@ -2,7 +2,7 @@ import { getPms } from '@/common/session'
 import { replacePage } from '@/shell/pages'
 import type { SaveOptions } from '../save/useSave'
 import { emptyHead } from './documentHead'
-import type { DocumentTwin, OpType } from './documentSides'
+import { type DocumentTwin, type OpType, seesMoney } from './documentSides'
 import { type Named, sumsOf } from './formLines'
 import type { GoodsLine } from '../lines/mergeLines'
 
@@ -28,9 +28,9 @@ export function orderFields(side: Named, form: Order, rows: GoodsLine[]) {
 }
 
 /** What the user may see and do on the form. */
-export const orderRights = ({ kinds }: Pick<DocumentTwin, 'kinds'>, op_type: OpType) => ({
-  seeMoney: getPms(kinds[op_type].module, 'viewfinanceinfo') === 1,
-  pay: getPms(kinds[op_type].module, 'payment') === 1,
+export const orderRights = (twin: DocumentTwin, op_type: OpType) => ({
+  seeMoney: seesMoney(twin, op_type),
+  pay: getPms(twin.kinds[op_type].module, 'payment') === 1,
 })
 
 /** Goes on from a save to what is paid of the order: `save.run(thenPay(side, op_type))`. */

@@ -1,5 +1,6 @@
 import { shallowRef, watch } from 'vue'
-import { usePage } from '@/shell/pages'
+import { getTodayStartDate } from '@/common/dates'
+import { type Query, usePage } from '@/shell/pages'
 import { useAttributeForm } from '../attributeForm/useAttributeForm'
 import type { GoodsLine } from '../lines/mergeLines'
 import { useLines } from '../lines/useLines'
@@ -11,12 +12,19 @@ import { leftOf, refundOf } from './refunds'
 import { useGoodsForm } from './useGoodsForm'
 import { useLastEmployee } from './useLastEmployee'
 
+/** A member is chosen before the form opens, and served today. */
+const ofMember = ({ payee_id, payee_name = '' }: Query) => ({
+  payee_id: Number(payee_id) || 0,
+  payee_name,
+  date: getTodayStartDate(),
+})
+
 /** A sale or purchase while it is entered: what its form holds, where that comes from, and how it is saved. */
 export function useDocument(side: FormSide) {
   const page = usePage()
   const begins = beginningOf(side, page.query)
   const { op_type, from } = begins
-  page.title = begins.title
+  page.title = side.title ?? begins.title
 
   /** Lines from a picker have no discount of their own yet. */
   const undiscounted = (rows: GoodsLine[]) => {
@@ -33,7 +41,7 @@ export function useDocument(side: FormSide) {
   const convert = begins.way === 'convert' && side.convert
   const source = convert ? convert.from : side
   const { form, attached, record, save } = useGoodsForm({
-    head: emptyOrder(),
+    head: { ...emptyOrder(), ...(side.members && ofMember(page.query)) },
     load: {
       action: source.get,
       info: source.info,
@@ -62,10 +70,10 @@ export function useDocument(side: FormSide) {
     custom,
     checks(form) {
       const { warehouse, payee, date, lines: some, project, department } = headChecks(form, lines.rows)
-      return [warehouse, payee, date, some, project, department]
+      return [warehouse, payee, date, some, ...(side.members ? [] : [project, department])]
     },
     action: side.save,
-    fields: (form) => ({ ...begins.sent, op_type, ...orderFields(side, form, lines.rows) }),
+    fields: (form) => ({ ...begins.sent, ...side.sent, op_type, ...orderFields(side, form, lines.rows) }),
     flags: ['update_purchase_list'],
     done: '保存成功',
   })

@@ -17,6 +17,8 @@ export interface GoodsSource {
   needsWarehouse?: boolean
   /** Its counterparty, for the prices agreed with it. */
   payee_id?: () => Id
+  /** What it pays of the price, in tenths. */
+  discount_rate?: Id
   /** May stop a scanned product, or ask first. */
   found?: (product: GoodsLine) => boolean | Promise<boolean>
 }
@@ -30,7 +32,8 @@ export interface GoodsSource {
  *     goods.scan()       // one barcode
  *     goods.scanMany()   // code after code
  */
-export function useGoodsScan({ comeType, warehouse, needsWarehouse, payee_id, found }: GoodsSource) {
+export function useGoodsScan(source: GoodsSource) {
+  const { comeType, warehouse, needsWarehouse, payee_id, discount_rate, found } = source
   const place = () => warehouse?.() ?? { warehouse_id: 0 }
   /** Runs a step once the warehouse is known that it needs. */
   const from = (step: (warehouse_id: Id, warehouse_name?: string) => unknown) => () => {
@@ -60,6 +63,7 @@ export function useGoodsScan({ comeType, warehouse, needsWarehouse, payee_id, fo
         warehouse_id,
         ...(warehouse_name && { warehouse_name }),
         ...party(),
+        ...(discount_rate !== undefined && { discount_rate }),
       }),
     ),
     scan: from(look),
