@@ -7,6 +7,7 @@ import { coveredOf } from '../../records/money/invoicing'
 
 interface Row {
   id: number
+  revision: number
   kind: string
   date: string
   amount: number
@@ -31,7 +32,7 @@ function awaiting(book: Book, fields: Request) {
   const { awaits, unneeded } = sideOfInvoice(fields)
   const { size, offset } = fields.pageSize ? slice(fields) : { size: -1, offset: 0 }
   return book.ask<Row>(
-    `select r.id, r.kind, r.date, r.amount, yuan(open) as open, count,
+    `select r.id, r.revision, r.kind, r.date, r.amount, yuan(open) as open, count,
        coalesce(r.fields ->> 'detail', r.fields ->> 'remark', '') as detail,
        coalesce(r.fields ->> 'payee_project_name', '') as payee_project_name,
        (select yuan(total(amount)) from effects
@@ -114,6 +115,7 @@ export const ContractInvoiceService = {
     const rows = awaiting(book, fields)
     return {
       unopened_list: rows.map(({ id, kind, open, amount, balance, count: _, ...row }) => ({
+        id,
         data_id: id,
         data_type_id: billCodes[kind]!,
         data_type_name: kinds.get(kind)!.title,

@@ -89,7 +89,7 @@ function list(fields: Request, context: Context) {
   const answersOf = answered(book)
   return {
     InvoiceList: rows.map((each) => {
-      const { id, revision, category_name, amount, invoice_title, date, remark, payee_name, status } = each
+      const { id, revision, category_name, amount, invoice_title, date, remark, invoice_type, status } = each
       return {
         id,
         revision,
@@ -98,7 +98,7 @@ function list(fields: Request, context: Context) {
         invoice_title,
         date,
         remark,
-        payee_name,
+        invoice_type,
         status,
         attribute: answersOf(each).attribute,
       }

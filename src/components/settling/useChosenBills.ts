@@ -18,6 +18,7 @@ export function useChosenBills() {
     /** What the counterparty is called on the form. */
     called: (payee_name: string) =>
       payee_name && Number(picked.comeType) > 0 ? `${payee_name}(核销金额:${chosen.sum}元)` : payee_name,
+    bills: computed(() => picked.selectData),
     fields: () => cancellationLists(picked.selectData),
     forget() {
       chosen.isCompany = false

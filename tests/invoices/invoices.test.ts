@@ -1,0 +1,160 @@
+import type { Page } from '@playwright/test'
+import { type App, button, enter, expect, expectChecks, pickDay, test, typeAmount } from '../app'
+import { owe } from '../receivables/debts'
+
+const awaiting = { is_need_invoice: 1 }
+const choose = async (app: App, page: Page, row: string, name: string) => {
+  await button(page, new RegExp(`^${row}`)).click()
+  await app.top.getByText(name, { exact: true }).click()
+}
+const confirm = (page: Page) => page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
+/** What its list says of the first counterparty. */
+const first = (app: App) => app.top.getByRole('link').first()
+
+test('an invoice over several bills follows from the totals, under the title of its counterparty', async ({
+  app,
+  page,
+}) => {
+  await owe(app, 'Receivable', 80, { party: '南山小学', ...awaiting })
+  await owe(app, 'Receivable', 100, awaiting)
+  await owe(app, 'Receivable', 50, { date: '2026-03-01', ...awaiting })
+  await enter(app, 'invoiceList', { invoice_type: 1 })
+  await expect(first(app)).toContainText('晨光文具店开票余额 : 150.00')
+  await button(page, '新增发票').click()
+  await button(page, '保存发票').click()
+  await expect(app.toast).toHaveText('输入金额不能为0')
+
+  await choose(app, page, '来往单位', '南山小学')
+  await page.getByLabel('自动开票总额').fill('30')
+  await button(page, '保存').click()
+  await expect(app.top.getByText('30.00 元')).toBeVisible()
+  await expect(page.getByLabel('发票税号')).toHaveValue('12440300000000001X')
+  await page.getByLabel('发票抬头').fill('晨光文具')
+  // What somebody has typed stays; what was brought goes with its counterparty.
+  await choose(app, page, '来往单位', '晨光文具店')
+  await page.getByLabel('自动开票总额').fill('999')
+  await expect(page.getByLabel('自动开票总额')).toHaveValue('150')
+  await page.getByLabel('自动开票总额').fill('120')
+  await button(page, '保存').click()
+  await expect(page.getByLabel('发票税号')).toHaveValue('')
+  await expect(page.getByLabel('发票抬头')).toHaveValue('晨光文具')
+  await expectChecks(app, page, '保存发票', [
+    ['请选择发票类型', () => choose(app, page, '发票类型', '增值税普通发票')],
+    ['发票日期不能为空', () => pickDay(page, '日期')],
+  ])
+  await button(page, '保存发票').click()
+  await expect(app.toast).toHaveText('添加成功')
+  const [sent] = app.sent('SaveInvoice')
+  expect(sent).toMatchObject({ amount: '120', invoice_amount: '50,70', invoice_data_type: '2,2' })
+  expect(sent).not.toHaveProperty('status')
+  await app.skip()
+  await expect(app.top.getByText('晨光文具店')).toBeVisible()
+  await expect(app.top.getByText('已开票金额 : 120.00')).toBeVisible()
+})
+
+test('a bill is invoiced whole at a tap, or needs no invoice until somebody wants one', async ({
+  app,
+  page,
+}) => {
+  const { payee_id, payee_name } = await owe(app, 'Payable', 100, awaiting)
+  await owe(app, 'Payable', 40, { date: '2026-03-01', ...awaiting })
+  await enter(app, 'invoiceCustomerList', { payee_id, payee_name, invoice_type: 2 })
+  await button(page, '不需要发票').first().click()
+  await confirm(page)
+  await expect(app.toast).toHaveText('设置成功')
+  await expect(button(page, '不需要发票')).toHaveCount(1)
+  await page.getByRole('tab', { name: '不需发票' }).click()
+  await button(page, '需要发票').click()
+  await confirm(page)
+  await expect(app.top.getByText('暂无数据')).toBeVisible()
+
+  await page.getByRole('tab', { name: '待开发票' }).click()
+  await button(page, '开票').last().click()
+  await app.skip(600)
+  await expect(app.top.getByText('100.00 元')).toBeVisible()
+  await page.getByLabel('销方公司').fill('晨光文具有限公司')
+  await choose(app, page, '发票类型', '增值税专用发票')
+  await pickDay(page, '日期')
+  await button(page, '保存发票').click()
+  await expect(app.toast).toHaveText('添加成功')
+  await app.skip()
+  await expect(button(page, '开票')).toHaveCount(1)
+
+  await page.getByRole('tab', { name: '已开发票' }).click()
+  await first(app).click()
+  await button(page, '编辑').click()
+  await expect(page.getByLabel('销方公司')).toHaveValue('晨光文具有限公司')
+  await page.getByLabel('发票号码').fill('0815')
+  await button(page, '保存发票').click()
+  await expect(app.toast).toHaveText('添加成功')
+  expect(app.sent('SaveInvoice')[1]).not.toHaveProperty('invoice_data_ids')
+  await app.skip()
+  await expect(app.top.getByText('0815')).toBeVisible()
+  await button(page, '删除').click()
+  await confirm(page)
+  await expect(app.toast).toHaveText('删除成功')
+  await app.skip()
+  await expect(app.top.getByText('暂无数据')).toBeVisible()
+})
+
+test('an invoice that came first is written off against its bills, and is one like any other then', async ({
+  app,
+  page,
+}) => {
+  const { payee_id, payee_name } = await owe(app, 'Receivable', 60, awaiting)
+  await enter(app, 'invoiceCustomerList', { payee_id, payee_name, invoice_type: 1 })
+  await button(page, '预开发票').click()
+  await typeAmount(page, '开票金额', '100')
+  await choose(app, page, '发票类型', '增值税普通发票')
+  await pickDay(page, '日期')
+  await button(page, '保存预开发票').click()
+  await expect(app.toast).toHaveText('添加成功')
+  await app.skip()
+  await page.getByRole('tab', { name: '预开发票' }).click()
+  await first(app).click()
+
+  await button(page, '核销').click()
+  await expect(page.getByLabel('本次开票', { exact: true })).toHaveValue('60')
+  await button(page, '下一步').click()
+  await expect(app.toast).toHaveText('核销金额小于100')
+  await page.goBack()
+  await owe(app, 'Receivable', 70, awaiting)
+  await button(page, '核销').click()
+  await expect(page.getByLabel('本次开票', { exact: true }).last()).toHaveValue('40')
+  await button(page, '下一步').click()
+  await app.skip(600)
+  await expect(app.top.getByText('100.00 元')).toBeVisible()
+  await button(page, '保存核销发票').click()
+  await expect(app.toast).toHaveText('添加成功')
+  await app.skip()
+  await expect(app.top.getByText('发票明细')).toBeVisible()
+  await expect(button(page, '核销')).toHaveCount(0)
+  await button(page, '编辑').click()
+  await expect(app.top).toHaveAttribute('data-page', 'addInvoice')
+})
+
+test('a bill below 0 is set off, and that can be taken back', async ({ app, page }) => {
+  const { payee_id, payee_name } = await owe(app, 'Receivable', -50, awaiting)
+  await owe(app, 'Receivable', 30, awaiting)
+  await owe(app, 'Receivable', 40, awaiting)
+  await enter(app, 'invoiceCustomerList', { payee_id, payee_name, invoice_type: 1 })
+  await button(page, '负数对冲').click()
+  const boxes = page.getByLabel('本次对冲', { exact: true })
+  await boxes.first().fill('30')
+  await boxes.last().fill('40')
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('对冲金额不能大于50')
+  await page.getByLabel('本次对冲总额').fill('60')
+  await expect(boxes.last()).toHaveValue('20')
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('对冲成功')
+  await app.skip()
+  await expect(first(app)).toContainText('20.00')
+  await page.getByRole('tab', { name: '已开发票' }).click()
+  await first(app).click()
+  await button(page, '删除').click()
+  await confirm(page)
+  await app.skip()
+  await page.getByRole('tab', { name: '待开发票' }).click()
+  await expect(button(page, '负数对冲')).toBeVisible()
+})
