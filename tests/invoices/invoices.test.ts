@@ -158,3 +158,41 @@ test('a bill below 0 is set off, and that can be taken back', async ({ app, page
   await page.getByRole('tab', { name: '待开发票' }).click()
   await expect(button(page, '负数对冲')).toBeVisible()
 })
+
+test('the journal finds invoices by period, type and word, and keeps earlier ones apart', async ({
+  app,
+  page,
+}) => {
+  const { id, payee_id } = await owe(app, 'Receivable', 60, awaiting)
+  const { CategoryList: types } = await app.ask('CategoryService', 'GetCategoryList', {
+    category_type: 'invoicetype',
+  })
+  const issue = (date: string, category_id: number, more: object) =>
+    app.ask('ContractInvoiceService', 'SaveInvoice', {
+      invoice_type: 1,
+      payee_id,
+      date,
+      category_id,
+      ...more,
+    })
+  await issue('2026-02-28', types[0].category_id, { invoice_data_ids: id, invoice_amount: 20 })
+  await issue('2026-03-02', types[1].category_id, { invoice_data_ids: id, invoice_amount: 30 })
+  await issue('2026-03-03', types[1].category_id, { status: 2, amount: 99 })
+
+  await enter(app, 'invoiceListWater', { invoice_type: 1 })
+  const rows = app.top.getByRole('link')
+  await expect(rows).toHaveCount(2)
+  await choose(app, page, '全部$', '本月')
+  await expect(rows).toHaveCount(1)
+  expect(app.sent('GetInvoiceList').at(-1)).toMatchObject({
+    start_time: '2026-03-01',
+    end_time: '2026-03-18',
+  })
+  await choose(app, page, '全部类别', types[0].category_name)
+  await expect(app.top.getByText('暂无数据')).toBeVisible()
+  await page.getByRole('tab', { name: '预开发票流水' }).click()
+  await expect(app.top.getByText('暂无数据')).toBeVisible()
+  await choose(app, page, types[0].category_name, types[1].category_name)
+  await rows.click()
+  await expect(button(page, '核销')).toBeVisible()
+})
