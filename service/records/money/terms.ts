@@ -112,6 +112,27 @@ export interface Asked {
 }
 
 /**
+ * For which project or department counts what a bill `r` has settled of a `debt`, in the ledger below 0. By the day of the
+ * deal the debt counts in full, and the bill less what it settles; where the bill alone belongs somewhere it counts
+ * there, and what belongs nowhere is less by that. By the day of payment it counts where the debt does.
+ */
+type Places = [sign: '' | '-', place: (of: string) => string][]
+const byPayment: Places = [
+  ['', (of) => `r.${of}`],
+  ['-', (of) => `iif(debt.${of} > 0, debt.${of}, r.${of})`],
+]
+const places: Record<View, Places> = {
+  1: [['', (of) => `iif(debt.${of} > 0 or r.${of} = 0, r.${of}, 0)`]],
+  2: byPayment,
+  3: byPayment,
+}
+
+/** How much of a settlement falls to a part of its bill: to the cent, and all of it in the end. */
+const upTo = (last: string) => `round(e.amount * (select total(value ->> 'money')
+  from json_each(r.fields, '$.paytype_list') where key ${last} part.key) / r.amount)`
+const share = `iif(part.value is null, e.amount, ${upTo('<=')} - ${upTo('<')})`
+
+/**
  * The records that count: a row for each figure that one is part of, with the project, department, category or account
  * that it counts for (`of`). What a bill has settled of debts stands in rows of its own.
  */
@@ -156,27 +177,13 @@ function counted(asked: Asked, by: Grouping): string {
           and ${found(kind, 'r.date', 'r.project_id')} and ${when}`
     })
 
-  // Which part of a settlement is that of a part of its bill: to the cent, and all of it in the end.
-  const upTo = (last: string) => `round(e.amount * (select total(value ->> 'money')
-    from json_each(r.fields, '$.paytype_list') where key ${last} part.key) / r.amount)`
-  const share = (kind: string) =>
-    hasParts(kind) ? `iif(part.value is null, e.amount, ${upTo('<=')} - ${upTo('<')})` : 'e.amount'
   const told = by === 'project_id' || by === 'department_id'
-  const moves: [sign: string, place: (of: string) => string][] =
-    view === 1
-      ? // A bill counts less what it settles, unless its project has more to do with that than the debt's.
-        [['', (of) => `iif(debt.${of} > 0 or r.${of} = 0, r.${of}, 0)`]]
-      : told || project !== undefined
-        ? // What settles a debt counts where that does, whatever the bill itself names.
-          [
-            ['', (of) => `r.${of}`],
-            ['-', (of) => `iif(debt.${of} > 0, debt.${of}, r.${of})`],
-          ]
-        : []
+  // What only changes places is of no interest where nothing is told apart by place.
+  const moves = view === 1 || told || project !== undefined ? places[view] : []
   const settled = settling.filter(isAsked).flatMap(({ figure, kind, ledger }) =>
     moves.map(
       ([sign, place]) =>
-        `select r.id, r.kind, e.date, '${figure}' as figure, yuan(${sign}${share(kind)}) as amount,
+        `select r.id, r.kind, e.date, '${figure}' as figure, yuan(${sign}${hasParts(kind) ? share : 'e.amount'}) as amount,
           coalesce(${told ? place(by) : own(kind, by)}, 0) as of, 1 as settled
         from effects e cross join records r on r.id = e.record cross join records debt on debt.id = e.item ${parts(kind)}
         where e.book = @book and e.ledger = '${ledger}' and e.flow = ${debtFlows.paid}
