@@ -36,3 +36,5 @@ export const memberFlags: Flag[] = [
   'sync_recharge_list',
   'sync_creditlist',
 ]
+/** What ledgers of members read: bills and orders may have brought their entries, and take them along. */
+export const ledgerFlags: Flag[] = [...memberFlags, 'sync_income_bill', 'update_purchase_list']
