@@ -1,0 +1,122 @@
+import { button, enter, expect, expectChecks, test } from '../app'
+import { addMember } from '../members/member'
+import { addGoods } from '../products/goods'
+
+test('a member pays the price of his grade, from his card and in cash, and gets all back with the deal', async ({
+  app,
+  page,
+}) => {
+  const { ask, payee_id, payee_name, holds } = await addMember(app, { balance: 100, points: 500 })
+  await ask('SaveMemberSetting', { is_deduct_integral: 1, one_integral_to_yuan: 0.1 })
+  await addGoods(app, { 花盆: { stock: 40, sale_price: 100 } })
+  await enter(app, 'memberOrderPayment', { salesId: 0, op_type: 1, payee_id, payee_name })
+  await expect(button(page, '项目/门店 翠湖店')).toBeVisible()
+  await expectChecks(app, page, '下一步(财务处理)', [
+    [
+      '请添加产品',
+      async () => {
+        await button(page, '添加销售开单产品').click()
+        await page.getByRole('checkbox', { name: '花盆' }).click()
+        await button(page, '选好了').click()
+      },
+    ],
+  ])
+  await button(page, /^1\. 花盆/).click()
+  const panel = page.getByRole('dialog', { name: '已选商品' })
+  await expect(panel.getByLabel('价格', { exact: true })).toHaveValue('100')
+  await expect(panel.getByLabel('折扣', { exact: true })).toHaveValue('10')
+  await panel.getByLabel('数量', { exact: true }).fill('2')
+  await panel.getByRole('button', { name: '保存' }).click()
+  await expect(page.getByText('合计金额: 180')).toBeVisible()
+  await button(page, '下一步(财务处理)').click()
+  await app.skip(1000)
+
+  await expect(app.top).toHaveAttribute('data-page', 'memberOrderPaymentFinance')
+  await button(page, '余额抵扣全部').click()
+  await page.getByLabel('积分抵扣').fill('900')
+  await expect(page.getByLabel('积分抵扣')).toHaveValue('500')
+  await expect(page.getByText('抵扣50元')).toBeVisible()
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('请输入本次实收金额')
+  await button(page, '本次实收全部').click()
+  await expect(page.getByLabel('本次实收', { exact: true })).toHaveValue('30')
+  await page.getByLabel('本次实收', { exact: true }).fill('10')
+  await expect(page.getByText('提示: 本次实收 160元，应收款  20元')).toBeVisible()
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('操作成功')
+  expect(await holds()).toEqual([0, 0])
+
+  await app.open('memberSalesOrder', { op_type: 1, order_from: '' })
+  await expect(app.top.getByText('已收金额 :160.00')).toBeVisible()
+  await app.top.getByRole('link', { name: /温悦/ }).click()
+  await expect(app.top.getByText('关联应收款')).toBeVisible()
+  await button(page, '更多').or(button(page, '变更订单状态')).first().click()
+  if (await page.getByRole('button', { name: '取消' }).isVisible()) await button(page, '变更订单状态').click()
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
+  await expect(app.toast).toHaveText('操作成功')
+  expect(await holds()).toEqual([100, 500])
+  await app.skip()
+  await expect(app.top.getByText('订单状态 : 意向订单')).toBeVisible()
+})
+
+test('a payment without an order comes from the balance, from points, or in cash', async ({ app, page }) => {
+  const { payee_id, payee_name, holds } = await addMember(app, { balance: 100, points: 50 })
+  const query = { payee_id, payee_name, balance: '100.00', integral: '50' }
+  await enter(app, 'memberFastPayment', query)
+  const amount = page.getByLabel('消费金额')
+  await expect(button(page, '项目/门店 翠湖店')).toBeVisible()
+  await expectChecks(app, page, '结算', [['请输入余额', () => amount.fill('130')]])
+  await expect(amount).toHaveValue('100')
+  await amount.fill('60')
+  await button(page, '清除项目/门店').click()
+  await button(page, '结算').click()
+  await expect(app.toast).toHaveText('请选择门店')
+  await button(page, /^项目\/门店/).click()
+  await app.top.getByText('翠湖店').click()
+  // Each way keeps its own amount.
+  await page.getByRole('tab', { name: '积分消费' }).click()
+  await page.getByLabel('消费积分').fill('20')
+  await page.getByRole('tab', { name: '余额消费' }).click()
+  await expect(amount).toHaveValue('60')
+  await button(page, '结算').click()
+  await expect(app.toast).toHaveText('消费成功')
+  expect(await holds()).toEqual([40, 50])
+
+  await enter(app, 'memberFastPayment', query)
+  await page.getByRole('tab', { name: '积分消费' }).click()
+  await page.getByLabel('消费积分').fill('20')
+  await button(page, '结算').click()
+  await expect(app.toast).toHaveText('操作积分成功')
+  expect(await holds()).toEqual([40, 30])
+
+  await enter(app, 'memberFastPayment', query)
+  await page.getByRole('tab', { name: '现金消费' }).click()
+  await expectChecks(app, page, '结算', [
+    ['输入金额不能为0', () => amount.fill('15')],
+    [
+      '收入分类不能为空',
+      async () => {
+        await button(page, /^收入分类/).click()
+        await app.top.getByText('销售收入').click()
+      },
+    ],
+    [
+      '支付账户不能为空',
+      async () => {
+        await button(page, /^支付账户/).click()
+        await app.top.getByText('微信').first().click()
+      },
+    ],
+    [
+      '经手人不能为空',
+      async () => {
+        await button(page, /^经 手 人/).click()
+        await app.top.getByText('公司').first().click()
+      },
+    ],
+  ])
+  await button(page, '结算').click()
+  await expect(app.toast).toHaveText('添加账单成功')
+  const { IncomeList } = await app.ask('FinanceService', 'GetIncomeList', { relation_type: 11 })
+  expect(IncomeList).toMatchObject([{ money: '15.00', payee_name }])
+})

@@ -1,0 +1,142 @@
+import { button, expect, expectChecks, test } from '../app'
+import { addMember } from './member'
+
+test('a shop and a grade are set up, and a member joins, is found at the counter, changed and deleted', async ({
+  app,
+  page,
+}) => {
+  await app.open('memberManage')
+  await button(page, '门店管理').click()
+  await button(page, '添加门店').click()
+  await expectChecks(app, page, '保存', [
+    ['请输入门店名称', () => page.getByLabel('门店名称').fill('翠湖店')],
+  ])
+  await button(page, '保存').click()
+  await app.skip()
+  await expect(app.top.getByText('翠湖店')).toBeVisible()
+  await page.goBack()
+
+  await button(page, '会员等级').click()
+  await button(page, '添加会员等级').click()
+  await page.getByLabel('优惠折扣').fill('10.5')
+  await expectChecks(app, page, '保存', [
+    ['请输入会员名称', () => page.getByLabel('等级名称').fill('银卡')],
+    ['会员折扣不能大于10', () => page.getByLabel('优惠折扣').fill('9.5')],
+  ])
+  await button(page, '保存').click()
+  await app.skip()
+  await expect(app.top.getByText('优惠折扣 : 9.5折')).toBeVisible()
+  await page.goBack()
+
+  await button(page, '新增会员').click()
+  await expectChecks(app, page, '保存', [
+    ['会员姓名不能为空', () => page.getByLabel('会员姓名').fill('温悦')],
+    ['会员电话不能为空', () => page.getByLabel('联系电话').fill('13700000009')],
+    [
+      '请选择门店',
+      async () => {
+        await button(page, /^门店\(项目\)/).click()
+        await app.top.getByText('翠湖店').click()
+      },
+    ],
+    [
+      '请选择会员等级',
+      async () => {
+        await button(page, /^会员等级/).click()
+        await button(page, '银卡').click()
+      },
+    ],
+  ])
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('新增会员成功')
+  await app.skip()
+
+  await button(page, /请输入会员手机、姓名/).click()
+  const search = page.getByRole('searchbox').or(page.getByPlaceholder('请输入会员手机、姓名'))
+  await expect(search.last()).toBeFocused()
+  await search.last().fill('0009')
+  await page.keyboard.press('Enter')
+  await app.top.getByRole('link', { name: /温悦/ }).click({ position: { x: 60, y: 12 } })
+  await expect(app.top.getByText('9.5 折')).toBeVisible()
+  await button(page, '编辑').click()
+  await page.getByRole('radio', { name: '隐藏' }).click()
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('编辑会员成功')
+  expect(app.sent('SaveMember').at(-1)).toMatchObject({ status: '2', sex: '男', level_name: '银卡' })
+  await app.skip()
+  await button(page, '删除').click()
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
+  await app.skip()
+
+  // Emptied, the desk is ready for the next one and asks nothing.
+  const asked = app.sent('GetMemberList').length
+  await page.locator('.van-field__clear:visible').tap()
+  await expect(app.top.getByText('温悦')).toBeHidden()
+  expect(app.sent('GetMemberList')).toHaveLength(asked)
+  await app.top.getByText('搜索', { exact: true }).click()
+  await expect.poll(() => app.sent('GetMemberList').length).toBe(asked + 1)
+})
+
+test('a member is handed on to what he has come for, with what he holds', async ({ app, page }) => {
+  const { payee_id } = await addMember(app, { balance: 120, points: 40 })
+  await app.open('memberManage')
+  await button(page, '快速收款').click()
+  await app.top.getByText('温悦').click()
+  await expect(app.top).toHaveAttribute('data-page', 'memberFastPayment')
+  expect(Object.fromEntries(new URL(page.url()).searchParams)).toEqual({
+    payee_id: `${payee_id}`,
+    payee_name: '温悦',
+    balance: '120.00',
+    integral: '40',
+  })
+  await page.goBack()
+  await page.goBack()
+  await button(page, '销售开单').first().click()
+  await app.top.getByText('温悦').click()
+  await expect(app.top.getByText('银卡(折扣：9折)')).toBeVisible()
+})
+
+test('points are switched on with their rates, and a tap on 是 takes it back', async ({ app, page }) => {
+  await app.open('memberCreditSet')
+  await page.getByRole('switch', { name: '积分产生开关' }).click()
+  const recharge = page.getByRole('radiogroup', { name: '充值是否产生积分:' })
+  await recharge.getByRole('radio', { name: '是' }).click()
+  await recharge.getByRole('radio', { name: '是' }).click()
+  await page.getByRole('radiogroup', { name: '现金消费产生积分:' }).getByRole('radio', { name: '否' }).click()
+  await page.getByLabel('消费1元产生').fill('2')
+  await page.getByRole('switch', { name: '积分产生开关' }).click()
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('操作成功')
+  expect(app.sent('SaveMemberSetting')[0]).toMatchObject({
+    is_made_integral: '0',
+    one_yuan_to_integral: '2',
+    is_recharge_made_integral: '0',
+    is_cash_made_integral: '1',
+    one_integral_to_yuan: '0',
+  })
+})
+
+test('a clerk gets shops to work in, and one to start with', async ({ app, page }) => {
+  await addMember(app)
+  await app.open('memberShopPermissManage')
+  const clerk = app.top.locator('.list-item', { hasText: '周禾' })
+  await expect(clerk).toContainText('管理门店数: 0 个')
+  await clerk.getByRole('button', { name: '门店权限设置' }).click()
+  await page.getByRole('checkbox', { name: '翠湖店' }).click()
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('保存成功')
+  await app.skip()
+  await expect(clerk).toContainText('管理门店数: 1 个')
+
+  await clerk.getByRole('button', { name: '默认门店设置' }).click()
+  await button(page, /^默认门店/).click()
+  await button(page, '翠湖店').click()
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('设置成功')
+  await app.skip()
+  await clerk.getByRole('button', { name: '默认门店设置' }).click()
+  await button(page, '清除默认门店').click()
+  await button(page, '保存').click()
+  await app.skip()
+  expect(app.sent('SaveShopDefault').map(({ project_id }) => Number(project_id) > 0)).toEqual([true, false])
+})
