@@ -6,8 +6,8 @@ import { memberBalance, memberCredit } from '../../records/members/ledgers'
 import { openShop } from '../trade/shop.testing'
 
 /** A shop with a member who has 100 yuan and 500 points, each worth 0.1 yuan; a yuan earns one. */
-function openCashier() {
-  const shop = openShop({ sale_get_last_price: 1 })
+function openCashier(settings: object = {}) {
+  const shop = openShop({ sale_get_last_price: 1, ...settings })
   const member = (action: string, fields: object = {}): Reply => shop.ask(`MemberService.${action}`, fields)
   const level_id = member('SaveMemberLevel', { level_name: '银卡', discount_rate: 9 }).id
   const project_id = shop.ask('ProjectService.SaveProject', { project_name: '翠湖店', is_shop: 1 }).id
@@ -74,7 +74,7 @@ test('members are offered the usual price, whatever they have paid before', () =
 })
 
 test('orders of members have a list and rights of their own, and turn up where somebody searches', () => {
-  const { as, sell, order, sale, payee_id } = openCashier()
+  const { as, sell, order, sale, payee_id } = openCashier({ inventory_in_out: 1 })
   const [plain, own] = [sell(1), order(1)]
   const listed = (rights: Right[], fields: object = {}) => {
     const granted: Rights = {}
@@ -105,5 +105,6 @@ test('orders of members have a list and rights of their own, and turn up where s
   expect(action_list).toMatchObject({ payment: '1', edit: '1', copy: '1', delete: '0' })
   expect(total_amount).toBe(sale(own).total_amount)
   cashier.ask('StockService.SalesPayment', { salesId: own, amount: 0 })
+  cashier.ask('StockService.StockInOut', { op_type: 1, data_id: own })
   expect(() => cashier.ask('StockService.SalesPayment', { salesId: plain, amount: 0 })).toThrow('暂无该权限')
 })

@@ -1,6 +1,5 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { type Request, type Right, kinds, log, refuse } from '../../books'
-import type { ModuleKey } from '../../../src/common/rights'
+import { type Request, type Right, kinds, log, moduleOf, refuse } from '../../books'
 import { dealt, stockModes } from '../../records/deals/documents'
 import { type Move, type Order, takeStep, waiting } from '../../records/goods/steps'
 
@@ -10,7 +9,6 @@ interface Stepped {
   /** The kind of the order, and which of its sorts where it has several. */
   kind: string
   op_type?: number
-  module: ModuleKey
   move: Move
 }
 const sale = { kind: 'sales' }
@@ -18,18 +16,12 @@ const purchase = { kind: 'purchase' }
 
 /** What a stock step moves, by the code that the app asks for it with. */
 const stepped: Record<string, Stepped> = {
-  1: { title: '销售出库', ...sale, op_type: 1, module: 'stock_sale_list', move: 'sale' },
-  2: { title: '销售退货入库', ...sale, op_type: 2, module: 'stock_sale_refund_list', move: 'saleReturn' },
-  3: { title: '采购入库', ...purchase, op_type: 1, module: 'stock_purchase_list', move: 'purchase' },
-  4: {
-    title: '采购退货出库',
-    ...purchase,
-    op_type: 2,
-    module: 'stock_purchase_refund_list',
-    move: 'purchaseReturn',
-  },
-  5: { title: '其它入库', kind: 'inbound', module: 'stock_inbound_list', move: 'inbound' },
-  6: { title: '其它出库', kind: 'outbound', module: 'stock_outbound_list', move: 'outbound' },
+  1: { title: '销售出库', ...sale, op_type: 1, move: 'sale' },
+  2: { title: '销售退货入库', ...sale, op_type: 2, move: 'saleReturn' },
+  3: { title: '采购入库', ...purchase, op_type: 1, move: 'purchase' },
+  4: { title: '采购退货出库', ...purchase, op_type: 2, move: 'purchaseReturn' },
+  5: { title: '其它入库', kind: 'inbound', move: 'inbound' },
+  6: { title: '其它出库', kind: 'outbound', move: 'outbound' },
 }
 const of = ({ op_type = '' }: Request) => stepped[op_type] ?? refuse('没有这种出入库')
 
@@ -41,10 +33,16 @@ interface Found extends Order {
   stock_mode?: number
 }
 
+const kindOf = ({ op_type = '' }: Request) => kinds.get((stepped[op_type] ?? stepped[1]!).kind)!
+
+/** Who may change an order moves its goods. */
+const moving = (fields: Request, { book }: Context): Right =>
+  `${moduleOf(kindOf(fields), book.find(kindOf(fields), fields.data_id))}.edit`
+
 /** The order whose goods are to move: a sale or a purchase has to be closed, and to be one that moves stock. */
 function orderOf(fields: Request, { book }: Context): Found {
-  const { kind, op_type } = of(fields)
-  const order = book.get(kinds.get(kind) ?? refuse('没有这种出入库'), fields.data_id) as unknown as Found
+  const { op_type } = of(fields)
+  const order = book.get(kindOf(fields), fields.data_id) as unknown as Found
   if (op_type && order.op_type !== op_type) refuse('数据不存在或已被删除')
   if (order.audit_status !== 3) refuse('该订单尚未审核通过')
   if (op_type && order.order_status !== dealt.closed) refuse('该订单尚未成交')
@@ -54,22 +52,19 @@ function orderOf(fields: Request, { book }: Context): Found {
 
 export const StockService = {
   /** The serial numbers of a line come as `stock_inout_sn_` with its id and that of its product. */
-  StockInOut: needs(
-    ({ op_type = '' }): Right => `${(stepped[op_type] ?? stepped[1]!).module}.edit`,
-    (fields, context) => {
-      const { book } = context
-      const order = orderOf(fields, context)
-      const serials = Object.fromEntries(
-        order.product_list.map(({ id, product_id }) => [
-          id,
-          (fields[`stock_inout_sn_${id}_${product_id}`] ?? '').split(','),
-        ]),
-      )
-      const step = takeStep(book, of(fields).move, order, serials)
-      if (step) return log(book, stepped[fields.op_type!]!.title, order.order_no)
-      refuse(
-        [...waiting(book, order).values()].some((rest) => rest > 0) ? '请选择序列号' : '该订单已全部出入库',
-      )
-    },
-  ),
+  StockInOut: needs(moving, (fields, context) => {
+    const { book } = context
+    const order = orderOf(fields, context)
+    const serials = Object.fromEntries(
+      order.product_list.map(({ id, product_id }) => [
+        id,
+        (fields[`stock_inout_sn_${id}_${product_id}`] ?? '').split(','),
+      ]),
+    )
+    const step = takeStep(book, of(fields).move, order, serials)
+    if (step) return log(book, stepped[fields.op_type!]!.title, order.order_no)
+    refuse(
+      [...waiting(book, order).values()].some((rest) => rest > 0) ? '请选择序列号' : '该订单已全部出入库',
+    )
+  }),
 } satisfies Actions

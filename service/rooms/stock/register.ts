@@ -139,6 +139,7 @@ export const StockService = {
     [
       'stock_product_list.show',
       'stock_sale_list.edit',
+      'member_sale_list.edit',
       'stock_sale_refund_list.edit',
       'stock_purchase_refund_list.edit',
       'stock_outbound_list.edit',
