@@ -2,7 +2,7 @@ import { topPage } from '@/shell/pages'
 
 /** Shows which row of the form a refusal speaks of: the one whose name stands in it comes into sight and lights up. */
 export function pointOut(told: string): void {
-  const page = document.getElementById(`foot-${topPage()?.id}`)?.parentElement
+  const page = globalThis.document?.getElementById(`foot-${topPage()?.id}`)?.parentElement
   const names = [...(page?.querySelectorAll<HTMLElement>('.van-cell__title') ?? [])]
   const row = names
     .find(({ textContent }) => {

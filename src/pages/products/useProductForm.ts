@@ -15,7 +15,6 @@ import {
   isShown,
   newProduct,
   productChecks,
-  type ProductInfo,
   switchChecks,
   type Switched,
 } from './productRecord'
