@@ -72,8 +72,8 @@ export function demo({ administrator, day, on }: Demo): void {
     }),
   )
   // One of them is looked after by a clerk.
-  const clerk = company.first(users, { user_type: 0 })!
-  for (const account of [user, clerk]) saveShopRights(start, account, { default_shop: shopIds[0]!.id })
+  const clerks = company.all(users, { where: { user_type: 0 }, order: 'id', limit: 1 })
+  for (const account of [user, ...clerks]) saveShopRights(start, account, { default_shop: shopIds[0]!.id })
   savePointsRules(start, {
     is_made_integral: 1,
     one_yuan_to_integral: 1,

@@ -104,7 +104,9 @@ export const ProjectService = {
     const { book } = context
     const isNew = !(Number(projectId) > 0)
     const sort_id = isNew ? placeOf(book, fields) : fields.sort_id
-    const saved = book.save(project, { ...fields, sort_id, budget: undefined }, projectId)
+    // What is a shop stays one, and nothing else becomes one.
+    const is_shop = isNew ? fields.is_shop : undefined
+    const saved = book.save(project, { ...fields, is_shop, sort_id, budget: undefined }, projectId)
     checkAnswers(book, project, saved)
     if (isNew && saved.is_shop) keepShop(context, saved.id)
     return { id: saved.id }
