@@ -36,6 +36,9 @@ test('what the company keeps is built in layers, and rooms know it, not each oth
   }
   for (const name of codeIn('rooms')) {
     const [room] = name.split('/')
+    // The company is made of the rooms: one that needs more of it than types waits for itself, and ends every start.
+    if (/^import \{[^}]*\} from '\.\.\/\.\.\/company'/m.test(readFileSync(join(here, 'rooms', name), 'utf8')))
+      wrong.push(`rooms/${name} imports the company`)
     if (name.endsWith('demo.ts')) continue
     for (const to of importsOf(`rooms/${name}`)) {
       const [folder, other] = to.split('/')

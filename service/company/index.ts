@@ -8,16 +8,13 @@ import { categories, categoryLevels } from './categories'
 import { counterparties } from './counterparties'
 import { notices } from './notices'
 import { projects } from './projects'
+import { signIn } from './signIn'
 import { staff } from './staff'
 
 // Two companies that have been at work for some months. The small one is what tests stand on: it stays as it is. The
 // demonstration is the same company with what each room adds in its `demo.ts`.
 
-/** How to sign in to the company that the service starts with. */
-export const signIn = {
-  administrator: { name: '13800000001', password: '123456' },
-  clerk: { name: '13800000002', password: '123456' },
-}
+export { signIn }
 
 /** What a part of the company builds on. */
 export interface Demo {
