@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { grant } from '../../books'
+import { grant, user } from '../../books'
 import { openCompany, type Reply } from '../../testing'
 import { account } from '../../records/basics/accounts'
 import { category } from '../../records/basics/categories'
@@ -200,4 +200,28 @@ test('invoices have rights of their own', () => {
   expect(() => may('show')('ContractInvoiceService.SaveInvoice', { ...head, ...bills })).toThrow()
   expect(() => may('edit')('ContractInvoiceService.GetInvoiceList', { invoice_type: 1 })).toThrow()
   may('add')('ContractInvoiceService.SaveInvoice', { ...head, ...bills })
+})
+
+test('whoever sees some customers alone sees and invoices what was sold to those', () => {
+  const { as, company, book, bill, head, covering, party, other } = openInvoices()
+  const [own, strange] = [bill(10), bill(30, { payee_id: other })]
+  const { ask, id } = as(grant(['invoice_list']))
+  const payee = { mode: 1, items: [{ data_id: party, data_name: '' }] }
+  const scope = { classes: { payee }, is_restrict_project_data: 0, is_restrict_department_data: 0 }
+  company.patch(user, id, { scopes: { [book.id]: scope } })
+  const invoices = (action: string, fields: object) =>
+    ask(`ContractInvoiceService.${action}`, { invoice_type: 1, ...fields })
+  expect(invoices('GetInvoiceCustomerList', {})).toMatchObject({
+    RecordCount: 1,
+    total_unopened_amount: '10.00',
+  })
+  expect(invoices('GetInvoiceCustomerList', { keyword: '乙方' }).CustomerList).toEqual([])
+  expect(invoices('GetInvoiceUnOpenedList', { payee_id: other }).unopened_list).toEqual([])
+  expect(() =>
+    invoices('SaveInvoice', { ...head, payee_id: other, ...covering({ [strange]: 30 }) }),
+  ).toThrow()
+  expect(() =>
+    invoices('ChangeInvoiceUnneeded', { data_id: strange, data_type_id: 1, invoice_unneeded: 1 }),
+  ).toThrow()
+  invoices('SaveInvoice', { ...head, ...covering({ [own]: 10 }) })
 })
