@@ -91,8 +91,9 @@ function balanceAfter({ book, may }: Context, { id, paytype_list }: Bill) {
 
 /** A record's key, if it has one: it opens this record and nothing else, until it is replaced. */
 function shareOf({ book, need, user }: Context, share_type = '', data_id = '') {
-  const kind =
-    [...kinds.values()].find(({ share }) => share === Number(share_type)) ?? refuse('该数据暂不能分享')
+  // Sales and purchase contracts share one type.
+  const shared = [...kinds.values()].filter(({ share }) => share === Number(share_type))
+  const kind = shared.find((kind) => book.find(kind, data_id)) ?? shared[0] ?? refuse('该数据暂不能分享')
   const record = book.find(kind, data_id)
   if (!record || !book.concerns(record, user.id)) need(`${moduleOf(kind, record)}.view`)
   const { id } = record ?? refuse('数据不存在或已被删除')

@@ -138,16 +138,26 @@ test('a typed amount stands beside the lines', () => {
   expect(() => sign({ contract_amount_type: 2 })).toThrow('请输入合同金额')
 })
 
+test('contracts of both sides are shared, each by its own key', () => {
+  const { ask, id, sign } = open()
+  const key = (data_id: number) => ask('UserService.CreateShare', { share_type: 3, data_id }).share_key
+  const bought = sign({ contract_type: 2 })
+  expect(key(bought)).not.toBe(key(id))
+  expect(key(bought)).toBe(key(bought))
+})
+
 test('the rights to contracts reach as far as their pages, and no further', () => {
-  const { as, book, deliver, info, service, payee_id } = open()
-  book.save(attribute, { field_title: '合同号', is_unique: 1, show_in_contract: 1 })
+  const { ask, as, book, deliver, info, service, payee_id, paytype_id } = open()
+  const held = { payee_id, add_type: 'pre_receive', amount: 20, paytype_id, date: '2026-03-01' }
+  ask('FinanceService.SavePreReceivable', held)
   const clerk = as(grant(['contract_list1'], ['show', 'view', 'edit', 'payment'])).ask
-  const id = deliver(1, {}, clerk)
+  const id = deliver(2, {}, clerk)
   const list = (fields: object) => clerk('StockService.GetSalesList', { op_type: 1, ...fields }).SalesList
   expect(list({ from: 'contract' })).toMatchObject([{ id }])
   expect(() => list({})).toThrow('暂无该权限')
-  expect(clerk('StockService.GetSalesInfo', { salesId: id }).salesInfo.order_no).toBeTruthy()
-  expect(clerk('FinanceService.GetPreReceivePayBalance', { payee_id, op_type: 1 }).Balance).toBe('0.00')
+  const other = as(grant(['contract_list1'], ['view', 'viewfinanceinfo'])).ask
+  expect(other('StockService.GetSalesInfo', { salesId: id }).salesInfo.total_amount).toBe('9.60')
+  expect(clerk('FinanceService.GetPreReceivePayBalance', { payee_id, op_type: 1 }).Balance).toBe('20.00')
 
   const reader = as(grant(['contract_list1'], ['show', 'view'])).ask
   const { total_amount, product_list, quantity, sale_list } = info({}, reader)

@@ -63,6 +63,8 @@ test('without the right no sum of a document is told, but what is owed', () => {
   expect(told(true)).toContain('订单金额: 5.00,应付余额: 5.00')
   expect(told(false)).not.toMatch(/已付金额|运费|订单金额/)
   expect(told(false)).toContain('应付金额: 2.00元')
+  Object.assign(info, { contract_list: [other] })
+  expect(told(true)).not.toMatch(/已付金额|应付余额,/)
 })
 
 test('what a document has led to opens from it', () => {

@@ -27,10 +27,12 @@ export function factsOf(info: Document, side: DetailSide, op_type: OpType, money
     discount: '优惠金额',
     added: '添加时间',
   }
+  /** What delivers a contract is paid there. */
+  const owed = money && !info.contract_list?.length
   const remarks = [info.remark_print, info.remark].map((text) => text ?? '')
   const first: Fact[] = [
-    [paid, formatMoney(info.amount), money],
-    [open, formatMoney(info.amount_balance), money],
+    [paid, formatMoney(info.amount), owed],
+    [open, formatMoney(info.amount_balance), owed],
     ['坏账金额', formatMoney(String(info.written_off).replace('-', '')), money && Number(info.written_off)],
     ['订单状态', info.order_status_cn],
     ['交易日期', info.date],
