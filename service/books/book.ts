@@ -235,11 +235,19 @@ export class Book {
     return kind.said.length ? this.whole.get(kind, saved.id) : saved
   }
 
-  /** What the service itself changes in a record: its approval stays as it is. */
-  patch<S extends Shape>(kind: Kind<S>, id: number | string, input: Input<S>): Stored<S> {
+  /**
+   * What the service itself changes in a record: its approval stays as it is. A seal holds what it does to the books,
+   * unless it is `unsealed`: nothing that the sealed bills come to.
+   */
+  patch<S extends Shape>(
+    kind: Kind<S>,
+    id: number | string,
+    input: Input<S>,
+    { unsealed = false } = {},
+  ): Stored<S> {
     const old = this.whole.get(kind, id)
     const record = this.#numbered(kind, { ...old, ...read(kind.shape, input, old) })
-    return this.#write(kind, record, this.approval(kind, record.id), '撤销')
+    return this.#write(kind, record, this.approval(kind, record.id), '撤销', unsealed)
   }
 
   /**
@@ -620,11 +628,12 @@ export class Book {
     record: Stored<S>,
     approval: Approval | undefined,
     cause: Cause,
+    unsealed = false,
   ): Stored<S> {
     this.#asSeen(record)
     const { now: time, user } = this.actor
     const changed = { ...record, last_modify_time: time, revision: record.revision + 1 }
-    if (this.#keep(kind, changed, approval, { user_id: user.id, time }, cause))
+    if (this.#keep(kind, changed, approval, { user_id: user.id, time }, cause) && !unsealed)
       respectSeals(this.whole, kind, changed)
     this.#follow(changed, cause)
     return changed

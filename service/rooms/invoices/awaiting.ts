@@ -86,14 +86,12 @@ function parties(book: Book, fields: Request) {
   )
 }
 
-/** Whether a bill needs an invoice is for its invoices alone: no approver is asked. */
+/** Whether a bill needs an invoice is for its invoices alone: no approver is asked, and a sealed one may still need one. */
 function change({ book }: Context, { data_id, data_type_id, invoice_unneeded }: Request): void {
   const { kind, bill, side } = billOf(book, data_id, data_type_id)
   const is_need_invoice = invoice_unneeded === '1' ? 0 : 1
-  book.patch(kind, bill.id, {
-    is_need_invoice,
-    ...coveredOf(side)({ ...bill, is_need_invoice }, book.whole),
-  })
+  const covered = coveredOf(side)({ ...bill, is_need_invoice }, book.whole)
+  book.patch(kind, bill.id, { is_need_invoice, ...covered }, { unsealed: true })
 }
 
 export const ContractInvoiceService = {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { grant, user } from '../../books'
+import { grant, seal, user } from '../../books'
 import { openCompany, type Reply } from '../../testing'
 import { account } from '../../records/basics/accounts'
 import { category } from '../../records/basics/categories'
@@ -156,7 +156,11 @@ test('what needs no invoice is out of the way, as far as it was not invoiced, un
   expect([open(), unneeded()]).toEqual([[[id, '30.00'], [other, '20.00']], []]) // prettier-ignore
   ask('DeleteInvoice', { InvoiceId: made })
   expect(open()[0]).toEqual([id, '70.00'])
-  expect(book.ask('select 1 from records where id = @id and audit_status = 3', { id })).toHaveLength(1)
+  // Nor does it matter that the month of the bill is closed.
+  book.save(seal, { type: 1, date: '2026-03-05' })
+  expect(() => finance('SaveIncome', { incomeId: id, money: 60 })).toThrow('已封账')
+  need(1)
+  expect(unneeded()).toEqual([[id, '70.00']])
 })
 
 test('a bill below 0 is set off against others, and that can be taken back', () => {
