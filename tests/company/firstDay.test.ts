@@ -60,11 +60,8 @@ test('a new company sells on its first day, and its figures agree', async ({ app
   await app.skip(1000)
   await typeAmount(page, '本次实收', '100')
   await save(app)
-  await app.open('erpSalesOrder', { op_type: 1 })
-  await app.top.getByText('海风酒店').click()
-  await button(page, '出库').click()
-  await save(app)
 
+  // The goods have left with the deal: nobody has to know of another step.
   await app.open('index')
   for (const figure of ['收入 100.00', '支出 0.00', '利润 100.00', '应收款 140.00'])
     await expect(app.top.getByRole('button', { name: figure }).first()).toBeVisible()
