@@ -45,9 +45,10 @@ const server = createServer(db, {
 const listening = serve({ fetch: server.fetch, hostname: '127.0.0.1', port: Number(PORT) }, ({ port }) => {
   console.log(`\n  http://127.0.0.1:${port}\n`)
   if (SERVICE_HOST) return console.log(`  The services of ${SERVICE_HOST} answer.\n`)
-  const { administrator, clerk } = signIn
+  const { administrator, clerk, second } = signIn
   console.log(`  Sign in as ${administrator.name} with the password ${administrator.password}`)
-  console.log(`  or, with fewer rights, as ${clerk.name} with ${clerk.password}.\n`)
+  console.log(`  or, with fewer rights, as ${clerk.name} with ${clerk.password}.`)
+  console.log(`  A second company answers to ${second.name} with ${second.password}.\n`)
 })
 
 listening.on('error', (error: NodeJS.ErrnoException) => {

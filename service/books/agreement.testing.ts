@@ -1,5 +1,16 @@
 import { expect } from 'vitest'
-import { balance, kinds, type Book } from '.'
+import {
+  Book,
+  type BookData,
+  Refusal,
+  balance,
+  bookData,
+  clearBook,
+  copier,
+  kinds,
+  openBooks,
+  transact,
+} from '.'
 
 // What random tests stand on.
 
@@ -14,7 +25,7 @@ export function dice(seed: number) {
 }
 
 /** Every balance is that of the records alone: in what stands for them, and in all that has ever moved it. */
-export function expectAgreement(book: Book): void {
+export function expectAgreement(book: Book, least = 11): void {
   const expected = new Map<string, { amount: number; quantity: number }>()
   for (const { id, kind: name } of book.ask<{ id: number; kind: string }>(
     'select id, kind from records where book = @book and deleted = 0 and audit_status in (1, 3)',
@@ -34,7 +45,7 @@ export function expectAgreement(book: Book): void {
     `select ledger, item, party, yuan(sum(amount - charge)) as amount, units(sum(quantity)) as quantity
      from movements where book = @book group by ledger, item, party`,
   )
-  expect(moved.length).toBeGreaterThan(10)
+  expect(moved.length).toBeGreaterThanOrEqual(least)
   for (const { ledger, item, party, ...sums } of moved) {
     const of = `${ledger} ${item} ${party}`
     const { amount, quantity } = expected.get(of) ?? { amount: 0, quantity: 0 }
@@ -63,4 +74,25 @@ export function tryOut({
   }
   check()
   expectAgreement(book)
+  tryCopies(book)
+}
+
+/** The same holds for a copy, and for what is left of a book when some of it was cleared. */
+function tryCopies(of: Book): void {
+  const book = new Book(openBooks(of.db.serialize()), of.id, of.actor) // the test may go on with its own
+  const all = Object.keys(bookData) as BookData[]
+  const copy = new Book(book.db, book.nextId(), book.actor)
+  transact(book.db, () => copier(book, copy).copy(all.filter((data) => 'copy' in bookData[data])))
+  expectAgreement(copy, 0)
+  const { one } = dice(book.id)
+  const clear = (chosen: BookData[]) => transact(book.db, () => clearBook(book, chosen))
+  for (let n = 0; n < 15; n++)
+    try {
+      clear([one(all), one(all), one(all)])
+      expectAgreement(book, 0)
+    } catch (error) {
+      expect(error).toBeInstanceOf(Refusal)
+    }
+  clear(all)
+  expect(book.ask('select 1 from effects where book = @book')).toEqual([])
 }

@@ -1,5 +1,5 @@
 import type { Book } from './book'
-import { code, date, text } from './fields'
+import { code, date, idOf, text } from './fields'
 import { inColumn, isBill, kind, type Column, type Kind } from './kind'
 import { refuse } from './refusal'
 
@@ -9,12 +9,12 @@ export const seal = kind(
   {
     type: code,
     date,
-    project_id: code,
+    project_id: idOf('project', { weak: true }),
     project_name: text,
     user_name: text,
     remark: text,
   },
-  { data: false },
+  { title: '封账', data: false },
 )
 
 /** Refuses a change of a bill that is sealed. A part has from the record that it belongs to what it lacks itself. */

@@ -85,9 +85,28 @@ function throughAccounts(bill: Bill, sign: 1 | -1, flow: number): Effect[] {
 const ownMoney = ({ contract_id, money, settled_list }: Bill) =>
   contract_id ? 0 : round(settled_list.reduce((rest, debt) => rest - debt.money, money))
 
+/**
+ * What it is in another book: money that came in or went out, and nothing else. What an advance or petty cash has paid there
+ * went through no account here.
+ */
+const alone = ({ paytype_id }: Bill) => ({
+  relation_id: 0,
+  relation_type: 0,
+  contract_id: 0,
+  invoiced_amount: 0,
+  advance_type: 0,
+  is_receivablepayable_offset: 0,
+  is_petty_cash_offset: 0,
+  bad_amount: 0,
+  settled_list: [],
+  petty_cash_list: [],
+  paytype_id: Math.max(paytype_id, 0),
+})
+
 export const income = kind('income', shapeOf('category.incometype'), {
   title: '收入账单',
   data: 'income',
+  copied: alone,
   required: { date: '账单日期不能为空' },
   amount: 'money',
   type: 'advance_type',
@@ -111,6 +130,7 @@ export const income = kind('income', shapeOf('category.incometype'), {
 export const expenditure = kind('expenditure', shapeOf('category.expendituretype'), {
   title: '支出账单',
   data: 'expenditure',
+  copied: alone,
   required: { date: '账单日期不能为空' },
   amount: 'money',
   type: 'advance_type',

@@ -44,7 +44,8 @@ function shareRights({ company, settings, book, user }: Context, added: number):
 export function removeBook({ company, book, discard }: Context): void {
   if (company.total(accountBook, {}).count < 2) refuse('至少要保留一个账本')
   const { id } = book
-  discard?.(eraseBook(book))
+  const files = eraseBook(book)
+  discard?.(files)
   // Lists count the books of an account, and of a role.
   const without = <T>(all: Record<number, T>) =>
     Object.fromEntries(Object.entries(all).filter(([each]) => Number(each) !== id)) as Record<number, T>

@@ -66,7 +66,8 @@ export const registration = {
   CancellationAccount: open((fields, { db, now, discard }) => {
     const { loginName: mobile = '' } = fields
     proveNumber(db, 3, mobile, fields)
-    discard?.(eraseCompany(mainAccount(db, mobile, now).company))
+    const files = eraseCompany(mainAccount(db, mobile, now).company)
+    discard?.(files)
     outside(db, now).save(cancelledNumber, { mobile })
   }),
 } satisfies Actions

@@ -191,8 +191,10 @@ export const tabs: { title: string; groups: SettingGroup[] }[] = [
   },
 ]
 
-/** What makes two bills the same, besides the amount, which always does. */
-export const criteria = ['金额', '账单日期', '往来单位', '支付账户', '项目', '部门', '经手人', '类别']
+/** What can make two bills the same, each with its code. */
+export const criteria = ['金额', '账单日期', '往来单位', '支付账户', '项目', '部门', '经手人', '类别'].map(
+  (label, value) => ({ label, value }),
+)
 
 /** The records whose approvers are set from here, by their codes. */
 export const approvals = [

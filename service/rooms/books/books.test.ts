@@ -1,0 +1,242 @@
+import { beforeEach, expect, test } from 'vitest'
+import { Book, type BookData, accountBook, balance, bookData, grant, seal, user } from '../../books'
+import { expectAgreement } from '../../books/agreement.testing'
+import { account } from '../../records/basics/accounts'
+import { attribute } from '../../records/basics/attributes'
+import { category } from '../../records/basics/categories'
+import { counterparty } from '../../records/basics/counterparties'
+import { usualOf } from '../../records/basics/usual'
+import { product, unit, warehouse } from '../../records/goods/products'
+import { expenditure, income } from '../../records/money/bills'
+import { receivable } from '../../records/money/debts'
+import { role } from '../../records/office/roles'
+import { verifyCodes } from '../session/verifyCodes'
+import { pictureCode } from '../../records/office/verifyCodes'
+import { type Ask, type Opened, openCompany } from '../../testing'
+
+let company: Opened
+let ask: Ask
+beforeEach(() => {
+  company = openCompany()
+  ask = company.ask
+})
+
+/** Adds a book, and gives its records. */
+function addBook(book_name = '门店', who = ask): Book {
+  who('UserService.SaveBook', { book_id: undefined, book_name })
+  const { id } = company.company.first(accountBook, { book_name })!
+  return new Book(company.db, id, company.book.actor)
+}
+const names = (who = ask, fields = {}) =>
+  who('UserService.GetBookList', fields).BookList.map(({ book_name }: any) => book_name)
+
+/** What proves the administrator's number, as the pages send it. */
+function proof() {
+  let code = ''
+  const around = { db: company.db, today: '', now: '', log: (line: string) => void (code = line.slice(-6)) }
+  const { GraphicVerificationCodeInfo: picture } = verifyCodes.GetGraphicVerificationCode({}, around as never)
+  const [mobile, verifyinstanceid] = ['13800000001', `${Math.random()}`]
+  verifyCodes.SendSMSVerificationCodeWithGraphic(
+    {
+      mobile,
+      code_type: '5',
+      verifyinstanceid,
+      graphic_code: pictureCode(company.db),
+      gcode_instanceid: picture.instance_id,
+    },
+    around as never,
+  )
+  return { loginName: mobile, verifyinstanceid, verifycode: code }
+}
+const clear = (chosen: BookData[], fields: object = proof()) => {
+  const { module_list } = ask('UserService.GetBookModuleList')
+  for (const { child } of module_list)
+    for (const item of child) item.is_checked = chosen.includes(item.data) ? 1 : 0
+  return ask('UserService.ClearBookModuleData', { module_list, ...fields })
+}
+const all = Object.keys(bookData) as BookData[]
+
+test('a new book is ready to work in; whoever adds one has the rights there that they have here', () => {
+  const rights = { ...grant(['book_list'], ['add']), ...grant(['income_list'], ['show']) }
+  const clerk = company.as(rights)
+  const shop = addBook('门店', clerk.ask)
+  expect(names(clerk.ask)).toEqual(['默认账本', '门店'])
+  expect(company.company.get(user, clerk.id).rights[shop.id]).toEqual(rights)
+  expect(clerk.ask('FinanceService.GetIncomeList', { book_id: shop.id }).RecordCount).toBe(0)
+  expect(usualOf(shop, clerk.id).sponsor_id).toBe(shop.first(category, { category_type: 'sponsor' })!.id)
+
+  expect(() => company.as().ask('UserService.SaveBook', { book_id: undefined, book_name: 'A' })).toThrow(
+    '暂无该权限',
+  )
+  expect(() => clerk.ask('UserService.SaveBook', { book_id: shop.id, book_name: 'A' })).toThrow(
+    '本账号暂无权限',
+  )
+  expect(() => addBook('')).toThrow('请输入账本名称')
+  ask('UserService.SaveBook', { book_id: shop.id, is_project_required: 1 })
+  expect(ask('UserService.GetBookInfo', { book_id: shop.id }).BookInfo).toMatchObject({
+    book_name: '门店',
+    is_project_required: 1,
+  })
+})
+
+test('a deleted book shuts nobody out, and leaves nothing behind', () => {
+  const shop = addBook()
+  const clerk = company.as()
+  const kept = { ...company.company.get(user, clerk.id).rights, [shop.id]: {} }
+  company.company.patch(user, clerk.id, { rights: kept, book_id: shop.id })
+  const { id } = company.company.save(role, { role_name: '店员', rights: { [shop.id]: {} } })
+  shop.save(counterparty, { customer_name: '老王' })
+
+  ask('UserService.DeleteBook', { book_id: shop.id })
+  expect(() => clerk.ask('UserService.GetBookInfo', { book_id: shop.id })).toThrow('请在账本管理中切换账本')
+  expect(names(clerk.ask, { book_id: shop.id })).toEqual(['默认账本'])
+  expect(clerk.ask('UserService.StartLogin', { book_id: shop.id }).UserInfo.book_id).toBe(company.book.id)
+  expect(Object.keys(company.company.get(user, clerk.id).rights)).toEqual([`${company.book.id}`])
+  expect(company.company.get(role, id).rights).toEqual({})
+  expect(shop.ask('select 1 from records where book = @book')).toEqual([])
+  expect(ask('UserService.GetLogList').LogList[0]).toMatchObject({ action_type: '删除账本', remark: '门店' })
+  expect(() => ask('UserService.DeleteBook', { book_id: company.book.id })).toThrow('至少要保留一个账本')
+})
+
+test('what others need is not cleared, nor what is sealed; what is left agrees', () => {
+  const { book } = company
+  expect(() => clear([])).toThrow('请选择要清除的数据')
+  expect(() => clear(['account'])).toThrow(/“收入账单”.*还要用到“支付账户”/)
+  const [payee] = book.all(counterparty)
+  const debt = book.save(receivable, { amount: 90, date: '2026-03-02', payee_id: payee!.id })
+  const settled_list = [{ id: debt.id, payee_id: payee!.id, money: 40, bad_amount: 0 }]
+  book.save(income, { date: '2026-03-03', money: 40, payee_id: payee!.id, settled_list })
+  expect(() => clear(['receivable'])).toThrow('“收入账单”还要用到“应收款”')
+  const sealed = book.save(seal, { type: 1, date: '2026-03-01' })
+  expect(() => clear(['income'])).toThrow('2026-03-01之前的账单已封账')
+  book.remove(seal, sealed.id)
+
+  const cash = book.first(account, { paytype_name: '现金' })!.id
+  const spent =
+    balance(book, 'account', { item: cash }).amount -
+    book.total(income, { where: { paytype_id: cash, audit_status: 3 } }, 'money').money
+  clear(['income'])
+  expect(book.total(income, {}).count).toBe(0)
+  expect(balance(book, 'account', { item: cash }).amount).toBeCloseTo(spent)
+  expectAgreement(book)
+  // The account goes on from what is left.
+  const bill = { date: '2026-03-15', money: 5, paytype_id: cash }
+  const { id } = book.save(income, bill)
+  const [last] = book.ask<{ left: number }>(
+    'select yuan(balance) as left from movements where record = @id',
+    { id },
+  )
+  expect(last!.left).toBeCloseTo(balance(book, 'account', { item: cash }).amount)
+})
+
+test('a cleared book begins like a new one, once the administrator has proved his number', () => {
+  const { book } = company
+  const before = book.total(category, {}).count
+  expect(() => clear(all, {})).toThrow('请使用当前账号的手机号验证')
+  expect(() => clear(all, { ...proof(), verifycode: 'no' })).toThrow('验证码错误或已失效')
+  expect(book.total(category, {}).count).toBe(before)
+
+  const kinds = [category, account, warehouse, unit, counterparty, income]
+  const fresh = addBook()
+  const counts = (of: Book) => kinds.map((kind) => of.total(kind as typeof category, {}).count)
+  clear(all)
+  expect(counts(book)).toEqual(counts(fresh))
+  fresh.save(counterparty, { customer_name: '老王' })
+  ask('UserService.ClearData', { book_id: fresh.id, ...proof() })
+  expect(counts(fresh)).toEqual(counts(book))
+  expect(ask('UserService.GetLogList').LogList[0]).toMatchObject({
+    action_type: '清除账本数据',
+    remark: '门店: 全部数据',
+  })
+  ask('UserService.DeleteBookWithVerificationCode', { book_id: fresh.id, ...proof() })
+  expect(names()).toEqual(['默认账本'])
+})
+
+const copy = (to: Book, modules: string) =>
+  ask('UserService.CopyBookData', { target_books: `${to.id}`, copy_modules: modules }).ReturnMessage
+
+test('copied bills stand alone, with all that they name, and once', () => {
+  const { book } = company
+  const shop = addBook()
+  const field = book.save(attribute, { field_title: '单号', control_type: 'single-text', show_in_income: 1 })
+  const filed = book.all(category, { where: { category_type: 'incometype' } }).find((each) => each.parent_id)!
+  const parent = book.first(category, { branch_id: filed.parent_id })!
+  const [payee] = book.all(counterparty)
+  const { id: owed } = book.save(receivable, { amount: 90, date: '2026-03-02', payee_id: payee!.id })
+  const bill = {
+    date: '2026-03-03',
+    money: 40,
+    paytype_id: book.first(account)!.id,
+    payee_id: payee!.id,
+    category_id: parent.id,
+    category_id2: filed.id,
+    [`cf_${field.id}`]: 'A-1',
+  }
+  book.save(income, { ...bill, settled_list: [{ id: owed, payee_id: payee!.id, money: 40, bad_amount: 0 }] })
+  const approved = book.total(income, { where: { audit_status: 3 } }, 'money')
+  const open = balance(book, 'receivable').amount
+
+  expect(copy(shop, '6,8')).toMatch(/^门店: .*收入账单\d+条/)
+  const copied = shop.first(income, { date: '2026-03-03', money: 40 })!
+  expect(copied).toMatchObject({
+    settled_list: [],
+    payee_name: payee!.customer_name,
+    category_name2: filed.category_name,
+  })
+  const [second, first] = [copied.category_id2, copied.category_id].map((id) => shop.get(category, id))
+  expect([first!.category_name, second!.parent_id]).toEqual([parent.category_name, first!.branch_id])
+  expect(Object.entries(copied.answers)).toEqual([
+    [`cf_${shop.first(attribute, { field_title: '单号' })!.id}`, 'A-1'],
+  ])
+  expect(shop.total(income, {}, 'money')).toMatchObject({ count: approved.count, money: approved.money })
+  expect(balance(shop, 'receivable').amount).toBeCloseTo(open)
+  expectAgreement(shop)
+  // What every book begins with is there already.
+  expect(
+    shop.all(category, { where: { category_type: 'incometype', category_name: '销售收入' } }),
+  ).toHaveLength(1)
+
+  expect(copy(shop, '6,8')).toBe('门店: 没有新的数据')
+  book.save(expenditure, { date: '2026-03-04', money: 7, paytype_id: bill.paytype_id })
+  shop.remove(income, copied.id)
+  expect(copy(shop, '6,7')).toMatch(/支出账单/)
+  expect(shop.find(income, copied.id)).toBeUndefined()
+})
+
+test('copied accounts of people see in the other book what they see in this one', () => {
+  const { book } = company
+  const shop = addBook()
+  const clerk = company.as(grant(['income_list', 'payment_account'], ['show']))
+  const cash = book.first(account, { paytype_name: '微信' })!
+  const chosen = [{ data_id: cash.id, data_name: cash.paytype_name }]
+  ask('UserService.SaveUser_Step5', { id: clerk.id, paytype_data: chosen })
+  expect(copy(shop, '1')).toContain('子账号权限')
+  const { CategoryList } = clerk.ask('CategoryService.GetCategoryList', {
+    book_id: shop.id,
+    category_type: 'paytype',
+  })
+  expect(CategoryList.map(({ category_name }: any) => category_name)).toEqual(['微信'])
+  expect(balance(shop, 'account').amount).toBe(0)
+})
+
+test('goods come with their units and categories, and leave their opening stock', () => {
+  const { book } = company
+  const shop = addBook()
+  const { id: category_id } = book.first(category, { category_type: 'producttype' })!
+  const { id: warehouse_id } = book.first(warehouse)!
+  const goods = {
+    product_name: '杯子',
+    category_id,
+    unit: '个',
+    spec: '大',
+    opening: [{ warehouse_id, count: 5 }],
+  }
+  book.save(product, goods)
+  book.save(product, { ...goods, spec: '小' })
+  copy(shop, '2')
+  expect(shop.all(product).map(({ spec, stock_count }) => [spec, stock_count])).toEqual([
+    ['小', 0],
+    ['大', 0],
+  ])
+  expect(shop.total(unit, {}).count).toBe(book.total(unit, {}).count)
+})

@@ -1,0 +1,143 @@
+import { type Actions, type Context, administrator, open } from '../../actions'
+import {
+  Book,
+  type BookData,
+  type Copied,
+  type Request,
+  type Scope,
+  accountBook,
+  bookData,
+  clearBook,
+  copier,
+  eraseBook,
+  listOf,
+  log,
+  refuse,
+  sessions,
+  user as users,
+} from '../../books'
+import { startBook } from '../../records/goods/newBook'
+import { role } from '../../records/office/roles'
+import { proveNumber } from '../../records/office/verifyCodes'
+import { removeBook } from './books'
+
+const entries = Object.entries(bookData) as [BookData, (typeof bookData)[BookData] & { copy?: number }][]
+
+/** A code counts only when it went to the administrator's own number. */
+function proveOwn({ db, user }: Pick<Context, 'db' | 'user'>, fields: Request): void {
+  if (fields.loginName !== user.user_name) refuse('请使用当前账号的手机号验证')
+  proveNumber(db, 5, user.user_name, fields)
+}
+
+export const UserService = {
+  /** What the book holds, by modules; at first all of it is ticked. */
+  GetBookModuleList: administrator(() => ({
+    module_list: [...new Set(entries.map(([, { module }]) => module))].map((title) => ({
+      title,
+      child: entries
+        .filter(([, { module }]) => module === title)
+        .map(([data, each]) => ({ title: each.title, data, is_checked: 1 })),
+    })),
+  })),
+
+  ClearBookModuleData: administrator((fields, context) => {
+    const { book, company, discard } = context
+    const ticked = listOf(fields.module_list ?? '', 'module_list')
+      .flatMap(({ child }) => listOf(child ?? '', 'child'))
+      .filter(({ is_checked }) => Number(is_checked) === 1)
+    const chosen = entries.map(([data]) => data).filter((data) => ticked.some((each) => each.data === data))
+    if (!chosen.length) refuse('请选择要清除的数据')
+    const files = clearBook(book, chosen)
+    startBook(book, (data) => chosen.includes(data))
+    // What stands in the way of it uses up no code.
+    proveOwn(context, fields)
+    discard?.(files)
+    tell(company, '清除账本数据', book, chosen.map((data) => bookData[data].title).join('、'))
+  }),
+
+  DeleteBookWithVerificationCode: administrator((fields, context) => {
+    proveOwn(context, fields)
+    removeBook(context)
+  }),
+
+  /** Without a session: the code proves who asks. */
+  ClearData: open((fields, { db, now, discard }) => {
+    const person = sessions.personByName(db, fields.loginName ?? '', now)
+    if (person?.user.user_type !== 1) refuse('该手机号码不是主账号')
+    const { company, user } = person
+    proveOwn({ db, user }, fields)
+    const { id } = company.get(accountBook, fields.book_id)
+    const book = new Book(db, id, company.actor)
+    const files = eraseBook(book)
+    discard?.(files)
+    startBook(book)
+    tell(company, '清除账本数据', book, '全部数据')
+  }),
+
+  CopyBookData: administrator(({ target_books = '', copy_modules = '' }, context) => {
+    const { book, company } = context
+    const codes = copy_modules.split(',').map(Number)
+    const chosen = entries.filter(([, { copy }]) => copy && codes.includes(copy)).map(([data]) => data)
+    const targets = target_books.split(',').filter((id) => Number(id) !== book.id && id)
+    if (!targets.length) refuse('请选择目标账本')
+    if (!chosen.length && !codes.includes(rightsCode)) refuse('请选择复制的数据模块')
+    const told = targets.map((id) => {
+      const { id: target, book_name } = company.get(accountBook, id)
+      const copying = copier(book, new Book(company.db, target, company.actor))
+      const accounts = codes.includes(rightsCode) ? copyRights(context, target, copying.copyOf) : 0
+      copying.copy(chosen)
+      return `${book_name}: ${accountOf(copying.copied, accounts)}`
+    })
+    for (const line of told) log(company, '复制账本数据', line)
+    return { ReturnMessage: told.join('\n') }
+  }),
+} satisfies Actions
+
+const tell = (company: Book, action: string, { id }: Book, what: string) =>
+  log(company, action, `${company.get(accountBook, id).book_name}: ${what}`.slice(0, 200))
+
+/** The rights of sub-accounts stand among the data that can be copied, but in no book. */
+const rightsCode = 1
+
+/** What was copied, for people. */
+function accountOf(copied: Copied, accounts: number): string {
+  const parts = [
+    ...(accounts ? [`子账号权限${accounts}个`] : []),
+    ...[...copied].map(([data, count]) => `${bookData[data].title}${count}条`),
+  ]
+  return parts.join('、') || '没有新的数据'
+}
+
+/**
+ * Whoever has no rights in the other book yet gets those that they have here, and with them what they may see: without
+ * that the book would show them everything.
+ */
+function copyRights({ company, book }: Context, target: number, copyOf: (id: number) => number): number {
+  const lacks = (rights: Record<number, object>) =>
+    Object.keys(rights[book.id] ?? {}).length > 0 && !Object.keys(rights[target] ?? {}).length
+  for (const each of company.all(role))
+    if (lacks(each.rights))
+      company.patch(role, each.id, { rights: { ...each.rights, [target]: each.rights[book.id]! } })
+  let count = 0
+  for (const each of company.all(users)) {
+    const scope = each.scopes[book.id]
+    const gains = lacks(each.rights)
+    if (!gains && (!scope || each.scopes[target])) continue
+    company.patch(users, each.id, {
+      ...(gains && { rights: { ...each.rights, [target]: each.rights[book.id]! } }),
+      ...(scope && !each.scopes[target] && { scopes: { ...each.scopes, [target]: copied(scope, copyOf) } }),
+    })
+    count++
+  }
+  return count
+}
+
+const copied = (scope: Scope, copyOf: (id: number) => number): Scope => ({
+  ...scope,
+  classes: Object.fromEntries(
+    Object.entries(scope.classes).map(([name, { mode, items }]) => [
+      name,
+      { mode, items: items.map((item) => ({ ...item, data_id: copyOf(item.data_id) })) },
+    ]),
+  ),
+})

@@ -1,0 +1,30 @@
+import { type Actions, needs } from '../../actions'
+import { type Request, refuse, seal } from '../../books'
+
+/** What a book is closed against. */
+const types = { date: 1, project: 2 }
+
+const list = (of: keyof typeof types) =>
+  needs('account_seal.show', (fields, { book }) => {
+    const { rows, count } = book.list(seal, { where: { type: types[of] }, page: fields })
+    return { SealList: rows, RecordCount: count }
+  })
+const revoke = needs('account_seal.delete', ({ seal_id }: Request, { book }) => book.remove(seal, seal_id))
+
+export const FinanceService = {
+  GetAccountSealDateList: list('date'),
+  GetAccountSealProjectList: list('project'),
+
+  SaveAccountSealDate: needs('account_seal.add', ({ date, remark }, { book }) => {
+    if (!date) refuse('请选择封账日期')
+    book.save(seal, { type: types.date, date, remark, user_name: book.actor.user.name })
+  }),
+  SaveAccountSealProject: needs('account_seal.add', ({ project_id, remark }, { book }) => {
+    if (!(Number(project_id) > 0)) refuse('请选择封账项目')
+    if (book.whole.first(seal, { type: types.project, project_id })) refuse('该项目已封账')
+    book.save(seal, { type: types.project, project_id, remark, user_name: book.actor.user.name })
+  }),
+
+  DeleteAccountSealDate: revoke,
+  DeleteAccountSealProject: revoke,
+} satisfies Actions
