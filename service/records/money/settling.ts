@@ -36,6 +36,15 @@ type Settling = (typeof settlings)[keyof typeof settlings]
 /** The pseudo account of the petty cash that an employee holds. */
 export const pettyCashAccount = -3
 
+/** The `relation_type` of a bill whose money lies on its member's card, and pays for nothing yet. */
+export const rechargeBill = 13
+
+/** Why the money of a bill settles no debts: it has paid for something else. */
+export const usedFor = ({ contract_id, relation_type }: Pick<Bill, 'contract_id' | 'relation_type'>) =>
+  contract_id
+    ? '该账单已用于合同,不能核销'
+    : relation_type === rechargeBill && '会员充值的账单已计入会员余额,不能核销'
+
 export const settledFields = {
   /** Which money held in advance pays for it, in an account's place. */
   advance_type: code,
@@ -103,7 +112,8 @@ function settledDebts({ ledger, debt }: Settling, bill: Bill, book: Book): Bill[
   const oldestFirst = bill.is_receivablepayable_offset === 1
   const chosen = bill.settled_list
   if (!party || (!oldestFirst && !chosen.length)) return []
-  if (bill.contract_id) refuse('该账单已用于合同,不能核销')
+  const used = usedFor(bill)
+  if (used) refuse(used)
   const open = openDebts(book, ledger, party, without)
   const whole = (rows: Settled[]) =>
     rows.map(({ id, money, bad_amount = 0 }) => ({ id, payee_id: party, money, bad_amount }))

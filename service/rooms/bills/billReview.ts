@@ -3,7 +3,7 @@ import { type Actions, type Context, everybody, viewing } from '../../actions'
 import { type Book, balance, changes, kinds, moduleOf, refuse, trail, user as users, yuan } from '../../books'
 import { answered } from '../../records/basics/answers'
 import { linksOf } from '../../records/money/pairs'
-import { settlings } from '../../records/money/settling'
+import { settlings, usedFor } from '../../records/money/settling'
 import { pettyCashUse } from '../../records/money/loans'
 import { dealsOf } from '../../records/deals/links'
 import { shownBill } from '../../records/money/shownBill'
@@ -37,19 +37,24 @@ function detail(side: Side, bill: Bill, context: Context) {
 }
 
 export const FinanceService = {
-  GetIncomeInfo: viewing(income, 'incomeId', (bill, context) => ({
-    IncomeInfo: detail(billSides.income, bill, context),
-  })),
+  GetIncomeInfo: viewing(
+    income,
+    'incomeId',
+    (bill, context) => ({ IncomeInfo: detail(billSides.income, bill, context) }),
+    ({ relation_type }) => (relation_type === 11 ? 'consume_list.view' : undefined),
+  ),
   GetExpenditureInfo: viewing(expenditure, 'expenditureId', (bill, context) => ({
     ExpenditureInfo: detail(billSides.expenditure, bill, context),
   })),
 } satisfies Actions
 
 /** The debts that a bill has settled, and how much more of what its counterparty owes it can settle. */
-function settlement(book: Book, ledger: string, { money, payee_id: party, settled_list, owner_id }: Bill) {
+function settlement(book: Book, ledger: string, bill: Bill) {
+  const { money, payee_id: party, settled_list, owner_id } = bill
   const open = party ? balance(book, ledger, { party }).amount : 0
   // What belongs to another record, such as a sale, has paid for that.
-  const left = owner_id ? 0 : settled_list.reduce((rest, settled) => rest - settled.money, money)
+  const left =
+    owner_id || usedFor(bill) ? 0 : settled_list.reduce((rest, settled) => rest - settled.money, money)
   return {
     cancellation_amount: yuan(Math.max(0, Math.min(open, left))),
     cancellation_list: settled_list.map(({ id, money }) => ({

@@ -61,8 +61,10 @@ function openCounter(seed: number) {
   function giveBack() {
     const { id, payee_id, product_list } = desk.sale(recent())
     const product_data = product_list.map(({ id: refund_product_id, ...line }: Reply) => ({
-      ...{ id: 0, refund_product_id, product_id: line.product_id, unit: line.unit },
-      ...{ quantity: 1, sale_price: line.sale_price },
+      ...line,
+      id: 0,
+      refund_product_id,
+      quantity: 1,
     }))
     orders.push(desk.sell(0, { op_type: 2, payee_id, relation_id: id, product_data }))
   }

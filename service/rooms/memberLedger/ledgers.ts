@@ -12,6 +12,7 @@ import {
 import { memberOf } from '../../records/members/members'
 import { enterBill } from '../../records/money/billEntry'
 import { billSides, income } from '../../records/money/bills'
+import { rechargeBill } from '../../records/money/settling'
 import { makerOf } from '../../records/office/people'
 
 // The ledgers of what members hold, balance and points: their lists, single entries, and what enters these.
@@ -153,9 +154,12 @@ export const MemberService = {
       date: fields.date || today,
       money: fields.amount,
       payee_id,
+      relation_type: rechargeBill,
       detail: ['会员充值', fields.remark].filter(Boolean).join(' '),
       project_id: fields.project_id,
       category_id: fields.category_id,
+      // Its form doesn't insist on a category.
+      category_name: fields.category_name || '会员充值',
       paytype_id: fields.paytype_id,
       sponsor_id: fields.sponsor_id,
       attach_list: memberBalance.shape.attach_list.gather!(fields),

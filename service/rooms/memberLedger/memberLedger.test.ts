@@ -23,6 +23,21 @@ test('a recharge, its gift and its points stand and fall with its income bill', 
   expect(holds()).toEqual([250, 400, 0])
 })
 
+test('the money of a recharge pays for no debt: it lies on the card', () => {
+  const { ask, member, recharge, sell, sale, receive, payee_id } = openDesk()
+  const salesId = sell(5, { payee_id })
+  receive(salesId, 0)
+  const { income_id } = member('GetAccountInfo', { accountId: recharge(100) }).AccountInfo
+  const { IncomeInfo } = ask('FinanceService.GetIncomeInfo', { incomeId: income_id })
+  expect(IncomeInfo).toMatchObject({ category_name: '会员充值', cancellation_amount: '0.00' })
+  const settles = { incomeId: income_id, payee_id, is_receivablepayable_offset: 1 }
+  const told = '会员充值的账单已计入会员余额,不能核销'
+  expect(() => ask('FinanceService.SaveIncome', settles)).toThrow(told)
+  const [{ id: cancellation_ids }] = sale(salesId).receivable_list
+  const chosen = { income_id, cancellation_ids, cancellation_amount: 5 }
+  expect(() => ask('FinanceService.ReceiveDebtByIncome', chosen)).toThrow(told)
+})
+
 test('a recharge counts while approvers have to pass its bill, and no longer when they reject it', () => {
   const { ask, book, member, recharge, change, holds } = openDesk()
   const { id: user_id, name: user_name } = book.actor.user
@@ -161,4 +176,31 @@ test('packages go with their order, or come back, while nobody has used them', (
   expect(holds()[2]).toBe(1)
   stock('RevokeSales', { salesId: one })
   expect(holds()[2]).toBe(2)
+})
+
+test('whoever looks after what members consume sees all of it, and no other bills or orders', () => {
+  const { ask, as, sell, payee_id, project_id, paytype_id } = openDesk()
+  const salesId = sell(5, { payee_id, is_member_order: 1 })
+  const other = sell(5)
+  const bill = { money: 10, income_date: '2026-03-15', paytype_id, payee_id, is_duplicate_bill_judgment: 1 }
+  const collected = ask('FinanceService.SaveIncome', { ...bill, project_id, relation_type: 11 }).id
+  const earned = ask('FinanceService.SaveIncome', { ...bill, relation_type: 0 }).id
+  const one = as(grant(['consume_list'], ['show', 'view']))
+  for (const [action, fields] of [
+    ['MemberService.GetAccountList', { flow_type: 2 }],
+    ['MemberService.GetIntegralList', { flow_type: 7 }],
+    ['MemberService.GetPackageConsumeList', {}],
+    ['FinanceService.GetIncomeList', { relation_type: 11 }],
+    ['StockService.GetSalesList', { op_type: 1, is_member_order: 1 }],
+    ['FinanceService.GetIncomeInfo', { incomeId: collected }],
+    ['StockService.GetSalesInfo', { salesId }],
+  ] as const)
+    expect(() => one.ask(action, fields)).not.toThrow()
+  for (const [action, fields] of [
+    ['FinanceService.GetIncomeList', {}],
+    ['StockService.GetSalesList', { op_type: 1 }],
+    ['FinanceService.GetIncomeInfo', { incomeId: earned }],
+    ['StockService.GetSalesInfo', { salesId: other }],
+  ] as const)
+    expect(() => one.ask(action, fields)).toThrow('暂无该权限')
 })

@@ -6,6 +6,7 @@ import { awaitedBalance } from '../../records/money/openBalances'
 import { subUnit } from '../../records/basics/counterparties'
 import { type DebtSide, debtSides } from '../../records/money/debts'
 import { sideOf } from '../../records/money/offsets'
+import { usedFor } from '../../records/money/settling'
 import {
   type OpenDebt,
   type Settled,
@@ -37,10 +38,11 @@ function receive(context: Context, side: Side, fields: Request) {
 /** A bill that stands settles more debts, as far as its money goes. Its approval stays as it is. */
 function settleByBill({ book }: Context, side: Side, debts: DebtSide, fields: Request): void {
   const bill = book.get(side.kind, fields[side.id])
-  const { id, money, payee_id, audit_status, owner_id, contract_id } = bill
+  const { id, money, payee_id, audit_status, owner_id } = bill
   if (audit_status !== 1 && audit_status !== 3) refuse('该账单未通过审核,不能核销')
   if (owner_id) refuse('该账单由关联单据生成,已用于该单据,不能核销')
-  if (contract_id) refuse('该账单已用于合同,不能核销')
+  const used = usedFor(bill)
+  if (used) refuse(used)
   const chosen = chosenDebts(fields.cancellation_ids, fields.cancellation_amount)
   if (!chosen.length) refuse('收款项不能为空')
   const settled_list = bill.settled_list.map((row) => ({ ...row }))
