@@ -1,12 +1,16 @@
 import { type Actions, type Context, needs } from '../../actions'
 import { answerTotals, answered } from '../../records/basics/answers'
-import { type Book, type Range, type Request, yuan } from '../../books'
+import { type Book, type Range, type Request, type Right, yuan } from '../../books'
 import { billsOf, figuresOf } from '../../records/money/terms'
 import { type Side, billSides } from '../../records/money/bills'
 import { shownBill } from '../../records/money/shownBill'
 
+/** What members have paid in cash is also what they have consumed. */
+const listing = ({ relation_type }: Request): Right[] =>
+  relation_type === '11' ? ['income_list.show', 'consume_list.show'] : ['income_list.show']
+
 export const FinanceService = {
-  GetIncomeList: needs('income_list.show', (fields, context) => {
+  GetIncomeList: needs(listing, (fields, context) => {
     const { rows, ...totals } = list(billSides.income, fields, context)
     return { IncomeList: rows, ...totals }
   }),

@@ -181,11 +181,11 @@ const info = (side: TradeSide, document: Document, context: Context, converted: 
   return wanted ? { ...shown, [converted]: convertedLines(context, to, shown.product_list) } : shown
 }
 
-/** Whoever may see contracts sees the orders that deliver them. */
-const byContract =
+/** Whoever may see contracts sees the orders that deliver them, and what members consume is also what was sold to them. */
+const alsoBy =
   ({ contract }: TradeSide) =>
-  ({ contract_id }: Document) =>
-    contract_id ? (`${contract.module}.view` as const) : undefined
+  ({ contract_id, is_member_order }: Document) =>
+    contract_id ? (`${contract.module}.view` as const) : is_member_order ? 'consume_list.view' : undefined
 
 export const StockService = {
   GetSalesInfo: viewing(
@@ -194,7 +194,7 @@ export const StockService = {
     (document, context, fields: Request) => ({
       salesInfo: info(sales, document, context, 'purchase_product_list', fields.purchase),
     }),
-    byContract(sales),
+    alsoBy(sales),
   ),
   GetPurchaseInfo: viewing(
     purchase.kind,
@@ -202,6 +202,6 @@ export const StockService = {
     (document, context, fields: Request) => ({
       purchaseInfo: info(purchase, document, context, 'sale_product_list', fields.sale),
     }),
-    byContract(purchase),
+    alsoBy(purchase),
   ),
 } satisfies Actions

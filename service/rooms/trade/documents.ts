@@ -246,7 +246,7 @@ const showing =
   (side: TradeSide) =>
   (fields: Request): Right[] => {
     const own = ownList(side, fields)
-    if (isMembers(side, fields)) return ['member_sale_list.show']
+    if (isMembers(side, fields)) return ['member_sale_list.show', 'consume_list.show']
     if (fields.from === 'contract') return [own, `${side.contract.module}.show`]
     return side.name === 'sales' && isSearch(fields) ? [own, 'member_sale_list.show'] : [own]
   }
