@@ -54,15 +54,15 @@ function selected(fields: Request, flows?: number[]) {
 }
 
 /** What the member asked for still holds, or else what the entries asked for have left. */
-const left = ({ whole }: Book, ledger: string, { payee_id }: Request, ofEntries: () => number) =>
-  Number(payee_id) > 0 ? balance(whole, ledger, { item: Number(payee_id) }).amount : ofEntries()
+const left = (book: Book, ledger: string, { payee_id }: Request, ofEntries: () => number) =>
+  Number(payee_id) > 0 ? balance(book, ledger, { item: Number(payee_id) }).amount : ofEntries()
 
-function shownBalance({ whole }: Book, entry: BalanceEntry) {
+function shownBalance(book: Book, entry: BalanceEntry) {
   const { id: record, payee_id: item, date, flow_type } = entry
   return {
     ...shown(memberBalance, entry),
     flow_type_cn: balanceFlowNames[flow_type]!,
-    balance: yuan(balanceAfter(whole, 'memberBalance', { item }, { date, record }).amount),
+    balance: yuan(balanceAfter(book, 'memberBalance', { item }, { date, record }).amount),
   }
 }
 const shownCredit = (entry: CreditEntry) => ({

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { auditSetting, grant } from '../../books'
+import { auditSetting, grant, user } from '../../books'
 import { openDesk } from './desk.testing'
 
 test('a recharge, its gift and its points stand and fall with its income bill', () => {
@@ -101,6 +101,25 @@ test('the ledger tells what each entry left, and what members hold whichever kin
   expect(all).toMatchObject({ ...sums, consume_amount: '30.00' })
   expect(member('GetAccountList', { flow_type: 1 })).toMatchObject({ ...sums, consume_amount: '0.00' })
   expect(member('GetAccountList', { flow_type: 1, keyword: '苏禾' }).total_balance).toBe('500.00')
+})
+
+test('who may not see a member learns nothing of what it holds', () => {
+  const { book, company, as, recharge, payee_id } = openDesk()
+  recharge(100)
+  const clerk = as(grant(['account_flow'], ['show']))
+  const asked = { payee_id }
+  expect(clerk.ask('MemberService.GetAccountList', asked).total_balance).toBe('100.00')
+  const items = [{ data_id: payee_id, data_name: '' }]
+  const scope = {
+    classes: { payee: { mode: 2, items } },
+    is_restrict_project_data: 0,
+    is_restrict_department_data: 0,
+  }
+  company.patch(user, clerk.id, { scopes: { [book.id]: scope } })
+  expect(clerk.ask('MemberService.GetAccountList', asked)).toMatchObject({
+    RecordCount: 0,
+    total_balance: '0.00',
+  })
 })
 
 test('cash collected from a member is an income bill of its own sort, which earns points', () => {
