@@ -14,6 +14,7 @@ import {
 } from './approvals'
 import type { Attachment } from './attachments'
 import { bookEffects, type Cause } from './booking'
+import { company as companies, type Settings } from './company'
 import { nextId, sql, type Db } from './database'
 import { read, type Input, type Shape } from './fields'
 import {
@@ -29,6 +30,7 @@ import {
 } from './kind'
 import { namesOf } from './links'
 import { logRecord } from './log'
+import { isOthers } from './makers'
 import { tellOf } from './notices'
 import {
   opened,
@@ -113,6 +115,11 @@ export class Book {
       (sql(this.db, "select book from records where id = ? and kind = 'accountBook'").pluck().get(this.id) as
         number | undefined) ?? 0
     return this.#company
+  }
+
+  /** What that company has set up. */
+  get settings(): Settings {
+    return new Book(this.db, 0, this.actor).find(companies, this.company) ?? companies.empty
   }
 
   /** A record that stands, or in the recycle bin when that is asked for; undefined when there is none. */
@@ -487,7 +494,8 @@ export class Book {
     allowed: (right: Right) => boolean,
     module: ModuleKey | undefined = this.moduleOf(kind, record),
   ) {
-    const may = (operation: 'edit' | 'delete') => !module || allowed(`${module}.${operation}`)
+    const others = isOthers(this, kind, record)
+    const may = (operation: 'edit' | 'delete') => !others && (!module || allowed(`${module}.${operation}`))
     const approval = this.approval(kind, record.id)
     const user = this.actor.user.id
     const own = !record.owner_id || !!kind.belongsTo
@@ -515,15 +523,25 @@ export class Book {
     return this.#rows<T>(text, [], { book: this.id, ...values })
   }
 
-  /** The next number of a day's documents: XS20260315-0001. */
-  nextNumber(letters: string): string {
-    const start = `${letters}${this.actor.now.slice(0, 10).replaceAll('-', '')}-`
+  /** How a number begins, by the company's rule for orders or for money: XS260315-. */
+  numberStart(letters: string, of: 'order' | 'finance' = 'order', time = this.actor.now): string {
+    const { settings } = this
+    const [year = '', month = '', day = ''] = time.slice(0, 10).split('-')
+    const rule = settings[`${of}_voucher_rule`]
+    const shared = [year.slice(-settings[`${of}_voucher_year_length`]), rule < 3 && month, rule < 2 && day]
+    return `${letters}${shared.filter(Boolean).join('')}-`
+  }
+
+  /** The next number of the documents that share such a beginning: XS260315-0001. */
+  nextNumber(letters: string, of: 'order' | 'finance' = 'order'): string {
+    const start = this.numberStart(letters, of)
+    const digits = this.settings[`${of}_voucher_id_length`]
     const [last] = this.whole.ask<{ number: string }>(
       `select number from records where book = @book and number between @start and @start || '~'
        order by length(number) desc, number desc limit 1`,
       { start },
     )
-    return start + `${Number(last?.number.slice(start.length) ?? 0) + 1}`.padStart(4, '0')
+    return start + `${Number(last?.number.slice(start.length) ?? 0) + 1}`.padStart(digits, '0')
   }
 
   /** An id for a line inside a record, from the same sequence as the records'. */
@@ -553,6 +571,7 @@ export class Book {
       refuse(`该${kind.title || '数据'}由关联单据生成,请在关联单据中${how}`)
     const held = !record.is_recyclebin && kind.held?.(record, this.whole)
     if (held) refuse(held)
+    if (isOthers(this, kind, record)) refuse(`该${kind.title || '数据'}只有录入人和管理员可以${how}`)
     respectSeals(this.whole, kind, record)
   }
 

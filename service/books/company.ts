@@ -1,4 +1,4 @@
-import { anything, code, idOf, text } from './fields'
+import { type Values, anything, code, idOf, text } from './fields'
 import { kind, type Stored } from './kind'
 import type { Rights } from './rights'
 import { scopes } from './scope'
@@ -74,6 +74,8 @@ export const company = kind(
   },
   { data: false, required: { company_name: '公司名称不能为空' } },
 )
+
+export type Settings = Values<(typeof company)['shape']>
 
 /** Switches that show or require optional fields on a book's forms, each 0 or 1. */
 const switches = {

@@ -1,5 +1,5 @@
 import type { Book } from './book'
-import { code, date, idOf, text } from './fields'
+import { code, date, text } from './fields'
 import { inColumn, isBill, kind, type Column, type Kind } from './kind'
 import { refuse } from './refusal'
 
@@ -9,7 +9,7 @@ export const seal = kind(
   {
     type: code,
     date,
-    project_id: idOf('project', { weak: true }),
+    project_id: code,
     project_name: text,
     user_name: text,
     remark: text,

@@ -308,9 +308,9 @@ test('parts of an order are changed one by one, and stand, are sealed and seen a
 test('documents are numbered by their day, however many there are', () => {
   const next = () => book.save(receipt, { receipt_no: book.nextNumber('SK') }).receipt_no
   const [first, second] = [next(), next()]
-  expect([first, second]).toEqual(['SK20260315-0001', 'SK20260315-0002'])
-  for (const receipt_no of ['SK20260315-9999', 'SK20260314-20000']) book.save(receipt, { receipt_no })
-  expect([next(), next()]).toEqual(['SK20260315-10000', 'SK20260315-10001'])
+  expect([first, second]).toEqual(['SK260315-0001', 'SK260315-0002'])
+  for (const receipt_no of ['SK260315-9999', 'SK260314-20000']) book.save(receipt, { receipt_no })
+  expect([next(), next()]).toEqual(['SK260315-10000', 'SK260315-10001'])
 })
 
 test('a draft does nothing and asks nobody', () => {

@@ -1,9 +1,8 @@
 import { documentSums, lineSums } from '../../../src/common/documentSums'
 import {
-  Book,
+  type Book,
   type Stored,
   code,
-  company,
   kind,
   kinds,
   lines,
@@ -51,8 +50,6 @@ export type ContractLine = Contract['product_list'][number]
 export const openOf = ({ audit_status, total_amount, amount_balance }: Contract) =>
   audit_status === 3 ? amount_balance : total_amount
 
-const settingsOf = (book: Book) => new Book(book.db, 0, book.actor).find(company, book.company)
-
 const priced = ({ sale_price: price, tax_rate: rate, quantity }: ContractLine) => ({ price, rate, quantity })
 
 /** Whether something has followed from a contract: it can't be taken back any more. */
@@ -72,7 +69,7 @@ function declare(side: 'sales' | 'purchase', title: string, approval: number) {
     const { product_id, unit, quantity, ratio, amount } = line
     const reckoned = [product_id, unit, quantity, amount, contract.employee_id].join(' ')
     const cost = isNew
-      ? round(costOf(book, product_id, settingsOf(book)?.sales_order_cost_type ?? 1) * ratio, 8)
+      ? round(costOf(book, product_id, book.settings.sales_order_cost_type || 1) * ratio, 8)
       : line.cost
     if (line.reckoned === reckoned) return { ...line, cost }
     const brings = commissionOf(book.whole.get(product, product_id, true), line, contract)
@@ -97,7 +94,7 @@ function declare(side: 'sales' | 'purchase', title: string, approval: number) {
     held(contract, book) {
       // Where nobody has to pass it again, it is changed as far as what has followed from it allows.
       if (contract.audit_status !== 3 || !book.approval(kinds.get(name)!, contract.id)) return
-      if (settingsOf(book)?.contract_audited_edit !== 1) return '该合同已审核,不能修改或删除'
+      if (book.settings.contract_audited_edit !== 1) return '该合同已审核,不能修改或删除'
       if (isBegun(book, contract)) return '该合同已交付或已处理财务,不能修改或删除'
     },
     derive(contract, book) {

@@ -1,5 +1,5 @@
 import { productTypes } from '../../../src/common/comeTypes'
-import { Book, company, kinds, ledger, round } from '../../books'
+import { kinds, ledger, round } from '../../books'
 
 /** Services and packages lie in no warehouse. */
 export const hasStock = (product_type: number) =>
@@ -70,7 +70,7 @@ ledger(
   'stock',
   ({ now, before, item, party, book }) => {
     if (now.quantity >= 0 || now.quantity >= before.quantity) return
-    if (new Book(book.db, 0, book.actor).get(company, book.company).sales_minus === 1) return
+    if (book.settings.sales_minus === 1) return
     const called = (kind: string, id: number) => {
       const { called } = kinds.get(kind)!
       return (book.find(kinds.get(kind)!, id, true) as Record<string, unknown> | undefined)?.[called!] ?? ''

@@ -45,9 +45,8 @@ export const reimbursement = kind(
     approval: 51,
     reserves: ({ id, money }) => [{ ledger: 'claimOpen', item: id, amount: money }],
     held: ({ billed }) => (billed ? '该报销单已转为支出,请先删除关联的支出账单' : undefined),
-    derive: ({ voucher_no, add_time, id }) => ({
-      voucher_no: voucher_no || `BX${add_time.slice(0, 10).replaceAll('-', '')}${id}`,
-    }),
+    number: 'voucher_no',
+    derive: ({ voucher_no }, book) => ({ voucher_no: voucher_no || book.nextNumber('BX', 'finance') }),
   },
 )
 export type Claim = Stored<(typeof reimbursement)['shape']>

@@ -1,5 +1,5 @@
 import { spread } from '../../../src/common/spread'
-import { Book, company, refuse, round, yuan } from '../../books'
+import { type Book, refuse, round, yuan } from '../../books'
 
 // What is open between the company and a counterparty, and what may be taken from it.
 
@@ -17,9 +17,9 @@ export interface Settled {
 
 /** A counterparty's open debts, in the order in which the company wants them settled; as if one record did nothing. */
 export function openDebts(book: Book, ledger: string, party: number, without = 0): OpenDebt[] {
-  const settings = new Book(book.db, 0, book.actor).find(company, book.company)
-  const direction = settings?.receivable_payable_cancellation_sort_type === 2 ? 'desc' : 'asc'
-  const byDate = settings?.receivable_payable_cancellation_sort_field === 2
+  const { settings } = book
+  const direction = settings.receivable_payable_cancellation_sort_type === 2 ? 'desc' : 'asc'
+  const byDate = settings.receivable_payable_cancellation_sort_field === 2
   const by = `${byDate ? 'date' : 'add_time'} ${direction}, item ${direction}`
   return book.ask<OpenDebt>(
     `select item as id, yuan(open) as open from

@@ -201,7 +201,7 @@ function detail(side: AdvanceSide, id: string | undefined, context: Context) {
     ...(bill && { category_name: record.category_name }),
     ...answered(book)(record),
     ...trail(book.approval(kind, record.id)),
-    voucher_no: `${side.number}${record.add_time.slice(0, 10).replaceAll('-', '')}${record.id}`,
+    voucher_no: book.numberStart(side.number, 'finance', record.add_time) + record.id,
     ...linksOf(book, side, record),
     user_name: makerOf(company, record),
     action_list: {

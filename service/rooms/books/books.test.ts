@@ -5,6 +5,7 @@ import { account } from '../../records/basics/accounts'
 import { attribute } from '../../records/basics/attributes'
 import { category } from '../../records/basics/categories'
 import { counterparty } from '../../records/basics/counterparties'
+import { project } from '../../records/basics/projects'
 import { usualOf } from '../../records/basics/usual'
 import { product, unit, warehouse } from '../../records/goods/products'
 import { expenditure, income } from '../../records/money/bills'
@@ -239,4 +240,59 @@ test('goods come with their units and categories, and leave their opening stock'
     ['大', 0],
   ])
   expect(shop.total(unit, {}).count).toBe(book.total(unit, {}).count)
+})
+
+test('what the company leaves to its makers only they and administrators change, and pages offer it to nobody else', () => {
+  const { book } = company
+  const rights = grant(['income_list', 'customer_list'], ['view', 'add', 'edit', 'delete'])
+  const [maker, other] = [company.as(rights), company.as(rights)]
+  const bill = { date: '2026-03-15', money: 5, paytype_id: book.first(account)!.id }
+  const { id } = new Book(book.db, book.id, { ...book.actor, user: { id: maker.id, name: '' } }).save(
+    income,
+    bill,
+  )
+  const save = (who: Ask) =>
+    who('FinanceService.SaveIncome', { incomeId: id, ...bill, income_date: bill.date })
+  const flags = (who: Ask) => {
+    const { edit, delete: remove } = who('FinanceService.GetIncomeInfo', { incomeId: id }).IncomeInfo
+      .action_list
+    return edit + remove
+  }
+  expect(flags(other.ask)).toBe('11')
+  ask('UserService.SaveCompanyInfo', { bill_modify_only_self: 1 })
+  expect([maker.ask, other.ask, ask].map(flags)).toEqual(['11', '00', '11'])
+  expect(() => save(other.ask)).toThrow('只有录入人和管理员可以修改')
+  save(maker.ask)
+  save(ask)
+  const { id: party } = book.first(counterparty)!
+  other.ask('CustomerService.SaveCustomer', { customerId: party, customer_name: '新名' }) // another module
+})
+
+test('numbers follow the company’s rule from now on, and go on counting in its period', () => {
+  const { book } = company
+  const next = (day: string) => new Book(book.db, book.id, { ...book.actor, now: day }).nextNumber('XS')
+  expect(next('2026-03-15')).toBe('XS260315-0001')
+  const rule = { order_voucher_rule: 2, order_voucher_year_length: 4, order_voucher_id_length: 3 }
+  ask('UserService.SaveCompanyInfo', rule)
+  expect(next('2026-03-16')).toBe('XS202603-001')
+  ask('UserService.SaveCompanyInfo', { order_voucher_rule: 3 })
+  expect(next('2026-03-16')).toBe('XS2026-001')
+})
+
+test('a sealed period or project takes no bills and gives none back, until that is revoked', () => {
+  const { book } = company
+  const bill = { money: 5, paytype_id: book.first(account)!.id, income_date: '2026-03-10' }
+  const { id: incomeId } = ask('FinanceService.SaveIncome', bill)
+  const { id: project_id } = book.first(project)!
+  ask('FinanceService.SaveAccountSealDate', { date: '2026-03-11', remark: '三月上旬' })
+  ask('FinanceService.SaveAccountSealProject', { project_id })
+  expect(() => ask('FinanceService.SaveAccountSealProject', { project_id })).toThrow('该项目已封账')
+  expect(() => ask('FinanceService.DeleteIncome', { incomeId })).toThrow('2026-03-11之前的账单已封账')
+  expect(() => ask('FinanceService.SaveIncome', { ...bill, income_date: '2026-03-12', project_id })).toThrow(
+    '该项目已封账',
+  )
+  const [sealed] = ask('FinanceService.GetAccountSealDateList').SealList
+  expect(sealed).toMatchObject({ date: '2026-03-11', remark: '三月上旬', user_name: '林青' })
+  ask('FinanceService.DeleteAccountSealDate', { seal_id: sealed.id })
+  ask('FinanceService.DeleteIncome', { incomeId })
 })

@@ -53,6 +53,7 @@ export const demo: Part = ({ administrator, day, on }) => {
   on(day(88)).save(seal, {
     type: 2,
     project_id: moved.id,
+    project_name: moved.project_name,
     user_name: own.actor.user.name,
     remark: '搬迁已结束,费用核对无误',
   })

@@ -1,5 +1,6 @@
 import { type Actions, needs } from '../../actions'
 import { type Request, refuse, seal } from '../../books'
+import { project } from '../../records/basics/projects'
 
 /** What a book is closed against. */
 const types = { date: 1, project: 2 }
@@ -22,7 +23,9 @@ export const FinanceService = {
   SaveAccountSealProject: needs('account_seal.add', ({ project_id, remark }, { book }) => {
     if (!(Number(project_id) > 0)) refuse('请选择封账项目')
     if (book.whole.first(seal, { type: types.project, project_id })) refuse('该项目已封账')
-    book.save(seal, { type: types.project, project_id, remark, user_name: book.actor.user.name })
+    const { project_name } = book.get(project, project_id)
+    const { name: user_name } = book.actor.user
+    book.save(seal, { type: types.project, project_id, project_name, remark, user_name })
   }),
 
   DeleteAccountSealDate: revoke,

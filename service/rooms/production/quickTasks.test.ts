@@ -24,7 +24,7 @@ test('a quick task takes materials out and puts products in; what has moved hold
     }))
     return make(`rapid_task_${action}`, { task_id, warehouse_id, [`${way}_data`]: rows })
   }
-  expect(info()).toMatchObject({ status: 1, task_no: 'KS20260315-0001' })
+  expect(info()).toMatchObject({ status: 1, task_no: 'KS260315-0001' })
   expect(() => move('material', 1)).toThrow('该任务尚未开始生产')
   const { material_list, product_list } = info()
   make('rapid_task_save', plan({ task_id, material_data: material_list, product_data: product_list }))

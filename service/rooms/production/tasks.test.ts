@@ -9,7 +9,7 @@ test('a task goes from its plan through the workshop into stock', () => {
   const { pot, soil, stand } = shop
   const task_id = begin({ is_in_order: 1 })
   expect(info(task_id)).toMatchObject({
-    task_no: 'SC20260315-0001',
+    task_no: 'SC260315-0001',
     status: 3,
     amout: '0.00',
     material_count: 2,

@@ -21,11 +21,11 @@ test('reported work is paid once; a project counts it, and a deleted sheet frees
 
   const piecework_id = sheet([line])
   expect(unpaid(1)).toEqual([])
-  expect(unpaid(1, 2)).toMatchObject([{ related_payroll: 'JJ20260315-0001' }])
+  expect(unpaid(1, 2)).toMatchObject([{ related_payroll: 'JJ260315-0001' }])
   expect(() => sheet([line])).toThrow('该工序执行记录已在工资单上')
   const { PieceworkInfo } = make('get_piecework_info', { piecework_id })
   expect(PieceworkInfo).toMatchObject({
-    piecework_no: 'JJ20260315-0001',
+    piecework_no: 'JJ260315-0001',
     total_quantity: 6,
     total_amount: '12.03',
     detail_list: [{ amount: 12.03, produce_quantity: 7, related_payroll: '未关联' }],

@@ -28,7 +28,7 @@ test('an order moves nothing until its deal, which books money, debt, goods and 
     product_data: [{ product_id: pot, unit: '个', quantity: 4, sale_price: 10, tax_rate: 13 }],
   })
   expect(sale(id)).toMatchObject({
-    order_no: 'XS20260315-0001',
+    order_no: 'XS260315-0001',
     order_status_cn: '意向订单',
     total_amount: '49.20',
     amount: '0.00',
