@@ -16,6 +16,7 @@ const card = {
   /** By which calendar: 1 the sun's, 2 the moon's. */
   birthday_type: code,
 }
+const withoutCard = Object.fromEntries(Object.entries(card).map(([name, { empty }]) => [name, empty]))
 /** What no form but the member's own says of a counterparty. */
 export const ofCard = Object.fromEntries(Object.keys(card).map((name) => [name, undefined]))
 
@@ -73,7 +74,8 @@ export const counterparty = kind(
     type: 'customer_type',
     module: 'customer_list',
     called: 'customer_name',
-    copied: () => ({ is_allow_login: 0, has_bind_wx: 0 }),
+    // In another book a member is a customer like any other: its grade, its shop and what it holds stay here.
+    copied: () => ({ is_allow_login: 0, has_bind_wx: 0, ...withoutCard }),
     search: ['customer_name', 'contact_man', 'mobile'],
     // Whoever sees only what has a project still sees every customer.
     project_id: false,

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest'
 import { grant } from '../../books'
+import { counterparty } from '../../records/basics/counterparties'
+import { createBook } from '../../records/goods/newBook'
+import { memberLevel } from '../../records/members/members'
 import { type Reply, openCompany } from '../../testing'
 
 export function openMembers() {
@@ -50,6 +53,15 @@ test('who is hidden is left out of the list until somebody looks for him', () =>
   expect(names('0002')).toEqual(['罗青'])
   const stopped = ask('CustomerService.GetCustomerList', { status: 2 }).CustomerList
   expect(stopped.map((each: Reply) => each.id)).toContain(id)
+})
+
+test('in another book a member is a customer without a card', () => {
+  const { ask, company, add } = openMembers()
+  add('温悦', '13700000001')
+  const other = createBook(company, '分店')
+  ask('UserService.CopyBookData', { target_books: other.id, copy_modules: 3 })
+  expect(other.first(counterparty, { customer_name: '温悦' })).toMatchObject({ is_member: 0, level_id: 0 })
+  expect(other.first(memberLevel)).toBeUndefined()
 })
 
 test('a grade takes a part of the price; left open it takes nothing off', () => {
