@@ -140,9 +140,18 @@ function refuseNeeded(book: Book): void {
        and (item in (${going}) or party in (${going})) group by item, party`,
   ).all(id) as { record: number; item: number; party: number }[]
   const isGoing = sql(db, 'select 1 from going where id = ?')
+  const owner = sql(
+    db,
+    `select abs(owner_id) from records where id = ? and abs(owner_id) in (${going})`,
+  ).pluck()
+  /** What belongs to another record goes because of that one: people have chosen it, and know it by its name. */
+  const chosenFor = (one: number): number => {
+    const above = owner.get(one) as number | undefined
+    return above ? chosenFor(above) : one
+  }
   for (const { record, item, party } of moved)
-    for (const named of [item, party]) if (isGoing.get(named)) note(record, named)
-  for (const [record, named] of neededBy(book, going)) note(record, named)
+    for (const named of [item, party]) if (isGoing.get(named)) note(record, chosenFor(named))
+  for (const [record, named] of neededBy(book, going)) note(record, chosenFor(named))
   if (stays.size)
     refuse(`${titles([...stays.values()])}还要用到${titles([...goes.values()])},请一起清除,或一起保留`)
 }
