@@ -46,11 +46,9 @@ export const coveredOf =
 export function toInvoice(side: InvoicedSide, record: Invoiced, amount: number): Effect[] {
   const { id: item, payee_id: party, is_need_invoice, invoiced_amount } = record
   if (!party) return []
-  const within =
-    amount < 0
-      ? Math.max(amount, Math.min(invoiced_amount, 0))
-      : Math.min(amount, Math.max(invoiced_amount, 0))
-  const needed = is_need_invoice === 1 ? amount : within
+  const sign = Math.sign(amount)
+  const covered = sign * Math.max(0, Math.min(sign * amount, sign * invoiced_amount))
+  const needed = is_need_invoice === 1 ? amount : covered
   const { awaits, unneeded } = invoiceLedgers[side]
   return [
     { ledger: awaits, item, party, amount: needed },

@@ -85,8 +85,8 @@ test.each(both)('what was sold is invoiced once, whichever way it was paid (%s)'
     status: 1,
     user_name: '林青',
     detail_list: [
-      { id: first, invoice_opened_amount: '60.00', amount: '100.00' },
-      { id: second, invoice_opened_amount: '50.00' },
+      { invoice_opened_amount: '60.00', amount: '100.00', date: '2026-03-01' },
+      { invoice_opened_amount: '50.00', amount: '50.00' },
     ],
     action_list: { edit: '1', delete: '1', cancellation: '0' },
   })

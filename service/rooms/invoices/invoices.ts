@@ -119,9 +119,8 @@ function detail(record: Invoice, { book, company, may }: Context) {
     detail_list: linked(book, record, sideOfInvoice(record).awaits)
       .toSorted((a, b) => place.get(a.record.id)! - place.get(b.record.id)!)
       .map((bill) => {
-        const { id, date, amount, detail } = asLink(bill)
+        const { date, amount, detail } = asLink(bill)
         return {
-          id,
           category_name: bill.kind.title,
           invoice_opened_amount: yuan(-bill.amount),
           date,
