@@ -147,14 +147,16 @@ test('contracts of both sides are shared, each by its own key', () => {
 })
 
 test('the rights to contracts reach as far as their pages, and no further', () => {
-  const { ask, as, book, deliver, info, service, payee_id, paytype_id } = open()
+  const { ask, as, book, deliver, info, service, sell, payee_id, paytype_id } = open()
+  sell(1)
   const held = { payee_id, add_type: 'pre_receive', amount: 20, paytype_id, date: '2026-03-01' }
   ask('FinanceService.SavePreReceivable', held)
   const clerk = as(grant(['contract_list1'], ['show', 'view', 'edit', 'payment'])).ask
   const id = deliver(2, {}, clerk)
   const list = (fields: object) => clerk('StockService.GetSalesList', { op_type: 1, ...fields }).SalesList
-  expect(list({ from: 'contract' })).toMatchObject([{ id }])
-  expect(() => list({})).toThrow('暂无该权限')
+  // Also where he looks for it among all orders.
+  for (const asked of [{ from: 'contract' }, {}, { payee_id }]) expect(list(asked)).toMatchObject([{ id }])
+  expect(() => list({ order_status: 0 })).toThrow('暂无该权限')
   const other = as(grant(['contract_list1'], ['view', 'viewfinanceinfo'])).ask
   expect(other('StockService.GetSalesInfo', { salesId: id }).salesInfo.total_amount).toBe('9.60')
   expect(clerk('FinanceService.GetPreReceivePayBalance', { payee_id, op_type: 1 }).Balance).toBe('20.00')

@@ -165,8 +165,9 @@ function list(side: TradeSide, fields: Request, context: Context) {
   const { book, user, company, may } = context
   const { kind } = side
   const quoted = fields.order_status === '0'
-  const delivered = fields.from === 'contract'
   const is_member_order = membersIn(side, fields, may)
+  // Whoever sees contracts alone finds what has delivered them, wherever he looks for it.
+  const delivered = fields.from === 'contract' || (!is_member_order && !may(ownList(side, fields)))
   const sees = (of: { is_member_order?: unknown }) =>
     quoted ||
     may(finer(moneyModule(side, { op_type: fields.op_type, ...of }), 'viewfinanceinfo')) ||
@@ -245,10 +246,12 @@ const above0 = (id: string | undefined) => (Number(id) > 0 ? id : '')
 const showing =
   (side: TradeSide) =>
   (fields: Request): Right[] => {
-    const own = ownList(side, fields)
     if (isMembers(side, fields)) return ['member_sale_list.show', 'consume_list.show']
-    if (fields.from === 'contract') return [own, `${side.contract.module}.show`]
-    return side.name === 'sales' && isSearch(fields) ? [own, 'member_sale_list.show'] : [own]
+    const rights = [ownList(side, fields)]
+    const delivers = opTypeOf(fields) === 1 && fields.order_status !== '0'
+    if (delivers || fields.from === 'contract') rights.push(`${side.contract.module}.show`)
+    if (side.name === 'sales' && isSearch(fields)) rights.push('member_sale_list.show')
+    return rights
   }
 const ownList = ({ kind }: TradeSide, { op_type, order_status }: Request): Right =>
   `${moduleOf(kind, { op_type, order_status: order_status || dealt.intended })}.show`
