@@ -41,7 +41,7 @@ export function refreshSession(
   const open_saves = storage.get('open_saves')
   storage.clear()
   for (const [key, value] of Object.entries({ UserInfo, accountList, open_saves }))
-    if (value) storage.set(key, value)
+    if (value && (!Array.isArray(value) || value.length)) storage.set(key, value)
   raise(...always, ...ways[way])
   // A form may be opened before the home tab shows again: it follows the book, too.
   if (UserInfo) void Promise.all([loadProfile(), loadBookSettings(), loadCompanyOptions()])

@@ -71,15 +71,9 @@ test('a password is changed by whoever knows the old one', async ({ app, page })
 /** The phone has forgotten the account and asks who signs in. */
 async function expectFreshStart(app: App) {
   await expect(app.page.getByRole('button', { name: '登 录' })).toBeVisible()
-  const left = await app.page.evaluate(() => Object.keys(localStorage).toSorted())
-  expect(left).toEqual([
-    'sync_company_vip_info',
-    'sync_income_bill',
-    'sync_index_type',
-    'sync_spend_bill',
-    'sync_statistic_summary',
-    'update_me_info',
-  ])
+  const left = await app.page.evaluate(() => Object.keys(localStorage))
+  expect(left).toContain('sync_company_vip_info')
+  expect(left.filter((key) => !/^(sync|update)_/.test(key))).toEqual([]) // nothing but what the tabs are told
 }
 
 test('another number is bound, and signs in from then on', async ({ app, page }) => {

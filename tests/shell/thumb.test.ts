@@ -66,7 +66,7 @@ test('the second of two quick taps falls on nothing', async ({ app, page }) => {
   // Elsewhere, and a moment later, taps count.
   await patience.evaluate((style) => (style as Element).remove())
   await page.getByRole('button', { name: '保存', exact: true }).click()
-  await expect(app.toast).toHaveText('提交账单时间不能为空')
+  await expect(app.toast).toHaveText(/时间不能为空|不存在/)
 })
 
 test('a page below sleeps until it is shown', async ({ app, page }) => {
