@@ -1,6 +1,6 @@
-import { type App, button, enter, expect, expectChecks, pickDay, test, typeAmount } from '../app'
+import { type App, button, enter, expect, expectChecks, test, typeAmount } from '../app'
 import { addGoods } from '../products/goods'
-import { partyOf } from '../sales/documents'
+import { firstAsked, partyOf } from '../sales/documents'
 
 const ask = (app: App, action: string, fields: object = {}) =>
   app.ask('ContractInvoiceService', action, { ...fields })
@@ -33,24 +33,7 @@ test('a contract is drawn up, delivered in parts and paid, and its page tells wh
   await enter(app, 'agreementManage')
   await button(page, '销售合同').click()
   await button(page, '新增销售合同').click()
-  await expectChecks(app, page, '保存并提交', [
-    [
-      '请选择来往单位',
-      async () => {
-        await button(page, /^来往单位/).click()
-        await page.getByText('晨光文具店').click()
-      },
-    ],
-    ['请选择时间', () => pickDay(page, '时间')],
-    [
-      '请添加产品',
-      async () => {
-        await button(page, '添加销售合同产品').click()
-        await page.getByRole('checkbox', { name: '花盆' }).click()
-        await button(page, '选好了').click()
-      },
-    ],
-  ])
+  await expectChecks(app, page, '保存并提交', firstAsked(app, '添加销售合同产品'))
   await button(page, /^1\. 花盆/).click()
   await page.getByLabel('数量', { exact: true }).fill('10')
   await page.getByRole('dialog').getByRole('button', { name: '保存' }).click()
@@ -59,7 +42,7 @@ test('a contract is drawn up, delivered in parts and paid, and its page tells wh
   await app.skip(1000)
 
   await expect(app.top).toContainText('合同总额 :1,130.00')
-  await page.getByText('合同编号 : HT20260318-0001').click()
+  await page.getByText('合同编号 : HT260318-0001').click()
   await button(page, '交付').click()
   await expect(app.top).toContainText('剩余销售合同产品列表')
   await button(page, '一键置零').click()

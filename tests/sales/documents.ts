@@ -1,4 +1,4 @@
-import type { App } from '../app'
+import { type App, button, pickDay } from '../app'
 import { addGoods } from '../products/goods'
 
 /** The first counterparty of this name, or whose name holds it. */
@@ -31,3 +31,23 @@ export async function enterDocuments(app: App, side: keyof typeof twins, ...all:
   }
   return { ids: entered, payee_id, warehouse }
 }
+
+/** What a form of goods asks for first, each with how a user gives it: a partner, a day, and flower pots by the entry `add`. */
+export const firstAsked = ({ page }: App, add: string): [string, () => Promise<void>][] => [
+  [
+    '请选择来往单位',
+    async () => {
+      await button(page, /^来往单位/).click()
+      await page.getByText('晨光文具店').click()
+    },
+  ],
+  ['请选择时间', () => pickDay(page, '时间')],
+  [
+    '请添加产品',
+    async () => {
+      await button(page, add).click()
+      await page.getByRole('checkbox', { name: '花盆' }).click()
+      await button(page, '选好了').click()
+    },
+  ],
+]

@@ -1,5 +1,6 @@
-import { type App, button, enter, expect, expectChecks, pickDay, test } from '../app'
+import { type App, button, enter, expect, expectChecks, test } from '../app'
 import { addGoods } from '../products/goods'
+import { firstAsked } from './documents'
 
 const lines = (app: App, action: 'SaveSales' | 'SavePurchase' = 'SaveSales') =>
   JSON.parse(app.sent(action).at(-1)!.product_data!) as Record<string, unknown>[]
@@ -28,24 +29,7 @@ async function sold(app: App, more: object = {}) {
 test('a sale is priced line by line, and its money follows at once', async ({ app, page }) => {
   await addGoods(app, { 花盆: { stock: 40, sale_price: 100, sale_tax_rate: 13 } })
   await enter(app, 'editorSalesOrder', { salesId: 0, op_type: 1 })
-  await expectChecks(app, page, '保存订单', [
-    [
-      '请选择来往单位',
-      async () => {
-        await button(page, /^来往单位/).click()
-        await page.getByText('晨光文具店').click()
-      },
-    ],
-    ['请选择时间', () => pickDay(page, '时间')],
-    [
-      '请添加产品',
-      async () => {
-        await button(page, '添加销售出货产品').click()
-        await page.getByRole('checkbox', { name: '花盆' }).click()
-        await button(page, '选好了').click()
-      },
-    ],
-  ])
+  await expectChecks(app, page, '保存订单', firstAsked(app, '添加销售出货产品'))
   await button(page, /^1\. 花盆/).click()
   const panel = page.getByRole('dialog', { name: '已选商品' })
   await panel.getByLabel('折扣', { exact: true }).fill('10')
