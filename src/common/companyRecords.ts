@@ -21,6 +21,8 @@ const optionNames = [
   'profit_statistics_mode',
   'amount_thounsand_symbol',
   'is_sponsor_include_employee',
+  'income_expenditure_offset_receivable_payable',
+  'is_app_contact_customer_service',
   'sales_contract_amount_type',
   'purchase_contract_amount_type',
   'receivable_payable_sort_field',

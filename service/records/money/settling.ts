@@ -109,7 +109,8 @@ function settledDebts({ ledger, debt }: Settling, bill: Bill, book: Book): Bill[
     if (owed * money < 0 || owed * bad_amount < 0) refuse(`金额的正负须与${debt}余额${owed.toFixed(2)}一致`)
     return [{ id: item, payee_id, money, bad_amount }]
   }
-  const oldestFirst = bill.is_receivablepayable_offset === 1
+  const oldestFirst =
+    bill.is_receivablepayable_offset === 1 && book.settings.income_expenditure_offset_receivable_payable === 1
   const chosen = bill.settled_list
   if (!party || (!oldestFirst && !chosen.length)) return []
   const used = usedFor(bill)

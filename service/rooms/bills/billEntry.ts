@@ -1,5 +1,5 @@
 import { type Actions, type Context, decisions, needs, saving } from '../../actions'
-import { type Request, refuse, yuan } from '../../books'
+import { type Request, accountBook, refuse, yuan } from '../../books'
 import { type Side, billSides } from '../../records/money/bills'
 import { enterBill } from '../../records/money/billEntry'
 import { counterparty } from '../../records/basics/counterparties'
@@ -8,7 +8,10 @@ import { earnPoints, followBill } from '../../records/members/ledgers'
 function save(context: Context, side: Side, fields: Request) {
   const given = { ...fields, id: fields[side.id], date: fields[side.date] }
   refuseDuplicate(context, side, given)
-  return enterBill(context, side, given)
+  const bill = enterBill(context, side, given)
+  const { is_payee_required } = context.company.get(accountBook, context.book.id)
+  if (is_payee_required === 1 && !bill.payee_id) refuse('来往单位不能为空')
+  return bill
 }
 
 /** Cash that a member pays at the counter: the one new bill of a member's whose form doesn't look for similar ones. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Context } from '../../actions'
 import { FinanceService } from './bills'
-import { Book, ledger, openBooks } from '../../books'
+import { Book, ledger, openBooks, user } from '../../books'
 import { attribute } from '../../records/basics/attributes'
 import { income } from '../../records/money/bills'
 
@@ -37,7 +37,7 @@ function open() {
   const list = (fields: object = {}) =>
     FinanceService.GetIncomeList!(
       fields as Record<string, string>,
-      { book, today: '2026-03-18', need: () => {} } as unknown as Context,
+      { book, today: '2026-03-18', need: () => {}, user: user.empty } as unknown as Context,
     ) as any
   const found = (fields: object) =>
     list(fields)

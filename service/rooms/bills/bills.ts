@@ -1,6 +1,6 @@
 import { type Actions, type Context, needs } from '../../actions'
 import { answerTotals, answered } from '../../records/basics/answers'
-import { type Book, type Range, type Request, type Right, yuan } from '../../books'
+import { type Book, type Range, type Request, type User, type Right, yuan } from '../../books'
 import { billsOf, figuresOf } from '../../records/money/terms'
 import { type Side, billSides } from '../../records/money/bills'
 import { shownBill } from '../../records/money/shownBill'
@@ -20,7 +20,7 @@ export const FinanceService = {
   }),
 } satisfies Actions
 
-function list(side: Side, fields: Request, { book, today }: Context) {
+function list(side: Side, fields: Request, { book, today, user }: Context) {
   const { kind } = side
   const byPayment = fields.project_detail_show_type === '2'
   const of = byPayment && { project_id: undefined, id: billsOf(book, fields.project_id) }
@@ -28,7 +28,9 @@ function list(side: Side, fields: Request, { book, today }: Context) {
   const query = { where, keyword: fields.keyword }
   const { rows, count, awaiting, money, charge_amount } = book.list(kind, {
     ...query,
-    order: orders[Number(fields.sort_order)] ?? (fields.sort === '2' ? 'date' : '-date'),
+    order:
+      orders[Number(fields.sort_order)] ??
+      (fields.sort ? (fields.sort === '2' ? 'date' : '-date') : usual(user)),
     page: fields,
     sum: ['money', 'charge_amount'],
   })
@@ -58,6 +60,12 @@ const orders: Record<number, '-id' | '-date' | '-last_modify_time'> = {
   1: '-id',
   2: '-date',
   3: '-last_modify_time',
+}
+
+/** The order in which the user wants to find bills where the list asks for none. */
+function usual({ account_sort_field, account_sort_type }: User) {
+  const field = account_sort_field === 2 ? 'date' : 'id'
+  return account_sort_type === 2 ? field : (`-${field}` as const)
 }
 
 function criteria(fields: Request) {

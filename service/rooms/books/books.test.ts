@@ -296,3 +296,37 @@ test('a sealed period or project takes no bills and gives none back, until that 
   ask('FinanceService.DeleteAccountSealDate', { seal_id: sealed.id })
   ask('FinanceService.DeleteIncome', { incomeId })
 })
+
+test('what a book or its company has set up holds for every bill', () => {
+  const { book } = company
+  const { id: payee_id } = book.first(counterparty)!
+  const paytype_id = book.first(account)!.id
+  const bill = { money: 5, paytype_id, income_date: '2026-03-15' }
+  const debt = {
+    amount: 30,
+    payee_id,
+    date: '2026-03-01',
+    category_id: book.first(category, { category_type: 'receivabletype' })!.id,
+  }
+  ask('UserService.SaveBook', { is_payee_required: 1, is_account_period_required: 1 })
+  expect(() => ask('FinanceService.SaveIncome', bill)).toThrow('来往单位不能为空')
+  expect(() => ask('FinanceService.SaveReceivable', debt)).toThrow('请选择到期日期')
+  ask('FinanceService.SaveReceivable', { ...debt, account_period: '2026-04-01' })
+
+  const settles = () => {
+    const { id } = ask('FinanceService.SaveIncome', { ...bill, payee_id, is_receivablepayable_offset: 1 })
+    return book.get(income, id).settled_list.length
+  }
+  expect(settles()).toBe(1)
+  ask('UserService.SaveCompanyInfo', { income_expenditure_offset_receivable_payable: 0 })
+  expect(settles()).toBe(0)
+
+  // Lists open in the order that their user likes.
+  const first = () => ask('FinanceService.GetIncomeList', { pageSize: 1 }).IncomeList[0].id
+  const { id: oldest } = ask('FinanceService.SaveIncome', { ...bill, payee_id, income_date: '2020-01-01' })
+  expect(first()).toBe(oldest)
+  ask('UserService.SaveUserSetting', { account_sort_field: 2, account_sort_type: 2 })
+  expect(first()).toBe(oldest)
+  ask('UserService.SaveUserSetting', { account_sort_type: 1 })
+  expect(first()).not.toBe(oldest)
+})

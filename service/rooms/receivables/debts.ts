@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs, saving } from '../../actions'
-import { type Book, type Request, named, refuse, round, yuan } from '../../books'
+import { type Book, type Request, accountBook, named, refuse, round, yuan } from '../../books'
 import type { Selection } from '../../books/query'
 import { answered } from '../../records/basics/answers'
 import { subUnit } from '../../records/basics/counterparties'
@@ -12,6 +12,8 @@ function save(side: DebtSide, fields: Request, context: Context) {
   const link = side.kind.name === 'payable' && relation_type === '4' ? { relation_id, relation_type } : {}
   const debt = enterDebt(context, side, { ...given, ...link, id: fields[side.id] })
   if (!debt.category_id) refuse(`请选择${side.kind.title}类型`)
+  const { is_account_period_required } = context.company.get(accountBook, context.book.id)
+  if (is_account_period_required === 1 && !debt.account_period) refuse('请选择到期日期')
   return { id: debt.id }
 }
 

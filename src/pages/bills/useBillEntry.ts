@@ -1,6 +1,6 @@
 import { reactive, watch } from 'vue'
 import { splitAttachments } from '@/common/attachments'
-import { profile } from '@/common/companyRecords'
+import { companyOptions, profile } from '@/common/companyRecords'
 import { same } from '@/common/numbers'
 import { useAttributeForm } from '@/components/attributeForm/useAttributeForm'
 import { useHandlingCharge } from '@/components/handlingCharge/useHandlingCharge'
@@ -21,6 +21,8 @@ export function useBillEntry(side: Side) {
   const income = side.what === '收入'
 
   const form = handsIn({ ...emptyForm(), is_need_invoice: profile().is_need_invoice ?? 0 })
+  /** Whether the company lets bills settle what is open with their counterparty. */
+  const mayOffset = !same(companyOptions().income_expenditure_offset_receivable_payable ?? 1, 0)
   const fromAdvance = () => same(form.paytype_id, side.advance.id)
   const bill = reactive({
     side,
@@ -70,7 +72,8 @@ export function useBillEntry(side: Side) {
   )
 
   onShow(() => {
-    if (fromAdvance()) Object.assign(form, { customer_balance: 0, is_receivablepayable_offset: 0 })
+    if (fromAdvance() || !mayOffset)
+      Object.assign(form, { customer_balance: 0, is_receivablepayable_offset: 0 })
     else form.change_balance_name = ''
 
     const money = Number(form.money)
