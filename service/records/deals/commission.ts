@@ -58,19 +58,24 @@ export function takenBack(line: Line, { quantity, ratio }: Pick<Line, 'quantity'
   }
 }
 
+/** What the company owes one of its staff. */
+export const owedToStaff = {
+  employee_id: idOf('employee'),
+  employee_name: text,
+  project_id: idOf('project'),
+  project_name: text,
+  date,
+  amount: money,
+  remark: text,
+  /** 1 still to be paid, 2 paid. */
+  status: { ...code, empty: 1 },
+}
+
 /** What somebody is owed for an order or contract, which it belongs to. */
 export const commission = kind(
   'commission',
   {
-    employee_id: idOf('employee'),
-    employee_name: text,
-    project_id: idOf('project'),
-    project_name: text,
-    date,
-    amount: money,
-    remark: text,
-    /** 1 still to be paid, 2 paid. */
-    status: { ...code, empty: 1 },
+    ...owedToStaff,
     /** Which of `earnings` it adds up; 0 for what was entered besides. */
     earning: code,
     category_id: idOf('category.commissiontype', { weak: true }),

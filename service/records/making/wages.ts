@@ -12,25 +12,14 @@ import {
   quantity,
   text,
 } from '../../books'
+import { owedToStaff } from '../deals/commission'
 
 // What the company owes its staff for their work. The desktop edition makes the payroll; here it is read.
-
-const common = {
-  employee_id: idOf('employee'),
-  employee_name: text,
-  project_id: idOf('project'),
-  project_name: text,
-  date,
-  amount: money,
-  remark: text,
-}
-/** 1 still to be paid, 2 paid. */
-const payable = { ...common, status: { ...code, empty: 1 } }
 
 /** Somebody's line of a month's payroll sheet. */
 export const payroll = kind(
   'payroll',
-  { ...payable, year_month: text, name: text, paid_amount: money, amount_balance: money },
+  { ...owedToStaff, year_month: text, name: text, paid_amount: money, amount_balance: money },
   {
     title: '工资',
     data: 'wages',
@@ -45,7 +34,7 @@ export const payroll = kind(
 
 /** Reported work that a sheet pays, by the piece or by the hour: 1 on a payroll sheet, 2 not yet. */
 const paidWork = {
-  ...common,
+  ...owedToStaff,
   /** To the last digit: a hundred pieces of 0.004 come to something. */
   amount: { ...price, money: true },
   work_id: code,
