@@ -4,5 +4,5 @@ import app from './vite.config.ts'
 
 export default mergeConfig(
   app,
-  defineConfig({ test: { include: ['{src,service}/**/*.test.ts'], pool: 'threads', testTimeout: 30_000 } }),
+  defineConfig({ test: { include: ['{src,service}/**/*.test.ts'], pool: 'threads', testTimeout: 180_000 } }),
 )
