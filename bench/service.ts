@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { Book, type Request, openBooks, sessions } from '../service/books'
+import { Book, type Request, openBooks, seal, sessions } from '../service/books'
 import { fillBooks, signIn } from '../service/company'
 import { counterparty } from '../service/records/basics/counterparties'
 import { tradeSides } from '../service/records/deals/sides'
@@ -28,6 +28,8 @@ export function benchService(records = 100_000, runs = 15): Timing[] {
     fillBooks(db, today)
     const { user, company } = sessions.personByName(db, signIn.administrator.name, `${today} 09:00:00`)!
     const samples = new Book(db, user.book_id, company.actor)
+    // The demonstration has closed some of its books; here bills of all years come in.
+    for (const { id } of samples.all(seal)) samples.remove(seal, id)
     /** The book on one of the last 1500 days. */
     const onDay = (n: number) => {
       const day = new Date(Date.parse(today) - (n % 1500) * 86_400_000).toISOString().slice(0, 10)
