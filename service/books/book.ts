@@ -756,8 +756,10 @@ const standing = [
   'owner_id',
 ]
 const names = [...standing, ...columns, 'words', 'fields', 'approval']
+/** Working out anew what has not changed writes nothing. */
 const save = `insert into records (${names.join(', ')}) values (${names.map((name) => `@${name}`).join(', ')})
-  on conflict (id) do update set ${names.map((name) => `${name} = excluded.${name}`).join(', ')}`
+  on conflict (id) do update set ${names.map((name) => `${name} = excluded.${name}`).join(', ')}
+  where (${names.map((name) => `records.${name}`).join(', ')}) is not (${names.map((name) => `excluded.${name}`).join(', ')})`
 
 const approvalIn = (row: Row | undefined): Approval | undefined =>
   row?.approval ? JSON.parse(row.approval) : undefined

@@ -180,6 +180,22 @@ export function openBooks(source: string | Buffer = ':memory:'): Db {
   return db
 }
 
+/** Old indexes cover fewer columns, or have gone; those that are as they should be stay. */
+function dropOldIndexes(db: Db): void {
+  const definition = (text: string) => text.replace(/^.*?index (if not exists )?/i, '').trim()
+  const wanted = new Set(
+    indexes
+      .replace(/^--.*$/gm, '')
+      .split(';')
+      .map((text) => definition(text.trim())),
+  )
+  const there = db
+    .prepare("select name, sql from sqlite_master where type = 'index' and sql is not null")
+    .all()
+  for (const { name, sql } of there as { name: string; sql: string }[])
+    if (!wanted.has(definition(sql))) db.exec(`drop index ${name}`)
+}
+
 /** Changes with every line of the code that says what records are and do. */
 function codeVersion(): number {
   const hash = createHash('md5')
@@ -197,19 +213,11 @@ function codeVersion(): number {
  */
 function keepUp(db: Db): void {
   const version = codeVersion()
-  if (db.pragma('user_version', { simple: true }) === version) return
-  db.transaction(() => {
-    // Old indexes cover fewer columns, or have gone.
-    const old = [
-      'records_in_lists',
-      'records_of_party',
-      'records_awaiting',
-      'records_owned',
-      'effects_of_party',
-      'effects_at_party',
-    ]
-    for (const name of [...old, 'movements_of_item', 'movements_of_ledger'])
-      db.exec(`drop index if exists ${name}`)
+  const isUp = () => db.pragma('user_version', { simple: true }) === version
+  if (isUp()) return
+  const bringUp = db.transaction(() => {
+    if (isUp()) return // another process has done it meanwhile
+    dropOldIndexes(db)
     addColumns(db, 'records', [
       ...columns,
       'revision integer not null default 1',
@@ -217,7 +225,7 @@ function keepUp(db: Db): void {
     ])
     const sums = ['balance', 'total_balance'].map((name) => `${name} integer not null default 0`)
     if (addColumns(db, 'movements', sums)) addUp(db)
-    const records = db.prepare('select id, book, kind from records').all()
+    const records = db.prepare('select id, book, kind from records order by id').all()
     const renew = db.transaction((kind: Kind, book: number, id: number) =>
       new Book(db, book, { user: { id: 0, name: '' }, now: '' }).renew(kind, id),
     )
@@ -231,5 +239,6 @@ function keepUp(db: Db): void {
         console.error(`The ${kind} ${id} could not be brought up to the code:`, error)
       }
     db.pragma(`user_version = ${version}`)
-  })()
+  })
+  bringUp.immediate()
 }
