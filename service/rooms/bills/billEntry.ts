@@ -9,8 +9,8 @@ function save(context: Context, side: Side, fields: Request) {
   const given = { ...fields, id: fields[side.id], date: fields[side.date] }
   refuseDuplicate(context, side, given)
   const bill = enterBill(context, side, given)
-  const { is_payee_required } = context.company.get(accountBook, context.book.id)
-  if (is_payee_required === 1 && !bill.payee_id) refuse('来往单位不能为空')
+  const asked = context.company.find(accountBook, context.book.id)?.is_payee_required === 1
+  if (asked && !bill.payee_id) refuse('来往单位不能为空')
   return bill
 }
 
