@@ -20,5 +20,16 @@ export function usualOf(book: Book, user_id: number): Values<(typeof usual)['sha
   const chosen = book.whole.first(usual, { user_id })
   if (chosen) return chosen
   const [handler] = book.all(category, { where: { category_type: 'sponsor' }, order: 'id', limit: 1 })
-  return { ...usual.empty, sponsor_id: handler?.id ?? 0 }
+  return { ...usual.empty, sponsor_id: handler?.id ?? 0, ...chosenBefore(book, user_id) }
+}
+
+/** What users had chosen when that still stood in their accounts holds on in the book that it names. */
+function chosenBefore(book: Book, user_id: number): Partial<Values<(typeof usual)['shape']>> {
+  const rows = book.whole.ask<{ key: keyof typeof usual.shape; value: number }>(
+    `select key, value from records account, json_each(account.fields)
+     where account.id = @user_id and kind = 'user' and key in (select value from json_each(@fields))
+       and exists (select 1 from records where id = json_each.value and book = @book and deleted = 0)`,
+    { user_id, fields: JSON.stringify(Object.keys(usual.shape)) },
+  )
+  return Object.fromEntries(rows.map(({ key, value }) => [key, Number(value)]))
 }
