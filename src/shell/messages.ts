@@ -1,4 +1,4 @@
-import { closeToast, showConfirmDialog, showDialog, showSuccessToast, showToast } from 'vant'
+import { showConfirmDialog, showDialog, showSuccessToast, showToast } from 'vant'
 import 'vant/es/dialog/style'
 import 'vant/es/toast/style'
 import { computed, hasInjectionContext, inject, shallowRef } from 'vue'
@@ -29,7 +29,6 @@ export function toast(text: unknown, ms = 2000) {
 /** A short text with a tick. */
 export const toastDone = (text: string, ms = 2000) =>
   void showSuccessToast({ ...aloud, message: text, duration: ms })
-export const hideToast = () => closeToast()
 
 interface Question {
   title?: string

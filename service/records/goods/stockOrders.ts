@@ -221,4 +221,3 @@ export const allocation = kind(
       }),
   },
 )
-export type Allocation = Stored<(typeof allocation)['shape']>

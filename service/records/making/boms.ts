@@ -71,7 +71,6 @@ export const bomMaterial = kind(
     derive: (line, book) => measured(book, [notBelow0(line)])[0]!,
   },
 )
-export type BomMaterial = Stored<(typeof bomMaterial)['shape']>
 
 type Procedure = Pick<Stored<typeof procedure>, 'charging_type' | 'employee_list'>
 

@@ -173,7 +173,6 @@ export const outProduct = kind(
     derive: (each, book) => measured(book, [planned(each)])[0]!,
   },
 )
-export type OutProduct = Stored<(typeof outProduct)['shape']>
 
 /** What is made quickly needs no check: all that is planned may come in. */
 export const quickProduct = kind(

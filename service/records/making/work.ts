@@ -46,7 +46,6 @@ export const materialUse = kind(
       ]),
   },
 )
-export type MaterialUse = Stored<(typeof materialUse)['shape']>
 
 /** What a check is about: the product, or one of the procedures. */
 export const checked = { product: 1, process: 2 }
@@ -91,7 +90,6 @@ export const execution = kind(
   { ...ofTask([task]), ...reported, ...who, start_time: date, end_time: date, remark: text },
   { ...taskPart, title: '工序执行记录' },
 )
-export type Execution = Stored<(typeof execution)['shape']>
 
 // Work is paid once: it books 1 here, and the wage sheet that pays it takes that.
 ledger('unpaid', notBelow0('该工序执行记录已在工资单上,请先删除工资单'))

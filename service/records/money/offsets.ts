@@ -101,4 +101,3 @@ export const creditOffset = kind(
     },
   },
 )
-export type CreditOffset = Stored<(typeof creditOffset)['shape']>

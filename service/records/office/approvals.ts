@@ -1,4 +1,4 @@
-import { type Stored, attachments, code, idOf, kind, rows, text } from '../../books'
+import { attachments, code, idOf, kind, rows, text } from '../../books'
 import { formField, template } from './typedForms'
 
 /** Accounts of a company of which any one approves for all. Kept outside the books: all of them use it. */
@@ -23,7 +23,6 @@ export const workflowModule = kind('workflowModule', template, {
   called: 'module_name',
   search: ['module_name'],
 })
-export type WorkflowModule = Stored<(typeof workflowModule)['shape']>
 
 /** The types of question whose answers are files. */
 const holdFiles = ['single-pic', 'multi-pic', 'file']

@@ -1,4 +1,4 @@
-import { type Stored, attachments, idOf, kind, money, quantity, text } from '../../books'
+import { attachments, idOf, kind, money, quantity, text } from '../../books'
 
 /** Something that the company owns for long. */
 export const asset = kind(
@@ -34,4 +34,3 @@ export const asset = kind(
     },
   },
 )
-export type Asset = Stored<(typeof asset)['shape']>

@@ -147,7 +147,7 @@ test('contracts of both sides are shared, each by its own key', () => {
 })
 
 test('the rights to contracts reach as far as their pages, and no further', () => {
-  const { ask, as, book, deliver, info, service, sell, payee_id, paytype_id } = open()
+  const { ask, as, deliver, info, service, sell, payee_id, paytype_id } = open()
   sell(1)
   const held = { payee_id, add_type: 'pre_receive', amount: 20, paytype_id, date: '2026-03-01' }
   ask('FinanceService.SavePreReceivable', held)

@@ -220,6 +220,3 @@ export function rightsOf(json: string | undefined): Rights {
       if (checked.has(`${module}.${operation}`)) (rights[module] ??= {})[operation] = 1
   return rights
 }
-
-/** Every module that the tree shows. */
-export const shownModules = groups.flatMap(([, modules]) => Object.keys(modules))
