@@ -56,10 +56,10 @@ test('a page below keeps its place; a page opened by its address leads home', as
   await expect(app.top).toHaveAttribute('data-page', 'index')
 })
 
-test('a query arrives as it was sent, and a page that is not built yet says so', async ({ app, page }) => {
+test('a query arrives as it was sent, and an address without a page says so', async ({ app, page }) => {
   const name = '甲&乙=50% #1?/丙 "丁"'
   await app.open('editorDepartment', { id: 0, name })
   expect(new URL(page.url()).searchParams.get('name')).toBe(name)
   await app.open('noSuchPage' as PageName)
-  await expect(page.getByText('该功能正在建设中,敬请期待')).toBeVisible()
+  await expect(page.getByText('没有这个页面,请返回后重试')).toBeVisible()
 })
