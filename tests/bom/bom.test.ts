@@ -145,3 +145,14 @@ test('finished goods bring along what they are made of, for all that their unit 
   await expect(button(page, /花架/)).toContainText('2所需数量')
   await materials()
 })
+
+test('a product that is not there yet is added where production chooses one', async ({ app, page }) => {
+  for (const [name, comeType] of [
+    ['mrpTaskSelectGoods', 30],
+    ['mrpCommonSelectGoods', 20],
+  ] as const) {
+    await app.open(name, { comeType })
+    await button(page, '新增').click()
+    await expect(app.top).toHaveAttribute('data-page', 'editorErpGoods')
+  }
+})
