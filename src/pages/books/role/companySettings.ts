@@ -116,7 +116,6 @@ export const tabs: { title: string; groups: SettingGroup[] }[] = [
             label: '收支账单可对冲应收应付',
             note: '开启后,添加收入、支出时可以同时核销该单位的欠款',
           },
-          { field: 'receivable_payable_balance_minus', label: '应收应付余额可为负数' },
         ],
       },
     ],
@@ -204,7 +203,7 @@ export const approvals = [
   [17, '应付款'],
 ] as const
 
-/** Every field, in the order in which it is sent. */
+/** Every field, in the order in which it is sent; `receivable_payable_balance_minus` goes back as it came. */
 export const sentFields = [
   'company_name',
   'address',
