@@ -41,7 +41,7 @@ export const linking = ({ profit_links }: Profitable): Effect[] =>
 type Linked = Stored<any> & { amount: number }
 
 /** The records of a kind that are linked to an order or contract, as far as they are there and the book's user sees them. */
-export function linksOf(book: Book, { profit_links }: Profitable, type: LinkType): Linked[] {
+export function profitLinksOf(book: Book, { profit_links }: Profitable, type: LinkType): Linked[] {
   const kind = kinds.get(linkKinds[type].kind)!
   return profit_links.flatMap(({ relation_type, relation_id }) => {
     const found: any = relation_type === type ? book.find(kind, relation_id) : undefined
@@ -53,6 +53,6 @@ export function linksOf(book: Book, { profit_links }: Profitable, type: LinkType
 
 /** What they come to. */
 export function linkedSum(book: Book, deal: Profitable, type: LinkType): number {
-  const standing = linksOf(book.whole, deal, type).filter(({ audit_status }) => audit_status === 3)
+  const standing = profitLinksOf(book.whole, deal, type).filter(({ audit_status }) => audit_status === 3)
   return round(standing.reduce((sum: number, each: { amount: number }) => sum + each.amount, 0))
 }

@@ -25,7 +25,7 @@ export function keepPair(book: Book, bill: Bill): void {
 }
 
 /** The other bill of a pair, and the write-off that a bill has made, as its detail links to them. */
-export function linksOf(book: Book, { id, owner_id, settled_list }: Bill) {
+export function billLinks(book: Book, { id, owner_id, settled_list }: Bill) {
   const [pair] = owner_id ? [] : book.owned({ id }, expenditure)
   return {
     income_id: owner_id && book.whole.find(income, owner_id, true) ? owner_id : 0,

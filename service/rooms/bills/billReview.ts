@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { type Actions, type Context, everybody, viewing } from '../../actions'
 import { type Book, balance, changes, kinds, moduleOf, refuse, trail, user as users, yuan } from '../../books'
 import { answered } from '../../records/basics/answers'
-import { linksOf } from '../../records/money/pairs'
+import { billLinks } from '../../records/money/pairs'
 import { settlings, usedFor } from '../../records/money/settling'
 import { pettyCashUse } from '../../records/money/loans'
 import { dealsOf } from '../../records/deals/links'
@@ -28,7 +28,7 @@ function detail(side: Side, bill: Bill, context: Context) {
     prereceivable_id: bill.paytype_id === settlings.income.advance.account ? bill.id : 0,
     prepayable_id: bill.paytype_id === settlings.expenditure.advance.account ? bill.id : 0,
     ...settlement(book, settlings[kind.name as keyof typeof settlings].ledger, bill),
-    ...linksOf(book, bill),
+    ...billLinks(book, bill),
     ...dealsOf(book, bill),
     ...balanceAfter(context, bill),
     ...trail(book.approval(kind, bill.id)),

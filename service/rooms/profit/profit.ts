@@ -19,7 +19,7 @@ import { commissions, enteredCommissions, keepCommissions } from '../../records/
 import type { Contract } from '../../records/deals/contracts'
 import { type Document, dealt, sales } from '../../records/deals/documents'
 import { profitOf, seesProfit } from '../../records/deals/profit'
-import { type LinkType, linkKinds, linksOf } from '../../records/deals/profitLinks'
+import { type LinkType, linkKinds, profitLinksOf } from '../../records/deals/profitLinks'
 import { sideOfContract } from '../../records/deals/shownContract'
 import { moneyModule, tradeSides } from '../../records/deals/sides'
 
@@ -117,7 +117,7 @@ const typeOf = ({ relation_type }: Request): LinkType => {
 
 function links({ record }: Deal, { book }: Context, fields: Request) {
   const type = typeOf(fields)
-  return linksOf(book, record, type).map((found) => ({
+  return profitLinksOf(book, record, type).map((found) => ({
     relation_id: found.id,
     relation_type: type,
     relation_type_name: linkKinds[type].name,
@@ -131,7 +131,7 @@ function links({ record }: Deal, { book }: Context, fields: Request) {
 /** The links of one kind become those of a list, each record once. What the user doesn't see stays linked. */
 function saveLinks({ kind, record }: Deal, { book }: Context, fields: Request): void {
   const type = typeOf(fields)
-  const seen = new Set(linksOf(book, record, type).map(({ id }) => id))
+  const seen = new Set(profitLinksOf(book, record, type).map(({ id }) => id))
   const kept = record.profit_links.filter(
     ({ relation_type, relation_id }) => relation_type !== type || !seen.has(relation_id),
   )
