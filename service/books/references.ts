@@ -57,7 +57,7 @@ export function lookUp(book: Book, kind: Kind, record: Part, old?: Part): void {
       continue
     }
     if (naming.or.includes(id)) continue
-    if (naming.kinds.every((each) => !kinds.has(each.kind))) continue // its room is not built yet
+    if (naming.kinds.every((each) => !kinds.has(each.kind))) continue // the core is tested without it
     const known = before.get(path)?.has(id)
     const found = sql(book.db, 'select kind, type, book, deleted, fields from records where id = ?').get(
       id,
