@@ -5,6 +5,7 @@ test('money paid in advance is entered, then used up, and stands in both lists',
   await button(page, '预收货款').click()
   await expect(app.top).toHaveAttribute('data-page', 'preReceivableAccount')
   await expect(button(page, /^支付账户 现金/)).toBeVisible()
+  await expect(button(page, /^经手人 公司/)).toBeVisible()
   await expectChecks(app, page, '保存提交', [
     [
       '来往单位不能为空',
@@ -15,13 +16,6 @@ test('money paid in advance is entered, then used up, and stands in both lists',
     ],
     ['输入金额不能为0', () => typeAmount(page, '金额', '900')],
     ['提交账单时间不能为空', () => pickDay(page, '账单时间')],
-    [
-      '经手人不能为空',
-      async () => {
-        await button(page, /^经手人/).click()
-        await app.top.getByText('公司').click()
-      },
-    ],
   ])
   await button(page, '保存再记').click()
   await expect(app.toast).toHaveText('添加成功')
