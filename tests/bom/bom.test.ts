@@ -156,3 +156,17 @@ test('a product that is not there yet is added where production chooses one', as
     await expect(app.top).toHaveAttribute('data-page', 'editorErpGoods')
   }
 })
+
+test('whoever does the work is added where he is chosen, and stands there at once', async ({ app, page }) => {
+  await app.open('workDataPremissionClassify', { classifyType: 4 })
+  await button(page, '新增').click()
+  await page.getByLabel('员工名称').fill('苏木')
+  await button(page, /^所属部门/).click()
+  await page.getByRole('button', { name: '市场部' }).click()
+  await button(page, /^性别/).click()
+  await page.getByRole('button', { name: '女' }).click()
+  await button(page, /^入职时间/).click()
+  await page.getByRole('button', { name: '确认' }).click()
+  await save(app)
+  await expect(page.getByRole('checkbox', { name: '苏木' })).toBeVisible()
+})

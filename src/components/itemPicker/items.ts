@@ -1,3 +1,4 @@
+import type { Flag } from '@/common/flagNames'
 import type { Fields } from '@/common/serviceClient'
 
 /** Where the items come from, and what tells one from another. */
@@ -10,6 +11,8 @@ export interface Source {
   paged?: boolean
   id: string
   name: string
+  /** Raised where one is added: the list then has it, too. */
+  flags?: Flag
 }
 
 /** A chosen item. */

@@ -48,6 +48,7 @@ const staff: Source = {
   paged: true,
   id: 'id',
   name: 'real_name',
+  flags: 'sync_worker',
 }
 
 export interface ScopeClass {
