@@ -65,13 +65,18 @@ function summary({ book, user, today, may }: Context) {
   const rows = book.ask<Sums>(
     `select kind,
        total(amount) filter (where audit_status = 3) as total,
-       total(amount) filter (where audit_status = 3 and date >= @month and date <= @today || '~') as month,
+       total(amount) filter (where audit_status = 3 and date >= @month and date <= @end) as month,
        total(amount) filter (where audit_status = 3 and date >= @today and date <= @today || '~') as today,
        count(*) filter (where audit_status = 1) as waiting
      from records
      where book = @book and deleted = 0 and kind in (select value from json_each(@kinds))
      group by kind`,
-    { month: `${today.slice(0, 7)}-01`, today, kinds: JSON.stringify(Object.keys(summed)) },
+    {
+      month: `${today.slice(0, 7)}-01`,
+      end: `${today.slice(0, 7)}-31~`,
+      today,
+      kinds: JSON.stringify(Object.keys(summed)),
+    },
   )
   const of = (kind: Summed): Sums =>
     rows.find((row) => row.kind === kind) ?? { kind, total: 0, month: 0, today: 0, waiting: 0 }
