@@ -83,7 +83,7 @@ for (const { kind, charging_type, list, add, undated, paid, total } of sheets)
     await expect(app.top.locator('.van-cell', { hasText: '总金额' })).toContainText('3.30')
     await page.goBack()
     await button(page, '执行记录').click()
-    await expect(app.top.getByText(/^J[JS]2026/)).toHaveCount(1)
+    await expect(app.top.getByText(/^J[JS]26/)).toHaveCount(1)
     await expect(app.top.getByText('未关联')).toHaveCount(1)
     await page.goBack()
 
