@@ -103,18 +103,22 @@ const alone = ({ paytype_id }: Bill) => ({
   paytype_id: Math.max(paytype_id, 0),
 })
 
+const common = {
+  copied: alone,
+  required: { date: '账单日期不能为空' },
+  amount: 'money' as const,
+  type: 'advance_type' as const,
+  search: [...search],
+  parts: [...parts] as [(typeof parts)[0], ...(typeof parts)[number][]],
+  comesBack: true,
+}
+
 export const income = kind('income', shapeOf('category.incometype'), {
   title: '收入账单',
   data: 'income',
-  copied: alone,
-  required: { date: '账单日期不能为空' },
-  amount: 'money',
-  type: 'advance_type',
-  search: [...search],
-  parts: [...parts],
+  ...common,
   approval: 1,
   revocation: 43,
-  comesBack: true,
   share: 1,
   module: 'income_list',
   flows: [1],
@@ -130,15 +134,9 @@ export const income = kind('income', shapeOf('category.incometype'), {
 export const expenditure = kind('expenditure', shapeOf('category.expendituretype'), {
   title: '支出账单',
   data: 'expenditure',
-  copied: alone,
-  required: { date: '账单日期不能为空' },
-  amount: 'money',
-  type: 'advance_type',
-  search: [...search],
-  parts: [...parts],
+  ...common,
   approval: 2,
   revocation: 44,
-  comesBack: true,
   share: 2,
   module: 'expenditure_list',
   flows: [2],

@@ -11,7 +11,7 @@ export const asset = kind(
     unit: text,
     original_value: money,
     asset_no: text,
-    /** Its model or specification. */
+    /** Its model, or what size it is. */
     specific: text,
     /** Who keeps it. */
     employee_id: idOf('employee'),

@@ -24,7 +24,7 @@ import { ProductionService as wages } from './wages'
 
 export const after = ['products', 'trade', 'stock', 'staff', 'purchases']
 
-/** What the company makes: name, specification, unit, category, price, what it costs, and how many come in a box. */
+/** What the company makes: name, variant, unit, category, price, what it costs, and how many come in a box. */
 const made = [
   ['美术课材料包', '小学低年级', '套', '美术用品', 29.9, 13.5, 20],
   ['新年手账礼盒', '12 格', '盒', '文具', 58, 6.8, 0],

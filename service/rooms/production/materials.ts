@@ -125,7 +125,7 @@ function saveLine(fields: Request, { book }: Context) {
   const { task: whole } = running(book, fields.task_id ?? lineOf(book, material_id)?.task_id)
   const old = lineOf(book, material_id)
   const [given] = linesIn([fields]) as [Partial<TaskMaterial>]
-  // A page that has picked another product still shows the specification of the one before.
+  // A page that has picked another product still shows the variant of the one before.
   const spec = old && Number(given.product_id) === old.product_id ? undefined : ''
   const saved = book.save(taskMaterial, { ...given, spec, task_id: whole.id }, material_id)
   if (old) keepMoved(old, saved)
