@@ -2,6 +2,7 @@
 export const agingSides = {
   receivable: {
     kind: 'receivable',
+    flag: 'sync_receivable',
     title: '应收账龄',
     action: 'GetReceivableAging',
     rows: 'ReceivableAgingList',
@@ -11,6 +12,7 @@ export const agingSides = {
   },
   payable: {
     kind: 'payable',
+    flag: 'sync_pay',
     title: '应付账龄',
     action: 'GetPayableAging',
     rows: 'PayableAgingList',
