@@ -62,7 +62,15 @@ export function notBelow0<Line extends Values<typeof goods>>(line: Line): Line {
 /** How much of a material one piece of the product takes, in the product's smallest unit. */
 export const bomMaterial = kind(
   'bomMaterial',
-  { ...ofProduct, ...goods, purchase_price: price, amount: price, remark: text },
+  {
+    ...ofProduct,
+    ...goods,
+    /** A document keeps the name that its goods had; what a product is made of is called as it is now. */
+    product_id: idOf('product'),
+    purchase_price: price,
+    amount: price,
+    remark: text,
+  },
   {
     ...part,
     title: '产品物料',

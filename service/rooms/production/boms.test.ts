@@ -28,7 +28,7 @@ function openWorkshop() {
 }
 
 test('a bill of materials is for one piece, and tells what a task in any unit takes', () => {
-  const { make, stand, pot, soil, line } = openWorkshop()
+  const { make, book, stand, pot, soil, line } = openWorkshop()
   const save = (...lines: object[]) =>
     make('bom_material_save2', { bom_product_id: stand, material_data: lines })
   const read = (unit?: string) =>
@@ -51,6 +51,10 @@ test('a bill of materials is for one piece, and tells what a task in any unit ta
   const planned = { bom_product_id: `${stand},${stand}`, quantity: '2,1', unit: '箱,个' }
   const all = make('get_bom_material_list2', planned).MaterialList as any[]
   expect(all.map(({ quantity }) => quantity)).toEqual([6, 24, 0.25, 1])
+
+  // What is made next year is made of what the goods are called by then.
+  book.save(product, { product_name: '大花盆' }, pot)
+  expect(read()[1]!.product_name).toBe('大花盆')
 
   const listed = (fields: object) =>
     (make('get_bom_product_list', fields).ProductList as any[]).map((each) => each.product_name)
