@@ -122,8 +122,8 @@ function use(fields: Request, { book }: Context) {
 /** Changes a line of what a supplier gets. What has moved of it stays the same goods. */
 function saveLine(fields: Request, { book }: Context) {
   const { material_id } = fields
-  const { task: whole } = running(book, fields.task_id ?? lineOf(book, material_id)?.task_id)
   const old = lineOf(book, material_id)
+  const { task: whole } = running(book, old?.task_id ?? fields.task_id)
   const [given] = linesIn([fields]) as [Partial<TaskMaterial>]
   // A page that has picked another product still shows the variant of the one before.
   const spec = old && Number(given.product_id) === old.product_id ? undefined : ''

@@ -34,6 +34,14 @@ test('reported work is paid once; a project counts it, and a deleted sheet frees
   const owed = () => ask('ProjectService.GetProjectInfo', { projectId: project_id }).total_payroll_peicework
   expect(owed()).toBe('12.03')
 
+  // Half an hour of what was reported isn't paid: the sheet tells the hours that its money is for.
+  const hours = { ...unpaid(2)[0], work_hour: 2, unit_price: 30 }
+  const { id: timework_id } = make('timework_save', { timework_date: '2026-03-15', employee_data: [hours] })
+  expect(make('get_timework_info', { timework_id }).TimeworkInfo).toMatchObject({
+    total_work_hour: 2,
+    detail_list: [{ total_work_hour: 2, amount: 60 }],
+  })
+
   const [first] = steps(task_id)
   const { ExecutionList } = make('get_process_execution_list', { task_id, task_process_id: first!.id })
   const execution = { task_id, execution_id: ExecutionList[0].id }

@@ -139,7 +139,12 @@ function detail(side: Side, sheet: WageSheet, { book, may }: Context) {
     total_quantity: sums.quantity,
     total_work_hour: sums.work_hour,
     total_amount: sums.amount,
-    detail_list: lines.map((line) => ({ ...line, related_payroll: line.status === 1 ? '已关联' : '未关联' })),
+    detail_list: lines.map((line) => ({
+      ...line,
+      // The hours that it pays: its amount follows from them, whatever was reported.
+      total_work_hour: line.work_hour,
+      related_payroll: line.status === 1 ? '已关联' : '未关联',
+    })),
     action_list: { ...can, delete: onPayroll ? '0' : can.delete },
   }
 }
