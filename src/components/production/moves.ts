@@ -213,7 +213,12 @@ export function outStore(op_type: number): Move {
 export const quickOut: Move = {
   title: '原材料出库',
   load: { action: 'get_rapid_task_material_list', rows: 'MaterialList' },
-  save: { action: 'rapid_task_outbound', lines: 'material_data', flags: ['sync_fast_task_detail_info'] },
+  save: {
+    action: 'rapid_task_outbound',
+    lines: 'material_data',
+    // The list tells what a task has cost.
+    flags: ['sync_fast_task_detail_info', 'sync_fast_task_manage'],
+  },
   warehouse: '领料仓库',
   perWarehouse: true,
   all: '一键全选出库',
