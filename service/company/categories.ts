@@ -25,9 +25,7 @@ export function categoryLevels({ day, on }: Demo): void {
         category_type,
         category_name: name,
         parent_id: branch_id,
-        branch_id: start.nextId(),
         sort_id: index + 1,
-        status: 1,
       }),
     )
   }

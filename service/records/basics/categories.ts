@@ -13,7 +13,7 @@ export const category = kind(
     parent_id: code,
     sort_id: place,
     /** 1 shown, 2 hidden. */
-    status: code,
+    status: { ...code, empty: 1 },
     is_sys: code,
   },
   {
@@ -36,6 +36,7 @@ export const category = kind(
     called: 'category_name',
     alike: ['category_type', 'parent_id'],
     search: ['category_name'],
+    derive: ({ branch_id }, book) => ({ branch_id: branch_id || book.nextId() }),
   },
 )
 export type Category = Stored<(typeof category)['shape']>

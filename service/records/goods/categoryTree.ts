@@ -39,6 +39,4 @@ export const defaultCategory = (book: Book, category_type: TreeType): Category =
     category_type,
     category_name: '默认分类',
     is_sys: 1,
-    branch_id: book.nextId(),
-    status: 1,
   })

@@ -62,9 +62,7 @@ export function startBook({ db, id, actor }: Book, lacks = (_: BookData) => true
           category_type,
           category_name: name.replace('*', ''),
           is_sys: name.endsWith('*') ? 1 : 0,
-          branch_id: book.nextId(),
           sort_id: index + 1,
-          status: 1,
         }),
       )
   if (lacks('account')) book.save(account, { paytype_name: '现金', is_default: 1, sort_id: 1 })

@@ -104,8 +104,7 @@ export const CategoryService = {
         !book.first(category, { category_type: type.type, branch_id: parent_id, parent_id: 0 })
       )
         refuse('一级分类不存在或已被删除')
-      const place = { category_type: type.type, parent_id, branch_id: book.nextId() }
-      book.save(category, { ...place, category_name, sort_id, status })
+      book.save(category, { category_type: type.type, parent_id, category_name, sort_id, status })
       return
     }
     // Its level is changed by moving it, never by saving what a form still remembers.
