@@ -29,16 +29,10 @@ test('a shop and a grade are set up, and a member joins, is found at the counter
   await page.goBack()
 
   await button(page, '新增会员').click()
+  await expect(button(page, /^门店\(项目\) 翠湖店/)).toBeVisible()
   await expectChecks(app, page, '保存', [
     ['会员姓名不能为空', () => page.getByLabel('会员姓名').fill('温悦')],
     ['会员电话不能为空', () => page.getByLabel('联系电话').fill('13700000009')],
-    [
-      '请选择门店',
-      async () => {
-        await button(page, /^门店\(项目\)/).click()
-        await app.top.getByText('翠湖店').click()
-      },
-    ],
     [
       '请选择会员等级',
       async () => {

@@ -99,7 +99,7 @@ test('users see the shops that they work in, and start with one of them', () => 
   expect(info()).toMatchObject({ project_id_default: other, project_list: held(own, other) })
 
   member('SaveShopAuthority', { id: clerk.id, is_shop_manager: 0, project_list: held(home.project_id) })
-  expect([offered(), info().project_id_default]).toEqual([[[home.project_id, 0]], 0])
+  expect([offered(), info().project_id_default]).toEqual([[[home.project_id, 1]], 0]) // the only one
   member('SaveShopAuthority', { id: clerk.id, is_shop_manager: 1, project_list: held() })
   expect(seen()).toHaveLength(3)
   const row = member('GetUserList').UserList.find((each: Reply) => each.id === clerk.id)

@@ -15,7 +15,7 @@ import {
 const account = ({ company }: Context, id: string | undefined): User => company.get(users, id)
 
 export const MemberService = {
-  /** The shops in which the user serves members. */
+  /** The shops in which the user serves members. Who has only one starts with it. */
   SelectProject: everybody((page, context) => {
     const { book, user } = context
     const where = { is_shop: 1, is_enabled: 1, id: shopsOf(context) }
@@ -25,7 +25,7 @@ export const MemberService = {
       ProjectList: rows.map(({ id, project_name }) => ({
         id,
         project_name,
-        is_default: id === default_shop ? 1 : 0,
+        is_default: id === default_shop || count === 1 ? 1 : 0,
       })),
       RecordCount: count,
     }
