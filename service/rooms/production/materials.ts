@@ -54,14 +54,15 @@ function pick(fields: Request, { book }: Context) {
   const found = running(book, fields.task_id)
   const way = wayOf(fields.op_type)
   if (!Number(fields.employee_id)) refuse(`请选择${way === 1 ? '领料人' : '退料人'}`)
-  const typed = typedIn(fields.material_data, 'material_data')
+  const lines = book.owned(found.task, taskMaterial)
+  const typed = typedIn(book, lines, fields.material_data, 'material_data')
   const most = mostMaterial(book, way, Number(fields.warehouse_id) || 0)
   const { warehouse_id, employee_id, remark } = fields
   moveGoods(
     book,
     found,
     { moved: 'material', way, warehouse_id, employee_id, remark },
-    book.owned(found.task, taskMaterial).map((line) => ({
+    lines.map((line) => ({
       line,
       quantity: typed(line.id, 'picking_quantity'),
       most: most(line),
@@ -102,9 +103,10 @@ function pickings(fields: Request, { book }: Context) {
 function use(fields: Request, { book }: Context) {
   const found = running(book, fields.task_id)
   if (found.kind !== task) refuse('该任务不支持用料登记')
-  const typed = typedIn(fields.material_data, 'material_data')
+  const planned = book.owned(found.task, taskMaterial)
+  const typed = typedIn(book, planned, fields.material_data, 'material_data')
   const most = mostMaterial(book, 2)
-  const lines = book.owned(found.task, taskMaterial).flatMap((line) => {
+  const lines = planned.flatMap((line) => {
     const { id: line_id, product_name, spec, unit } = line
     const [used_quantity, waste_quantity] = [
       typed(line_id, 'used_quantity'),

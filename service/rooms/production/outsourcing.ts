@@ -4,7 +4,7 @@ import { linesIn } from '../../records/goods/goodsLines'
 import { expenditure } from '../../records/money/bills'
 import { payable } from '../../records/money/debts'
 import { taskCodes } from '../../records/money/taskBills'
-import { costOf, paidOf } from '../../records/making/costs'
+import { costOf, eachOf, paidOf } from '../../records/making/costs'
 import { flowsOf, mostProduct, moveGoods, taskMove, undoMove } from '../../records/making/moves'
 import {
   type OutTask,
@@ -121,8 +121,9 @@ function fees({ task_id, ...page }: Request, context: Context) {
 function check({ task_id, product_data }: Request, { book, today }: Context) {
   const whole = book.get(outTask, task_id)
   refuseUnlessRunning(whole)
-  const typed = typedIn(product_data, 'product_data')
-  const lines = productsOf(book, whole).flatMap(({ id: line_id, product_name }) => {
+  const products = productsOf(book, whole)
+  const typed = typedIn(book, products, product_data, 'product_data')
+  const lines = products.flatMap(({ id: line_id, product_name }) => {
     const [qualified_quantity, unqualified_quantity] = ['qualified_quantity', 'unqualified_quantity'].map(
       (name) => typed(line_id, name),
     ) as [number, number]
@@ -140,12 +141,13 @@ const wayOf = (op_type: string | undefined) => (op_type === '2' ? 2 : 1)
 function store({ task_id, op_type, product_data, warehouse_id, remark }: Request, { book }: Context) {
   const whole = book.get(outTask, task_id)
   const way = wayOf(op_type)
-  const typed = typedIn(product_data, 'product_data')
+  const products = productsOf(book, whole)
+  const typed = typedIn(book, products, product_data, 'product_data')
   moveGoods(
     book,
     { kind: outTask, task: whole },
     { moved: 'product', way, warehouse_id, remark },
-    productsOf(book, whole).map((line) => ({
+    products.map((line) => ({
       line,
       quantity: typed(line.id, 'inbound_quantity'),
       most: mostProduct(way)(line),

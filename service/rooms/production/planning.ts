@@ -1,6 +1,7 @@
 import { isPicture } from '../../../src/common/attachments'
 import { type Action, type Context, needs } from '../../actions'
 import {
+  type Book,
   type Kind,
   type Request,
   attachments,
@@ -189,9 +190,22 @@ export function issuedStep(materials: TaskMaterial[]): number {
   return begun ? stage(whole.length || 0.5, materials.length) : 0
 }
 
-/** What a form sends for the lines of a task, by their ids: 0 where a box was left empty. */
-export function typedIn(list: string | undefined, name: string) {
+/**
+ * What a form sends for the lines of a task, by their ids: 0 where a box was left empty. Nobody moves what he hasn't seen,
+ * such as a line that has gone since, or stands for other goods.
+ */
+export function typedIn(
+  book: Book,
+  lines: Pick<TaskMaterial, 'id' | 'revision'>[],
+  list: string | undefined,
+  name: string,
+) {
   const rows = new Map(listOf(list ?? '', name).map((each) => [Number(each.id), each]))
+  for (const id of rows.keys()) {
+    const line = lines.find((each) => each.id === id)
+    if (!line || (book.actor.seen?.get(id) ?? line.revision) !== line.revision)
+      refuse('该任务的物料或产品已被修改,请刷新后再操作', { changed: id })
+  }
   return (id: number, field: string, as = quantity) => as.read(rows.get(id)?.[field] ?? '', '数量')
 }
 

@@ -51,6 +51,17 @@ test('a quick task takes materials out and puts products in; what has moved hold
   edit({ product_data: [{ ...products[0], quantity: 8 }, line(pot, 1)], status: 1 })
   expect(info()).toMatchObject({ status: 3, quantity: 9 })
 
+  // Nobody takes out what he hasn't before him: a line that has become other goods since, or has gone.
+  edit({ material_data: [...materials, line(soil, 1)] })
+  const added = info().material_list[2]
+  const seen = `${added.id}:${added.revision}`
+  const material_data = [{ id: added.id, outbound_quantity: 1 }]
+  const take = () => make('rapid_task_outbound', { task_id, warehouse_id, seen, material_data })
+  edit({ material_data: [...materials, { ...added, product_id: pot, unit: '' }] })
+  expect(take).toThrow('已被修改,请刷新后再操作')
+  edit({})
+  expect(take).toThrow('已被修改,请刷新后再操作')
+
   const [{ id: inbound_id }] = info().inbound_list
   expect(make('get_rapid_task_inbound_detail', { inbound_id })).toMatchObject({
     InboundList: [{ quantity: 6, purchase_price: 6 }],

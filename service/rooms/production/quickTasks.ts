@@ -3,7 +3,7 @@ import { type Kind, type Request, refuse, round, yuan } from '../../books'
 import { linesIn, unitsOf } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
 import { asTexts, masked, unitPrices } from '../../records/goods/shown'
-import { costOf } from '../../records/making/costs'
+import { costOf, eachOf } from '../../records/making/costs'
 import {
   type TaskMove,
   flowsOf,
@@ -131,12 +131,21 @@ function move(moved: 'material' | 'product', fields: Request, { book }: Context)
   const found = { kind: quickTask, task: book.get(quickTask, fields.task_id) }
   const { warehouse_id, remark } = fields
   const isMaterial = moved === 'material'
-  const typed = typedIn(isMaterial ? fields.material_data : fields.product_data, `${moved}_data`)
-  const field = isMaterial ? 'outbound_quantity' : 'inbound_quantity'
+  const [list, field] = isMaterial
+    ? [fields.material_data, 'outbound_quantity']
+    : [fields.product_data, 'inbound_quantity']
   const [most, mostMade] = [mostMaterial(book, 1, Number(warehouse_id) || 0), mostProduct(1)]
+  const products = isMaterial ? [] : book.owned(found.task, quickProduct)
+  const usual = eachOf(isMaterial ? 0 : costOf(book, found.task).total, products)
   const lines = isMaterial
     ? book.owned(found.task, taskMaterial).map((line) => ({ line, most: most(line) }))
-    : book.owned(found.task, quickProduct).map((line) => ({ line, most: mostMade(line) }))
+    : products.map((line) => ({ line, most: mostMade(line) }))
+  const typed = typedIn(
+    book,
+    lines.map(({ line }) => line),
+    list,
+    `${moved}_data`,
+  )
   moveGoods(
     book,
     found,
@@ -144,7 +153,7 @@ function move(moved: 'material' | 'product', fields: Request, { book }: Context)
     lines.map((each) => ({
       ...each,
       quantity: typed(each.line.id, field),
-      price: each.line.purchase_price,
+      price: each.line.purchase_price || usual,
     })),
   )
 }
