@@ -204,7 +204,7 @@ export function typedIn(
   for (const id of rows.keys()) {
     const line = lines.find((each) => each.id === id)
     if (!line || (book.actor.seen?.get(id) ?? line.revision) !== line.revision)
-      refuse('该任务的物料或产品已被修改,请刷新后再操作', { changed: id })
+      refuse('物料或产品已被修改,请重新加载', { changed: id })
   }
   return (id: number, field: string, as = quantity) => as.read(rows.get(id)?.[field] ?? '', '数量')
 }

@@ -58,9 +58,9 @@ test('a quick task takes materials out and puts products in; what has moved hold
   const material_data = [{ id: added.id, outbound_quantity: 1 }]
   const take = () => make('rapid_task_outbound', { task_id, warehouse_id, seen, material_data })
   edit({ material_data: [...materials, { ...added, product_id: pot, unit: '' }] })
-  expect(take).toThrow('已被修改,请刷新后再操作')
+  expect(take).toThrow('已被修改,请重新加载')
   edit({})
-  expect(take).toThrow('已被修改,请刷新后再操作')
+  expect(take).toThrow('已被修改,请重新加载')
 
   const [{ id: inbound_id }] = info().inbound_list
   expect(make('get_rapid_task_inbound_detail', { inbound_id })).toMatchObject({
