@@ -109,7 +109,8 @@ export const ProductionService = {
     const ends = fields.status === '3'
     if (ends && state === processStates.waits) refuse(early)
     const completion_date = ends ? context.today : ''
-    context.book.save(taskProcess, { is_ended: ends ? 1 : 0, completion_date }, process.id)
+    // Whoever works in the task does so, also where a plan is its maker's alone to change.
+    context.book.patch(taskProcess, process.id, { is_ended: ends ? 1 : 0, completion_date })
   }),
 
   get_process_execution_list: needs('production_task.show', (fields, { book }) => {
