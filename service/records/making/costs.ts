@@ -1,6 +1,7 @@
 import { type Book, type Kind, type Shape, type Stored, balance, round } from '../../books'
 import { expenditure } from '../money/bills'
 import { payable } from '../money/debts'
+import { product } from '../goods/products'
 import { taskCodes } from '../money/taskBills'
 import { charging } from './boms'
 import { type Task, type TaskProcess, taskMaterial, taskProcess } from './tasks'
@@ -20,6 +21,22 @@ export function costOf(book: Book, task: Pick<Task, 'id'>) {
   const work = book.owned(task, taskProcess).reduce((sum, each) => sum + workCost(each), 0)
   const billed = balance(book.whole, 'taskBills', { item: task.id }).amount
   return { material, working: work + billed, total: material + work + billed }
+}
+
+/** The share that one piece has of what its task has cost. What several products have cost together tells it of none. */
+export const eachOf = (sum: number, made: { quantity: number }[]): number =>
+  made.length === 1 && made[0]!.quantity > 0 ? round(sum / made[0]!.quantity, 4) : 0
+
+/** What one of it was made for becomes the price of a product, as the latest purchase price does where it is bought. */
+export function keepCost(
+  book: Book,
+  { product_id, ratio }: { product_id: number; ratio: number },
+  cost: number,
+): void {
+  if (!(cost > 0) || book.settings.purchased_sync_price !== 1) return
+  const purchase_price = round(cost / (ratio || 1), 8)
+  if (book.whole.get(product, product_id, true).purchase_price !== purchase_price)
+    book.patch(product, product_id, { purchase_price })
 }
 
 const linked = <S extends Shape>(book: Book, kind: Kind<S>, relation_id: number): Stored<S>[] =>

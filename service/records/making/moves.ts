@@ -17,6 +17,7 @@ import {
 import { goods, inStock } from '../goods/goodsLines'
 import { warehouse } from '../goods/products'
 import { flowNames, hasStock, stockFlows } from '../goods/stock'
+import { keepCost } from './costs'
 import {
   type Task,
   type TaskKind,
@@ -174,6 +175,8 @@ export interface Moving {
   quantity: number
   most?: number
   price: number
+  /** What one of a product has cost in all, where that is more than its price. */
+  cost?: number
 }
 
 interface Move {
@@ -182,6 +185,12 @@ interface Move {
   warehouse_id: number | string | undefined
   employee_id?: number | string
   remark?: string
+}
+
+/** Why none of it may move, one way or back. */
+const nothing: Partial<Record<Moved, [string, string]>> = {
+  material: ['已领足,或仓库中没有库存', '没有可退的物料'],
+  product: ['没有待入库的合格品,请先验收', '没有可退库的成品'],
 }
 
 /** Moves goods of a running task, today. What comes empty stays where it is. */
@@ -199,13 +208,16 @@ export function moveGoods(
   const lines = moving.flatMap(({ line, quantity, most = Infinity, price }) => {
     const { product_name } = line
     if (quantity < 0) refuse(`[${product_name}]数量不能小于0`)
-    if (quantity > most) refuse(`[${product_name}]数量不能大于${most}`)
+    if (quantity > most)
+      refuse(`[${product_name}]${most ? `数量不能大于${most}` : nothing[moved]?.[way - 1]}`)
     return quantity ? [{ ...line, line_id: line.id, quantity, price }] : []
   })
   if (!lines.length) refuse('数量不能为0')
   const record = { task_id: task.id, flow, date: book.actor.now.slice(0, 10), warehouse_id: place.id }
   const saved = book.save(taskMove, { ...record, ...fields, lines })
   if (meaningOf(saved).sign < 0) refuseShort(book, saved)
+  if (moved === 'product' && way === 1)
+    for (const { line, quantity, price, cost = price } of moving) if (quantity) keepCost(book, line, cost)
   return saved
 }
 

@@ -2,6 +2,7 @@ import { type Actions, type Context, needs, viewing } from '../../actions'
 import { type Request, price, quantity, refuse } from '../../books'
 import { measured } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
+import { costOf, eachOf } from '../../records/making/costs'
 import { type Moved, flowsOf, mostProduct, moveGoods, taskMove, undoMove } from '../../records/making/moves'
 import { findTask, running, task, taskProcess } from '../../records/making/tasks'
 import { type Acceptance, acceptance, checked } from '../../records/making/work'
@@ -62,12 +63,13 @@ function store(moved: Moved, fields: Request, { book }: Context) {
   const { warehouse_id, employee_id, remark, product_id, unit = '' } = fields
   const made = book.get(task, found.task.id)
   const line = moved === 'product' ? made : byproduct(book, product_id, unit)
+  const usual = moved === 'product' ? eachOf(costOf(book, made).total, [made]) : 0
   moveGoods(book, found, { moved, way, warehouse_id, employee_id, remark }, [
     {
       line,
       quantity: quantity.read(fields.quantity ?? '', '数量'),
       most: moved === 'product' ? mostProduct(way)(made) : undefined,
-      price: price.read(fields.unit_price ?? '', '单价'),
+      price: price.read(fields.unit_price ?? '', '单价') || usual,
     },
   ])
 }

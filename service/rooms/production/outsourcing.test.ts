@@ -60,7 +60,7 @@ test('material goes to the supplier, products come back checked, and the task co
   )
   pick(task_id, 1, 6)
   expect(() => make('task_material_delete', { material_id: planned.id })).toThrow('[花盆]已有出入库记录')
-  expect(() => store(1, 1)).toThrow('[花架]数量不能大于0')
+  expect(() => store(1, 1)).toThrow('[花架]没有待入库的合格品,请先验收')
   accept(8, 4)
   expect(products(1).map(({ max_inbound }) => max_inbound)).toEqual([8, 4])
   store(1, 8, 4)

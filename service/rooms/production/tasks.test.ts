@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { auditSetting, everyRight, grant, user } from '../../books'
 import { project } from '../../records/basics/projects'
+import { product } from '../../records/goods/products'
 import { openWorkshop } from './workshop.testing'
 
 test('a task goes from its plan through the workshop into stock', () => {
@@ -62,6 +63,26 @@ test('a task goes from its plan through the workshop into stock', () => {
   make('task_complete', { task_id })
   expect(info(task_id)).toMatchObject({ status: 4, completion_date: '2026-03-15' })
   expect(() => pick(task_id, 2, 1)).toThrow('该任务已完工')
+})
+
+test('a product costs what it was made for: what its task has cost, or the price that was typed', () => {
+  const { make, begin, pick, report, accept, store, book, stand, ...shop } = openWorkshop({
+    purchased_sync_price: 1,
+  })
+  const price = () => book.get(product, stand).purchase_price
+  const task_id = begin({ unit: '箱', quantity: 10 })
+  pick(task_id, 1, 20, 5)
+  report(task_id, 0, 10)
+  accept(task_id, 10)
+  const { employee_id, warehouse_id } = shop
+  make('task_inbound', { task_id, op_type: 1, warehouse_id, employee_id, quantity: 4, unit_price: '' })
+  // 20 pots of 6, 5 bags of 3 and 10 pieces of 2 make ten boxes of twelve.
+  expect(make('get_task_inbound_list', { task_id, op_type: 1 }).InboundList).toMatchObject([
+    { unit_price: 15.5 },
+  ])
+  expect(price()).toBe(1.29166667)
+  store(task_id, 6)
+  expect(price()).toBe(1.66666667)
 })
 
 test('what others build on is not taken back; of a void task records may still go', () => {
