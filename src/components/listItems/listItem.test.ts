@@ -152,14 +152,14 @@ test.each<[string, object, string, number?]>([
 
 test.each([
   ['income', { ...bill, money: '-0.5' }, 'red money'],
-  ['income', { ...bill, status: 0, status_cn: 'S' }, '"awaiting state'],
-  ['income', { ...bill, status: 3, status_cn: 'S' }, 'approved icon state'],
+  ['income', { ...bill, status: 0, status_cn: 'S' }, 'state awaiting'],
+  ['income', { ...bill, status: 3, status_cn: 'S' }, 'state approved'],
   ['pay', { ...debt, amount_balance: '-10' }, 'red money'],
   ['prereceivable', advance, 'red money'],
   ['prepay', { ...advance, amount: '0' }, 'red money'],
-  ['prepay', { ...advance, status: 0, status_cn: 'S' }, 'rejected icon state'],
-  ['prepay', { ...advance, status: 1, status_cn: 'S' }, 'awaiting icon state'],
-  ['declare', { ...claim, audit_status: 3, audit_status_cn: 'S' }, '"approved state'],
+  ['prepay', { ...advance, status: 0, status_cn: 'S' }, 'state rejected'],
+  ['prepay', { ...advance, status: 1, status_cn: 'S' }, 'state awaiting'],
+  ['declare', { ...claim, audit_status: 3, audit_status_cn: 'S' }, 'state approved'],
 ])('%sItem %o is drawn as %s', async (name, record, look) => {
   expect((await draw(name, record)).html).toContain(look)
   expect((await draw(name, { ...bill, ...debt, amount: name === 'prepay' ? 1 : 0 })).html).not.toContain(look)

@@ -18,7 +18,7 @@ export type Bill = RecordOf<
 export const isDeleted = (bill: Bill) => bill.is_recyclebin === 1
 
 export const stateOf = (bill: Bill): State | undefined =>
-  bill.revoke_status === 1 ? { text: '撤销待审核', look: 'awaiting', icon: false } : billState(bill)
+  bill.revoke_status === 1 ? { text: '撤销待审核', look: 'awaiting' } : billState(bill)
 
 export function deletionText({ relation_type }: Bill, { debt }: DetailSide) {
   if (!(Number(relation_type) > 0)) return '确定删除吗？'

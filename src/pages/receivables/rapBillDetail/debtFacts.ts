@@ -19,9 +19,9 @@ const audited: Record<number, State['look']> = { 1: 'awaiting', 2: 'rejected' }
 /** Until it is approved that counts; then whether anything is still open. */
 export function stateOf({ audit_status, audit_status_cn, status }: Debt): State | undefined {
   const look = audited[audit_status]
-  if (look) return { text: audit_status_cn, look, icon: false }
-  if (status === 1) return { text: '待处理', look: 'awaiting', icon: false }
-  if (status === 2) return { text: '已处理', look: 'approved', icon: false }
+  if (look) return { text: audit_status_cn, look }
+  if (status === 1) return { text: '待处理', look: 'awaiting' }
+  if (status === 2) return { text: '已处理', look: 'approved' }
 }
 
 export const rowsOf = (debt: Debt, { owed }: DebtSide): Fact[] => [
