@@ -134,6 +134,12 @@ export type Work = Stored<(typeof work)['shape']>
 export const workOf = (book: Book, execution_id: number): Work[] =>
   book.all(work, { where: { execution_id }, order: 'id' })
 
+/** Work whose wage sheets have been cleared out of the book waits to be paid again. */
+export function freeWork(book: Book): void {
+  for (const { id } of book.whole.all(work, { where: { status: 2 } }))
+    book.patch(work, id, { status: 1, sheet_no: '' })
+}
+
 export const processStates = { waits: 1, runs: 2, ended: 3 }
 
 /** Where each procedure of a running task stands: in a task in order it waits for all that come before it. */

@@ -11,6 +11,7 @@ import { product, unit, warehouse } from '../../records/goods/products'
 import { expenditure, income } from '../../records/money/bills'
 import { receivable } from '../../records/money/debts'
 import { role } from '../../records/office/roles'
+import { openWorkshop } from '../production/workshop.testing'
 import { verifyCodes } from '../session/verifyCodes'
 import { pictureCode } from '../../records/office/verifyCodes'
 import { type Ask, type Opened, openCompany } from '../../testing'
@@ -128,6 +129,19 @@ test('what others need is not cleared, nor what is sealed; what is left agrees',
     { id },
   )
   expect(last!.left).toBeCloseTo(balance(book, 'account', { item: cash }).amount)
+})
+
+test('work whose wage sheets were cleared can be paid anew', () => {
+  const workshop = openWorkshop()
+  ;({ ask } = company = workshop)
+  const unpaid = () =>
+    workshop.make('get_process_execution_employee', { charging_type: 1, status: 1 }).EmployeeList as any[]
+  workshop.report(workshop.begin(), 0, 7)
+  const employee_data = unpaid().map(({ id }) => ({ id, piece_quantity: 7, unit_price: 2 }))
+  workshop.make('piecework_save', { piecework_date: '2026-03-15', employee_data })
+  expect(unpaid()).toEqual([])
+  clear(['wages'])
+  expect(unpaid()).toMatchObject([{ qualified_quantity: 7, related_payroll: '未关联' }])
 })
 
 test('a cleared book begins like a new one, once the administrator has proved his number', () => {

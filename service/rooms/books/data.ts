@@ -17,6 +17,7 @@ import {
   user as users,
 } from '../../books'
 import { startBook } from '../../records/goods/newBook'
+import { freeWork } from '../../records/making/work'
 import { role } from '../../records/office/roles'
 import { proveNumber } from '../../records/office/verifyCodes'
 import { removeBook } from './books'
@@ -49,6 +50,7 @@ export const UserService = {
     if (!chosen.length) refuse('请选择要清除的数据')
     const files = clearBook(book, chosen)
     startBook(book, (data) => chosen.includes(data))
+    if (chosen.includes('wages')) freeWork(book)
     // What stands in the way of it uses up no code.
     proveOwn(context, fields)
     discard?.(files)
