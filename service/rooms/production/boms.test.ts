@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { grant } from '../../books'
 import { openShop } from '../trade/shop.testing'
 import { employee } from '../../records/basics/staff'
-import { product } from '../../records/goods/products'
+import { product, unit } from '../../records/goods/products'
 
 function openWorkshop() {
   const shop = openShop()
@@ -28,7 +28,7 @@ function openWorkshop() {
 }
 
 test('a bill of materials is for one piece, and tells what a task in any unit takes', () => {
-  const { make, book, stand, pot, soil, line } = openWorkshop()
+  const { make, ask, book, stand, pot, soil, line } = openWorkshop()
   const save = (...lines: object[]) =>
     make('bom_material_save2', { bom_product_id: stand, material_data: lines })
   const read = (unit?: string) =>
@@ -52,9 +52,10 @@ test('a bill of materials is for one piece, and tells what a task in any unit ta
   const all = make('get_bom_material_list2', planned).MaterialList as any[]
   expect(all.map(({ quantity }) => quantity)).toEqual([6, 24, 0.25, 1])
 
-  // What is made next year is made of what the goods are called by then.
+  // What is made next year is made of what goods and units are called by then.
   book.save(product, { product_name: '大花盆' }, pot)
-  expect(read()[1]!.product_name).toBe('大花盆')
+  ask('StockService.SaveUnit', { unitId: book.first(unit, { unit_name: '个' })!.id, unit_name: '只' })
+  expect(read()[1]).toMatchObject({ product_name: '大花盆', unit: '只' })
 
   const listed = (fields: object) =>
     (make('get_bom_product_list', fields).ProductList as any[]).map((each) => each.product_name)

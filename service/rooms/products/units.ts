@@ -1,6 +1,7 @@
 import { type Actions, everybody, needs, saving } from '../../actions'
 import { type Book, refuse } from '../../books'
 import { product, unit } from '../../records/goods/products'
+import { bomMaterial } from '../../records/making/boms'
 
 const named = ['unit', 'vice_unit1', 'vice_unit2', 'vice_unit3'] as const
 
@@ -37,6 +38,8 @@ export const StockService = {
         assemble_list,
       })
     }
+    for (const { id, product_id } of book.whole.all(bomMaterial, { where: { unit: old.unit_name } }))
+      book.patch(bomMaterial, id, { unit: unit_name, measured: `${product_id} ${unit_name}` })
   }),
 
   DeleteUnit: needs('stock_product_list.delete', ({ unitId }, { book }) => {
