@@ -39,6 +39,12 @@ export interface DetailSide {
   shareText: string
 }
 
+// A return takes the goods and the money the other way.
+const received = { paid: '已收金额', open: '应收余额' }
+const spent = { paid: '已付金额', open: '应付余额' }
+const out = { label: '出库', flag: 'stock_out' } as const
+const into = { label: '入库', flag: 'stock_in' } as const
+
 const sales: DetailSide = {
   document: formSides.sales,
   other: formSides.purchase,
@@ -48,11 +54,11 @@ const sales: DetailSide = {
   bills: { list: 'income_list', title: '收入账单', kind: 'income' },
   advances: { list: 'prereceivable_list', title: '预收款抵扣', kind: 'prereceivable' },
   contract_type: 1,
-  moves: { 1: { label: '出库', flag: 'stock_out' }, 2: { label: '入库', flag: 'stock_in' } },
+  moves: { 1: out, 2: into },
   convert: '转采购单',
   texts: {
-    1: { paid: '已收金额', open: '应收余额', serials: '销售出库记录', share: '销售出货单分享' },
-    2: { paid: '已付金额', open: '应付余额', serials: '销售退货入库记录', share: '销售退货单分享' },
+    1: { ...received, serials: '销售出库记录', share: '销售出货单分享' },
+    2: { ...spent, serials: '销售退货入库记录', share: '销售退货单分享' },
   },
   unit: '',
   shareText: '销售单详情,点击查看',
@@ -77,11 +83,11 @@ export const detailSides: Record<'sales' | 'purchase' | 'members', DetailSide> =
     bills: { list: 'expenditure_list', title: '支出账单', kind: 'expenditure' },
     advances: { list: 'prepayable_list', title: '预付款抵扣', kind: 'prepayable' },
     contract_type: 2,
-    moves: { 1: { label: '入库', flag: 'stock_in' }, 2: { label: '出库', flag: 'stock_out' } },
+    moves: { 1: into, 2: out },
     convert: '转销售单',
     texts: {
-      1: { paid: '已付金额', open: '应付余额', serials: '采购入库记录', share: '采购进货单分享' },
-      2: { paid: '已收金额', open: '应收余额', serials: '采购退货出库库记录', share: '采购退货单分享' },
+      1: { ...spent, serials: '采购入库记录', share: '采购进货单分享' },
+      2: { ...received, serials: '采购退货出库库记录', share: '采购退货单分享' },
     },
     unit: ' 元',
     shareText: '采购单详情,点击查看',
