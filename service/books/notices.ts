@@ -64,10 +64,12 @@ function gist(kind: Kind, record: Record<string, unknown>) {
   const [amount, date] = [inColumn(kind, record, 'amount'), inColumn(kind, record, 'date')]
   const detail = record.detail ?? record.remark
   const party = record.payee_name || record.employee_name
+  const number = inColumn(kind, record, 'number')
   const name = amount === undefined ? String(record[kind.called ?? ''] ?? '') : `${yuan(Number(amount))}元`
   return {
     name,
     text: [
+      ...(number ? [`单号：${number}`] : []),
       ...(date ? [`日期：${String(date).slice(0, 10)}`] : []),
       ...(name ? [amount === undefined ? `名称：${name}` : `金额：${name}`] : []),
       ...(party ? [`${record.payee_name ? '往来单位' : '员工'}：${party}`] : []),

@@ -37,8 +37,10 @@ export type Reminder = Stored<(typeof reminder)['shape']>
 /** The next day on which a reminder is told. It belongs to it, so that whoever has the reminder open can still save it. */
 export const reminderDay = kind('reminderDay', { date }, { data: 'reminder' })
 
-/** For the actions of a record from whose page one can be added. */
-export const mayRemind = (may: Context['may']) => ({ reminder: may('memorandum_list.add') ? '1' : '0' })
+/** For the actions of a record from whose page one can be added, while it stands. */
+export const mayRemind = (may: Context['may'], { is_recyclebin }: { is_recyclebin: number }) => ({
+  reminder: may('memorandum_list.add') && !is_recyclebin ? '1' : '0',
+})
 
 /** How many reminders are pending this week, Monday to Sunday, and this month. */
 export function pendingReminders(book: Book, today: string) {

@@ -206,7 +206,7 @@ function detail(side: AdvanceSide, id: string | undefined, context: Context) {
     user_name: makerOf(company, record),
     action_list: {
       ...can,
-      ...mayRemind(may),
+      ...mayRemind(may, record),
       // No form enters an offset of two advances again.
       ...(!bill && record.add_type === offsetType && { edit: '0' }),
     },

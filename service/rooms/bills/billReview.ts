@@ -32,7 +32,7 @@ function detail(side: Side, bill: Bill, context: Context) {
     ...dealsOf(book, bill),
     ...balanceAfter(context, bill),
     ...trail(book.approval(kind, bill.id)),
-    action_list: { ...book.actions(kind, bill, may), ...mayRemind(may) },
+    action_list: { ...book.actions(kind, bill, may), ...mayRemind(may, bill) },
   }
 }
 
