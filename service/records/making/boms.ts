@@ -12,7 +12,8 @@ import {
   rows,
   text,
 } from '../../books'
-import { goods, measured } from '../goods/goodsLines'
+import { goods, measured, unitsOf } from '../goods/goodsLines'
+import type { Product } from '../goods/products'
 
 // What products are made of, and how: each has a bill of materials, made of parts of the product, and takes its procedures
 // from the library.
@@ -79,6 +80,17 @@ export const bomMaterial = kind(
     derive: (line, book) => measured(book, [notBelow0(line)])[0]!,
   },
 )
+
+/** Where a product's units are called otherwise now, so they are in what others are made of. */
+export function renameUnits(book: Book, old: Product, saved: Product): void {
+  const units = unitsOf(saved)
+  for (const { unit, ratio } of unitsOf(old)) {
+    const now = !units.some((each) => each.unit === unit) && units.find((each) => each.ratio === ratio)
+    if (!now) continue
+    for (const { id } of book.whole.all(bomMaterial, { where: { product_id: saved.id, unit } }))
+      book.patch(bomMaterial, id, { unit: now.unit, measured: `${saved.id} ${now.unit}` })
+  }
+}
 
 type Procedure = Pick<Stored<typeof procedure>, 'charging_type' | 'employee_list'>
 

@@ -56,6 +56,8 @@ test('a bill of materials is for one piece, and tells what a task in any unit ta
   book.save(product, { product_name: '大花盆' }, pot)
   ask('StockService.SaveUnit', { unitId: book.first(unit, { unit_name: '个' })!.id, unit_name: '只' })
   expect(read()[1]).toMatchObject({ product_name: '大花盆', unit: '只' })
+  ask('StockService.SaveProduct', { productId: pot, unit: '件' })
+  expect(read()[1]!.unit).toBe('件')
 
   const listed = (fields: object) =>
     (make('get_bom_product_list', fields).ProductList as any[]).map((each) => each.product_name)

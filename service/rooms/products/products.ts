@@ -9,6 +9,7 @@ import { type Product, product, warehouse } from '../../records/goods/products'
 import { asTexts, components, masked, productRows, statusText } from '../../records/goods/shown'
 import { countsIn, openingAt } from '../../records/goods/openings'
 import { sorts, usualOrder, stockState } from '../../records/goods/productLists'
+import { renameUnits } from '../../records/making/boms'
 
 /** The opening stock that a form gives, warehouse by warehouse; others keep theirs. */
 function openings(fields: Request, old?: Product) {
@@ -32,6 +33,7 @@ function save(fields: Request, { book }: Context, more: object) {
     if (unitsOf(saved).some((other) => other.unit === unit && other.ratio !== ratio))
       refuse(`单位"${unit}"重复,换算倍数必须一致`)
   }
+  if (old) renameUnits(book, old, saved)
   return saved
 }
 

@@ -1,7 +1,7 @@
 import { type Actions, everybody, needs, saving } from '../../actions'
 import { type Book, refuse } from '../../books'
 import { product, unit } from '../../records/goods/products'
-import { bomMaterial } from '../../records/making/boms'
+import { renameUnits } from '../../records/making/boms'
 
 const named = ['unit', 'vice_unit1', 'vice_unit2', 'vice_unit3'] as const
 
@@ -33,13 +33,12 @@ export const StockService = {
           ? { ...part, unit: unit_name, measured: `${part.product_id} ${unit_name}` }
           : part,
       )
-      book.patch(product, id, {
+      const saved = book.patch(product, id, {
         ...Object.fromEntries(renamed.map((field) => [field, unit_name])),
         assemble_list,
       })
+      renameUnits(book, kept, saved)
     }
-    for (const { id, product_id } of book.whole.all(bomMaterial, { where: { unit: old.unit_name } }))
-      book.patch(bomMaterial, id, { unit: unit_name, measured: `${product_id} ${unit_name}` })
   }),
 
   DeleteUnit: needs('stock_product_list.delete', ({ unitId }, { book }) => {
