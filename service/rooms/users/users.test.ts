@@ -165,6 +165,8 @@ test('chosen data is all that a sub-account works with, in its lists and totals'
     2,
     1,
   ])
+  const own = { id: clerk.id, book_id: company.book.id }
+  expect(clerk.ask('UserService.GetUserInfo', own).UserInfo.paytype_data_list).toEqual([])
   const { data_revision } = info()
   save({ paytype_data: [], data_revision })
   expect(names()).toBe(before)

@@ -45,12 +45,16 @@ const roleOf = (company: Book, { user_type, role_id, role_name }: User) =>
     ? { role_id: systemAdministrator.id, role_name: systemAdministrator.role_name }
     : { role_id, role_name: company.find(role, role_id)?.role_name ?? role_name }
 
-/** What of an account leaves: never how it signs in. */
-function shown({ company, book, db, now }: Context, found: User, book_id = 0) {
+/**
+ * What of an account leaves: never how it signs in. Sub-accounts are told neither what their sight leaves out nor which
+ * books there are besides theirs.
+ */
+function shown({ company, book, db, now, user }: Context, found: User, book_id = 0) {
   const { id, user_name, real_name, telephone, is_lock, user_type } = found
   // Those of its role too, where the company works with roles.
   const books = { ...found.rights, ...sessions.personById(db, id, now)?.user.rights }
-  const scope = found.scopes[book_id]
+  const tellsAll = user.user_type === 1
+  const scope = tellsAll ? found.scopes[book_id] : undefined
   const chosen = Object.keys(scopeClasses).flatMap((name) => {
     const { items = [], mode = 1 } = scope?.classes[name as ScopeClass] ?? {}
     const field = { incometype: 'income', expendituretype: 'expenditure' }[name] ?? name
@@ -67,7 +71,7 @@ function shown({ company, book, db, now }: Context, found: User, book_id = 0) {
     is_lock,
     user_type,
     ...roleOf(company, found),
-    book_list: booksIn(company, books, user_type === 1),
+    book_list: booksIn(company, books, user_type === 1).filter(({ is_checked }) => tellsAll || is_checked),
     qrcodeimage: id ? qrCode(`${binding}?user=${id}`) : '',
     is_bind_weixin: found.is_bind_weixin,
     is_subscribe_bill_audit: found.is_subscribe_bill_audit,
