@@ -127,8 +127,8 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
   const naming = (Object.entries(query.where ?? {}) as [string, Criterion][])
     .filter(([, criterion]) => [criterion].flat().every((id) => Number(id) > 0))
     .map(([field]) => own(field))
-    .filter((column) => column === 'payee_id' || isLink(column))
-  const loose = naming.some(isLink) ? '+' : ''
+    .filter((column) => column === 'payee_id' || column === 'id' || isLink(column))
+  const loose = naming.some((column) => column === 'id' || isLink(column)) ? '+' : ''
   test(`${loose}book = ?`, book)
   test(`${loose}kind in (${names.map(() => '?').join(', ')})`, ...names)
   test(`${loose}deleted = ?`, query.deleted ? 1 : 0)
@@ -146,13 +146,17 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
         test(`${place(field)} <= ?`, typeof last === 'string' ? `${last}~` : last)
       }
     } else {
-      const asked = [criterion].flat().map((value) => like(field, value))
-      const is = Array.isArray(criterion) ? `in (${asked.map(() => '?').join(', ')})` : '= ?'
+      const given = [criterion].flat().map((value) => like(field, value))
+      // A question takes some thousands of values by themselves, and any number as one.
+      const asked = given.length > 50 ? [JSON.stringify(given)] : given
+      const several = asked === given ? given.map(() => '?').join(', ') : 'select value from json_each(?)'
+      const is = Array.isArray(criterion) ? `in (${several})` : '= ?'
       const whole = `${place(field)} ${is}`
-      if (byParts || !held.includes(field) || !asked.some(Boolean)) test(whole, ...asked)
+      if (byParts || !held.includes(field) || !given.some(Boolean)) test(whole, ...asked)
       else
+        // Few records have parts: only theirs are opened.
         test(
-          `(${whole} or ${place(field)} = 0 and exists
+          `(${whole} or ${place(held[0]!)} = 0 and ${place(field)} = 0 and exists
             (select 1 from json_each(fields, '$.${list}') where value ->> '${field}' ${is}))`,
           ...asked,
           ...asked,

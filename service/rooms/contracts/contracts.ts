@@ -5,7 +5,6 @@ import {
   type Right,
   asLink,
   balance,
-  balances,
   log,
   refuse,
   round,
@@ -125,12 +124,13 @@ const same = <Shown extends object>(shown: Shown) => shown
 /** What every line tells besides itself. */
 function linesOf(context: Context, side: TradeSide, lines: ContractLine[]) {
   const { book } = context
-  const stock = balances(book.whole, 'stock', 'item')
   const allows = decimals(book)
   const sees = seesProfit(context, side.contract.module)
   return lines.map(({ cost, measured: _, reckoned: __, ...line }) => {
     const found = book.whole.get(product, line.product_id, true)
-    const lying = hasStock(line.product_type) ? (stock.get(line.product_id)?.quantity ?? 0) : 0
+    const lying = hasStock(line.product_type)
+      ? balance(book.whole, 'stock', { item: line.product_id }).quantity
+      : 0
     const bought = side === tradeSides.purchase
     return {
       ...line,

@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { type Book, type Request, balances, listOf, refuse, round, user as users } from '../../books'
+import { type Book, type Request, balance, listOf, refuse, round, user as users } from '../../books'
 import { product } from '../../records/goods/products'
 import { priced } from '../../records/goods/shown'
 import { hasStock } from '../../records/goods/stock'
@@ -34,11 +34,12 @@ function shownBills(context: Context, bills: PurchaseBill[]) {
     bills.map(({ id }) => id),
   )
   const allows = decimals(book)
-  const stock = balances(book.whole, 'stock', 'item')
   return bills.map((bill) => {
     const { measured: _, bought, ...shown } = bill
     const by = taken.get(bill.id)
-    const lying = hasStock(bill.product_type) ? (stock.get(bill.product_id)?.quantity ?? 0) : 0
+    const lying = hasStock(bill.product_type)
+      ? balance(book.whole, 'stock', { item: bill.product_id }).quantity
+      : 0
     return {
       ...shown,
       ...(!sees && { purchase_price: '', amount: '' }),

@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
-import { type Book, type Request, balances, log, refuse, round, shown, yuan } from '../../books'
+import { type Book, type Request, balance, log, refuse, round, shown, yuan } from '../../books'
 import { answered, checkAnswers } from '../../records/basics/answers'
 import { linesIn } from '../../records/goods/goodsLines'
 import { type Product, product } from '../../records/goods/products'
@@ -10,11 +10,10 @@ import { serialsMoved, stepsOf, takeStep, undoSteps, waiting } from '../../recor
 type Side = (typeof orderSides)[keyof typeof orderSides]
 
 /** What there is of the products of a document's lines in its warehouse, each in the line's unit. */
-export function stockOfLines(book: Book, party: number) {
-  const lying = balances(book.whole, 'stock', 'item', { party })
-  return ({ product_id, ratio }: { product_id: number; ratio: number }) =>
-    round((lying.get(product_id)?.quantity ?? 0) / (ratio || 1), 6)
-}
+export const stockOfLines =
+  (book: Book, party: number) =>
+  ({ product_id: item, ratio }: { product_id: number; ratio: number }) =>
+    round(balance(book.whole, 'stock', { item, party }).quantity / (ratio || 1), 6)
 
 const left = (book: Book, order: OtherOrder) => [...waiting(book, order).values()].some((rest) => rest > 0)
 

@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
-import { type Request, balances, log, refuse, round } from '../../books'
+import { type Request, balance, log, refuse, round } from '../../books'
 import { linesIn } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
 import { masked } from '../../records/goods/shown'
@@ -98,19 +98,22 @@ export const StockService = {
   SaveAllocation: needs(
     saving('stock_allocation', 'allocationId'),
     ({ product_data, ...fields }, { book }) => {
-      const held = (warehouse_id: number) => balances(book.whole, 'stock', 'item', { party: warehouse_id })
-      const from = Number(fields.warehouse_id ?? book.find(allocation, fields.allocationId)?.warehouse_id)
-      const before = held(from)
+      const old = book.find(allocation, fields.allocationId)
+      const product_list = linesIn(product_data)
+      const goods = (product_list ?? old?.product_list ?? []).map(({ product_id }) => Number(product_id))
+      const held = (party: number) =>
+        new Map(goods.map((item) => [item, balance(book.whole, 'stock', { item, party }).quantity]))
+      const before = held(Number(fields.warehouse_id ?? old?.warehouse_id))
       const saved = book.save(
         allocation,
-        { ...fields, product_list: linesIn(product_data) as never },
+        { ...fields, product_list: product_list as never },
         fields.allocationId,
       )
       // What isn't there may be sold, if the company allows it, but nobody can carry it elsewhere.
       const left = held(saved.warehouse_id)
       const missing = saved.product_list.find(({ product_id }) => {
-        const now = left.get(product_id)?.quantity ?? 0
-        return now < 0 && now < (before.get(product_id)?.quantity ?? 0)
+        const now = left.get(product_id)!
+        return now < 0 && now < before.get(product_id)!
       })
       if (missing) refuse(`[${missing.product_name}]调拨数量不能大于库存`)
       return { id: saved.id }
