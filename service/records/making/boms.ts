@@ -32,7 +32,7 @@ export const procedure = {
   time_consuming: quantity,
   is_required_acceptance: code,
   remark: text,
-  employee_list: rows({ employee_id: idOf('employee', { weak: true }), employee_name: text }),
+  employee_list: rows({ employee_id: idOf('employee'), employee_name: text }),
 }
 const needed = { process_name: '工序名称不能为空', employee_list: '请选择员工' }
 

@@ -68,7 +68,7 @@ test('a bill of materials is for one piece, and tells what a task in any unit ta
 })
 
 test('procedures of the library become a product’s own; who plans tasks reads both', () => {
-  const { make, as, stand, employee_list, worker } = openWorkshop()
+  const { make, ask, as, stand, employee_list, worker } = openWorkshop()
   const procedure = { process_name: '刷漆', execution_order: 2, charging_type: 2, wage: 30 }
   expect(() => make('process_save', procedure)).toThrow('请选择员工')
   const { id } = make('process_save', { ...procedure, process_employee_data: employee_list })
@@ -81,6 +81,8 @@ test('procedures of the library become a product’s own; who plans tasks reads 
     process_employee_data: employee_list,
   })
   make('process_save', { process_id: id, process_name: '喷漆' })
+  // Without him nothing could be planned that is made so.
+  expect(() => ask('EmployeeService.DeleteEmployee', { employeeId: worker.id })).toThrow('该员工已有单据记录')
   const planner = as(grant(['production_task'], ['add']))
   const select = (fields: object = {}) =>
     planner.ask('ProductionService.select_process', fields).ProcessList as any[]
