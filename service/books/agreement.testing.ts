@@ -52,6 +52,17 @@ export function expectAgreement(book: Book, least = 11): void {
     const agreed = { amount: expect.closeTo(amount), quantity: expect.closeTo(quantity) }
     expect([sums, balance(book, ledger, { item, party })], of).toMatchObject([agreed, agreed])
   }
+  expectMentions(book)
+}
+
+/** Whoever names a record is found from there. */
+function expectMentions(book: Book): void {
+  const lost = book.ask(
+    `select kind, key, atom from records, json_tree(fields)
+     where book = @book and json_tree.type = 'integer' and atom > 1000 and (key glob '*_id' or key glob '*_id2')
+       and not exists (select 1 from mentions where named = atom and record = records.id)`,
+  )
+  expect(lost).toEqual([])
 }
 
 /** Takes steps, many of which are refused: what `check` holds stays true, and in the end the books agree. */

@@ -17,17 +17,7 @@ import { bookEffects, type Cause } from './booking'
 import { company as companies, type Settings } from './company'
 import { nextId, sql, type Db } from './database'
 import { read, type Input, type Shape } from './fields'
-import {
-  columns,
-  kinds,
-  moduleOf,
-  together,
-  wordsOf,
-  type Column,
-  type Kind,
-  type Standing,
-  type Stored,
-} from './kind'
+import { kinds, moduleOf, together, type Column, type Kind, type Standing, type Stored } from './kind'
 import { namesOf } from './links'
 import { logRecord } from './log'
 import { isOthers } from './makers'
@@ -43,18 +33,12 @@ import {
   type Query,
   type Selection,
 } from './query'
-import { isNamed, lookUp, renameReferences } from './references'
+import { isNamed, lookUp, noteNamed, renameReferences } from './references'
 import { refuse } from './refusal'
+import { approvalIn, dayOf, effectsOf, rowOf, save, stored, type Row } from './rows'
 import { narrowed, sightOf, type Scope, type Sight } from './scope'
 import type { Right } from './rights'
 import { respectSeals } from './seals'
-
-interface Row extends Standing {
-  kind: string
-  deleted: number
-  fields: string
-  approval: string | null
-}
 
 type Totals<Sum extends string> = { count: number; awaiting: number } & Record<Sum, number>
 
@@ -681,53 +665,15 @@ export class Book {
     by: { user_id: number; time: string },
     cause: Cause,
   ): boolean {
-    const {
-      id,
-      audit_status,
-      is_recyclebin,
-      add_time,
-      last_modify_time,
-      user_id,
-      revision,
-      owner_id,
-      ...fields
-    } = record
-    const values = fields as Record<string, unknown>
-    for (const name of kind.said) delete values[name]
-    const held: Record<string, unknown> = Object.fromEntries(columns.map((name) => [name, null]))
-    for (const [field, column] of Object.entries(kind.column)) {
-      const value = values[field]
-      held[column!] =
-        column === 'answers'
-          ? JSON.stringify(value)
-          : column === 'lines'
-            ? (value as unknown[]).length
-            : value
-    }
-    sql(this.db, save).run({
-      ...held,
-      id,
-      book: this.id,
-      kind: kind.name,
-      deleted: is_recyclebin,
-      audit_status,
-      user_id,
-      add_time,
-      last_modify_time,
-      revision,
-      owner_id,
-      words: wordsOf(kind, values),
-      fields: JSON.stringify(fields),
-      approval: approval ? JSON.stringify(approval) : null,
-    })
+    const row = rowOf(this.id, kind, record, approval)
+    sql(this.db, save).run(row)
+    noteNamed(this.db, kind, record)
     if (kind.approval) this.#keepApproval(kind, record, approval)
-    const lives = !is_recyclebin && (audit_status === 1 || audit_status === 3)
-    const effects = [
-      ...(lives ? kind.reserves(record) : []),
-      ...(lives && audit_status === 3 ? kind.effects(record) : []),
-    ]
-    const date = String(held.date || add_time.slice(0, 10))
-    return bookEffects({ book: this, record: id, date, ...by }, effects, cause)
+    return bookEffects(
+      { book: this, record: record.id, date: dayOf(row.date, record), ...by },
+      effectsOf(kind, record),
+      cause,
+    )
   }
 
   /** Whom a record awaits, for the lists of approvers. */
@@ -741,38 +687,6 @@ export class Book {
     for (const each of awaited(kind, record.audit_status, approval))
       wait.run({ record: record.id, book: this.id, ...each })
   }
-}
-
-const standing = [
-  'id',
-  'book',
-  'kind',
-  'deleted',
-  'audit_status',
-  'user_id',
-  'add_time',
-  'last_modify_time',
-  'revision',
-  'owner_id',
-]
-const names = [...standing, ...columns, 'words', 'fields', 'approval']
-/** Working out anew what has not changed writes nothing. */
-const save = `insert into records (${names.join(', ')}) values (${names.map((name) => `@${name}`).join(', ')})
-  on conflict (id) do update set ${names.map((name) => `${name} = excluded.${name}`).join(', ')}
-  where (${names.map((name) => `records.${name}`).join(', ')}) is not (${names.map((name) => `excluded.${name}`).join(', ')})`
-
-const approvalIn = (row: Row | undefined): Approval | undefined =>
-  row?.approval ? JSON.parse(row.approval) : undefined
-
-function stored<S extends Shape>(kind: Kind<S>, row: Row): Stored<S> {
-  const { id, audit_status, deleted, add_time, last_modify_time, user_id, revision, owner_id } = row
-  const standing = { id, audit_status, is_recyclebin: deleted, add_time, last_modify_time, user_id }
-  const record = { ...kind.empty, ...JSON.parse(row.fields), ...standing, revision, owner_id }
-  for (const name of kind.said) record[name] = row[`said.${name}` as never]
-  // Rows written before their kind gained a field lack it.
-  for (const list of kind.lists)
-    record[list] = record[list].map((each: object) => ({ ...kind.shape[list]!.row, ...each }))
-  return record
 }
 
 const isEmpty = (value: unknown) =>

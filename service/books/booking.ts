@@ -46,6 +46,17 @@ function gather(rows: Row[]): Map<string, Row> {
   return sums
 }
 
+export type Booked = Row & { record: number; date: string }
+
+/** Whether the books show these effects of a record already. */
+export function isBooked(booked: Booked[], effects: Effect[], date: string): boolean {
+  const [before, after] = [gather(booked), gather(effects.map(whole))]
+  if (before.size !== after.size || (before.size && booked[0]!.date !== date)) return false
+  return [...after].every(([name, row]) =>
+    measures.every((measure) => before.get(name)?.[measure] === row[measure]),
+  )
+}
+
 /** What takes effects away, or has them worked out anew. */
 export type Cause = '删除' | '撤销' | '重算'
 

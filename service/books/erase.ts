@@ -19,6 +19,7 @@ const about = ['effects', 'movements', 'awaited', 'decided', 'readings']
  */
 export function eraseBook({ db, id }: Place): string[] {
   const files = filesIn(db, id)
+  sql(db, 'delete from mentions where record in (select id from records where book = ?)').run(id)
   for (const table of [...about, 'copies', 'records']) sql(db, `delete from ${table} where book = ?`).run(id)
   return unnamed(db, files)
 }
@@ -55,6 +56,7 @@ export function clearBook(book: Book, chosen: BookData[]): string[] {
      from effects where record in (${going}) group by ledger, item, party`,
   ).all() as Required<Effect>[]
   for (const table of about) sql(db, `delete from ${table} where record in (${going})`).run()
+  sql(db, `delete from mentions where record in (${going})`).run()
   sql(db, `delete from copies where copy in (${going})`).run()
   // Notices tell of records that have gone with them.
   sql(db, `delete from records where book = ? and kind = 'message' and relation_id in (${going})`).run(id)

@@ -3,10 +3,10 @@ import { mkdirSync, readFileSync, readdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import Database from 'better-sqlite3'
-import { Book } from './book'
 import { addUp, readMeasures } from './booking'
 import type { Db } from './database'
-import { columns, kinds, links, type Kind } from './kind'
+import { columns, links } from './kind'
+import { renewAll } from './renew'
 
 const tables = `
 -- Ids of everything, records and their lines, come from one sequence.
@@ -44,6 +44,13 @@ create table if not exists effects (
   quantity integer not null,
   date text not null
 );
+
+-- Which records name a record, or have done so: see references.ts.
+create table if not exists mentions (
+  named integer not null,
+  record integer not null,
+  primary key (named, record)
+) without rowid;
 
 -- Every change that records made to a balance, in order, with the balances that it left: its item's, and the whole
 -- ledger's. Rows are only ever added.
@@ -225,19 +232,7 @@ function keepUp(db: Db): void {
     ])
     const sums = ['balance', 'total_balance'].map((name) => `${name} integer not null default 0`)
     if (addColumns(db, 'movements', sums)) addUp(db)
-    const records = db.prepare('select id, book, kind from records order by id').all()
-    const renew = db.transaction((kind: Kind, book: number, id: number) =>
-      new Book(db, book, { user: { id: 0, name: '' }, now: '' }).renew(kind, id),
-    )
-    for (const { id, book, kind } of records as { id: number; book: number; kind: string }[])
-      try {
-        if (kinds.has(kind)) renew(kinds.get(kind)!, book, id)
-      } catch (error) {
-        const { code = '' } = error as { code?: string }
-        if (code.startsWith('SQLITE') && !code.startsWith('SQLITE_CONSTRAINT')) throw error // such as a full disk
-        // One record must not close the books: what it has done to them stays.
-        console.error(`The ${kind} ${id} could not be brought up to the code:`, error)
-      }
+    renewAll(db)
     db.pragma(`user_version = ${version}`)
   })
   bringUp.immediate()

@@ -1,7 +1,7 @@
 import type { Book } from './book'
-import { sql } from './database'
+import { sql, type Db } from './database'
 import type { Naming, Shape } from './fields'
-import { kinds, wordsOf, type Kind } from './kind'
+import { kinds, wordsOf, type Kind, type Stored } from './kind'
 import { refuse } from './refusal'
 
 type Part = Record<string, unknown>
@@ -83,6 +83,35 @@ const isWithin = (company: Book, book: number) =>
     company.id,
   )
 
+/** Ids of records are larger: what is smaller is a code. */
+export const firstId = 1000
+
+/** Adds what a part of a record names, by declared fields or by others that look like it, in its rows too. */
+function addNamed(named: Set<number>, shape: Shape, part: Part): void {
+  for (const key in part) {
+    const value = part[key]
+    if (typeof value === 'number') {
+      if (value > firstId && (shape[key]?.names || refers(part, key))) named.add(value)
+    } else if (value && typeof value === 'object')
+      for (const row of Array.isArray(value) ? value : [value]) addNamed(named, shape[key]?.shape ?? {}, row)
+  }
+}
+
+/**
+ * Notes what a record names, so that it is found from there. What it named before stays noted: whoever asks looks into
+ * the record itself.
+ */
+export function noteNamed(
+  db: Db,
+  { shape }: Kind,
+  { user_id: _, owner_id: __, ...fields }: Stored<any>,
+): void {
+  const named = new Set<number>()
+  addNamed(named, shape, fields)
+  const note = sql(db, 'insert or ignore into mentions (named, record) values (?, ?)')
+  for (const id of named) note.run(id, fields.id)
+}
+
 /** Whether a record that stands names this one and needs it. */
 export function isNamed(book: Book, kind: Kind, id: number): boolean {
   const type = sql(book.db, 'select type from records where id = ?').pluck().get(id)
@@ -90,9 +119,10 @@ export function isNamed(book: Book, kind: Kind, id: number): boolean {
   if (!naming.length) return false
   const found = sql(
     book.db,
-    `select kind, fields from records where book = ? and deleted = 0 and id <> ? and owner_id <> ?
-       and kind in (select value from json_each(?)) and instr(fields, ?)`,
-  ).iterate(book.id, id, id, JSON.stringify(naming.map(({ name }) => name)), `:${id}`)
+    `select kind, fields from mentions cross join records on id = record
+     where named = ? and book = ? and deleted = 0 and id <> named and owner_id <> named
+       and kind in (select value from json_each(?))`,
+  ).iterate(id, book.id, JSON.stringify(naming.map(({ name }) => name)))
   for (const { kind: by, fields } of found as Iterable<{ kind: string; fields: string }>)
     for (const [naming, key, part] of namings(kinds.get(by)!.shape, JSON.parse(fields)))
       if (Number(part[key]) === id && !naming.weak && matches(naming, kind.name, type)) return true
@@ -110,6 +140,7 @@ export function* neededBy({ db, id: book }: Book, going: string): Generator<[rec
   const staying = sql(
     db,
     `select id, kind, fields from records where book = ? and deleted = 0 and id not in (${going})
+       and id in (select record from mentions where named in (${going}))
        and kind in (select value from json_each(?))`,
   ).iterate(book, JSON.stringify(naming.map(({ name }) => name))) as Iterable<Found>
   const told = new Set<string>()
@@ -147,10 +178,10 @@ function rewrite(
   change: (part: Part, key: string, kind: string) => void,
   keep: (record: Found, fields: Part) => void,
 ): void {
-  const found = book.ask<Found>(
-    'select id, kind, fields from records where book = @book and instr(fields, @named)',
-    { named: `:${id}` },
-  )
+  const found = sql(
+    book.db,
+    `select id, kind, fields from mentions cross join records on id = record where named = ? and book = ?`,
+  ).all(id, book.id) as Found[]
   for (const record of found) {
     const fields = JSON.parse(record.fields)
     let changed = false

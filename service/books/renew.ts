@@ -1,0 +1,86 @@
+import { isDeepStrictEqual } from 'node:util'
+import { awaited } from './approvals'
+import { Book } from './book'
+import { type Booked, isBooked } from './booking'
+import type { Db } from './database'
+import { type Kind, kinds } from './kind'
+import { noteNamed } from './references'
+import { approvalIn, dayOf, effectsOf, listedOf, type Row, stored } from './rows'
+
+interface Awaited {
+  record: number
+  code: number
+  user_id: number
+  now: number
+}
+type Found = Row & { book: number } & Record<string, unknown>
+
+/**
+ * Works out anew what is kept beside the fields of every record, and writes it where that has come to differ. Most
+ * records stand as they should: they are read by hundreds, and nothing is written for them.
+ */
+export function renewAll(db: Db): void {
+  const next = db.prepare('select * from records where id > ? order by id limit 200')
+  const effects = db.prepare(
+    `select record, ledger, item, party, flow, amount, charge, quantity, date from effects
+     where record between ? and ? order by record, rowid`,
+  )
+  const awaiting = db.prepare('select * from awaited where record between ? and ? order by rowid')
+  const renew = db.transaction((kind: Kind, { book, id }: Found) =>
+    new Book(db, book, { user: { id: 0, name: '' }, now: '' }).renew(kind, id),
+  )
+  for (let last = 0, rows: Found[]; (rows = next.all(last) as Found[]).length;) {
+    const span = [last + 1, (last = rows.at(-1)!.id)]
+    const booked = byRecord(effects.all(...span) as Booked[])
+    const waits = byRecord(awaiting.all(...span) as Awaited[])
+    for (const row of rows) {
+      const kind = kinds.get(row.kind)
+      if (!kind) continue
+      try {
+        const fields = JSON.parse(row.fields)
+        const record = stored(kind, row, fields)
+        if (isWhole(kind, fields) && isUp(kind, row, record, booked.get(row.id), waits.get(row.id)))
+          noteNamed(db, kind, record)
+        else renew(kind, row)
+      } catch (error) {
+        const { code = '' } = error as { code?: string }
+        if (code.startsWith('SQLITE') && !code.startsWith('SQLITE_CONSTRAINT')) throw error // such as a full disk
+        // One record must not close the books: what it has done to them stays.
+        console.error(`The ${row.kind} ${row.id} could not be brought up to the code:`, error)
+      }
+    }
+  }
+}
+
+function byRecord<T extends { record: number }>(rows: T[]): Map<number, T[]> {
+  const all = new Map<number, T[]>()
+  for (const row of rows) {
+    const some = all.get(row.record)
+    if (some) some.push(row)
+    else all.set(row.record, [row])
+  }
+  return all
+}
+
+/** Whether a record has all the fields that its kind has by now. */
+function isWhole(kind: Kind, fields: Record<string, any>): boolean {
+  const has = (part: object, all: object) => {
+    for (const name in all) if (!(name in part) && !kind.said.includes(name)) return false
+    return true
+  }
+  return (
+    has(fields, kind.empty) &&
+    kind.lists.every((list) => fields[list].every((row: object) => has(row, kind.shape[list]!.row!)))
+  )
+}
+
+/** Whether a record's row, its effects and whom it awaits are what today's code makes of it. */
+function isUp(kind: Kind, row: Found, record: any, booked: Booked[] = [], waits: Awaited[] = []): boolean {
+  const listed: Record<string, unknown> = listedOf(kind, record)
+  for (const name in listed) if (listed[name] !== row[name]) return false
+  if (!isBooked(booked, effectsOf(kind, record), dayOf(listed.date, row))) return false
+  const due = kind.approval && !row.deleted ? awaited(kind, row.audit_status, approvalIn(row)) : []
+  if (!due.length && !waits.length) return true
+  const told = waits.map(({ code, user_id, now }) => ({ code, user_id, now }))
+  return isDeepStrictEqual(due, told)
+}
