@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest'
 import { auditSetting, balance } from '../../books'
+import { product } from '../../records/goods/products'
 import { openWorkshop } from './workshop.testing'
 
-function openTask() {
-  const shop = openWorkshop()
+function openTask(settings: object = {}, alone = false) {
+  const shop = openWorkshop(settings)
   const { make, line, soil, stand, payee_id, warehouse_id, employee_id, ask, typed, paytype_id } = shop
   const head = { task_id: 0, task_name: '花架喷漆', payee_id, planned_completion_date: '2026-04-01' }
-  const product_data = [line(stand, 10, { unit_price: 5 }), line(soil, 4, { unit_price: 2.5 })]
+  const stands = line(stand, 10, { unit_price: 5 })
+  const product_data = alone ? [stands] : [stands, line(soil, 4, { unit_price: 2.5 })]
   const task_id: number = make('outsourcing_save', { ...head, product_data, status: 2 }).id
   const info = () => make('get_outsourcing_info', { task_id }).TaskInfo
   const products = (op_type?: number) =>
@@ -92,6 +94,15 @@ test('material goes to the supplier, products come back checked, and the task co
   expect(() => owe(5)).toThrow('该任务已完工')
   expect(() => accept(1)).toThrow('该任务已完工')
   expect(ask('FinanceService.GetPayableInfo', { payableId: debt }).PayableInfo.relation_id).toBe(task_id)
+})
+
+test('what came from a supplier costs his price, and the material that he got', () => {
+  const { make, task_id, accept, store, pick, book, pot, stand } = openTask({ purchased_sync_price: 1 }, true)
+  make('task_material_save', { task_id, product_id: pot, unit: '个', quantity: 20, purchase_price: 6 })
+  pick(task_id, 1, 20)
+  accept(10)
+  store(1, 9)
+  expect(book.get(product, stand).purchase_price).toBe(17)
 })
 
 test('a bill that still awaits approval holds its task as well', () => {

@@ -143,16 +143,22 @@ function store({ task_id, op_type, product_data, warehouse_id, remark }: Request
   const way = wayOf(op_type)
   const products = productsOf(book, whole)
   const typed = typedIn(book, products, product_data, 'product_data')
+  // The supplier's price is for his work; the material that he got comes on top.
+  const material = eachOf(costOf(book, whole).material, products)
   moveGoods(
     book,
     { kind: outTask, task: whole },
     { moved: 'product', way, warehouse_id, remark },
-    products.map((line) => ({
-      line,
-      quantity: typed(line.id, 'inbound_quantity'),
-      most: mostProduct(way)(line),
-      price: typed(line.id, 'unit_price', price),
-    })),
+    products.map((line) => {
+      const unit_price = typed(line.id, 'unit_price', price)
+      return {
+        line,
+        quantity: typed(line.id, 'inbound_quantity'),
+        most: mostProduct(way)(line),
+        price: unit_price,
+        cost: unit_price + material,
+      }
+    }),
   )
 }
 
