@@ -177,6 +177,9 @@ test('a plan follows its product, and begins once it has been approved', async (
   await button(page, '加入购物车').click()
   await button(page, '选好了').click()
   await expect(page.getByText('所需物料共2种')).toBeVisible()
+  // Materials are for as many as were picked, and stay so.
+  await box(app, '生产数量').fill('50')
+  await expect(page.getByText(/^所需物料是按\d个计算的/)).toBeVisible()
 
   // What the former product is made of says nothing about the next, also when nobody knows what that takes.
   app.refuse('get_bom_material_list', '系统繁忙')

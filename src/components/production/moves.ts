@@ -59,6 +59,8 @@ export interface Move {
   boxes: Box[]
   /** Refuses a form without any quantity. */
   none?: string
+  /** Stands in place of the lines where there are none. */
+  empty?: string
   /** What all lines come to, beside the save button. */
   totals?: (typed: Typed[]) => string[]
 }
@@ -119,6 +121,7 @@ export function materialMove(task_type: number, op_type: number): Move {
       },
     ],
     none: '领料总数不能等于0',
+    empty: '该任务还没有物料,请先返回添加物料',
   }
 }
 

@@ -21,10 +21,13 @@ export function useBomLines(form: TaskHead, lines: Pick<PlanLines, Part>) {
   const failed = computed(() => lacking.value.length > 0 && !asking.value)
   /** The product whose lines the plan has, or waits for. */
   let followed: number | string = form.product_id
+  /** How many of the product the materials are for: another quantity typed later leaves them as they are. */
+  const reckoned = ref(0)
 
   /** The plan has lines of its own for its product. */
-  function settle(product_id: number | string) {
+  function settle(product_id: number | string, quantity: number | string) {
     followed = product_id
+    reckoned.value = Number(quantity)
     lacking.value = []
   }
 
@@ -40,7 +43,10 @@ export function useBomLines(form: TaskHead, lines: Pick<PlanLines, Part>) {
         ...plannedLine(each, times === 1 ? each.quantity : numFilterSix(each.quantity * times)),
         remark: each.remark,
       }))
-      return () => lines.material.set(rows)
+      return () => {
+        lines.material.set(rows)
+        reckoned.value = times
+      }
     },
     async process() {
       const reply = await ask(ProductionServiceUrl, 'select_process', asked(), { overlay: true })
@@ -73,5 +79,5 @@ export function useBomLines(form: TaskHead, lines: Pick<PlanLines, Part>) {
     }
     if (lacking.value.length) void load()
   })
-  return reactive({ failed, load, settle })
+  return reactive({ failed, load, settle, reckoned })
 }
