@@ -40,6 +40,12 @@ const opened = `r.revision, r.date, r.amount, r.add_time, r.fields,
   (select coalesce(nullif(u.fields ->> 'real_name', ''), u.fields ->> 'user_name') from main.records u where u.id = r.user_id)
     as user_name`
 
+/** What was noted on a record. A task says first what it is to make: nobody approves a mere number. */
+const noted = ({ product_name, quantity, unit = '', task_name, detail, remark }: Record<string, any>) =>
+  [product_name && `${product_name} ${quantity}${unit}`, task_name, detail ?? remark]
+    .filter(Boolean)
+    .join('；')
+
 /** A record as the rows of the three lists tell it. */
 function shown({ record, revision, code, date, amount, add_time, fields, user_name }: Row, type: Type) {
   const values = JSON.parse(fields)
@@ -53,7 +59,7 @@ function shown({ record, revision, code, date, amount, add_time, fields, user_na
     data_type: values[type.kind.subKind ?? ''] ?? 0,
     date: (date || add_time).slice(0, 10),
     amount: amount === null ? '' : yuan(amount),
-    remark: values.detail ?? values.remark ?? '',
+    remark: noted(values),
     payee_name: values.payee_name ?? '',
     sponsor_name: values.sponsor_name || values.employee_name || '',
     user_name: user_name ?? '',
