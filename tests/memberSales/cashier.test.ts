@@ -59,6 +59,26 @@ test('a member pays the price of his grade, from his card and in cash, and gets 
   await expect(app.top.getByText('订单状态 : 意向订单')).toBeVisible()
 })
 
+test('who sells to members alone finds their orders and what they come to', async ({ app, page }) => {
+  const { payee_id, payee_name } = await addMember(app)
+  const { ids, warehouse: warehouse_id } = await addGoods(app, { 花盆: {} })
+  await app.ask('StockService', 'SaveSales', {
+    op_type: 1,
+    is_member_order: 1,
+    payee_id,
+    date: '2026-03-18',
+    warehouse_id,
+    product_data: [{ product_id: ids.花盆, unit: '个', quantity: 1, sale_price: 90 }],
+  })
+  const user = await app.signIn()
+  user.RoleValueList[0] = { member_sale_list: { show: 1, edit: 1 } }
+  await app.store('UserInfo', user)
+  await enter(app, 'erpSalesOrderSearch', { op_type: 1, selectKey: payee_name })
+  await page.getByRole('link', { name: '销售总额 : 90.00' }).click()
+  await expect(app.top).toHaveAttribute('data-page', 'memberSalesOrderDetail')
+  await expect(button(page, '财务处理')).toBeVisible()
+})
+
 test('a payment without an order comes from the balance, from points, or in cash', async ({ app, page }) => {
   const { payee_id, payee_name, holds } = await addMember(app, { balance: 100, points: 50 })
   const query = { payee_id, payee_name, balance: '100.00', integral: '50' }

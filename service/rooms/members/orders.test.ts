@@ -91,6 +91,7 @@ test('orders of members have a list and rights of their own, and turn up where s
   expect(listed(['member_sale_list.show', 'member_sale_list.edit'], { is_member_order: 1 })).toEqual([
     [own, '10.00'],
   ])
+  expect(listed(['consume_list.show'], { is_member_order: 1 })).toEqual([[own, '10.00']])
   expect(() => listed(['stock_sale_list.show'], { is_member_order: 1 })).toThrow('暂无该权限')
   const search = { keyword: 'XS' }
   expect(listed(['stock_sale_list.show', money], search)).toEqual([[plain, '10.00']])

@@ -164,6 +164,7 @@ function seesMoney(side: TradeSide, document: Document, { may }: Context): boole
   const entered = Object.values(tradeSides).flatMap(({ modules }) => Object.values(modules))
   return (
     document.order_status === dealt.quoted ||
+    (document.is_member_order === 1 && may('consume_list.view')) ||
     owns.some(
       (module) =>
         may(`${module}.edit`) || may(finer(module, 'viewfinanceinfo')) || may(finer(module, 'payment')),
