@@ -59,10 +59,23 @@ export function settleNotices(book: Book, about_id: number, type: number, reader
     book.patch(message, id, { is_read: 1 })
 }
 
+/** What was noted on a record. A task says first what it is to make: nobody approves a mere number. */
+export const noted = ({
+  product_name,
+  quantity,
+  unit = '',
+  task_name,
+  detail,
+  remark,
+}: Record<string, unknown>): string =>
+  [product_name && `${product_name} ${quantity}${unit}`, task_name, detail ?? remark]
+    .filter(Boolean)
+    .join('；')
+
 /** A record in a few words: what it comes to, or what it is called. */
 function gist(kind: Kind, record: Record<string, unknown>) {
   const [amount, date] = [inColumn(kind, record, 'amount'), inColumn(kind, record, 'date')]
-  const detail = record.detail ?? record.remark
+  const detail = noted(record)
   const party = record.payee_name || record.employee_name
   const number = inColumn(kind, record, 'number')
   const name = amount === undefined ? String(record[kind.called ?? ''] ?? '') : `${yuan(Number(amount))}元`
@@ -71,7 +84,7 @@ function gist(kind: Kind, record: Record<string, unknown>) {
     text: [
       ...(number ? [`单号：${number}`] : []),
       ...(date ? [`日期：${String(date).slice(0, 10)}`] : []),
-      ...(name ? [amount === undefined ? `名称：${name}` : `金额：${name}`] : []),
+      ...(name && name !== number ? [amount === undefined ? `名称：${name}` : `金额：${name}`] : []),
       ...(party ? [`${record.payee_name ? '往来单位' : '员工'}：${party}`] : []),
       ...(detail ? [`备注：${detail}`] : []),
     ],

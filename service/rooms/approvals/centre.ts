@@ -1,5 +1,16 @@
 import { everybody, type Actions, type Context } from '../../actions'
-import { kinds, listOf, Refusal, refuse, slice, titleOf, yuan, type Kind, type Request } from '../../books'
+import {
+  kinds,
+  listOf,
+  noted,
+  Refusal,
+  refuse,
+  slice,
+  titleOf,
+  yuan,
+  type Kind,
+  type Request,
+} from '../../books'
 
 // The approval centre: what waits for somebody, whatever kind of record it is, and what was decided.
 
@@ -39,12 +50,6 @@ interface Row {
 const opened = `r.revision, r.date, r.amount, r.add_time, r.fields,
   (select coalesce(nullif(u.fields ->> 'real_name', ''), u.fields ->> 'user_name') from main.records u where u.id = r.user_id)
     as user_name`
-
-/** What was noted on a record. A task says first what it is to make: nobody approves a mere number. */
-const noted = ({ product_name, quantity, unit = '', task_name, detail, remark }: Record<string, any>) =>
-  [product_name && `${product_name} ${quantity}${unit}`, task_name, detail ?? remark]
-    .filter(Boolean)
-    .join('；')
 
 /** A record as the rows of the three lists tell it. */
 function shown({ record, revision, code, date, amount, add_time, fields, user_name }: Row, type: Type) {

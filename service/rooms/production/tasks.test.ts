@@ -134,6 +134,7 @@ test('a plan waits for its approvers, and stays as it is once it runs', () => {
   expect(state().material_list.map(({ id }: any) => id === kept.id)).toEqual([true, false])
   expect([state().status, found(1), found(2)]).toEqual([2, 0, 1])
   expect(boss.ask('UserService.GetTodoList').TodoList).toMatchObject([{ remark: '花架 10个' }])
+  expect(boss.ask('UserService.GetMessageList').MessageList[0].content).toContain('花架 10个')
   const decide = (auditType: number) => boss.ask('ProductionService.task_audit', { task_id, auditType })
   expect(boss.ask('ProductionService.get_task_info2', { task_id }).TaskInfo.action_list.audit).toBe('1')
   decide(2)
