@@ -17,6 +17,7 @@ import {
 import {
   type QuickProduct,
   type QuickTask,
+  type TaskMaterial,
   findTask,
   quickProduct,
   quickTask,
@@ -67,6 +68,10 @@ function save(fields: Request, context: Context) {
 
 const cost = ({ price, quantity }: { price: number; quantity: number }) => price * quantity
 
+/** What all the material of a plan costs. */
+const planned = (materials: TaskMaterial[]) =>
+  materials.reduce((sum, { purchase_price, quantity }) => sum + purchase_price * quantity, 0)
+
 /** One movement as its list shows it. */
 const shownMove = ({ id, add_time, warehouse_name, remark, lines }: TaskMove) => ({
   id,
@@ -93,7 +98,7 @@ function info(found: QuickTask, context: Context) {
       material_quantity: sumOf(materials, (line) => line.quantity),
       stock_out_quantity: sumOf(materials, (line) => line.issued),
       production_costs: yuan(costOf(book, found).total),
-      material_amount: yuan(materials.reduce((sum, line) => sum + line.purchase_price * line.quantity, 0)),
+      material_amount: yuan(planned(materials)),
       product_list: products.map(pictured(context)),
       material_list: materials.map(({ issued: stock_out_quantity, ...line }) => ({
         ...pictured(context)(line),
@@ -135,10 +140,12 @@ function move(moved: 'material' | 'product', fields: Request, { book }: Context)
     ? [fields.material_data, 'outbound_quantity']
     : [fields.product_data, 'inbound_quantity']
   const [most, mostMade] = [mostMaterial(book, 1, Number(warehouse_id) || 0), mostProduct(1)]
-  const products = isMaterial ? [] : book.owned(found.task, quickProduct)
-  const usual = eachOf(isMaterial ? 0 : costOf(book, found.task).total, products)
+  const materials = book.owned(found.task, taskMaterial)
+  const products = book.owned(found.task, quickProduct)
+  // Products often come in before the material goes out.
+  const usual = isMaterial ? 0 : eachOf(planned(materials), products)
   const lines = isMaterial
-    ? book.owned(found.task, taskMaterial).map((line) => ({ line, most: most(line) }))
+    ? materials.map((line) => ({ line, most: most(line) }))
     : products.map((line) => ({ line, most: mostMade(line) }))
   const typed = typedIn(
     book,
