@@ -13,7 +13,7 @@ import {
   text,
 } from '../../books'
 import { goods, measured, unitsOf } from '../goods/goodsLines'
-import type { Product } from '../goods/products'
+import { type Product, product } from '../goods/products'
 
 // What products are made of, and how: each has a bill of materials, made of parts of the product, and takes its procedures
 // from the library.
@@ -81,14 +81,34 @@ export const bomMaterial = kind(
   },
 )
 
-/** Where a product's units are called otherwise now, so they are in what others are made of. */
+/** Where a product's units are called otherwise now, so they are in what others are made or put together of. */
 export function renameUnits(book: Book, old: Product, saved: Product): void {
   const units = unitsOf(saved)
+  const names = new Map<string, string>()
   for (const { unit, ratio } of unitsOf(old)) {
     const now = !units.some((each) => each.unit === unit) && units.find((each) => each.ratio === ratio)
-    if (!now) continue
-    for (const { id } of book.whole.all(bomMaterial, { where: { product_id: saved.id, unit } }))
-      book.patch(bomMaterial, id, { unit: now.unit, measured: `${saved.id} ${now.unit}` })
+    if (now) names.set(unit, now.unit)
+  }
+  if (!names.size) return
+  type Part = Pick<Values<typeof goods>, 'product_id' | 'unit'>
+  const isOld = ({ product_id, unit }: Part) => product_id === saved.id && names.has(unit)
+  const renamed = <P extends Part>(part: P) => {
+    const unit = names.get(part.unit)!
+    return isOld(part) ? { ...part, unit, measured: `${saved.id} ${unit}` } : part
+  }
+  const naming = book.whole.ask<{ id: number; kind: string }>(
+    `select id, kind from mentions cross join records on id = record
+     where named = @id and book = @book and deleted = 0 and kind in ('bomMaterial', 'product')`,
+    { id: saved.id },
+  )
+  for (const { id, kind } of naming) {
+    if (kind === 'product') {
+      const { assemble_list } = book.whole.get(product, id)
+      if (assemble_list.some(isOld)) book.patch(product, id, { assemble_list: assemble_list.map(renamed) })
+    } else {
+      const line = book.whole.get(bomMaterial, id)
+      if (isOld(line)) book.patch(bomMaterial, id, renamed(line))
+    }
   }
 }
 

@@ -213,6 +213,8 @@ test('a renamed unit and a merged warehouse take along what names them', () => {
   const productId = stock('SaveProductAssemble', { ...set, product_data }).id
   stock('SaveUnit', { unitId: piece.id, unit_name: '只' })
   expect([info(id).unit, info(productId).assemble_list[0].unit]).toEqual(['只', '只'])
+  stock('SaveProduct', { productId: id, unit: '件' })
+  expect(info(productId).assemble_list[0].unit).toBe('件')
 
   expect(() => stock('DeleteWarehouse', { warehouseId: shop })).toThrow('已被使用')
   stock('WarehouseMerge', { warehouse_id: shop, to_warehouse_id: main })

@@ -28,15 +28,7 @@ export const StockService = {
     for (const { id } of measuredIn(book.whole, old.unit_name)) {
       const kept = book.whole.get(product, id)
       const renamed = named.filter((field) => kept[field] === old.unit_name)
-      const assemble_list = kept.assemble_list.map((part) =>
-        part.unit === old.unit_name
-          ? { ...part, unit: unit_name, measured: `${part.product_id} ${unit_name}` }
-          : part,
-      )
-      const saved = book.patch(product, id, {
-        ...Object.fromEntries(renamed.map((field) => [field, unit_name])),
-        assemble_list,
-      })
+      const saved = book.patch(product, id, Object.fromEntries(renamed.map((field) => [field, unit_name])))
       renameUnits(book, kept, saved)
     }
   }),
