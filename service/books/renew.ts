@@ -2,10 +2,11 @@ import { isDeepStrictEqual } from 'node:util'
 import { awaited } from './approvals'
 import { Book } from './book'
 import { type Booked, isBooked } from './booking'
-import type { Db } from './database'
-import { type Kind, kinds } from './kind'
+import { sql, type Db } from './database'
+import { type Kind, kinds, type Stored } from './kind'
 import { noteNamed } from './references'
-import { approvalIn, dayOf, effectsOf, listedOf, type Row, stored } from './rows'
+import { renewSaid } from './said'
+import { approvalIn, dayOf, effectsOf, listedOf, type Row, rowOf, stored } from './rows'
 
 interface Awaited {
   record: number
@@ -39,9 +40,17 @@ export function renewAll(db: Db): void {
       try {
         const fields = JSON.parse(row.fields)
         const record = stored(kind, row, fields)
-        if (isWhole(kind, fields) && isUp(kind, row, record, booked.get(row.id), waits.get(row.id)))
-          noteNamed(db, kind, record)
-        else renew(kind, row)
+        const changed = changedIn(kind, row, record, fields)
+        const names = Object.keys(changed)
+        if (names.length)
+          sql(
+            db,
+            `update records set ${names.map((name) => `${name} = @${name}`).join(', ')} where id = @id`,
+          ).run({ ...changed, id: row.id })
+        const date = 'date' in changed ? changed.date : row.date
+        const stands = isBooked(booked.get(row.id) ?? [], effectsOf(kind, record), dayOf(date, row))
+        if (!stands || !isAwaited(kind, row, waits.get(row.id))) renew(kind, row)
+        else noteNamed(db, kind, record)
       } catch (error) {
         const { code = '' } = error as { code?: string }
         if (code.startsWith('SQLITE') && !code.startsWith('SQLITE_CONSTRAINT')) throw error // such as a full disk
@@ -50,6 +59,7 @@ export function renewAll(db: Db): void {
       }
     }
   }
+  renewSaid(db)
 }
 
 function byRecord<T extends { record: number }>(rows: T[]): Map<number, T[]> {
@@ -60,6 +70,15 @@ function byRecord<T extends { record: number }>(rows: T[]): Map<number, T[]> {
     else all.set(row.record, [row])
   }
   return all
+}
+
+/** The columns of a record's row that today's code fills in another way. */
+function changedIn(kind: Kind, row: Found, record: Stored<any>, fields: Record<string, any>) {
+  const changed: Record<string, unknown> = {}
+  const listed: Record<string, unknown> = listedOf(kind, record)
+  for (const name in listed) if (listed[name] !== row[name]) changed[name] = listed[name]
+  if (!isWhole(kind, fields)) changed.fields = rowOf(row.book, kind, record, undefined).fields
+  return changed
 }
 
 /** Whether a record has all the fields that its kind has by now. */
@@ -74,13 +93,12 @@ function isWhole(kind: Kind, fields: Record<string, any>): boolean {
   )
 }
 
-/** Whether a record's row, its effects and whom it awaits are what today's code makes of it. */
-function isUp(kind: Kind, row: Found, record: any, booked: Booked[] = [], waits: Awaited[] = []): boolean {
-  const listed: Record<string, unknown> = listedOf(kind, record)
-  for (const name in listed) if (listed[name] !== row[name]) return false
-  if (!isBooked(booked, effectsOf(kind, record), dayOf(listed.date, row))) return false
+/** Whether those who have to decide on a record are told so. */
+function isAwaited(kind: Kind, row: Found, told: Awaited[] = []): boolean {
   const due = kind.approval && !row.deleted ? awaited(kind, row.audit_status, approvalIn(row)) : []
-  if (!due.length && !waits.length) return true
-  const told = waits.map(({ code, user_id, now }) => ({ code, user_id, now }))
-  return isDeepStrictEqual(due, told)
+  if (!due.length && !told.length) return true
+  return isDeepStrictEqual(
+    due,
+    told.map(({ code, user_id, now }) => ({ code, user_id, now })),
+  )
 }
