@@ -95,7 +95,9 @@ export function bookOf(person: Person, asked?: number | string): Stored<(typeof 
   const wanted = Number(asked) || 0
   const book =
     books.find(({ id }) => id === (wanted || person.user.book_id)) ?? (wanted ? undefined : books[0])
-  return book ?? refuse(books.length ? '暂无该账本权限,请在账本管理中切换账本' : '暂无该账本权限')
+  return (
+    book ?? refuse(books.length ? '暂无该账本权限,请在账本管理中切换账本' : '暂无该账本权限,请联系管理员分配')
+  )
 }
 
 /** The session record that the app keeps, whoever replies with it. */

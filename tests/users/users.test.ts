@@ -36,6 +36,25 @@ test('a sub-account is made in four steps and signs in with just its rights', as
   expect(UserInfo.RoleValueList).toEqual([{ income_list: { show: 1 } }])
 })
 
+test('a role is made and changed in the same three steps', async ({ app }) => {
+  await app.ask('UserService', 'SaveCompanyInfo', { user_manage_mode: 2 })
+  await app.open('employees')
+  await app.top.getByRole('tab', { name: '角色管理' }).click()
+  await tap(app, '新增角色')
+  await app.top.getByLabel('角色名称').fill('店员')
+  for (const right of ['收入账单显示', '支出账单显示']) {
+    await tap(app, '下一步')
+    const book = app.top.getByRole('checkbox', { name: '默认账本' })
+    if (!(await book.isChecked())) await book.click()
+    await tap(app, '下一步')
+    await app.top.getByRole('checkbox', { name: right }).click()
+    await tap(app, '保存')
+    await expect(app.toast).toHaveText('保存成功')
+    await app.skip()
+    if (right === '收入账单显示') await app.top.getByText('角色名称: 店员').click()
+  }
+})
+
 test('an account that could not be read is not saved over, and a refused restriction turns back', async ({
   app,
 }) => {

@@ -1,4 +1,12 @@
-import { onBeforeUnmount, onMounted, onUnmounted, reactive, shallowReactive, type ShallowRef } from 'vue'
+import {
+  computed,
+  onBeforeUnmount,
+  onMounted,
+  onUnmounted,
+  reactive,
+  shallowReactive,
+  type ShallowRef,
+} from 'vue'
 import { type Page, usePage } from '@/shell/pages'
 
 // What a page adds with its round button. An empty list offers that by name, and the round button steps aside.
@@ -11,10 +19,10 @@ interface Adding {
 }
 const offers = shallowReactive(new Map<Page, Adding>())
 
-/** Says what the page adds. */
-export function offerAdding(label: string, run: () => unknown) {
+/** Says what the page adds, which may depend on its tab. */
+export function offerAdding(label: () => string, run: () => unknown) {
   const page = usePage()
-  const adding = reactive({ label, run, taken: false })
+  const adding = reactive({ label: computed(label), run, taken: false })
   offers.set(page, adding)
   onUnmounted(() => offers.delete(page))
   return adding

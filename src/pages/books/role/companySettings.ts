@@ -170,7 +170,7 @@ export const tabs: { title: string; groups: SettingGroup[] }[] = [
           {
             field: 'user_manage_mode',
             label: '子账号权限',
-            note: '( 按角色时,子账号的权限跟随其角色 )',
+            note: '( 按角色时,子账号的权限跟随其角色,没有角色的不能登录 )',
             options: [
               [1, '按账号设置'],
               [2, '按角色设置'],
