@@ -21,6 +21,8 @@ export interface DocumentTwin {
   get: 'GetSalesInfo' | 'GetPurchaseInfo'
   /** What documents and returns are called, and whose rights open them. */
   kinds: Record<OpType, { what: string; module: ModuleKey }>
+  /** Whose rights open the contracts that it may deliver. */
+  contracts: ModuleKey
   pages: Record<'detail' | 'editor' | 'finance' | 'followUp' | 'stockStep', PageName>
   /** Raised with whatever changes a document's money: the lists of documents, bills, debts and advances. */
   flags: Flag[]
@@ -32,9 +34,11 @@ export interface DocumentTwin {
   members?: boolean
 }
 
-/** Whether the user sees what documents come to. */
-export const seesMoney = ({ members, kinds }: DocumentTwin, op_type: OpType) =>
-  members || getPms(kinds[op_type].module, 'viewfinanceinfo') === 1
+/** Whether the user sees what documents come to; what delivers contracts also by the right to the money of those. */
+export const seesMoney = ({ members, kinds, contracts }: DocumentTwin, op_type: OpType, delivers = false) =>
+  members ||
+  getPms(kinds[op_type].module, 'viewfinanceinfo') === 1 ||
+  (delivers && getPms(contracts, 'viewfinanceinfo') === 1)
 
 const sales: DocumentTwin = {
   side: 'sales',
@@ -45,6 +49,7 @@ const sales: DocumentTwin = {
     1: { what: '销售出货', module: 'stock_sale_list' },
     2: { what: '销售退货', module: 'stock_sale_refund_list' },
   },
+  contracts: 'contract_list1',
   pages: {
     detail: 'erpSalesOrderDetail',
     editor: 'editorSalesOrder',
@@ -93,6 +98,7 @@ export const documentSides = {
       1: { what: '采购进货', module: 'stock_purchase_list' },
       2: { what: '采购退货', module: 'stock_purchase_refund_list' },
     },
+    contracts: 'contract_list2',
     pages: {
       detail: 'erpPurchaseOrderDetail',
       editor: 'editorPurchaseOrder',
