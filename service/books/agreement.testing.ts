@@ -11,6 +11,7 @@ import {
   openBooks,
   transact,
 } from '.'
+import { renewSaid } from './said'
 
 // What random tests stand on.
 
@@ -53,6 +54,7 @@ export function expectAgreement(book: Book, least = 11): void {
     expect([sums, balance(book, ledger, { item, party })], of).toMatchObject([agreed, agreed])
   }
   expectMentions(book)
+  expectSaid(book)
 }
 
 /** Whoever names a record is found from there. */
@@ -63,6 +65,14 @@ function expectMentions(book: Book): void {
        and not exists (select 1 from mentions where named = atom and record = records.id)`,
   )
   expect(lost).toEqual([])
+}
+
+/** What the rows of records say of their ledgers is what these say: there is nothing to write anew. */
+function expectSaid({ db }: Book): void {
+  const written = () => db.prepare('select total_changes()').pluck().get()
+  const before = written()
+  renewSaid(db)
+  expect(written()).toBe(before)
 }
 
 /** Takes steps, many of which are refused: what `check` holds stays true, and in the end the books agree. */

@@ -136,13 +136,13 @@ export class Book {
   }
 
   all<S extends Shape>(kind: Kind<S>, query: Query<S> & { limit?: number } = {}): Stored<S>[] {
-    const { text, values } = select(this.id, kind, query).rows(query.limit)
+    const { text, values } = select(this, kind, query).rows(query.limit)
     return this.#rows<Row>(text, values).map((row) => stored(kind, row))
   }
 
   /** The ids of all that match, in order: for lists that are put in another one before their page is opened. */
   ids<S extends Shape>(kind: Kind<S>, query: Query<S> & { limit?: number } = {}): number[] {
-    const { text, values } = select(this.id, kind, query).ids(query.limit)
+    const { text, values } = select(this, kind, query).ids(query.limit)
     return this.#rows<{ id: number }>(text, values).map(({ id }) => id)
   }
 
@@ -152,7 +152,7 @@ export class Book {
     query: Query<S> & { page: Page; sum?: Sum[] },
   ): { rows: Stored<S>[] } & Totals<Sum> {
     const { size, offset } = slice(query.page)
-    const { text, values } = select(this.id, kind, query).rows(size, offset)
+    const { text, values } = select(this, kind, query).rows(size, offset)
     const rows = this.#rows<Row>(text, values).map((row) => stored(kind, row))
     return { rows, ...this.total(kind, query, ...(query.sum ?? [])) }
   }
@@ -164,7 +164,7 @@ export class Book {
   ): { rows: (Stored<S> & { kind: string })[] } & Totals<Column> {
     const { size, offset } = slice(query.page)
     const asked = together(of)
-    const { text, values } = select(this.id, asked, query).rows(size, offset)
+    const { text, values } = select(this, asked, query).rows(size, offset)
     const rows = this.#rows<Row>(text, values).map((row) => ({
       ...stored(kinds.get(row.kind)!, row),
       kind: row.kind,
@@ -178,7 +178,7 @@ export class Book {
     query: Selection<S>,
     ...sum: Sum[]
   ): Totals<Sum> {
-    const { text, values } = select(this.id, kind, query).totals(sum)
+    const { text, values } = select(this, kind, query).totals(sum)
     return this.#rows<Totals<Sum>>(text, values)[0]!
   }
 
@@ -193,7 +193,7 @@ export class Book {
     query: Selection<S>,
     ...sum: Sum[]
   ): ({ of: string | number; name: string } & Record<Sum, number>)[] {
-    const { text, values } = sumsBy(this.id, kind, by, query, sum)
+    const { text, values } = sumsBy(this, kind, by, query, sum)
     const rows = this.#rows<{ of: string | number } & Record<Sum, number>>(text, values)
     const ids = kind.shape[by as string]?.names ? rows.map(({ of }) => Number(of)) : []
     const names = namesOf(this, ids)
@@ -269,7 +269,7 @@ export class Book {
   owned<S extends Shape>({ id }: Pick<Standing, 'id'>, kind: Kind<S>): Stored<S>[] {
     const where = 'owner_id = @id and owner_id > 0 and kind = @kind'
     const rows = this.whole.#rows<Row>(
-      `select ${opened}${saidOf(kind)} from records where ${where} order by deleted, id`,
+      `select ${opened}${saidOf(kind, this.whole)} from records where ${where} order by deleted, id`,
       [],
       { id, kind: kind.name },
     )
@@ -541,7 +541,7 @@ export class Book {
 
   #row(kind: Kind, id: number | string | undefined): Row | undefined {
     const place = 'id = @id and book = @book and kind = @kind'
-    return this.#rows<Row>(`select ${opened}${saidOf(kind)} from records where ${place}`, [], {
+    return this.#rows<Row>(`select ${opened}${saidOf(kind, this)} from records where ${place}`, [], {
       id: Number(id) || 0,
       book: this.id,
       kind: kind.name,

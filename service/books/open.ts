@@ -7,6 +7,9 @@ import { addUp, readMeasures } from './booking'
 import type { Db } from './database'
 import { columns, links } from './kind'
 import { renewAll } from './renew'
+import { followLedgers, leaveLedgers, saidColumns } from './said'
+
+const nought = (name: string) => `${name} integer not null default 0`
 
 const tables = `
 -- Ids of everything, records and their lines, come from one sequence.
@@ -26,6 +29,8 @@ create table if not exists records (
   revision integer not null default 1,
   owner_id integer not null default 0,
   ${columns.join(', ')},
+  -- What ledgers say of it: see said.ts.
+  ${saidColumns.map(nought).join(', ')},
   words text not null default '',
   fields text not null,
   approval text
@@ -136,10 +141,11 @@ create table if not exists saves (
 `
 
 const listed = `book, kind, deleted, date, id, audit_status, user_id, add_time, last_modify_time,
-  ${columns.filter((name) => !['date', 'payee_id'].includes(name)).join(', ')}`
+  ${saidColumns.join(', ')}, ${columns.filter((name) => !['date', 'payee_id', 'project_id'].includes(name)).join(', ')}`
 const indexes = `
-create index if not exists records_in_lists on records (${listed}, payee_id, words);
-create index if not exists records_of_party on records (payee_id, ${listed}) where payee_id > 0;
+create index if not exists records_in_lists on records (${listed}, project_id, payee_id, words);
+create index if not exists records_of_party on records (payee_id, ${listed}, project_id) where payee_id > 0;
+create index if not exists records_of_project on records (project_id, ${listed}, payee_id) where project_id > 0;
 ${links.map((name) => `create index if not exists records_by_${name} on records (${name}) where ${name} > 0;`).join('\n')}
 create index if not exists records_numbered on records (book, number) where number is not null;
 create index if not exists records_awaiting on records (book, payee_id, kind) where audit_status = 1 and deleted = 0;
@@ -177,6 +183,8 @@ export function openBooks(source: string | Buffer = ':memory:'): Db {
   readMeasures(db)
   db.pragma('cache_size = -65536')
   if (inFile) {
+    // Records all over a large file are read in place.
+    db.pragma('mmap_size = 2147418112')
     // An answered save survives a lost process and a lost machine.
     db.pragma('journal_mode = wal')
     db.pragma('synchronous = full')
@@ -184,6 +192,7 @@ export function openBooks(source: string | Buffer = ':memory:'): Db {
   db.exec(tables)
   if (inFile) keepUp(db)
   db.exec(indexes)
+  followLedgers(db)
   return db
 }
 
@@ -225,13 +234,13 @@ function keepUp(db: Db): void {
   const bringUp = db.transaction(() => {
     if (isUp()) return // another process has done it meanwhile
     dropOldIndexes(db)
+    leaveLedgers(db)
     addColumns(db, 'records', [
       ...columns,
       'revision integer not null default 1',
-      'owner_id integer not null default 0',
+      ...['owner_id', ...saidColumns].map(nought),
     ])
-    const sums = ['balance', 'total_balance'].map((name) => `${name} integer not null default 0`)
-    if (addColumns(db, 'movements', sums)) addUp(db)
+    if (addColumns(db, 'movements', ['balance', 'total_balance'].map(nought))) addUp(db)
     renewAll(db)
     db.pragma(`user_version = ${version}`)
   })

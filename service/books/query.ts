@@ -1,5 +1,7 @@
-import type { Said, Shape, Values } from './fields'
+import type { Book } from './book'
+import type { Shape, Values } from './fields'
 import { links, type Kind, type Standing } from './kind'
+import { said } from './said'
 
 type Scalar = string | number
 /** Bounds, each left out when empty. A date's last day counts whole. */
@@ -47,24 +49,15 @@ export function slice({ pageSize, pageIndex }: Page): { size: number; offset: nu
 export const opened =
   'id, kind, deleted, audit_status, user_id, add_time, last_modify_time, revision, owner_id, fields, approval'
 
-const isLink = (column: string) => (links as readonly string[]).includes(column)
+const isFew = (column: string) => ['id', ...links].includes(column)
 const standing = ['id', 'audit_status', 'user_id', 'add_time', 'last_modify_time', 'revision', 'owner_id']
 
-const itemOf = (kind: Kind, field: string) =>
-  field === 'id'
-    ? 'records.id'
-    : kind.column[field]
-      ? `records.${kind.column[field]}`
-      : `records.fields ->> '$.${field}'`
-
-/** What a ledger says of the record of a row: all of it, or at one party. */
-const said = (kind: Kind, { name, of, flow, item = 'id' }: Said, at?: number) =>
-  `(select ${of === 'amount' ? 'yuan(total(e.amount - e.charge))' : 'units(total(e.quantity))'}
-    from effects e where e.book = records.book and e.ledger = '${name}' and e.item = ${itemOf(kind, item)}${at ? ` and e.party = ${Number(at)}` : ''}${flow ? ` and e.flow = ${flow}` : ''})`
+/** The book that is asked, and whether its user may not see all of it. */
+type Asking = Pick<Book, 'id' | 'isNarrow'>
 
 /** The columns that ledgers add to the records of a kind. */
-export const saidOf = (kind: Kind, at?: number) =>
-  kind.said.map((name) => `, ${said(kind, kind.shape[name].ledger, at)} as "said.${name}"`).join('')
+export const saidOf = (kind: Kind, book: Asking, at?: number) =>
+  kind.said.map((name) => `, ${said(kind, name, book, at)} as "said.${name}"`).join('')
 
 /** Sums stand under each value of a field, or under a part of the date. */
 export type By<S extends Shape> = Asked<S> | keyof typeof periods
@@ -74,7 +67,7 @@ const isPeriod = (by: PropertyKey): by is keyof typeof periods => Object.hasOwn(
 
 /** What approved records come to, part by part where parts of them are asked for. */
 export function sumsBy<S extends Shape>(
-  book: number,
+  book: Asking,
   kind: Kind<S>,
   by: By<S>,
   query: Selection<S>,
@@ -91,7 +84,7 @@ export function sumsBy<S extends Shape>(
  * Writes a query's SQL: names come from the kind's declaration, values are bound. `byParts` asks for each part of a
  * record by itself, and for whole those that have none.
  */
-export function select<S extends Shape>(book: number, kind: Kind<S>, query: Query<S>, byParts = false) {
+export function select<S extends Shape>(book: Asking, kind: Kind<S>, query: Query<S>, byParts = false) {
   const names = kind.together ?? [kind.name]
   const tests: string[] = []
   const values: Scalar[] = []
@@ -111,7 +104,7 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
     if (!kind.shape[name]) throw new Error(`A record of kind ${kind.name} has no field ${field}.`)
     const column = kind.column[name]
     const { ledger } = kind.shape[name]
-    if (ledger) return said(kind, ledger, query.at)
+    if (ledger) return said(kind, name, book, query.at)
     if (!column) return `fields ->> '$.${field}'`
     return inside ? `${column} ->> '$.${inside}'` : column
   }
@@ -127,9 +120,9 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
   const naming = (Object.entries(query.where ?? {}) as [string, Criterion][])
     .filter(([, criterion]) => [criterion].flat().every((id) => Number(id) > 0))
     .map(([field]) => own(field))
-    .filter((column) => column === 'payee_id' || column === 'id' || isLink(column))
-  const loose = naming.some((column) => column === 'id' || isLink(column)) ? '+' : ''
-  test(`${loose}book = ?`, book)
+    .filter((column) => ['payee_id', 'project_id'].includes(column) || isFew(column))
+  const loose = naming.some(isFew) ? '+' : ''
+  test(`${loose}book = ?`, book.id)
   test(`${loose}kind in (${names.map(() => '?').join(', ')})`, ...names)
   test(`${loose}deleted = ?`, query.deleted ? 1 : 0)
   for (const column of naming) test(`${column} > 0`)
@@ -190,7 +183,7 @@ export function select<S extends Shape>(book: number, kind: Kind<S>, query: Quer
   return {
     rows: (limit = -1, offset = 0) => ({
       // The page is found in the index alone; only its own records are opened.
-      text: `select ${opened}${saidOf(kind, query.at)} from
+      text: `select ${opened}${saidOf(kind, book, query.at)} from
         (select id as found from records where ${where} order by ${field} ${direction}, id ${direction} limit ? offset ?)
         cross join records on id = found order by ${field} ${direction}, id ${direction}`,
       values: [...values, limit, offset],

@@ -205,6 +205,7 @@ const declare = (
     number: 'order_no',
     lines: 'product_list',
     parent_id: 'debt_id',
+    category_id: 'channel_source_id',
     // What delivers a contract is closed from its save on, and can be changed until approvers have passed it.
     held: ({ order_status, audit_status }) =>
       order_status === dealt.closed && audit_status === 3 ? '该订单已成交,请先变更订单状态' : undefined,

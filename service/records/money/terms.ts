@@ -149,16 +149,21 @@ function counted(asked: Asked, by: Grouping): string {
   const own = (kind: string, column: string, field = column) =>
     hasParts(kind) ? `iif(part.value is null, r.${column}, part.value ->> '${field}')` : `r.${column}`
 
+  const within = (day: string, from?: string, to?: string, bounds = ['@from', '@to']) => [
+    ...(from ? [`${day} >= ${bounds[0]}`] : []),
+    ...(to ? [`${day} <= ${bounds[1]} || '~'`] : []),
+  ]
   const found = (kind: string, day: string, place: string) =>
     [
-      `instr(r.words, @keyword) > 0 and ${day} >= @from and ${day} <= @to || '~'`,
-      "r.add_time >= @from1 and r.add_time <= @to1 || '~'",
-      ...(Number(asked.payee_id) > 0 ? ['r.payee_id = @payee'] : []),
-      ...(project === undefined ? [] : [project ? `${place} = @project` : `${place} > 0`]),
+      ...(asked.keyword?.trim() ? ['instr(r.words, @keyword) > 0'] : []),
+      ...within(day, asked.start_time, asked.end_time),
+      ...within('r.add_time', asked.start_time1, asked.end_time1, ['@from1', '@to1']),
+      ...(Number(asked.payee_id) > 0 ? ['r.payee_id = @payee and r.payee_id > 0'] : []),
+      ...(project === undefined ? [] : [project ? `${place} = @project and ${place} > 0` : `${place} > 0`]),
       ...(categories[kind as Filed]
         ? [`${own(kind, 'category_id')} in (select value from json_each(@${kind}))`]
         : []),
-    ].join(' and ')
+    ].join(' and ') || 'true'
 
   const rows = terms
     .filter((term) => isAsked(term) && (inOut || !term.inOut) && (ofAll || !term.unfiled))
