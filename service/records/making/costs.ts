@@ -24,8 +24,10 @@ export function costOf(book: Book, task: Pick<Task, 'id'>) {
 }
 
 /** The share that one piece has of what its task has cost. What several products have cost together tells it of none. */
-export const eachOf = (sum: number, made: { quantity: number }[]): number =>
-  made.length === 1 && made[0]!.quantity > 0 ? round(sum / made[0]!.quantity, 4) : 0
+export function eachOf(sum: number, made: { quantity: number | string }[]): number {
+  const quantity = made.length === 1 ? Number(made[0]!.quantity) : 0
+  return quantity > 0 ? round(sum / quantity, 4) : 0
+}
 
 /** What one of it was made for becomes the price of a product, as the latest purchase price does where it is bought. */
 export function keepCost(

@@ -72,3 +72,23 @@ test('a quick task takes materials out and puts products in; what has moved hold
   expect([stockOf(stand), info().status]).toEqual([[0], 4])
   expect(() => edit({})).toThrow('该任务已完工')
 })
+
+test('a product that nobody has priced costs what it is made of, whatever the plan becomes', () => {
+  const { make, line, pot, stand } = openWorkshop()
+  const plan = (product_data: object[], task_id = 0, pots = 20) => {
+    const head = { task_id, task_name: '赶制花架', date: '2026-03-15', status: 3 }
+    const saved = make('rapid_task_save', { ...head, material_data: [line(pot, pots)], product_data })
+    return make('get_rapid_task_info', { task_id: saved.id }).TaskInfo
+  }
+  const prices = ({ product_list }: any) =>
+    product_list.map(({ purchase_price, amount }: any) => [purchase_price, amount])
+  const free = line(stand, 8, { purchase_price: 0, amount: 0 })
+  const { id, product_list } = plan([free])
+  expect(prices({ product_list })).toEqual([[15, 120]])
+  expect(prices(plan([{ ...product_list[0], quantity: 10 }], id, 40))).toEqual([[24, 240]])
+  expect(prices(plan([{ ...product_list[0], purchase_price: 30, amount: 240 }], id))).toEqual([[30, 240]])
+  expect(prices(plan([free, free]))).toEqual([
+    [0, 0],
+    [0, 0],
+  ])
+})

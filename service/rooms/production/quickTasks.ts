@@ -17,7 +17,6 @@ import {
 import {
   type QuickProduct,
   type QuickTask,
-  type TaskMaterial,
   findTask,
   quickProduct,
   quickTask,
@@ -54,23 +53,41 @@ function keepLines(
   }
 }
 
+type PricedLine = Record<'purchase_price' | 'quantity', number | string>
+
+/** What all the material of a plan costs. */
+const planned = (materials: PricedLine[]) =>
+  materials.reduce((sum, { purchase_price, quantity }) => sum + Number(purchase_price) * Number(quantity), 0)
+
+/**
+ * The products of a plan. The only one costs what it is made of, until somebody prices it: the price that it `had` by the
+ * plan so far is no such one.
+ */
+function priced(products: PricedLine[], materials: PricedLine[], had: number): PricedLine[] {
+  const [{ purchase_price }] = products as [PricedLine]
+  if (Number(purchase_price) && Number(purchase_price) !== had) return products
+  const price = eachOf(planned(materials) || 0, products)
+  return price
+    ? products.map((line) => ({ ...line, purchase_price: price, amount: price * Number(line.quantity) }))
+    : products
+}
+
 function save(fields: Request, context: Context) {
   const [materials, products] = [fields.material_data, fields.product_data].map((list) =>
     linesIn(list ?? '')!,
-  ) as [object[], object[]]
+  ) as [PricedLine[], PricedLine[]]
   if (!materials.length) refuse('请选择物料信息')
   if (!products.length) refuse('请选择生产成品')
+  const { book } = context
+  const old = Number(fields.task_id) ? book.get(quickTask, fields.task_id) : undefined
+  const had = old ? eachOf(planned(book.owned(old, taskMaterial)), book.owned(old, quickProduct)) : 0
   const saved = saveTask(quickTask, fields, context) as QuickTask
-  keepLines(context.book, saved, taskMaterial, materials)
-  keepLines(context.book, saved, quickProduct, products)
+  keepLines(book, saved, taskMaterial, materials)
+  keepLines(book, saved, quickProduct, priced(products, materials, had))
   return { id: saved.id }
 }
 
 const cost = ({ price, quantity }: { price: number; quantity: number }) => price * quantity
-
-/** What all the material of a plan costs. */
-const planned = (materials: TaskMaterial[]) =>
-  materials.reduce((sum, { purchase_price, quantity }) => sum + purchase_price * quantity, 0)
 
 /** One movement as its list shows it. */
 const shownMove = ({ id, add_time, warehouse_name, remark, lines }: TaskMove) => ({
@@ -140,13 +157,9 @@ function move(moved: 'material' | 'product', fields: Request, { book }: Context)
     ? [fields.material_data, 'outbound_quantity']
     : [fields.product_data, 'inbound_quantity']
   const [most, mostMade] = [mostMaterial(book, 1, Number(warehouse_id) || 0), mostProduct(1)]
-  const materials = book.owned(found.task, taskMaterial)
-  const products = book.owned(found.task, quickProduct)
-  // Products often come in before the material goes out.
-  const usual = isMaterial ? 0 : eachOf(planned(materials), products)
   const lines = isMaterial
-    ? materials.map((line) => ({ line, most: most(line) }))
-    : products.map((line) => ({ line, most: mostMade(line) }))
+    ? book.owned(found.task, taskMaterial).map((line) => ({ line, most: most(line) }))
+    : book.owned(found.task, quickProduct).map((line) => ({ line, most: mostMade(line) }))
   const typed = typedIn(
     book,
     lines.map(({ line }) => line),
@@ -160,7 +173,7 @@ function move(moved: 'material' | 'product', fields: Request, { book }: Context)
     lines.map((each) => ({
       ...each,
       quantity: typed(each.line.id, field),
-      price: each.line.purchase_price || usual,
+      price: each.line.purchase_price,
     })),
   )
 }
