@@ -51,9 +51,12 @@ export type TradeSide = (typeof tradeSides)[keyof typeof tradeSides]
 
 /** Whose rights open the money of a document, whatever state it is in. */
 export const moneyModule = (
-  { modules }: TradeSide,
+  { name, modules }: TradeSide,
   document: { op_type?: unknown; is_member_order?: unknown } = {},
-): ModuleKey => (Number(document.is_member_order) === 1 ? 'member_sale_list' : modules[opTypeOf(document)])
+): ModuleKey =>
+  name === 'sales' && Number(document.is_member_order) === 1
+    ? 'member_sale_list'
+    : modules[opTypeOf(document)]
 
 /** Whatever a request says, only 2 is a return. */
 export const opTypeOf = ({ op_type }: { op_type?: unknown }): 1 | 2 => (Number(op_type) === 2 ? 2 : 1)

@@ -364,7 +364,7 @@ test('no request says what its lines are worth in stock, or names somebody who i
 })
 
 test('who may not see the money of documents gets none, unless a form needs it', () => {
-  const { as, sell, receive } = openShop()
+  const { as, sell, receive, buy } = openShop()
   const salesId = sell(2)
   receive(salesId, 15)
   const seen = (...operations: Parameters<typeof grant>[1] & object) => {
@@ -378,6 +378,11 @@ test('who may not see the money of documents gets none, unless a form needs it',
   expect(seen()).toEqual(['', '', '', '', '', 2])
   expect(seen('edit')).toEqual(['', '', '20.00', '15.00', 10, 2])
   expect(seen('viewfinanceinfo')).toEqual(['20.00', '20.00', '20.00', '15.00', 10, 2])
+
+  buy(2)
+  const buyer = as(grant(['stock_purchase_list'], ['show', 'viewfinanceinfo']))
+  const { PurchaseList, total_amount } = buyer.ask('StockService.GetPurchaseList', { op_type: 1 })
+  expect(total_amount).toBe(PurchaseList[0].total_amount)
 })
 
 test("a sale's lines tell what their goods cost, and what selling and installing them brings to whom", () => {
