@@ -97,12 +97,17 @@ test('material goes to the supplier, products come back checked, and the task co
 })
 
 test('what came from a supplier costs his price, and the material that he got', () => {
-  const { make, task_id, accept, store, pick, book, pot, stand } = openTask({ purchased_sync_price: 1 }, true)
+  const { make, task_id, accept, products, pick, book, ...shop } = openTask({ purchased_sync_price: 1 }, true)
+  const { pot, stand, warehouse_id } = shop
   make('task_material_save', { task_id, product_id: pot, unit: '个', quantity: 20, purchase_price: 6 })
   pick(task_id, 1, 20)
   accept(10)
-  store(1, 9)
-  expect(book.get(product, stand).purchase_price).toBe(17)
+  // The next plan starts with the product's price, which holds the material already.
+  for (const unit_price of [5, 5, 17]) {
+    const product_data = products().map(({ id }) => ({ id, inbound_quantity: 3, unit_price }))
+    make('outsourcing_inbound', { task_id, op_type: 1, warehouse_id, product_data })
+    expect(book.get(product, stand).purchase_price).toBe(17)
+  }
 })
 
 test('a bill that still awaits approval holds its task as well', () => {

@@ -1,6 +1,7 @@
 import { type Actions, type Context, decisions, needs, saving, viewing } from '../../actions'
 import { type Kind, type Request, price, refuse, round, yuan } from '../../books'
 import { linesIn } from '../../records/goods/goodsLines'
+import { product } from '../../records/goods/products'
 import { expenditure } from '../../records/money/bills'
 import { payable } from '../../records/money/debts'
 import { taskCodes } from '../../records/money/taskBills'
@@ -143,8 +144,13 @@ function store({ task_id, op_type, product_data, warehouse_id, remark }: Request
   const way = wayOf(op_type)
   const products = productsOf(book, whole)
   const typed = typedIn(book, products, product_data, 'product_data')
-  // The supplier's price is for his work; the material that he got comes on top.
+  // The supplier's price is for his work; the material that he got comes on top. A price that the plan has taken over from
+  // the product holds that already.
   const material = eachOf(costOf(book, whole).material, products)
+  const costs = ({ product_id, ratio }: (typeof products)[number], unit_price: number) =>
+    unit_price === Number(book.whole.get(product, product_id, true).purchase_price) * ratio
+      ? unit_price
+      : unit_price + material
   moveGoods(
     book,
     { kind: outTask, task: whole },
@@ -156,7 +162,7 @@ function store({ task_id, op_type, product_data, warehouse_id, remark }: Request
         quantity: typed(line.id, 'inbound_quantity'),
         most: mostProduct(way)(line),
         price: unit_price,
-        cost: unit_price + material,
+        cost: costs(line, unit_price),
       }
     }),
   )
