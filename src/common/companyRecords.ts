@@ -65,6 +65,8 @@ export const isShown = (field: 'project' | 'department' | 'invoice') =>
 /** What the book requires counts only where it shows. */
 export const isRequired = (field: 'project' | 'department') =>
   isShown(field) && bookSettings()[`is_${field}_required`] === 1
+/** What forms only mark, for the service to refuse a save without it. */
+export const isAsked = (field: 'payee' | 'account_period') => bookSettings()[`is_${field}_required`] === 1
 export const isSponsorRequired = () => (bookSettings().is_sponsor_required ?? 1) === 1
 
 export interface HomeSummary {

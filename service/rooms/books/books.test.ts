@@ -324,7 +324,7 @@ test('what a book or its company has set up holds for every bill', () => {
   }
   ask('UserService.SaveBook', { is_payee_required: 1, is_account_period_required: 1 })
   expect(() => ask('FinanceService.SaveIncome', bill)).toThrow('来往单位不能为空')
-  expect(() => ask('FinanceService.SaveReceivable', debt)).toThrow('请选择到期日期')
+  expect(() => ask('FinanceService.SaveReceivable', debt)).toThrow('请选择账期')
   ask('FinanceService.SaveReceivable', { ...debt, account_period: '2026-04-01' })
 
   const settles = () => {

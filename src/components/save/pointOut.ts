@@ -1,7 +1,11 @@
+import { nextTick } from 'vue'
 import { topPage } from '@/shell/pages'
 
-/** Shows which row of the form a refusal speaks of: the one whose name stands in it comes into sight and lights up. */
-export function pointOut(told: string): void {
+/**
+ * Shows which row of the form a refusal speaks of: the one whose name stands in it comes into sight and lights up, also
+ * out of rows that are folded away.
+ */
+export async function pointOut(told: string): Promise<void> {
   const page = globalThis.document?.getElementById(`foot-${topPage()?.id}`)?.parentElement
   const names = [...(page?.querySelectorAll<HTMLElement>('.van-cell__title') ?? [])]
   const row = names
@@ -9,7 +13,12 @@ export function pointOut(told: string): void {
       const name = textContent.replaceAll(/\s/g, '')
       return name.length > 1 && told.includes(name)
     })
-    ?.closest('.van-cell')
+    ?.closest<HTMLElement>('.van-cell')
+  const fold = row?.offsetParent ? undefined : row?.closest('[data-folded]')?.previousElementSibling
+  if (fold instanceof HTMLElement) {
+    fold.click()
+    await nextTick()
+  }
   row?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
   row?.animate([{ backgroundColor: '#ffe0da' }, { backgroundColor: '#ffe0da' }, {}], 1600)
 }
