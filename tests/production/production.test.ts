@@ -171,15 +171,24 @@ test('a plan follows its product, and begins once it has been approved', async (
     await pick(app, name)
     await button(page, '选好了').click()
   }
-  await button(page, /^生产产品/).click()
-  await pick(app, '花架')
-  await button(page, '增加').last().click()
-  await button(page, '加入购物车').click()
-  await button(page, '选好了').click()
+  const stands = async (unit: string) => {
+    await button(page, /^生产产品/).click()
+    await pick(app, '花架')
+    await page.getByRole('radio', { name: unit }).click()
+    await button(page, '增加').last().click()
+    await button(page, '加入购物车').click()
+    await button(page, '选好了').click()
+  }
+  await stands('个')
   await expect(page.getByText('所需物料共2种')).toBeVisible()
   // Materials are for as many as were picked, and stay so.
+  const reckoned = page.getByText('所需物料是按1个计算的')
   await box(app, '生产数量').fill('50')
-  await expect(page.getByText(/^所需物料是按\d个计算的/)).toBeVisible()
+  await expect(reckoned).toBeVisible()
+  await box(app, '生产数量').fill('1')
+  await expect(reckoned).toBeHidden()
+  await stands('箱')
+  await expect(reckoned).toBeVisible()
 
   // What the former product is made of says nothing about the next, also when nobody knows what that takes.
   app.refuse('get_bom_material_list', '系统繁忙')

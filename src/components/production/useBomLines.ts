@@ -9,6 +9,9 @@ import type { PlanLines, TaskHead } from './taskPlan'
 
 type Part = 'material' | 'process'
 
+/** So many of a product, for people. */
+export const amount = (quantity: number | string, unit: string) => `${Number(quantity)}${unit}`
+
 /**
  * Fills a plan with what its product is made of, and by which procedures, whenever another product was picked: what was
  * there of the former one goes, also when nobody can tell what the new one needs. Then it has `failed`: a return to the
@@ -21,13 +24,13 @@ export function useBomLines(form: TaskHead, lines: Pick<PlanLines, Part>) {
   const failed = computed(() => lacking.value.length > 0 && !asking.value)
   /** The product whose lines the plan has, or waits for. */
   let followed: number | string = form.product_id
-  /** How many of the product the materials are for: another quantity typed later leaves them as they are. */
-  const reckoned = ref(0)
+  /** What the materials are for, such as "10个": another quantity or unit asked for later leaves them as they are. */
+  const reckoned = ref('')
 
   /** The plan has lines of its own for its product. */
-  function settle(product_id: number | string, quantity: number | string) {
+  function settle({ product_id, quantity, unit }: Pick<TaskHead, 'product_id' | 'quantity' | 'unit'>) {
     followed = product_id
-    reckoned.value = Number(quantity)
+    reckoned.value = amount(quantity, unit)
     lacking.value = []
   }
 
@@ -35,7 +38,8 @@ export function useBomLines(form: TaskHead, lines: Pick<PlanLines, Part>) {
   const loaders: Record<Part, () => Promise<(() => void) | undefined>> = {
     async material() {
       // A bill of materials is for the smallest unit; the service tells what a larger one needs.
-      const fields = { ...asked(), unit: form.unit }
+      const { unit } = form
+      const fields = { ...asked(), unit }
       const reply = await ask(ProductionServiceUrl, 'get_bom_material_list', fields, { overlay: true })
       if (!reply) return undefined
       const times = Number(form.quantity) > 0 ? Number(form.quantity) : 1
@@ -45,7 +49,7 @@ export function useBomLines(form: TaskHead, lines: Pick<PlanLines, Part>) {
       }))
       return () => {
         lines.material.set(rows)
-        reckoned.value = times
+        reckoned.value = amount(times, unit)
       }
     },
     async process() {
