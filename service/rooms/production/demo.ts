@@ -272,13 +272,16 @@ export const demo: Part = ({ administrator, day, on, at }) => {
       },
     ],
   })
-  const filed = (category_type: string) => start.first(category, { category_type })!.id
+  const filed = (category_type: string, category_name: string) =>
+    start.first(category, { category_type, category_name })!.id
+  const sponsor_id = filed('sponsor', '公司')
   enterBill(at(day(14)), billSides.expenditure, {
     money: 30,
     date: day(14),
     detail: '[委外加工]制版定金',
     payee_id: printer,
-    category_id: filed('expendituretype'),
+    category_id: filed('expendituretype', '其他支出'),
+    sponsor_id,
     paytype_id: start.first(account)!.id,
     relation_id: boxes,
     relation_type: 12,
@@ -289,7 +292,7 @@ export const demo: Part = ({ administrator, day, on, at }) => {
     account_period: day(-23),
     remark: '[委外加工]印刷尾款',
     payee_id: printer,
-    category_id: filed('payabletype'),
+    category_id: filed('payabletype', '其他应付'),
     relation_id: boxes,
     relation_type: 4,
   })

@@ -40,6 +40,8 @@ export const demo: Part = ({ administrator, on, day }) => {
     sessions.setPassword(company.db, id, sessions.digest('123456'))
     return id
   }
+  // Bills are entered room by room here: who reads them by their day finds them in order.
+  people.patch(user, founder.id, { account_sort_field: 2 })
   const book = on(day())
   const [cash] = book.all(account, { order: 'sort_id' })
   const [first] = book.all(project, { order: 'sort_id' })
