@@ -16,7 +16,7 @@ import type { Attachment } from './attachments'
 import { bookEffects, type Cause } from './booking'
 import { company as companies, type Settings } from './company'
 import { nextId, sql, type Db } from './database'
-import { read, type Input, type Shape } from './fields'
+import { read, type Input, type Shape, type Values } from './fields'
 import { kinds, moduleOf, together, type Column, type Kind, type Standing, type Stored } from './kind'
 import { namesOf } from './links'
 import { logRecord } from './log'
@@ -30,6 +30,7 @@ import {
   sumsBy,
   type By,
   type Page,
+  type Parts,
   type Query,
   type Selection,
 } from './query'
@@ -40,7 +41,10 @@ import { narrowed, sightOf, type Scope, type Sight } from './scope'
 import type { Right } from './rights'
 import { respectSeals } from './seals'
 
-type Totals<Sum extends string> = { count: number; awaiting: number } & Record<Sum, number>
+type Totals<Sum extends string, Part extends string = never> = { count: number; awaiting: number } & Record<
+  Sum | `${Part}.${Sum}`,
+  number
+>
 
 /** A record that belongs to another one: with an `id` it is there already. */
 export type Owned<S extends Shape> = Input<S> & { id?: number | string }
@@ -146,11 +150,21 @@ export class Book {
     return this.#rows<{ id: number }>(text, values).map(({ id }) => id)
   }
 
-  /** One page of a list (`pageSize` and `pageIndex` of the request), with the number and sums of all that match. */
-  list<S extends Shape, Sum extends keyof S & string = never>(
+  /** Some fields of all that match, in no order: for what has to be reckoned over thousands. */
+  values<S extends Shape, Name extends keyof S & string>(
     kind: Kind<S>,
-    query: Query<S> & { page: Page; sum?: Sum[] },
-  ): { rows: Stored<S>[] } & Totals<Sum> {
+    query: Selection<S>,
+    ...names: Name[]
+  ): Pick<Values<S>, Name>[] {
+    const { text, values } = select(this, kind, query).values(names)
+    return this.#rows(text, values)
+  }
+
+  /** One page of a list (`pageSize` and `pageIndex` of the request), with the number and sums of all that match. */
+  list<S extends Shape, Sum extends keyof S & string = never, Part extends string = never>(
+    kind: Kind<S>,
+    query: Query<S> & Parts<S, Part> & { page: Page; sum?: Sum[] },
+  ): { rows: Stored<S>[] } & Totals<Sum, Part> {
     const { size, offset } = slice(query.page)
     const { text, values } = select(this, kind, query).rows(size, offset)
     const rows = this.#rows<Row>(text, values).map((row) => stored(kind, row))
@@ -173,13 +187,13 @@ export class Book {
   }
 
   /** How many records meet the criteria, how many of them await approval, and the sums of the fields named. */
-  total<S extends Shape, Sum extends keyof S & string = never>(
+  total<S extends Shape, Sum extends keyof S & string = never, Part extends string = never>(
     kind: Kind<S>,
-    query: Selection<S>,
+    query: Selection<S> & Parts<S, Part>,
     ...sum: Sum[]
-  ): Totals<Sum> {
-    const { text, values } = select(this, kind, query).totals(sum)
-    return this.#rows<Totals<Sum>>(text, values)[0]!
+  ): Totals<Sum, Part> {
+    const { text, values } = select(this, kind, query).totals(sum, query.parts)
+    return this.#rows<Totals<Sum, Part>>(text, values)[0]!
   }
 
   /**

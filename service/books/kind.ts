@@ -77,7 +77,10 @@ export const columns = [
   'task_id',
   'is_member_order',
   'is_member',
+  'is_recycle_bin',
   'number',
+  'name_key',
+  'due',
   'lines',
   'answers',
 ] as const
@@ -212,7 +215,15 @@ export function kind<S extends Shape>(name: string, shape: S, options: Options<S
 }
 
 const shared = Object.fromEntries(columns.map((name) => [name, code])) as Record<Column, Field<number>>
-const sharedShape = { ...shared, date, amount: money, charge_amount: money, number: text }
+const sharedShape = {
+  ...shared,
+  date,
+  amount: money,
+  charge_amount: money,
+  number: text,
+  name_key: text,
+  due: date,
+}
 
 /** Several kinds as one, for lists over all of them: it has the columns that they share, under the columns' names. */
 export function together(kinds: Kind[]): Kind<typeof sharedShape> {

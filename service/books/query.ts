@@ -28,6 +28,8 @@ export interface Selection<S extends Shape> {
   /** Look in the recycle bin instead. */
   deleted?: boolean
 }
+/** Parts of a selection, each by further criteria: their sums are told beside those of the whole, as `part.field`. */
+export type Parts<S extends Shape, Part extends string> = { parts?: Record<Part, Selection<S>['where']> }
 export interface Query<S extends Shape> extends Selection<S> {
   /** '-income_date' is newest first; the order of entry decides between equals. */
   order?: Asked<S> | `-${Asked<S> & string}`
@@ -80,6 +82,8 @@ export function sumsBy<S extends Shape>(
   return select(book, kind, approved as Query<S>, byParts).sums(by as string, sum)
 }
 
+type Test = (text: string, ...bound: Scalar[]) => void
+
 /**
  * Writes a query's SQL: names come from the kind's declaration, values are bound. `byParts` asks for each part of a
  * record by itself, and for whole those that have none.
@@ -88,7 +92,7 @@ export function select<S extends Shape>(book: Asking, kind: Kind<S>, query: Quer
   const names = kind.together ?? [kind.name]
   const tests: string[] = []
   const values: Scalar[] = []
-  const test = (text: string, ...bound: Scalar[]) => {
+  const test: Test = (text, ...bound) => {
     tests.push(text)
     values.push(...bound)
   }
@@ -127,8 +131,11 @@ export function select<S extends Shape>(book: Asking, kind: Kind<S>, query: Quer
   test(`${loose}deleted = ?`, query.deleted ? 1 : 0)
   for (const column of naming) test(`${column} > 0`)
 
-  for (const [field, criterion] of Object.entries(query.where ?? {}) as [string, Criterion][]) {
-    if (criterion === undefined || criterion === '') continue
+  const meet = (where: Query<S>['where'] = {}, test: Test) => {
+    for (const [field, criterion] of Object.entries(where) as [string, Criterion][])
+      if (criterion !== undefined && criterion !== '') meetOne(field, criterion, test)
+  }
+  const meetOne = (field: string, criterion: Scalar | Scalar[] | Range, test: Test) => {
     if (typeof criterion === 'object' && !Array.isArray(criterion)) {
       const { from = '', to = '', not = '' } = criterion
       if (not !== '') test(`${place(field)} <> ?`, like(field, not))
@@ -156,6 +163,7 @@ export function select<S extends Shape>(book: Asking, kind: Kind<S>, query: Quer
         )
     }
   }
+  meet(query.where, test)
   const keyword = query.keyword?.trim().toLowerCase()
   if (keyword) test('instr(words, ?) > 0', keyword)
 
@@ -177,8 +185,9 @@ export function select<S extends Shape>(book: Asking, kind: Kind<S>, query: Quer
   const direction = order.startsWith('-') ? 'desc' : 'asc'
   const field = place(order.replace(/^-/, ''))
 
-  const added = (sum: string[]) =>
-    sum.map((name) => `round(total(${place(name)}), ${kind.shape[name]?.money ? 2 : 6}) as "${name}"`)
+  const total = (name: string, filter = '') =>
+    `round(total(${place(name)})${filter}, ${kind.shape[name]?.money ? 2 : 6})`
+  const added = (sum: string[]) => sum.map((name) => `${total(name)} as "${name}"`)
 
   return {
     rows: (limit = -1, offset = 0) => ({
@@ -188,16 +197,37 @@ export function select<S extends Shape>(book: Asking, kind: Kind<S>, query: Quer
         cross join records on id = found order by ${field} ${direction}, id ${direction}`,
       values: [...values, limit, offset],
     }),
+    /** Some fields of all that match. */
+    values: (fields: string[]) => ({
+      text: `select ${fields.map((name) => `${place(name)} as "${name}"`).join(', ')} from records where ${where}`,
+      values,
+    }),
     /** All that match, by their ids alone. */
     ids: (limit = -1) => ({
       text: `select id from records where ${where} order by ${field} ${direction}, id ${direction} limit ?`,
       values: [...values, limit],
     }),
-    totals: (sum: string[]) => ({
-      text: `select ${['count(*) as count', 'count(*) filter (where audit_status = 1) as awaiting', ...added(sum)].join(', ')}
-        from records where ${where}`,
-      values,
-    }),
+    totals: (sum: string[], parts: Record<string, Query<S>['where']> = {}) => {
+      const columns = [
+        'count(*) as count',
+        'count(*) filter (where audit_status = 1) as awaiting',
+        ...added(sum),
+      ]
+      const bound: Scalar[] = []
+      for (const [part, where] of Object.entries(parts))
+        for (const name of sum) {
+          const tests = ['true']
+          meet(where, (text, ...more) => {
+            tests.push(text)
+            bound.push(...more)
+          })
+          columns.push(`${total(name, ` filter (where ${tests.join(' and ')})`)} as "${part}.${name}"`)
+        }
+      return {
+        text: `select ${columns.join(', ')} from records where ${where}`,
+        values: [...bound, ...values],
+      }
+    },
     sums: (by: string, sum: string[]) => {
       const whole = sum.find((name) => byParts && !inPart(name))
       if (whole) throw new Error(`The parts of a record of kind ${kind.name} have no ${whole}.`)

@@ -57,6 +57,7 @@ const declare = (side: 'receivable' | 'payable', title: string, approval: number
   kind(side, shapeOf(side), {
     title,
     data: side,
+    due: 'account_period',
     // What is still open of it, as a debt by itself.
     copied: ({ amount_balance: amount }) =>
       amount ? { amount, relation_id: 0, relation_type: 0, contract_id: 0, invoiced_amount: 0 } : undefined,

@@ -92,7 +92,8 @@ export const StockService = {
 
   SelectProductByBarcode: everybody((fields, context) =>
     fields.bar_code
-      ? choose(fields, context, { bar_code: fields.bar_code })
+      ? // The keyword finds it without opening every product.
+        choose({ ...fields, keyword: fields.bar_code }, context, { bar_code: fields.bar_code })
       : { ProductList: [], RecordCount: 0 },
   ),
 

@@ -1,13 +1,14 @@
 import { type Actions, needs } from '../../actions'
 import { type Book, type Request, slice, yuans } from '../../books'
+import { namesOf } from '../../books/links'
+import { said } from '../../books/said'
 import { debtSums } from './debts'
-import { type DebtSide, debtFlows, debtSides } from '../../records/money/debts'
+import { type DebtSide, debtSides } from '../../records/money/debts'
 
 // What stands open between the company and its counterparties: all of them side by side, or one in detail.
 
 interface Party {
   payee_id: number
-  payee_name: string
   balance: number
   count: number
   all_owed: number
@@ -18,25 +19,21 @@ interface Party {
 const orders: Record<number, string> = { 2: 'balance,', 3: 'balance desc,' }
 
 /** Whoever owes or is owed, or once did: whom the last debt was entered for comes first. */
-function parties({ kind, ledger }: DebtSide, fields: Request, book: Book) {
+function parties({ kind }: DebtSide, fields: Request, book: Book) {
   const { size, offset } = slice(fields)
   const find = (zero: 0 | 1) =>
     book.ask<Party>(
       `select *, count(*) over () as count from (
-       select debtor as payee_id, party.fields ->> 'customer_name' as payee_name, last, coalesce(balance, 0) as balance,
+       select debtor as payee_id, last, round(balance, 2) as balance,
          total(owed) over () as all_owed, total(balance) over () as all_balance, total(bad) over () as all_bad
-       from (select payee_id as debtor, max(id) as last from records
-             where book = @book and kind = @kind and deleted = 0 and payee_id > 0 group by payee_id)
-       join records party on party.id = debtor and instr(party.words, @keyword) > 0
-       left join (select party as of, yuan(total(amount)) as balance,
-                    yuan(total(amount) filter (where record = item)) as owed,
-                    yuan(total(-amount) filter (where flow = ${debtFlows.writtenOff})) as bad
-                  from effects where book = @book and ledger = @ledger group by party) on of = debtor)
+       from (select payee_id as debtor, max(id) as last, total(amount) filter (where audit_status = 3) as owed,
+               total(${said(kind, 'amount_balance', book)}) as balance, -total(${said(kind, 'written_off', book)}) as bad
+             from records where book = @book and kind = @kind and deleted = 0 and payee_id > 0 group by payee_id)
+         join records party on party.id = debtor and instr(party.words, @keyword) > 0)
      where balance <> 0 or not @zero
      order by ${orders[Number(fields.sort_order)] ?? ''} last desc limit @size offset @offset`,
       {
         kind: kind.name,
-        ledger,
         keyword: (fields.keyword ?? '').trim().toLowerCase(),
         zero,
         size,
@@ -48,10 +45,14 @@ function parties({ kind, ledger }: DebtSide, fields: Request, book: Book) {
   const [{ all_owed, all_balance, all_bad } = { all_owed: 0, all_balance: 0, all_bad: 0 }] = rows.length
     ? rows
     : find(0)
+  const names = namesOf(
+    book,
+    rows.map(({ payee_id }) => payee_id),
+  )
   return {
-    rows: rows.map(({ payee_id, payee_name, balance }) => ({
+    rows: rows.map(({ payee_id, balance }) => ({
       payee_id,
-      payee_name,
+      payee_name: names.get(payee_id)!,
       ...yuans({ final_balance: balance }),
     })),
     count: rows[0]?.count ?? 0,

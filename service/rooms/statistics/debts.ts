@@ -1,5 +1,6 @@
 import { type Actions, type Context, needs } from '../../actions'
 import { type Book, type Request, slice, yuan, yuans } from '../../books'
+import { said } from '../../books/said'
 import { dayOf } from '../../records/basics/series'
 import { type DebtSide, debtFlows, debtSides } from '../../records/money/debts'
 import { pageOf } from './sums'
@@ -98,20 +99,18 @@ interface Open {
 }
 
 /** Open debts, the longest overdue first. What has no due date is never overdue. */
-function aging({ ledger, kind }: DebtSide, fields: Request, { book, today }: Context) {
+function aging({ kind }: DebtSide, fields: Request, { book, today }: Context) {
   const band = bands.get(fields.overdue_days_type ?? '')
   const { size, offset } = slice(fields)
   const rows = book.ask<Open>(
-    `select id, due, yuan(open) as open, count(*) over () as count from
-       (select r.id, coalesce(r.fields ->> '$.account_period', '') as due, open
-        from (select item, sum(amount) as open from effects
-              where book = @book and ledger = @ledger group by item having open > 0)
-          cross join records r on r.id = item
-        where instr(r.words, @keyword) > 0 and (@category = 0 or r.category_id = @category))
-     where due < @before and due >= @from ${band ? "and due <> ''" : ''}
+    `select id, due, open, count(*) over () as count from
+       (select id, due, ${said(kind, 'amount_balance', book)} as open from records
+        where book = @book and kind = @kind and deleted = 0
+          ${fields.keyword?.trim() ? 'and instr(words, @keyword) > 0' : ''} and (@category = 0 or category_id = @category))
+     where open > 0 and due < @before and due >= @from ${band ? "and due <> ''" : ''}
      order by due = '', due, id limit @size offset @offset`,
     {
-      ledger,
+      kind: kind.name,
       keyword: fields.keyword?.trim().toLowerCase() ?? '',
       category: Number(fields.category_id) || 0,
       before: band ? monthsBefore(today, band[0]) : '~',

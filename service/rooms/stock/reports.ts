@@ -51,12 +51,14 @@ function stockBalance(fields: Request, context: Context) {
     ProductList: rows.map((each) => ({ ...row(each), ...(!sees && withoutMoney) })),
     RecordCount: count,
     total_stock_count: stock_count,
-    total_stock_balance: sees ? yuan(worth(book.all(product, query))) : '',
+    total_stock_balance: sees
+      ? yuan(worth(book.values(product, query, 'stock_count', 'purchase_price')))
+      : '',
   }
 }
 
 /** What goods are worth, at their purchase prices. */
-const worth = (products: Product[]) =>
+const worth = (products: Pick<Product, 'stock_count' | 'purchase_price'>[]) =>
   products.reduce((sum, each) => sum + each.stock_count * (Number(each.purchase_price) || 0), 0)
 
 /** Products whose stock has left the limits that were set for it, the scarcest first. */

@@ -194,23 +194,16 @@ function list(side: TradeSide, fields: Request, context: Context) {
     },
     keyword: fields.keyword,
   }
-  const { rows, count, total_amount } = book.list(kind, {
+  const { rows, count, ...sums } = book.list(kind, {
     ...query,
     order: orders[Number(fields.sort_order)] ?? '-add_time',
     page: fields,
-    sum: ['total_amount'],
+    sum: ['total_amount', 'open_amount', 'written_off'],
+    // What delivers contracts is neither paid nor open.
+    parts: { own: { contract_id: 0 }, closed: { contract_id: 0, order_status: dealt.closed } },
   })
-  const of = (where: typeof query.where, ...sums: Sum[]) =>
-    book.total(kind, { ...query, where: { ...query.where, ...where } }, ...sums)
-  // What delivers contracts is neither paid nor open. Of the others few await their deal, and many have left no debt.
-  const own = total_amount - of({ contract_id: { from: 1 } }, 'total_amount').total_amount
-  const { order_status } = fields
-  const intended = order_status
-    ? 0
-    : of({ order_status: dealt.intended, contract_id: 0 }, 'total_amount').total_amount
-  const closed = (order_status && order_status !== `${dealt.closed}`) || delivered ? 0 : own - intended
-  const debts = of({ debt_id: { from: 1 } }, 'open_amount', 'written_off')
-  const settled = closed - Math.abs(debts.open_amount)
+  const { total_amount, written_off } = sums
+  const settled = sums['closed.total_amount'] - Math.abs(sums.open_amount)
   const answersOf = answered(book)
   const administrators = new Set(
     company
@@ -234,13 +227,12 @@ function list(side: TradeSide, fields: Request, context: Context) {
     RecordCount: count,
     ...masked({
       total_amount: yuan(total_amount),
-      amount: yuan(settled + debts.written_off),
-      amount_balance: yuan(own - settled),
+      amount: yuan(settled + written_off),
+      amount_balance: yuan(sums['own.total_amount'] - settled),
     }),
   }
 }
 const same = <Shown extends object>(shown: Shown) => shown
-type Sum = 'total_amount' | 'open_amount' | 'written_off'
 const above0 = (id: string | undefined) => (Number(id) > 0 ? id : '')
 
 /** What delivers contracts can be listed with the right to those alone; whoever looks for orders finds those of members. */
