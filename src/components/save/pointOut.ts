@@ -6,6 +6,7 @@ import { topPage } from '@/shell/pages'
  * out of rows that are folded away.
  */
 export async function pointOut(told: string): Promise<void> {
+  await nextTick() // by then a row shows that the check itself has opened
   const page = globalThis.document?.getElementById(`foot-${topPage()?.id}`)?.parentElement
   const names = [...(page?.querySelectorAll<HTMLElement>('.van-cell__title') ?? [])]
   const row = names
@@ -19,6 +20,7 @@ export async function pointOut(told: string): Promise<void> {
     fold.click()
     await nextTick()
   }
+  if (row) row.style.scrollMarginBottom = '96px' // clear of the toast
   row?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
   row?.animate([{ backgroundColor: '#ffe0da' }, { backgroundColor: '#ffe0da' }, {}], 1600)
 }

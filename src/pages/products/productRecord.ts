@@ -68,9 +68,9 @@ export const further = [
 ] as const satisfies Switched[]
 
 export type BookSwitches = Record<string, unknown>
-export const isShown = (switches: BookSwitches, name: Switched) => switches[`is_product_${name}_show`] === 1
+export const isShown = (switches: BookSwitches, name: string) => switches[`is_product_${name}_show`] === 1
 /** What a book requires counts only where it shows. */
-const isRequired = (switches: BookSwitches, name: Switched) =>
+export const isRequired = (switches: BookSwitches, name: string) =>
   isShown(switches, name) && switches[`is_product_${name}_required`] === 1
 
 /** A number 0 is a figure that a service knows nothing of; a text "0" was typed. */

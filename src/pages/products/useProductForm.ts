@@ -12,6 +12,7 @@ import { handsIn, usePage } from '@/shell/pages'
 import {
   type BookSwitches,
   further,
+  isRequired,
   isShown,
   newProduct,
   productChecks,
@@ -76,6 +77,9 @@ export function useProductForm(side: ProductSide) {
       asked.value = true
     })
   const shows = (name: Switched) => !side.stocked || isShown(switches.value, name)
+  const needs = (name: string) => isRequired(switches.value, name)
+  /** Whether the further fields are open. */
+  const more = ref(false)
 
   let serialAtFirst: string | number = 0
   const opening = useOpeningStock(productId, () => form.is_serial_number)
@@ -106,6 +110,7 @@ export function useProductForm(side: ProductSide) {
   const save = useSave({
     checks: () => {
       if (form.sale_price === '') form.sale_price = 0
+      if (further.some(needs)) more.value = true
       return [
         ...productChecks(product.value),
         custom.check,
@@ -139,6 +144,8 @@ export function useProductForm(side: ProductSide) {
     record,
     save,
     shows,
+    needs,
+    more,
     /** Which fields there are is not known yet. */
     waits: computed(() => !asked.value || !custom.asked),
     showsFurther: computed(() => further.some(shows)),
