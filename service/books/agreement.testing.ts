@@ -69,9 +69,10 @@ function expectMentions(book: Book): void {
 
 /** What the rows of records say of their ledgers is what these say: there is nothing to write anew. */
 function expectSaid({ db }: Book): void {
+  const records = db.prepare('select id, kind from records').all() as { id: number; kind: string }[]
   const written = () => db.prepare('select total_changes()').pluck().get()
   const before = written()
-  renewSaid(db)
+  for (const { id, kind } of records) renewSaid(db, kinds.get(kind)!, id)
   expect(written()).toBe(before)
 }
 

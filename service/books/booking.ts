@@ -4,6 +4,7 @@ import { round } from './fields'
 import type { Effect } from './kind'
 import { touch } from './ledgers'
 import { inLedger } from './names'
+import { follow } from './said'
 
 /** Whole numbers inside: cents, and millionths of a quantity. */
 type Row = Required<Effect>
@@ -84,26 +85,32 @@ export function bookEffects(booking: Booking, effects: Effect[], cause: Cause): 
   if (!before.size && !after.size) return false
 
   const operation = cause === '重算' ? cause : !before.size ? '新增' : !after.size ? cause : '修改'
-  let changed = booked[0]?.date !== date
-  for (const name of new Set([...before.keys(), ...after.keys()])) {
-    const [old, now] = [before.get(name), after.get(name)]
-    const change = { ...(now ?? old!) }
-    for (const measure of measures) change[measure] = (now?.[measure] ?? 0) - (old?.[measure] ?? 0)
-    if (measures.every((measure) => change[measure] === 0)) continue
-    move(db, { ...change, book, record, operation, user_id, time })
-    if (cause !== '重算') touch(booking.book, record, change)
-    changed = true
-  }
-  if (!changed) return false
-
-  sql(db, 'delete from effects where record = ?').run(record)
-  const insert = sql(
+  const moved = !!before.size && booked[0]!.date !== date
+  const take = sql(
+    db,
+    `delete from effects where record = @record and ledger = @ledger and item = @item and party = @party and flow = @flow`,
+  )
+  const put = sql(
     db,
     `insert into effects (record, book, ledger, item, party, flow, amount, charge, quantity, date)
      values (@record, @book, @ledger, @item, @party, @flow, @amount, @charge, @quantity, @date)`,
   )
-  for (const row of after.values()) insert.run({ ...row, record, book, date })
-  return true
+  let changed = false
+  for (const name of new Set([...before.keys(), ...after.keys()])) {
+    const [old, now] = [before.get(name), after.get(name)]
+    const change = { ...(now ?? old!) }
+    for (const measure of measures) change[measure] = (now?.[measure] ?? 0) - (old?.[measure] ?? 0)
+    const same = measures.every((measure) => change[measure] === 0)
+    if (same && !moved) continue
+    changed = true
+    if (old) take.run({ ...old, record })
+    if (now) put.run({ ...now, record, book, date })
+    if (same) continue
+    move(db, { ...change, book, record, operation, user_id, time })
+    follow(db, change)
+    if (cause !== '重算') touch(booking.book, record, change)
+  }
+  return changed
 }
 
 type Movement = Row & { book: number; record: number; operation: string; user_id: number; time: string }

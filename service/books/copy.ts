@@ -80,14 +80,11 @@ export function copier(source: Book, target: Book) {
       return line
     })
   }
-  const ledAll = (kind: Kind, shape: Shape, part: Part): Part => ({
-    ...part,
-    ...Object.fromEntries(
-      Object.keys(shape)
-        .filter((name) => name in part)
-        .map((name) => [name, led(kind, shape, name, part[name])]),
-    ),
-  })
+  function ledAll(kind: Kind, shape: Shape, part: Part): Part {
+    const copy = { ...part }
+    for (const name in shape) if (name in part) copy[name] = led(kind, shape, name, part[name])
+    return copy
+  }
 
   // Those of the other book that are nobody's copy yet, by their name and what else tells them apart.
   const others = new Map<Kind, Map<string, number[]>>()
@@ -138,11 +135,14 @@ export function copier(source: Book, target: Book) {
         const { data } = kind
         const some = typeof data === 'object' ? Object.values(data) : [data || undefined]
         if (!some.some(isChosen) || kind.belongsTo) continue
-        for (const id of from.ids(kind, { where: { audit_status: 3 }, order: 'id' })) {
-          if (done.has(id) || copies.get(id)) continue
-          const record = from.get(kind, id)
-          if (isChosen(dataOf(kind, inColumn(kind, record, 'type')))) take(kind, record)
-        }
+        const ids = from
+          .ids(kind, { where: { audit_status: 3 }, order: 'id' })
+          .filter((id) => !done.has(id) && !copies.get(id))
+        while (ids.length)
+          for (const record of from.all(kind, { where: { id: ids.splice(0, 500) }, order: 'id' }))
+            // What others have named has come along by now.
+            if (!copies.get(record.id) && isChosen(dataOf(kind, inColumn(kind, record, 'type'))))
+              take(kind, record)
       }
     },
   }

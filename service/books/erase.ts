@@ -6,6 +6,7 @@ import { type Effect, isBill, kinds } from './kind'
 import { touch } from './ledgers'
 import { neededBy } from './references'
 import { refuse } from './refusal'
+import { follow } from './said'
 import { seal } from './seals'
 
 type Place = Pick<Book, 'db' | 'id'>
@@ -52,8 +53,8 @@ export function clearBook(book: Book, chosen: BookData[]): string[] {
   const files = filesIn(db, id, `and id in (${going})`)
   const moved = sql(
     db,
-    `select ledger, item, party, -sum(amount) as amount, -sum(charge) as charge, -sum(quantity) as quantity
-     from effects where record in (${going}) group by ledger, item, party`,
+    `select ledger, item, party, flow, -sum(amount) as amount, -sum(charge) as charge, -sum(quantity) as quantity
+     from effects where record in (${going}) group by ledger, item, party, flow`,
   ).all() as Required<Effect>[]
   for (const table of about) sql(db, `delete from ${table} where record in (${going})`).run()
   sql(db, `delete from mentions where record in (${going})`).run()
@@ -62,6 +63,7 @@ export function clearBook(book: Book, chosen: BookData[]): string[] {
   sql(db, `delete from records where book = ? and kind = 'message' and relation_id in (${going})`).run(id)
   sql(db, `delete from records where id in (${going})`).run()
   addUp(db, id)
+  for (const each of moved) follow(db, each)
   // What stays is held to the bounds of its ledgers, as after any other change.
   const left = sql(
     db,

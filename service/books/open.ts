@@ -7,7 +7,8 @@ import { addUp, readMeasures } from './booking'
 import type { Db } from './database'
 import { columns, links } from './kind'
 import { renewAll } from './renew'
-import { followLedgers, leaveLedgers, saidColumns } from './said'
+import { saidColumns } from './said'
+import { hiddenItems } from './scope'
 
 const nought = (name: string) => `${name} integer not null default 0`
 
@@ -192,11 +193,13 @@ export function openBooks(source: string | Buffer = ':memory:'): Db {
   db.exec(tables)
   if (inFile) keepUp(db)
   db.exec(indexes)
-  followLedgers(db)
+  // What a question lays aside for a moment needs no file, which takes longer than the question. Making an index may.
+  db.pragma('temp_store = memory')
+  db.exec(hiddenItems)
   return db
 }
 
-/** Old indexes cover fewer columns, or have gone; those that are as they should be stay. */
+/** Old indexes cover fewer columns, or have gone, as have triggers; those that are as they should be stay. */
 function dropOldIndexes(db: Db): void {
   const definition = (text: string) => text.replace(/^.*?index (if not exists )?/i, '').trim()
   const wanted = new Set(
@@ -206,10 +209,12 @@ function dropOldIndexes(db: Db): void {
       .map((text) => definition(text.trim())),
   )
   const there = db
-    .prepare("select name, sql from sqlite_master where type = 'index' and sql is not null")
+    .prepare(
+      "select type, name, sql from sqlite_master where type in ('index', 'trigger') and sql is not null",
+    )
     .all()
-  for (const { name, sql } of there as { name: string; sql: string }[])
-    if (!wanted.has(definition(sql))) db.exec(`drop index ${name}`)
+  for (const { type, name, sql } of there as { type: string; name: string; sql: string }[])
+    if (!wanted.has(definition(sql))) db.exec(`drop ${type} "${name}"`)
 }
 
 /** Changes with every line of the code that says what records are and do. */
@@ -234,7 +239,6 @@ function keepUp(db: Db): void {
   const bringUp = db.transaction(() => {
     if (isUp()) return // another process has done it meanwhile
     dropOldIndexes(db)
-    leaveLedgers(db)
     addColumns(db, 'records', [
       ...columns,
       'revision integer not null default 1',

@@ -51,6 +51,7 @@ export function renewAll(db: Db): void {
         const stands = isBooked(booked.get(row.id) ?? [], effectsOf(kind, record), dayOf(date, row))
         if (!stands || !isAwaited(kind, row, waits.get(row.id))) renew(kind, row)
         else noteNamed(db, kind, record)
+        renewSaid(db, kind, row.id)
       } catch (error) {
         const { code = '' } = error as { code?: string }
         if (code.startsWith('SQLITE') && !code.startsWith('SQLITE_CONSTRAINT')) throw error // such as a full disk
@@ -59,7 +60,6 @@ export function renewAll(db: Db): void {
       }
     }
   }
-  renewSaid(db)
 }
 
 function byRecord<T extends { record: number }>(rows: T[]): Map<number, T[]> {

@@ -1,12 +1,12 @@
 import type { Book } from './book'
-import type { Db } from './database'
+import { sql, type Db } from './database'
 import type { Said } from './fields'
-import { kinds, type Kind } from './kind'
+import { kinds, type Effect, type Kind } from './kind'
 import { ledgers } from './ledgers'
 
 // What ledgers say of records: what is open of a debt, how much there is of a product. Lists filter, sort and sum by it as
-// by a record's own fields, so it stands in the record's row, in whole cents and millionths. Triggers keep it there:
-// whatever writes effects, it follows.
+// by a record's own fields, so it stands in the record's row, in whole cents and millionths. Whatever
+// writes effects tells it.
 
 export const saidColumns = ['said1', 'said2', 'said3', 'said4']
 
@@ -32,39 +32,42 @@ export function said(kind: Kind, field: string, { isNarrow }: Pick<Book, 'isNarr
   return `${isKept ? `records.${column}` : asked(kind, of, at)} / ${scales[of.of]}`
 }
 
-/** What a document says of its debt follows that debt: the debt belongs to it. */
-const placeOf = ({ item = 'id' }: Said, row: string) =>
-  item === 'id' ? `${row}.item` : `(select abs(owner_id) from records where id = ${row}.item)`
-
-/** Has the rows follow the ledgers from now on. */
-export function followLedgers(db: Db): void {
-  for (const kind of kinds.values())
-    for (const each of saidBy(kind))
-      for (const [event, row, sign] of [
-        ['insert', 'new', '+'],
-        ['delete', 'old', '-'],
-      ] as const) {
-        const moved = measures[each.of].replace(/\w+/g, `${row}.$&`)
-        const flow = each.flow ? ` and ${row}.flow = ${each.flow}` : ''
-        db.exec(`create trigger if not exists "${kind.name}.${each.field}.${event}" after ${event} on effects
-          when ${row}.ledger = '${each.name}'${flow} begin
-            update records set ${each.column} = ${each.column} ${sign} (${moved})
-            where id = ${placeOf(each, row)} and kind = '${kind.name}';
-          end`)
-      }
+/** The fields that each ledger says, by the kind of their records. */
+const fields = new Map<string, [string, Named][]>()
+function saidIn(ledger: string): [string, Named][] {
+  let all = fields.get(ledger)
+  if (!all) {
+    all = [...kinds.values()].flatMap((kind) =>
+      saidBy(kind).map((each): [string, Named] => [kind.name, each]),
+    )
+    fields.set(ledger, (all = all.filter(([, { name }]) => name === ledger)))
+  }
+  return all
 }
 
-/** Works it out anew for all records, when the code has changed. */
-export function renewSaid(db: Db): void {
-  for (const kind of kinds.values())
-    for (const { column, ...of } of saidBy(kind))
-      db.prepare(
-        `update records set ${column} = ${asked(kind, of)} where kind = ? and ${column} <> ${asked(kind, of)}`,
-      ).run(kind.name)
+/** Brings to the rows what has moved a ledger. */
+export function follow(db: Db, { ledger, item, flow, amount, charge, quantity }: Required<Effect>): void {
+  for (const [kind, { column, of, ...each }] of saidIn(ledger)) {
+    const change = of === 'amount' ? amount - charge : quantity
+    if (!change || (each.flow && each.flow !== flow)) continue
+    // What a document says of its debt follows that debt, which belongs to it.
+    const place = each.item ? '(select abs(owner_id) from records where id = ?)' : '?'
+    sql(db, `update records set ${column} = ${column} + ? where id = ${place} and kind = ?`).run(
+      change,
+      item,
+      kind,
+    )
+  }
 }
 
-/** Before that, nothing follows them as old code had it. */
-export function leaveLedgers(db: Db): void {
-  const triggers = db.prepare("select name from sqlite_master where type = 'trigger'").pluck().all()
-  for (const name of triggers) db.exec(`drop trigger "${name}"`)
+/** Works it out anew for a record. */
+export function renewSaid(db: Db, kind: Kind, id: number): void {
+  const all = saidBy(kind)
+  if (!all.length) return
+  const columns = all.map(({ column }) => column).join()
+  const now = all.map((each) => asked(kind, each)).join()
+  sql(
+    db,
+    `update records set (${columns}) = (select ${now}) where id = ? and (${columns}) is not (${now})`,
+  ).run(id)
 }

@@ -1,4 +1,5 @@
 import type { Book } from './book'
+import { sql } from './database'
 import { code, date, text } from './fields'
 import { inColumn, isBill, kind, type Column, type Kind } from './kind'
 import { refuse } from './refusal'
@@ -19,6 +20,8 @@ export const seal = kind(
 
 /** Refuses a change of a bill that is sealed. A part has from the record that it belongs to what it lacks itself. */
 export function respectSeals(book: Book, kind: Kind, record: object): void {
+  const some = sql(book.db, "select 1 from records where book = ? and kind = 'seal' and deleted = 0 limit 1")
+  if (!some.get(book.id)) return // as in most books, and each save asks several times
   const whole = book.ruling(kind, record)
   if (!isBill(kind) && !isBill(whole.kind)) return
   const of = (column: Column) => inColumn(kind, record, column) || inColumn(whole.kind, whole.record, column)
