@@ -37,7 +37,7 @@ import {
 import { isNamed, lookUp, noteNamed, renameReferences } from './references'
 import { refuse } from './refusal'
 import { approvalIn, dayOf, effectsOf, rowOf, save, stored, type Row } from './rows'
-import { narrowed, sightOf, type Scope, type Sight } from './scope'
+import { hide, narrowed, sightOf, type Scope, type Sight } from './scope'
 import type { Right } from './rights'
 import { respectSeals } from './seals'
 
@@ -549,7 +549,8 @@ export class Book {
 
   #rows<T>(text: string, values: unknown[], named: Record<string, unknown> = {}): T[] {
     const sight = this.#sight
-    const bound = { me: this.actor.user.id, ...named, ...sight?.values }
+    if (sight) hide(this.db, sight)
+    const bound = { me: this.actor.user.id, ...named }
     return sql(this.db, sight ? narrowed(text, sight) : text).all(...values, bound) as T[]
   }
 

@@ -78,6 +78,7 @@ export const columns = [
   'is_member_order',
   'is_member',
   'is_recycle_bin',
+  'sort_id',
   'number',
   'name_key',
   'due',

@@ -92,7 +92,8 @@ const orders = {
 }
 
 /** Rows of records that a user may not see are left out. */
-const seen = (book: Book) => (book.isNarrow ? ' and record in (select id from records)' : '')
+const seen = (book: Book) =>
+  book.isNarrow ? ' and exists (select 1 from records where records.id = record)' : ''
 
 /** What the records that now stand do to a ledger, one row for each balance that a record touches. */
 export function flows(

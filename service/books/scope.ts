@@ -1,5 +1,5 @@
 import type { Book } from './book'
-import { sql } from './database'
+import { sql, type Db } from './database'
 import { anything } from './fields'
 import { kinds } from './kind'
 import { ledgers } from './ledgers'
@@ -34,8 +34,11 @@ export const scopes = anything<Record<number, Scope>>({})
 /** What narrows a question to what a user may see, and the values that it needs. */
 export interface Sight {
   records: string
-  values: { me: number; hidden: string }
+  /** Of items that he may not use: hidden is what names them. */
+  hidden: number[]
+  key: number
 }
+let sights = 0
 
 const naming = [
   'payee_id',
@@ -46,7 +49,7 @@ const naming = [
   'category_id',
   'category_id2',
 ]
-const hidden = '(select value from json_each(@hidden))'
+const hidden = '(select id from temp.hidden)'
 /** Whoever made a record, has to decide on it or has done so sees it whatever it names. */
 const mine = `user_id = @me or id in (select record from awaited where user_id = @me)
   or id in (select record from decided where user_id = @me)`
@@ -69,9 +72,24 @@ export function sightOf(book: Book, user: number, scope: Scope | undefined): Sig
   ]
   if (!ids.length && named.length === 2) return
   return {
-    records: `(${mine} or (${named.join(' and ')}))`,
-    values: { me: user, hidden: JSON.stringify(ids) },
+    // Most is seen for what it names: only for the rest somebody looks who has had to do with it.
+    records: `(${named.join(' and ')} or ${mine})`,
+    hidden: ids,
+    key: ++sights,
   }
+}
+
+/** Where a connection keeps the items hidden from whoever asks: any number of them is looked up in no time. */
+export const hiddenItems = `
+create temp table if not exists hidden (id integer primary key);
+create temp table if not exists hidden_from (key integer);
+`
+/** Has them in place for a question. They go back with a transaction that is undone, so it is looked whose they are. */
+export function hide(db: Db, { hidden, key }: Sight): void {
+  if (sql(db, 'select key from temp.hidden_from').pluck().get() === key) return
+  for (const table of ['hidden', 'hidden_from']) sql(db, `delete from temp.${table}`).run()
+  sql(db, 'insert or ignore into temp.hidden select value from json_each(?)').run(JSON.stringify(hidden))
+  sql(db, 'insert into temp.hidden_from values (?)').run(key)
 }
 
 interface Item {
@@ -83,12 +101,13 @@ interface Item {
 /** The items of a class that a user may not use. Those below a category go with it, and it goes with them. */
 function hiddenIn(book: Book, name: ScopeClass, { mode, items }: NonNullable<Scope['classes'][ScopeClass]>) {
   const { kind, type } = { type: undefined, ...scopeClasses[name] }
+  const chosen = new Set(items.map(({ data_id }) => Number(data_id)))
+  if (!type && mode === 2) return [...chosen]
   const all = sql(
     book.db,
-    `select id, fields ->> 'branch_id' as branch, fields ->> 'parent_id' as parent from records
-     where book = ? and kind = ? and (? is null or type = ?)`,
+    `select id, ${type ? "fields ->> 'branch_id' as branch, fields ->> 'parent_id' as parent" : 'null as branch, null as parent'}
+     from records where book = ? and kind = ? and (? is null or type = ?)`,
   ).all(book.id, kind, type ?? null, type ?? null) as Item[]
-  const chosen = new Set(items.map(({ data_id }) => Number(data_id)))
   const branches = all.filter(({ id }) => chosen.has(id))
   const isBelow = ({ parent }: Item) => !!parent && branches.some(({ branch }) => branch === parent)
   const isAbove = ({ branch }: Item) => !!branch && branches.some(({ parent }) => parent === branch)
