@@ -74,15 +74,19 @@ const about = ({ product_img, spec, unit }: MovedLine) => ({
   about: [`规格 : ${spec || '未设置'}`, `单位 : ${unit || '未设置'}`],
 })
 
+/** What a task still lacks of a material. */
+const lacking = ({ quantity, received_quantity: received, returned_quantity: returned }: MovedLine) =>
+  numFilterSix(Number(quantity) - Number(received) + Number(returned))
+/** Says where the warehouse has less of it than that. */
+const short = (lacks: unknown, most: unknown) =>
+  Number(lacks) > Number(most) ? ['库存不足,请先采购或入库'] : undefined
+
 /** How much of a material was issued to a task and came back, beside what it takes by its plan. */
-export const issuedFigures = (
-  { quantity, received_quantity: received, returned_quantity: returned }: MovedLine,
-  planned: string,
-): LineTexts['figures'] => [
-  [quantity, planned],
-  [received, '领料数'],
-  [returned, '退料数'],
-  [numFilterSix(Number(quantity) - Number(received) + Number(returned)), '未领料数'],
+export const issuedFigures = (line: MovedLine, planned: string): LineTexts['figures'] => [
+  [line.quantity, planned],
+  [line.received_quantity, '领料数'],
+  [line.returned_quantity, '退料数'],
+  [lacking(line), '未领料数'],
 ]
 
 /** Material goes to a task of the workshop (`task_type` 1) or a supplier's (2), or comes back from it (`op_type` 2). */
@@ -110,6 +114,7 @@ export function materialMove(task_type: number, op_type: number): Move {
         [line.received_quantity, '已领料数'],
         [line.max_picking, `最大可${word}`],
       ],
+      notes: op_type === 1 ? short(lacking(line), line.max_picking) : undefined,
     }),
     boxes: [
       {
@@ -233,6 +238,7 @@ export const quickOut: Move = {
       [line.remain_quantity, '待出库数'],
       [line.max_outbound, '最大可出库'],
     ],
+    notes: short(line.remain_quantity, line.max_outbound),
   }),
   boxes: [
     {
