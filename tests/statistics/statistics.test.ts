@@ -14,15 +14,17 @@ test('a month leads to its neighbours; where it can not be had, the figures keep
   page,
 }) => {
   await app.open('periodStatisticalDeatil', { searchType: 2 })
-  await expect(page.getByText('总结余(元)', { exact: false }).first()).toBeVisible()
+  const profit = page.locator('.profit strong')
+  const now = await profit.textContent()
   await button(page, '上一月').click()
   await expect(button(page, /2026-2/)).toBeVisible()
-  const profit = await page.locator('.profit strong').textContent()
+  await expect(profit).not.toHaveText(now!)
+  const before = await profit.textContent()
   app.refuse('AdvanceStatistic', '请稍后再试')
   await button(page, '上一月').click()
   await expect(app.toast).toHaveText('请稍后再试')
   await expect(button(page, /2026-2/)).toBeVisible()
-  await expect(page.locator('.profit strong')).toHaveText(profit!)
+  await expect(profit).toHaveText(before!)
   expect(app.sent('AdvanceStatistic').map(({ start_time, end_time }) => [start_time, end_time])).toEqual([
     ['2026-3-18', '2026-3-18'],
     ['2026-2', '2026-2'],
