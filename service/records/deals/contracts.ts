@@ -55,7 +55,7 @@ const priced = ({ sale_price: price, tax_rate: rate, quantity }: ContractLine) =
 /** Whether something has followed from a contract: it can't be taken back any more. */
 export const isBegun = (book: Book, { id }: Pick<Contract, 'id'>) =>
   book.whole.ask(
-    'select 1 from records where contract_id = @id and contract_id > 0 and book = @book and deleted = 0 limit 1',
+    'select 1 from records where contract_id = @id and contract_id > 0 and +book = @book and +deleted = 0 limit 1',
     { id },
   ).length > 0
 

@@ -90,7 +90,7 @@ function movedMoney(book: Book, { start_time, end_time, sponsor_id }: Request): 
     `select item, flow, yuan(total(max(amount, 0))) as incoming, yuan(total(min(amount, 0))) as outgoing,
        yuan(total(charge)) as charge
      from effects where book = @book and ledger = 'account' and date >= @from and date <= @to || '~'
-       ${handled ? 'and record in (select id from records where book = @book and sponsor_id = @sponsor)' : ''}
+       ${handled ? 'and exists (select 1 from records where id = record and sponsor_id = @sponsor)' : ''}
      group by item, flow`,
     { from: start_time || '', to: end_time || '9999', ...(handled && { sponsor: Number(sponsor_id) }) },
   )

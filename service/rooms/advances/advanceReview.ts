@@ -13,6 +13,7 @@ import {
   yuan,
   yuans,
 } from '../../books'
+import { namesOf } from '../../books/links'
 import { answered } from '../../records/basics/answers'
 import { orderOf } from '../../records/money/debtEntry'
 import { makerOf } from '../../records/office/people'
@@ -49,23 +50,28 @@ type Sums = Record<'all' | (typeof total)[keyof typeof total], number>
 
 /** What the approved records that a question finds come to, by type. */
 function sumsOf({ ledger }: AdvanceSide, fields: Request, book: Book): Sums {
+  const { start_time1, end_time1, project_id, payee_project_id } = fields
+  const keyword = (fields.keyword ?? '').trim().toLowerCase()
+  const ofRecord = `and exists (select 1 from records where id = record and instr(words, @keyword) > 0
+    and (@project = 0 or project_id = @project) and (@unit = 0 or payee_project_id = @unit)
+    and add_time >= @from1 and add_time <= @to1 || '~')`
+  const asksRecords = [keyword, start_time1, end_time1, Number(project_id), Number(payee_project_id)].some(
+    Boolean,
+  )
   const found = book.ask<{ item: number; amount: number }>(
-    `select item, yuan(total(effects.amount)) as amount from effects join records on records.id = record
-     where effects.book = @book and ledger = @ledger and instr(words, @keyword) > 0
-       and (@party = 0 or party = @party) and (@project = 0 or project_id = @project)
-       and (@unit = 0 or payee_project_id = @unit)
-       and records.date >= @from and records.date <= @to || '~' and add_time >= @from1 and add_time <= @to1 || '~'
+    `select item, yuan(total(amount)) as amount from effects where book = @book and ledger = @ledger
+       and (@party = 0 or party = @party) and date >= @from and date <= @to || '~' ${asksRecords ? ofRecord : ''}
      group by item`,
     {
       ledger,
-      keyword: (fields.keyword ?? '').trim().toLowerCase(),
+      keyword,
       party: Number(fields.payee_id) || 0,
-      project: Number(fields.project_id) || 0,
-      unit: Number(fields.payee_project_id) || 0,
+      project: Number(project_id) || 0,
+      unit: Number(payee_project_id) || 0,
       from: fields.start_time || '',
       to: fields.end_time || '9999',
-      from1: fields.start_time1 || '',
-      to1: fields.end_time1 || '9999',
+      from1: start_time1 || '',
+      to1: end_time1 || '9999',
     },
   )
   const sums: Sums = { all: 0, goods: 0, loan: 0, deposit: 0 }
@@ -117,7 +123,6 @@ function list(side: AdvanceSide, fields: Request, book: Book) {
 
 interface Party extends Sums {
   payee_id: number
-  payee_name: string
   count: number
 }
 const orders: Record<number, string> = { 2: '"all",', 3: '"all" desc,' }
@@ -128,7 +133,7 @@ function parties(side: AdvanceSide, fields: Request, book: Book) {
   const { size, offset } = slice(fields)
   const held = (type: number) => `yuan(total(amount) filter (where item = ${type}))`
   const found = book.ask<Party>(
-    `select holder as payee_id, party.fields ->> 'customer_name' as payee_name, count(*) over () as count,
+    `select holder as payee_id, count(*) over () as count,
        coalesce(goods, 0) as goods, coalesce(loan, 0) as loan, coalesce(deposit, 0) as deposit,
        coalesce(balance, 0) as "all"
      from (select payee_id as holder, max(add_time) as last from records
@@ -148,10 +153,14 @@ function parties(side: AdvanceSide, fields: Request, book: Book) {
       offset,
     },
   )
+  const called = namesOf(
+    book,
+    found.map(({ payee_id }) => payee_id),
+  )
   return {
-    CustomerList: found.map(({ payee_id, payee_name, ...sums }) => ({
+    CustomerList: found.map(({ payee_id, ...sums }) => ({
       payee_id,
-      payee_name,
+      payee_name: called.get(payee_id)!,
       ...named(side, sums),
     })),
     RecordCount: found[0]?.count ?? 0,

@@ -48,7 +48,7 @@ function against(
   const parts = book.ask<{ ledger: string; item: number; other: number; amount: number; until: number }>(
     `select *, sum(amount) over (partition by other order by item) as until from
        (select ledger, item, yuan(abs(amount)) as amount, ledger <> @ledger or amount * @amount < 0 as other
-        from effects where book = @book and ledger in ('receivable', 'payable') and record in
+        from effects where +book = @book and +ledger in ('receivable', 'payable') and record in
           (select id from records where id in (@id, (select owner_id from records where id = @id))
            union select id from records where owner_id = @id and owner_id > 0))`,
     { id, amount, ledger: side.ledger },

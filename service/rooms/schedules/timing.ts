@@ -68,11 +68,19 @@ const shownInstalment = (instalment: Instalment) => ({
   status_cn: stateTexts[instalment.status] ?? `未记账：${instalment.trouble}`,
 })
 
-/** The state of a task: what it could not book comes first. */
-function taskState(book: Book, timing_id: number): string {
-  const count = (status: number) => book.total(timingDetail, { where: { timing_id, status } }).count
-  const refused = count(states.refused)
-  return refused ? `${refused}期未能记账` : count(states.waiting) ? '待执行' : '已完成'
+/** The state of each task: what it could not book comes first. */
+function taskStates(book: Book, tasks: number[]): (timing_id: number) => string {
+  const left = book.values(
+    timingDetail,
+    { where: { timing_id: tasks, status: notBooked } },
+    'timing_id',
+    'status',
+  )
+  return (id) => {
+    const own = left.filter(({ timing_id }) => timing_id === id)
+    const refused = own.filter(({ status }) => status === states.refused).length
+    return refused ? `${refused}期未能记账` : own.length ? '待执行' : '已完成'
+  }
 }
 
 /** An instalment that may still be changed. */
@@ -103,14 +111,18 @@ export const FinanceService = {
 
   GetTimingList: needs('timing_list.show', ({ timing_type, ...page }, { book }) => {
     const { rows, count } = book.list(timing, { where: { timing_type }, page })
-    const all = book.all(timing, { where: { timing_type } }).map(({ id }) => id)
+    const all = book.ids(timing, { where: { timing_type } })
+    const stateOf = taskStates(
+      book,
+      rows.map(({ id }) => id),
+    )
     return {
       RecordCount: count,
       ...totalsOf(book, { timing_id: all }),
       TimingList: rows.map((task) => ({
         ...shown(timing, task),
         rule_mode_cn: ruleModes[task.rule_mode],
-        status_cn: taskState(book, task.id),
+        status_cn: stateOf(task.id),
       })),
     }
   }),

@@ -2,7 +2,7 @@ import { type Actions, type Context, needs } from '../../actions'
 import { type Book, type Request, kinds, slice, yuan, yuans } from '../../books'
 import { flowNames, outgoing } from '../../records/basics/accounts'
 import { flowSetting } from '../../records/money/cashFlow'
-import { moved, rangeOf } from './period'
+import { movedIn, rangeOf } from './period'
 
 // The money that has moved through the accounts in a month or a year, record by record; and what of it was deleted.
 
@@ -52,10 +52,7 @@ function inPeriod(fields: Request, { book }: Context) {
        cross join records on id = record order by ${order}`,
     { ...values, size, offset },
   )
-  const [owed, owing] = ['receivable', 'payable'].map((ledger) => moved(book, ledger, range).sum) as [
-    number,
-    number,
-  ]
+  const [owed, owing] = [movedIn(book, 'receivable', range), movedIn(book, 'payable', range)]
   const income = sums!.income + (setting.show_receivable === 1 ? owed : 0)
   const expenditure = sums!.expenditure + (setting.show_payable === 1 ? owing : 0)
   return {
@@ -67,8 +64,8 @@ function inPeriod(fields: Request, { book }: Context) {
       total_amount_expenditure: expenditure,
       total_amount_receivable: owed,
       total_amount_payable: owing,
-      total_amount_prereceivable: moved(book, 'prereceivable', range).sum,
-      total_amount_prepayable: moved(book, 'prepayable', range).sum,
+      total_amount_prereceivable: movedIn(book, 'prereceivable', range),
+      total_amount_prepayable: movedIn(book, 'prepayable', range),
     }),
   }
 }

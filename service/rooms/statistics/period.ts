@@ -43,8 +43,16 @@ const named = (rows: { of: string | number; name: string; money: number }[], wit
     .toSorted((a, b) => Number(!a.of) - Number(!b.of))
     .map(({ of, name, money }) => ({ category_name: of ? name : without, amount: yuan(money) }))
 
-/** What a ledger has moved in some time, by counterparty: the largest sum first. */
-export function moved(book: Book, ledger: string, { from, to }: Range) {
+/** What a ledger has moved in some time. */
+export const movedIn = (book: Book, ledger: string, { from, to }: Range): number =>
+  book.ask<{ sum: number }>(
+    `select yuan(total(amount - charge)) as sum from effects
+     where book = @book and ledger = @ledger and date >= @from and date <= @to || '~'`,
+    { ledger, from: from || '', to: to || '9999' },
+  )[0]!.sum
+
+/** The same by counterparty: the largest sum first. */
+function moved(book: Book, ledger: string, { from, to }: Range) {
   const rows = book.ask<{ party: number; amount: number }>(
     `select party, yuan(total(amount - charge)) as amount from effects
      where book = @book and ledger = @ledger and date >= @from and date <= @to || '~'
@@ -220,7 +228,7 @@ function turnover(fields: Request, { book }: Context) {
     Total_Receivable: yuan(total(owed, 'amount')),
     card_consume_amount: yuan(paidByCard(book, date)),
     received_amount: yuan(-total(byCategory, 'settled')),
-    prereceivable_amount: yuan(moved(book, 'prereceivable', date).sum),
+    prereceivable_amount: yuan(movedIn(book, 'prereceivable', date)),
     PayTypeStatisticList: lines('paytype_id', (of) => payments.get(of) ?? '')
       .filter(isThere)
       .map(shown),

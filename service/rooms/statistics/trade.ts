@@ -35,7 +35,7 @@ function grossProfit(fields: Request, { book }: Context) {
   const { rows, count } = book.list(sales, { where, order: '-date', page: fields })
   const [all] = book.ask<Earned>(
     `select ${earned} from effects where ${closedSales} ${payee_id ? 'and party = @payee' : ''}
-       ${payee_project_id ? 'and record in (select id from records where payee_project_id = @unit)' : ''}`,
+       ${payee_project_id ? 'and exists (select 1 from records where id = record and payee_project_id = @unit)' : ''}`,
     { ...daysOf(fields), payee: payee_id ?? 0, unit: payee_project_id ?? 0 },
   )
   const each = book.ask<Earned & { record: number }>(

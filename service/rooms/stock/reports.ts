@@ -103,6 +103,17 @@ const relation = (flow: number, { record, order_id, item }: Pick<Moved, 'record'
   relation_id: flow === stockFlows.opening ? item : order_id || record,
 })
 
+/** The records of a counterparty, with the steps that belong to them: goods are moved by either. */
+const ofParty = `with found as materialized (select id from records where book = @book and payee_id = @payee and payee_id > 0)
+  select id from found union all
+  select step.id from found cross join records step on step.owner_id = found.id and step.owner_id > 0`
+/** What has moved goods and has some words in it, or in the document that it belongs to. */
+const withWords = `select r.id from (select distinct record from effects where book = @book and ledger = 'stock')
+  cross join records r on r.id = record left join records o on o.id = r.owner_id and r.owner_id > 0
+  where r.kind <> 'product' and instr(coalesce(o.words, r.words), @words) > 0`
+const idsOf = (book: Book, question: string, values: Record<string, string | number>) =>
+  JSON.stringify(book.ask<{ id: number }>(question, values).map(({ id }) => id))
+
 /** One row for each record, product and warehouse, as the records now stand. */
 function journal(fields: Request, context: Context) {
   const { book } = context
@@ -112,24 +123,23 @@ function journal(fields: Request, context: Context) {
   if (Number(fields.warehouse_id) > 0) tests.push('e.party = @warehouse')
   if (Number(start_count) || start_count === '0') tests.push('abs(e.quantity) >= @from * 1000000')
   if (Number(end_count) || end_count === '0') tests.push('abs(e.quantity) <= @to * 1000000')
-  if (Number(fields.payee_id) > 0)
-    tests.push(`exists (select 1 from records r left join records o on o.id = r.owner_id and r.owner_id > 0
-      where r.id = e.record and coalesce(o.payee_id, r.payee_id) = @payee)`)
+  const payee = Number(fields.payee_id) || 0
+  if (payee > 0) tests.push('e.record in (select value from json_each(@with))')
   // Who may not see a record learns nothing of what it has moved.
   if (book.isNarrow)
     tests.push(`exists (select 1 from records r where r.id = e.record
-      and (r.owner_id = 0 or r.owner_id in (select id from records)))`)
+      and (r.owner_id = 0 or exists (select 1 from records o where o.id = r.owner_id)))`)
   if (words)
     tests.push(`(e.item in (select id from records where book = @book and kind = 'product' and instr(words, @words) > 0)
-      or exists (select 1 from records r left join records o on o.id = r.owner_id and r.owner_id > 0
-        where r.id = e.record and r.kind <> 'product' and instr(coalesce(o.words, r.words), @words) > 0))`)
+      or e.record in (select value from json_each(@named)))`)
   const where = tests.join(' and ')
   const values = {
     warehouse: Number(fields.warehouse_id) || 0,
     from: Number(start_count) || 0,
     to: Number(end_count) || 0,
-    payee: Number(fields.payee_id) || 0,
+    with: payee > 0 ? idsOf(book, ofParty, { payee }) : '',
     words,
+    named: words ? idsOf(book, withWords, { words }) : '',
   }
   const [totals] = book.ask<{ count: number; inbound: number; outbound: number }>(
     `select count(*) as count, units(total(max(e.quantity, 0))) as inbound,
