@@ -94,11 +94,15 @@ test('a stored contract keeps its lines and what was agreed of its amount; a dra
 
 test('a purchase contract brings its goods, and its employee pays with petty cash', async ({ app, page }) => {
   const { EmployeeList } = await app.ask('EmployeeService', 'GetEmployeeList', { pageSize: 1 })
-  const { id, info } = await sign(app, 2, { employee_id: EmployeeList[0].id })
+  const { id, info } = await sign(app, 2, { employee_id: EmployeeList[0].id, discount_amount: 50 })
   app.answer('GetLoanList', { LoanList: [], total_torepaid_amount: '80.00' })
   app.answer('GetPreReceivePayBalance', { Balance: '0.00' })
   await enter(app, 'agreementDetail', { contractId: id, contract_type: 2 })
   await button(page, '交付').click()
+  await button(page, '一键置零').click()
+  await expect(page.getByLabel('折扣金额')).toHaveValue('0')
+  await button(page, '一键全选').click()
+  await expect(page.getByLabel('折扣金额')).toHaveValue('50')
   await button(page, '交付').click()
   await expect(app.toast).toHaveText('保存成功')
   expect(JSON.parse(app.sent('SavePurchase')[0]!.product_data!)).toMatchObject([

@@ -131,8 +131,12 @@ export function useContract(side: ContractSide) {
 
   /** Nothing is delivered, or all that is left. */
   const emptied = ref(false)
+  /** Where nothing is delivered nothing is taken off: what was comes back with the goods. */
+  let discount: number | string = 0
   function turn() {
     emptied.value = !emptied.value
+    if (emptied.value) discount = form.discount_amount
+    else if (!Number(form.discount_amount)) form.discount_amount = discount
     lines.set(lines.rows.map((line) => ({ ...line, value_num: emptied.value ? 0 : line.old_value_num })))
   }
 
