@@ -12,12 +12,15 @@ export const workCost = ({ charging_type, wage, total_work_hour, qualified_quant
 
 /**
  * What a task has cost so far: the material that it has kept, at the prices of its lines, the work, and the bills and debts
- * that were made for it.
+ * that were made for it. `atLeastPlanned` also counts material of its plan that hasn't been issued yet.
  */
-export function costOf(book: Book, task: Pick<Task, 'id'>) {
+export function costOf(book: Book, task: Pick<Task, 'id'>, { atLeastPlanned = false } = {}) {
   const material = book
     .owned(task, taskMaterial)
-    .reduce((sum, { issued, returned, purchase_price }) => sum + (issued + returned) * purchase_price, 0)
+    .reduce((sum, { issued, returned, quantity, purchase_price }) => {
+      const kept = issued + returned
+      return sum + (atLeastPlanned ? Math.max(kept, quantity) : kept) * purchase_price
+    }, 0)
   const work = book.owned(task, taskProcess).reduce((sum, each) => sum + workCost(each), 0)
   const billed = balance(book.whole, 'taskBills', { item: task.id }).amount
   return { material, working: work + billed, total: material + work + billed }

@@ -63,7 +63,7 @@ function store(moved: Moved, fields: Request, { book }: Context) {
   const { warehouse_id, employee_id, remark, product_id, unit = '' } = fields
   const made = book.get(task, found.task.id)
   const line = moved === 'product' ? made : byproduct(book, product_id, unit)
-  const usual = moved === 'product' ? eachOf(costOf(book, made).total, [made]) : 0
+  const usual = moved === 'product' ? eachOf(costOf(book, made, { atLeastPlanned: true }).total, [made]) : 0
   moveGoods(book, found, { moved, way, warehouse_id, employee_id, remark }, [
     {
       line,

@@ -71,12 +71,12 @@ test('a product costs what it was made for: what its task has cost, or the price
   })
   const price = () => book.get(product, stand).purchase_price
   const task_id = begin({ unit: '箱', quantity: 10 })
-  pick(task_id, 1, 20, 5)
+  pick(task_id, 1, 20)
   report(task_id, 0, 10)
   accept(task_id, 10)
   const { employee_id, warehouse_id } = shop
   make('task_inbound', { task_id, op_type: 1, warehouse_id, employee_id, quantity: 4, unit_price: '' })
-  // 20 pots of 6, 5 bags of 3 and 10 pieces of 2 make ten boxes of twelve.
+  // 20 pots of 6, 5 bags of 3 that are still to be issued, and 10 pieces of 2 make ten boxes of twelve.
   expect(make('get_task_inbound_list', { task_id, op_type: 1 }).InboundList).toMatchObject([
     { unit_price: 15.5 },
   ])
