@@ -44,7 +44,7 @@ test('a task goes from its plan through the workshop into stock', async ({ app, 
   await foot(app, '提交').click()
   await expect(app.toast).toHaveText('请选择加工产品')
 
-  // A box of stands takes what twelve of them do.
+  // A box of stands takes and earns what twelve of them do.
   await button(page, /^生产产品/).click()
   await pick(app, '花架')
   await page.getByRole('radio', { name: '箱' }).click()
@@ -108,7 +108,7 @@ test('a task goes from its plan through the workshop into stock', async ({ app, 
   await expect(app.toast).toHaveText('请填写合格数或报废数')
   await box(app, '合格数量').first().fill('1')
   await save(app)
-  await expect(step('组装')).toContainText('所需费用：2')
+  await expect(step('组装')).toContainText('所需费用：24')
   await step('组装').getByRole('button', { name: '结束' }).click()
   await button(page, '确定').click()
   await expect(step('组装').getByRole('button', { name: '返工' })).toBeVisible()
@@ -149,7 +149,7 @@ test('a task goes from its plan through the workshop into stock', async ({ app, 
   await back(app)
 
   // 24 boards at 6, 48 screws at 0.1, and the work.
-  await expect(page.getByText('165.80')).toBeVisible()
+  await expect(page.getByText('187.80')).toBeVisible()
   await button(page, '完工').click()
   await button(page, '确定').click()
   await expect(button(page, '作废')).toBeHidden()
@@ -182,13 +182,11 @@ test('a plan follows its product, and begins once it has been approved', async (
   await stands('个')
   await expect(page.getByText('所需物料共2种')).toBeVisible()
   // Materials are for as many as were picked, and stay so.
-  const reckoned = page.getByText('所需物料是按1个计算的')
   await box(app, '生产数量').fill('50')
-  await expect(reckoned).toBeVisible()
-  await box(app, '生产数量').fill('1')
-  await expect(reckoned).toBeHidden()
+  await expect(page.getByText('所需物料是按1个计算的')).toBeVisible()
   await stands('箱')
-  await expect(reckoned).toBeVisible()
+  await expect(page.getByText('所需物料是按')).toBeHidden()
+  await expect(button(page, /木板/)).toContainText('24所需数量')
 
   // What the former product is made of says nothing about the next, also when nobody knows what that takes.
   app.refuse('get_bom_material_list', '系统繁忙')

@@ -78,6 +78,7 @@ test('procedures of the library become a product’s own; who plans tasks reads 
     bom_product_id: stand,
     process_name: '组装',
     execution_order: 1,
+    charging_type: 1,
     process_employee_data: employee_list,
   })
   make('process_save', { process_id: id, process_name: '喷漆' })
@@ -90,6 +91,12 @@ test('procedures of the library become a product’s own; who plans tasks reads 
   expect(select({ bom_product_id: stand })).toMatchObject([
     { process_name: '组装' },
     { process_name: '刷漆', charging_type: 2, charging_type_cn: '计时', employees: worker.real_name },
+  ])
+  // A box of them earns twelve times as much by the piece, and an hour what it always does.
+  const wages = (unit: string) => select({ bom_product_id: stand, unit }).map(({ wage }) => wage)
+  expect([wages('个'), wages('箱')]).toEqual([
+    [30, 30],
+    [360, 30],
   ])
   expect(() => as().ask('ProductionService.select_process')).toThrow('暂无该权限')
 })

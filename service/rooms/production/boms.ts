@@ -7,6 +7,7 @@ import { type Product, product } from '../../records/goods/products'
 import {
   bomMaterial,
   bomProcess,
+  charging,
   countParts,
   inOrder,
   procedure,
@@ -210,13 +211,19 @@ export const ProductionService = {
     book.remove(process, process_id),
   ),
 
-  /** What a task may take its procedures from: the library, or the bill of materials of its product. */
+  /**
+   * What a task may take its procedures from: the library, or the bill of materials of its product. That says what a
+   * piece earns; a task may count in a larger `unit`.
+   */
   select_process: needs(
     ['production_process.show', 'production_bom.show', ...planners],
-    ({ bom_product_id, ...fields }, context) => {
+    ({ bom_product_id = '', unit, ...fields }, context) => {
       if (!Number(bom_product_id)) return library(fields, context)
       const found = context.book.all(bomProcess, { where: { bom_product_id } })
-      return { ProcessList: inOrder(found).map(shownProcedure), RecordCount: found.length }
+      const pieces = holds(context, bom_product_id, unit)
+      const paid = (each: (typeof found)[number]) =>
+        each.charging_type === charging.piece ? { ...each, wage: round(each.wage * pieces, 8) } : each
+      return { ProcessList: inOrder(found).map(paid).map(shownProcedure), RecordCount: found.length }
     },
   ),
 } satisfies Actions

@@ -128,21 +128,30 @@ export const demo: Part = ({ administrator, day, on, at }) => {
   })
 
   /** Plans so many of a product as its bill of materials has it; `due` days later it should be ready. */
-  const plan = (ago: number, name: string, quantity: number, due: number, more: object = {}): number => {
-    const { of, by } = bills[name]!
+  const plan = (
+    ago: number,
+    name: string,
+    quantity: number,
+    due: number,
+    more: Record<string, string | number> = {},
+  ) => {
+    const { id: product_id, unit } = { ...goods(name), ...more }
+    const of = { bom_product_id: product_id, quantity, unit }
     return ask(ago, tasks.task_save, {
       task_id: 0,
-      product_id: goods(name).id,
-      unit: goods(name).unit,
+      product_id,
+      unit,
       quantity,
       planned_completion_date: day(ago - due),
-      material_data: of.map(([material, each, unit]) =>
-        line(material, Math.round(each * quantity * 1e6) / 1e6, unit),
-      ),
-      process_data: by.map((step) => {
-        const { employees, ...rule } = procedure(step)
-        return { id: 0, ...rule, employee_ids: employees.map(({ employee_id }) => employee_id).join() }
-      }),
+      material_data: ask(ago, boms.get_bom_material_list2, of).MaterialList.map((each) => ({
+        ...each,
+        id: 0,
+      })),
+      process_data: ask(ago, boms.select_process, of).ProcessList.map(({ employee_list, ...each }) => ({
+        ...each,
+        id: 0,
+        employee_ids: employee_list.map(({ employee_id }) => employee_id).join(),
+      })),
       status: 2,
       ...more,
     }).id

@@ -1,5 +1,5 @@
 import { computed, reactive, ref } from 'vue'
-import { numFilterSix, same } from '@/common/numbers'
+import { numFilterSix } from '@/common/numbers'
 import { ask } from '@/common/serviceClient'
 import { ProductionServiceUrl } from '@/common/services'
 import { onShow } from '@/shell/pages'
@@ -9,38 +9,34 @@ import type { PlanLines, TaskHead } from './taskPlan'
 
 type Part = 'material' | 'process'
 
-/** So many of a product, for people. */
-export const amount = (quantity: number | string, unit: string) => `${Number(quantity)}${unit}`
-
 /**
- * Fills a plan with what its product is made of, and by which procedures, whenever another product was picked: what was
- * there of the former one goes, also when nobody can tell what the new one needs. Then it has `failed`: a return to the
- * form asks again, and so does `load`.
+ * Fills a plan with what its product is made of, and by which procedures, whenever another product was picked, or another
+ * unit of it: what was there of the former one goes, also when nobody can tell what the new one needs. Then it has
+ * `failed`: a return to the form asks again, and so does `load`.
  */
 export function useBomLines(form: TaskHead, lines: Pick<PlanLines, Part>) {
   /** What is still to be filled in. */
   const lacking = ref<Part[]>([])
   const asking = ref(0)
   const failed = computed(() => lacking.value.length > 0 && !asking.value)
-  /** The product whose lines the plan has, or waits for. */
-  let followed: number | string = form.product_id
-  /** What the materials are for, such as "10个": another quantity or unit asked for later leaves them as they are. */
-  const reckoned = ref('')
+  const picked = ({ product_id, unit }: Pick<TaskHead, 'product_id' | 'unit'>) => `${product_id} ${unit}`
+  /** The product and unit whose lines the plan has, or waits for. */
+  let followed = picked(form)
+  /** How many of the product the materials are for: another quantity typed later leaves them as they are. */
+  const reckoned = ref(0)
 
   /** The plan has lines of its own for its product. */
-  function settle({ product_id, quantity, unit }: Pick<TaskHead, 'product_id' | 'quantity' | 'unit'>) {
-    followed = product_id
-    reckoned.value = amount(quantity, unit)
+  function settle(saved: TaskHead) {
+    followed = picked(saved)
+    reckoned.value = Number(saved.quantity)
     lacking.value = []
   }
 
-  const asked = () => ({ pageSize: 1000, pageIndex: 1, bom_product_id: form.product_id })
+  // What a product is made of, and what is paid for it, is for its smallest unit; the service tells it for a larger one.
+  const asked = () => ({ pageSize: 1000, pageIndex: 1, bom_product_id: form.product_id, unit: form.unit })
   const loaders: Record<Part, () => Promise<(() => void) | undefined>> = {
     async material() {
-      // A bill of materials is for the smallest unit; the service tells what a larger one needs.
-      const { unit } = form
-      const fields = { ...asked(), unit }
-      const reply = await ask(ProductionServiceUrl, 'get_bom_material_list', fields, { overlay: true })
+      const reply = await ask(ProductionServiceUrl, 'get_bom_material_list', asked(), { overlay: true })
       if (!reply) return undefined
       const times = Number(form.quantity) > 0 ? Number(form.quantity) : 1
       const rows = reply.MaterialList.map((each: any) => ({
@@ -49,7 +45,7 @@ export function useBomLines(form: TaskHead, lines: Pick<PlanLines, Part>) {
       }))
       return () => {
         lines.material.set(rows)
-        reckoned.value = amount(times, unit)
+        reckoned.value = times
       }
     },
     async process() {
@@ -61,12 +57,12 @@ export function useBomLines(form: TaskHead, lines: Pick<PlanLines, Part>) {
   }
 
   async function load() {
-    const product_id = form.product_id
+    const wanted = followed
     asking.value++
     await Promise.all(
       lacking.value.map(async (part) => {
         const take = await loaders[part]()
-        if (!take || !same(followed, product_id) || !lacking.value.includes(part)) return
+        if (!take || followed !== wanted || !lacking.value.includes(part)) return
         take()
         lacking.value = lacking.value.filter((other) => other !== part)
       }),
@@ -75,8 +71,8 @@ export function useBomLines(form: TaskHead, lines: Pick<PlanLines, Part>) {
   }
 
   onShow(() => {
-    if (!same(form.product_id, followed)) {
-      followed = form.product_id
+    if (picked(form) !== followed) {
+      followed = picked(form)
       lines.material.set([])
       lines.process.set([])
       lacking.value = ['material', 'process']
