@@ -36,7 +36,9 @@ type Settling = (typeof settlings)[keyof typeof settlings]
 /** The pseudo account of the petty cash that an employee holds. */
 export const pettyCashAccount = -3
 
-/** The `relation_type` of a bill whose money lies on its member's card, and pays for nothing yet. */
+/** The `relation_type` of what a member has paid in cash for what it consumes. */
+export const consumedBill = 11
+/** The same of a bill whose money lies on its member's card, and pays for nothing yet. */
 export const rechargeBill = 13
 
 /** Why the money of a bill settles no debts: it has paid for something else. */

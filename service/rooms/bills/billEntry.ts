@@ -2,6 +2,7 @@ import { type Actions, type Context, decisions, needs, saving } from '../../acti
 import { type Request, accountBook, refuse, yuan } from '../../books'
 import { type Side, billSides } from '../../records/money/bills'
 import { enterBill } from '../../records/money/billEntry'
+import { consumedBill } from '../../records/money/settling'
 import { counterparty } from '../../records/basics/counterparties'
 import { earnPoints, followBill } from '../../records/members/ledgers'
 
@@ -28,7 +29,10 @@ const fromMember = (
 function saveIncome(fields: Request, context: Context) {
   const { book } = context
   const collects = fromMember(fields, context)
-  const bill = save(context, billSides.income, { ...fields, ...(collects && { relation_type: '11' }) })
+  const bill = save(context, billSides.income, {
+    ...fields,
+    ...(collects && { relation_type: `${consumedBill}` }),
+  })
   if (collects) earnPoints(book, bill, 'cash', bill.money)
   else followBill(book, bill)
   return { id: bill.id }

@@ -3,11 +3,12 @@ import { answerTotals, answered } from '../../records/basics/answers'
 import { type Book, type Range, type Request, type User, type Right, yuan } from '../../books'
 import { billsOf, figuresOf } from '../../records/money/terms'
 import { type Side, billSides } from '../../records/money/bills'
+import { consumedBill } from '../../records/money/settling'
 import { shownBill } from '../../records/money/shownBill'
 
 /** What members have paid in cash is also what they have consumed. */
 const listing = ({ relation_type }: Request): Right[] =>
-  relation_type === '11' ? ['income_list.show', 'consume_list.show'] : ['income_list.show']
+  Number(relation_type) === consumedBill ? ['income_list.show', 'consume_list.show'] : ['income_list.show']
 
 export const FinanceService = {
   GetIncomeList: needs(listing, (fields, context) => {

@@ -35,7 +35,7 @@ function openCashier(settings: object = {}) {
 }
 
 test('an order is settled from card, points and cash, the rest is owed; taken back, all is as before', () => {
-  const { book, stock, sale, payee_id, order, settle, holds } = openCashier()
+  const { ask, book, stock, sale, payee_id, order, settle, holds } = openCashier()
   const id = order(10)
   expect(sale(id).action_list).toMatchObject({ payment: '1', revoke: '0' })
   settle(id, { offset_balance: 60, offset_integral: 100, amount: 20 })
@@ -44,6 +44,8 @@ test('an order is settled from card, points and cash, the rest is owed; taken ba
   expect(holds()).toEqual([40, 500 - 100 + 60 + 20])
   const bills = book.all(income, { where: { payee_id } })
   expect(bills.map(({ money, category_name }) => [money, category_name])).toEqual([[20, '销售出货']])
+  const consumed = { relation_type: 11 }
+  expect(ask('FinanceService.GetIncomeList', consumed).TotalMoney).toBe('20.00')
   expect(balance(book, 'receivable', { party: payee_id }).amount).toBe(10)
 
   stock('RevokeSales', { salesId: id })

@@ -11,6 +11,7 @@ import { expenditure } from '../../records/money/bills'
 import { setOffCredit } from '../../records/money/credits'
 import { keepPettyCashUse } from '../../records/money/loans'
 import { creditOffset } from '../../records/money/offsets'
+import { consumedBill } from '../../records/money/settling'
 
 // The deal of an order: its money and its goods. All that belongs to the order, and goes when the deal is taken back.
 
@@ -31,6 +32,10 @@ export function closeDeal(
   const card = cardPayment(book, document, fields)
   const payment = paymentOf(book, side, document, round(total_amount - card.worth), fields)
   const made = paymentRecords(book, side, document, payment, fields)
+  // A member's cash is listed with all that it consumes.
+  if (document.is_member_order && op_type === 1)
+    for (const bill of made.bills)
+      if (bill.paytype_id > 0) Object.assign(bill, { relation_type: consumedBill })
   for (const bill of book.own(document, bills.kind, made.bills))
     if (bills.kind === expenditure) keepPettyCashUse(book, bill)
   const [debt] = book.own(document, debts.kind, made.debts)
