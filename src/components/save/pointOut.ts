@@ -16,8 +16,8 @@ export async function pointOut(told: string): Promise<void> {
     })
     ?.closest<HTMLElement>('.van-cell')
   const fold = row?.offsetParent ? undefined : row?.closest('[data-folded]')?.previousElementSibling
-  if (fold instanceof HTMLElement) {
-    fold.click()
+  if (fold) {
+    ;(fold as HTMLElement).click()
     await nextTick()
   }
   if (row) row.style.scrollMarginBottom = '96px' // clear of the toast
