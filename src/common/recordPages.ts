@@ -48,7 +48,6 @@ const pages = {
   timeworkSheet: ['mrpTaskTimeWageDetail', 'timework_id'],
 
   member: ['memberDetail', 'memberId'],
-  memberOrder: ['memberSalesOrderDetail', 'id', { op_type: 1 }],
   memberBalance: ['memberBalanceDetail', 'accountId'],
   memberCredit: ['memberCreditDetail', 'integralId'],
   package: ['memberPackageDetail', 'productId'],
