@@ -57,6 +57,13 @@ test('a member pays the price of his grade, from his card and in cash, and gets 
   expect(await holds()).toEqual([100, 500])
   await app.skip()
   await expect(app.top.getByText('订单状态 : 意向订单')).toBeVisible()
+
+  // Whoever finds it among all sales takes the money the same way.
+  const own = { op_type: 1, is_member_order: 1 }
+  const { SalesList } = await app.ask('StockService', 'GetSalesList', own)
+  await app.open('erpSalesOrderDetail', { id: SalesList[0].id, op_type: 1 })
+  await button(page, '财务处理').click()
+  await expect(app.top).toHaveAttribute('data-page', 'memberOrderPaymentFinance')
 })
 
 test('who sells to members alone finds their orders and what they come to', async ({ app, page }) => {
