@@ -79,6 +79,7 @@ export const columns = [
   'is_member',
   'is_recycle_bin',
   'sort_id',
+  'pieces',
   'number',
   'name_key',
   'due',

@@ -34,11 +34,12 @@ export const scopes = anything<Record<number, Scope>>({})
 /** What narrows a question to what a user may see, and the values that it needs. */
 export interface Sight {
   records: string
-  /** Of items that he may not use: hidden is what names them. */
-  hidden: number[]
-  key: number
+  /** The items that he may not use, as questions for them: what names them is hidden as well. */
+  hidden: Hidden[]
+  /** The same as long as the same is hidden. */
+  key: string
 }
-let sights = 0
+type Hidden = { ids: number[] } | { book: number; kind: string; but: number[] }
 
 const naming = [
   'payee_id',
@@ -61,7 +62,7 @@ const inParts = `(paytype_id is null or paytype_id <> 0 or not exists (
 /** What a user sees of a book; nothing to say where the user sees all of it. */
 export function sightOf(book: Book, user: number, scope: Scope | undefined): Sight | undefined {
   if (!scope) return
-  const ids = Object.entries(scope.classes).flatMap(([name, chosen]) =>
+  const hidden = Object.entries(scope.classes).flatMap(([name, chosen]) =>
     chosen?.items.length ? hiddenIn(book, name as ScopeClass, chosen) : [],
   )
   const named = [
@@ -70,25 +71,36 @@ export function sightOf(book: Book, user: number, scope: Scope | undefined): Sig
     ...(scope.is_restrict_project_data === 1 ? ['(project_id is null or project_id <> 0)'] : []),
     ...(scope.is_restrict_department_data === 1 ? ['(department_id is null or department_id <> 0)'] : []),
   ]
-  if (!ids.length && named.length === 2) return
+  if (!hidden.length && named.length === 2) return
   return {
     // Most is seen for what it names: only for the rest somebody looks who has had to do with it.
     records: `(${named.join(' and ')} or ${mine})`,
-    hidden: ids,
-    key: ++sights,
+    hidden,
+    // What is new has a new id.
+    key: JSON.stringify([hidden, sql(book.db, 'select last from sequence').pluck().get()]),
   }
 }
 
 /** Where a connection keeps the items hidden from whoever asks: any number of them is looked up in no time. */
 export const hiddenItems = `
 create temp table if not exists hidden (id integer primary key);
-create temp table if not exists hidden_from (key integer);
+create temp table if not exists hidden_from (key text);
 `
 /** Has them in place for a question. They go back with a transaction that is undone, so it is looked whose they are. */
 export function hide(db: Db, { hidden, key }: Sight): void {
   if (sql(db, 'select key from temp.hidden_from').pluck().get() === key) return
   for (const table of ['hidden', 'hidden_from']) sql(db, `delete from temp.${table}`).run()
-  sql(db, 'insert or ignore into temp.hidden select value from json_each(?)').run(JSON.stringify(hidden))
+  for (const each of hidden)
+    if ('ids' in each)
+      sql(db, 'insert or ignore into temp.hidden select value from json_each(?)').run(
+        JSON.stringify(each.ids),
+      )
+    else
+      sql(
+        db,
+        `insert or ignore into temp.hidden select id from records
+         where book = ? and kind = ? and id not in (select value from json_each(?))`,
+      ).run(each.book, each.kind, JSON.stringify(each.but))
   sql(db, 'insert into temp.hidden_from values (?)').run(key)
 }
 
@@ -99,15 +111,20 @@ interface Item {
 }
 
 /** The items of a class that a user may not use. Those below a category go with it, and it goes with them. */
-function hiddenIn(book: Book, name: ScopeClass, { mode, items }: NonNullable<Scope['classes'][ScopeClass]>) {
+function hiddenIn(
+  book: Book,
+  name: ScopeClass,
+  { mode, items }: NonNullable<Scope['classes'][ScopeClass]>,
+): Hidden[] {
   const { kind, type } = { type: undefined, ...scopeClasses[name] }
-  const chosen = new Set(items.map(({ data_id }) => Number(data_id)))
-  if (!type && mode === 2) return [...chosen]
+  const ids = items.map(({ data_id }) => Number(data_id))
+  if (!type) return [mode === 2 ? { ids } : { book: book.id, kind, but: ids }]
+  const chosen = new Set(ids)
   const all = sql(
     book.db,
-    `select id, ${type ? "fields ->> 'branch_id' as branch, fields ->> 'parent_id' as parent" : 'null as branch, null as parent'}
-     from records where book = ? and kind = ? and (? is null or type = ?)`,
-  ).all(book.id, kind, type ?? null, type ?? null) as Item[]
+    `select id, fields ->> 'branch_id' as branch, fields ->> 'parent_id' as parent from records
+     where book = ? and kind = ? and type = ?`,
+  ).all(book.id, kind, type) as Item[]
   const branches = all.filter(({ id }) => chosen.has(id))
   const isBelow = ({ parent }: Item) => !!parent && branches.some(({ branch }) => branch === parent)
   const isAbove = ({ branch }: Item) => !!branch && branches.some(({ parent }) => parent === branch)
@@ -115,7 +132,7 @@ function hiddenIn(book: Book, name: ScopeClass, { mode, items }: NonNullable<Sco
     mode === 2
       ? chosen.has(item.id) || isBelow(item)
       : !chosen.has(item.id) && !isBelow(item) && !isAbove(item)
-  return all.filter(hides).map(({ id }) => id)
+  return [{ ids: all.filter(hides).map(({ id }) => id) }]
 }
 
 /** Parts are hidden with what they belong to, such as the work on a task. */

@@ -93,6 +93,7 @@ function declare(side: 'sales' | 'purchase', title: string, approval: number) {
     amount: 'total_amount',
     number: 'contract_no',
     category_id: 'channel_source_id',
+    pieces: 'quantity',
     held(contract, book) {
       // Where nobody has to pass it again, it is changed as far as what has followed from it allows.
       if (contract.audit_status !== 3 || !book.approval(kinds.get(name)!, contract.id)) return

@@ -127,6 +127,23 @@ const places: Record<View, Places> = {
   3: byPayment,
 }
 
+/**
+ * How what bills have settled is found: from the ledger, or for one project from its bills (+: by record), and from its
+ * debts, whichever bill has settled those.
+ */
+const ofBills =
+  'records r cross join effects e on e.record = r.id cross join records debt on debt.id = e.item'
+const ways = {
+  all: ['effects e cross join records r on r.id = e.record cross join records debt on debt.id = e.item', ''],
+  bills: [ofBills, '+', 'r.project_id = @project and r.project_id > 0'],
+  debts: [
+    'records debt cross join effects e on e.item = debt.id cross join records r on r.id = e.record',
+    '',
+    'debt.project_id = @project and debt.project_id > 0',
+  ],
+  others: [ofBills, '+', 'r.project_id = @project and r.project_id > 0 and not debt.project_id > 0'],
+}
+
 /** How much of a settlement falls to a part of its bill: to the cent, and all of it in the end. */
 const upTo = (last: string) => `round(e.amount * (select total(value ->> 'money')
   from json_each(r.fields, '$.paytype_list') where key ${last} part.key) / r.amount)`
@@ -186,13 +203,15 @@ function counted(asked: Asked, by: Grouping): string {
   // What only changes places is of no interest where nothing is told apart by place.
   const moves = view === 1 || told || project !== undefined ? places[view] : []
   const settled = settling.filter(isAsked).flatMap(({ figure, kind, ledger }) =>
-    moves.map(
-      ([sign, place]) =>
-        `select r.id, r.kind, e.date, '${figure}' as figure, yuan(${sign}${hasParts(kind) ? share : 'e.amount'}) as amount,
-          coalesce(${told ? place(by) : own(kind, by)}, 0) as of, 1 as settled
-        from effects e cross join records r on r.id = e.record cross join records debt on debt.id = e.item ${parts(kind)}
-        where e.book = @book and e.ledger = '${ledger}' and e.flow = ${debtFlows.paid}
-          ${view === 2 ? '' : `and r.kind = '${kind}'`} and ${found(kind, 'e.date', place('project_id'))}`,
+    moves.flatMap(([sign, place]) =>
+      (project ? (sign ? [ways.debts, ways.others] : [ways.bills]) : [ways.all]).map(
+        ([from, loose, when = 'true']) =>
+          `select r.id, r.kind, e.date, '${figure}' as figure, yuan(${sign}${hasParts(kind) ? share : 'e.amount'}) as amount,
+            coalesce(${told ? place(by) : own(kind, by)}, 0) as of, 1 as settled
+          from ${from} ${parts(kind)}
+          where ${when} and ${loose}e.book = @book and ${loose}e.ledger = '${ledger}' and e.flow = ${debtFlows.paid}
+            ${view === 2 ? '' : `and r.kind = '${kind}'`} and ${found(kind, 'e.date', place('project_id'))}`,
+      ),
     ),
   )
   return [...rows, ...settled].join(' union all ')
@@ -269,10 +288,11 @@ export function recordsOf(
 export const billsOf = (book: Book, project: string | undefined): number[] =>
   book
     .ask<{ id: number }>(
-      `select id from records where book = @book and kind in ('income', 'expenditure') and project_id = @project
-       union select e.record from effects e join records debt on debt.id = e.item
-       where e.book = @book and e.ledger in ('receivable', 'payable') and e.flow = ${debtFlows.paid}
-         and debt.project_id = @project`,
+      `select id from records
+       where book = @book and kind in ('income', 'expenditure') and project_id = @project and project_id > 0
+       union select e.record from records debt cross join effects e on e.item = debt.id
+       where debt.project_id = @project and debt.project_id > 0
+         and e.book = @book and e.ledger in ('receivable', 'payable') and e.flow = ${debtFlows.paid}`,
       { project: Number(project) || 0 },
     )
     .map(({ id }) => id)

@@ -1,8 +1,10 @@
 import { type Actions, type Context, everybody } from '../../actions'
 import { auditSetting, balance, yuan } from '../../books'
+import { said } from '../../books/said'
 import { hasNewReply } from './feedback'
 import { project } from '../../records/basics/projects'
 import { usualOf } from '../../records/basics/usual'
+import { receivable } from '../../records/money/debts'
 import { pendingReminders } from '../../records/office/reminders'
 import { unreadMessages } from './messages'
 
@@ -55,6 +57,8 @@ interface Sums {
   month: number
   today: number
   waiting: number
+  /** What is open of debts. */
+  open: number
 }
 
 /**
@@ -67,7 +71,7 @@ function summary({ book, user, today, may }: Context) {
        total(amount) filter (where audit_status = 3) as total,
        total(amount) filter (where audit_status = 3 and date >= @month and date <= @end) as month,
        total(amount) filter (where audit_status = 3 and date >= @today and date <= @today || '~') as today,
-       count(*) filter (where audit_status = 1) as waiting
+       count(*) filter (where audit_status = 1) as waiting, total(${said(receivable, 'amount_balance', book)}) as open
      from records
      where book = @book and deleted = 0 and kind in (select value from json_each(@kinds))
      group by kind`,
@@ -79,7 +83,7 @@ function summary({ book, user, today, may }: Context) {
     },
   )
   const of = (kind: Summed): Sums =>
-    rows.find((row) => row.kind === kind) ?? { kind, total: 0, month: 0, today: 0, waiting: 0 }
+    rows.find((row) => row.kind === kind) ?? { kind, total: 0, month: 0, today: 0, waiting: 0, open: 0 }
   const sees = (kind: Summed) => may(`${summed[kind]}.show`)
   const [income, expense] = [of('income'), of('expenditure')]
   const todo = book.ask<{ count: number }>(
@@ -92,7 +96,10 @@ function summary({ book, user, today, may }: Context) {
   ])
   const open = (['receivable', 'payable', 'prereceivable'] as const)
     .filter(sees)
-    .map((ledger) => [`total_${ledger}_money`, yuan(balance(book, ledger).amount)])
+    .map((kind) => [
+      `total_${kind}_money`,
+      yuan(kind === 'prereceivable' ? balance(book, kind).amount : of(kind).open),
+    ])
   const reminders = pendingReminders(book, today)
   return {
     ...Object.fromEntries([...perKind, ...open]),

@@ -57,7 +57,7 @@ export const ProjectService = {
     const { rows, count } = book.list(project, { where, keyword, order: 'sort_id', page: fields })
     const answersOf = answered(book)
     const earns = fields.is_list === '1' && may('project_list.show')
-    const figures = earns && figuresOf(book, { view: viewOf(context), inOut: countsInOut(context) })
+    const asked = { view: viewOf(context), inOut: countsInOut(context) }
     return {
       ProjectList: rows.map((row) => ({
         id: row.id,
@@ -69,7 +69,7 @@ export const ProjectService = {
         remark: row.remark,
         add_time: row.add_time,
         attribute: answersOf(row).attribute,
-        ...(figures && sums(figures(row.id))),
+        ...(earns && sums(figuresOf(book, asked, row.id)(row.id))),
       })),
       RecordCount: count,
     }

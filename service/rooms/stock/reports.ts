@@ -111,6 +111,11 @@ const ofParty = `with found as materialized (select id from records where book =
 const withWords = `select r.id from (select distinct record from effects where book = @book and ledger = 'stock')
   cross join records r on r.id = record left join records o on o.id = r.owner_id and r.owner_id > 0
   where r.kind <> 'product' and instr(coalesce(o.words, r.words), @words) > 0`
+/** What has moved goods of which a user sees the document. */
+const thatIsSeen = `select moved.id from
+    (select distinct record from effects where book = @book and ledger = 'stock')
+    cross join main.records moved on moved.id = record
+  where exists (select 1 from records where records.id = iif(moved.owner_id > 0, moved.owner_id, moved.id))`
 const idsOf = (book: Book, question: string, values: Record<string, string | number>) =>
   JSON.stringify(book.ask<{ id: number }>(question, values).map(({ id }) => id))
 
@@ -126,9 +131,7 @@ function journal(fields: Request, context: Context) {
   const payee = Number(fields.payee_id) || 0
   if (payee > 0) tests.push('e.record in (select value from json_each(@with))')
   // Who may not see a record learns nothing of what it has moved.
-  if (book.isNarrow)
-    tests.push(`exists (select 1 from records r where r.id = e.record
-      and (r.owner_id = 0 or exists (select 1 from records o where o.id = r.owner_id)))`)
+  if (book.isNarrow) tests.push('e.record in (select value from json_each(@seen))')
   if (words)
     tests.push(`(e.item in (select id from records where book = @book and kind = 'product' and instr(words, @words) > 0)
       or e.record in (select value from json_each(@named)))`)
@@ -138,6 +141,7 @@ function journal(fields: Request, context: Context) {
     from: Number(start_count) || 0,
     to: Number(end_count) || 0,
     with: payee > 0 ? idsOf(book, ofParty, { payee }) : '',
+    seen: book.isNarrow ? idsOf(book, thatIsSeen, {}) : '',
     words,
     named: words ? idsOf(book, withWords, { words }) : '',
   }
