@@ -682,7 +682,8 @@ export class Book {
   ): boolean {
     const row = rowOf(this.id, kind, record, approval)
     sql(this.db, save).run(row)
-    noteNamed(this.db, kind, record)
+    const { user_id: _, owner_id: __, ...fields } = record
+    noteNamed(this.db, kind, record.id, fields)
     if (kind.approval) this.#keepApproval(kind, record, approval)
     return bookEffects(
       { book: this, record: record.id, date: dayOf(row.date, record), ...by },

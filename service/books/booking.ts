@@ -51,10 +51,14 @@ export type Booked = Row & { record: number; date: string }
 
 /** Whether the books show these effects of a record already. */
 export function isBooked(booked: Booked[], effects: Effect[], date: string): boolean {
-  const [before, after] = [gather(booked), gather(effects.map(whole))]
-  if (before.size !== after.size || (before.size && booked[0]!.date !== date)) return false
-  return [...after].every(([name, row]) =>
-    measures.every((measure) => before.get(name)?.[measure] === row[measure]),
+  if (!booked.length && !effects.length) return true
+  const due = gather(effects.map(whole))
+  return (
+    booked.length === due.size &&
+    booked.every((row) => {
+      const now = due.get(key(row))
+      return row.date === date && measures.every((measure) => now?.[measure] === row[measure])
+    })
   )
 }
 

@@ -1,7 +1,7 @@
 import type { Book } from './book'
 import { sql, type Db } from './database'
 import type { Naming, Shape } from './fields'
-import { kinds, wordsOf, type Kind, type Stored } from './kind'
+import { kinds, wordsOf, type Kind } from './kind'
 import { refuse } from './refusal'
 
 type Part = Record<string, unknown>
@@ -101,15 +101,11 @@ function addNamed(named: Set<number>, shape: Shape, part: Part): void {
  * Notes what a record names, so that it is found from there. What it named before stays noted: whoever asks looks into
  * the record itself.
  */
-export function noteNamed(
-  db: Db,
-  { shape }: Kind,
-  { user_id: _, owner_id: __, ...fields }: Stored<any>,
-): void {
+export function noteNamed(db: Db, { shape }: Kind, record: number, fields: Part): void {
   const named = new Set<number>()
   addNamed(named, shape, fields)
   const note = sql(db, 'insert or ignore into mentions (named, record) values (?, ?)')
-  for (const id of named) note.run(id, fields.id)
+  for (const id of named) note.run(id, record)
 }
 
 /** Whether a record that stands names this one and needs it. */
@@ -178,11 +174,10 @@ function rewrite(
   change: (part: Part, key: string, kind: string) => void,
   keep: (record: Found, fields: Part) => void,
 ): void {
-  const found = sql(
-    book.db,
-    `select id, kind, fields from mentions cross join records on id = record where named = ? and book = ?`,
-  ).all(id, book.id) as Found[]
-  for (const record of found) {
+  const find = sql(book.db, 'select id, kind, fields from records where id = ? and book = ?')
+  for (const each of sql(book.db, 'select record from mentions where named = ?').pluck().all(id)) {
+    const record = find.get(each, book.id) as Found | undefined
+    if (!record) continue
     const fields = JSON.parse(record.fields)
     let changed = false
     for (const part of parts(fields))
@@ -208,11 +203,14 @@ export function rewriteReferences(book: Book, id: number, change: (part: Part, k
 
 /** Brings a record's new name to wherever others keep it beside its id. */
 export function renameReferences(book: Book, id: number, name: string): void {
-  const write = sql(book.db, 'update records set fields = ?, words = ? where id = ?')
+  const write = sql(book.db, 'update records set fields = ? where id = ?')
+  // Lists go by these: few names are among them.
+  const find = sql(book.db, 'update records set words = @words where id = @id and words <> @words')
   const rename = (part: Part, key: string, kind: string) => {
     if (nameBeside(key) in part && !keepsNames(kinds.get(kind)!.shape, key)) part[nameBeside(key)] = name
   }
-  rewrite(book, id, rename, ({ id, kind }, fields) =>
-    write.run(JSON.stringify(fields), wordsOf(kinds.get(kind)!, fields), id),
-  )
+  rewrite(book, id, rename, ({ id, kind }, fields) => {
+    write.run(JSON.stringify(fields), id)
+    find.run({ id, words: wordsOf(kinds.get(kind)!, fields) })
+  })
 }

@@ -3,7 +3,8 @@ import { awaited } from './approvals'
 import { Book } from './book'
 import { type Booked, isBooked } from './booking'
 import { sql, type Db } from './database'
-import { type Kind, kinds, type Stored } from './kind'
+import { columns, type Kind, kinds } from './kind'
+import { opened } from './query'
 import { noteNamed } from './references'
 import { renewSaid } from './said'
 import { approvalIn, dayOf, effectsOf, listedOf, type Row, rowOf, stored } from './rows'
@@ -14,14 +15,16 @@ interface Awaited {
   user_id: number
   now: number
 }
-type Found = Row & { book: number } & Record<string, unknown>
+type Found = Row & { book: number }
+const listed = [...columns, 'words'] as const
 
 /**
  * Works out anew what is kept beside the fields of every record, and writes it where that has come to differ. Most
  * records stand as they should: they are read by hundreds, and nothing is written for them.
  */
 export function renewAll(db: Db): void {
-  const next = db.prepare('select * from records where id > ? order by id limit 200')
+  const next = db.prepare(`select book, ${opened} from records where id > ? order by id limit 200`)
+  const lists = db.prepare(`select ${listed.join()} from records where id between ? and ? order by id`).raw()
   const effects = db.prepare(
     `select record, ledger, item, party, flow, amount, charge, quantity, date from effects
      where record between ? and ? order by record, rowid`,
@@ -34,23 +37,27 @@ export function renewAll(db: Db): void {
     const span = [last + 1, (last = rows.at(-1)!.id)]
     const booked = byRecord(effects.all(...span) as Booked[])
     const waits = byRecord(awaiting.all(...span) as Awaited[])
-    for (const row of rows) {
+    const held = lists.all(...span) as unknown[][]
+    for (const [place, row] of rows.entries()) {
       const kind = kinds.get(row.kind)
       if (!kind) continue
       try {
         const fields = JSON.parse(row.fields)
         const record = stored(kind, row, fields)
-        const changed = changedIn(kind, row, record, fields)
+        const now = listedOf(kind, record)
+        const changed: Record<string, unknown> = {}
+        for (const [column, name] of listed.entries())
+          if (now[name] !== held[place]![column]) changed[name] = now[name]
+        if (!isWhole(kind, fields)) changed.fields = rowOf(row.book, kind, record, undefined).fields
         const names = Object.keys(changed)
         if (names.length)
           sql(
             db,
             `update records set ${names.map((name) => `${name} = @${name}`).join(', ')} where id = @id`,
           ).run({ ...changed, id: row.id })
-        const date = 'date' in changed ? changed.date : row.date
-        const stands = isBooked(booked.get(row.id) ?? [], effectsOf(kind, record), dayOf(date, row))
+        const stands = isBooked(booked.get(row.id) ?? [], effectsOf(kind, record), dayOf(now.date, row))
         if (!stands || !isAwaited(kind, row, waits.get(row.id))) renew(kind, row)
-        else noteNamed(db, kind, record)
+        else noteNamed(db, kind, row.id, fields)
         renewSaid(db, kind, row.id)
       } catch (error) {
         const { code = '' } = error as { code?: string }
@@ -70,15 +77,6 @@ function byRecord<T extends { record: number }>(rows: T[]): Map<number, T[]> {
     else all.set(row.record, [row])
   }
   return all
-}
-
-/** The columns of a record's row that today's code fills in another way. */
-function changedIn(kind: Kind, row: Found, record: Stored<any>, fields: Record<string, any>) {
-  const changed: Record<string, unknown> = {}
-  const listed: Record<string, unknown> = listedOf(kind, record)
-  for (const name in listed) if (listed[name] !== row[name]) changed[name] = listed[name]
-  if (!isWhole(kind, fields)) changed.fields = rowOf(row.book, kind, record, undefined).fields
-  return changed
 }
 
 /** Whether a record has all the fields that its kind has by now. */

@@ -60,14 +60,17 @@ export function follow(db: Db, { ledger, item, flow, amount, charge, quantity }:
   }
 }
 
+const renewing = new Map<Kind, string>()
 /** Works it out anew for a record. */
 export function renewSaid(db: Db, kind: Kind, id: number): void {
-  const all = saidBy(kind)
-  if (!all.length) return
-  const columns = all.map(({ column }) => column).join()
-  const now = all.map((each) => asked(kind, each)).join()
-  sql(
-    db,
-    `update records set (${columns}) = (select ${now}) where id = ? and (${columns}) is not (${now})`,
-  ).run(id)
+  if (!kind.said.length) return
+  let text = renewing.get(kind)
+  if (!text) {
+    const columns = saidBy(kind).map(({ column }) => column)
+    const now = saidBy(kind).map((each) => asked(kind, each))
+    text = `update records set (${columns.join()}) = (select ${now.join()})
+      where id = ? and (${columns.join()}) is not (${now.join()})`
+    renewing.set(kind, text)
+  }
+  sql(db, text).run(id)
 }
