@@ -81,6 +81,22 @@ beforeEach(() => {
   })
 })
 
+test('each sees his own part, also after what somebody else did was undone', () => {
+  const [one, other] = ['甲', '乙'].map((customer_name) => book.save(counterparty, { customer_name }).id)
+  for (const payee_id of [one, other]) book.save(bill, { money: 10, date: '2026-03-01', payee_id })
+  const seen = (payee: number) =>
+    by(clerk, { classes: { payee: chosen(2, payee) } })
+      .all(bill)
+      .map(({ payee_id }) => payee_id)
+  expect([seen(one!), seen(other!)]).toEqual([[other], [one]])
+  const undone = db.transaction(() => {
+    expect(seen(one!)).toEqual([other])
+    throw new Error('undone')
+  })
+  expect(undone).toThrow('undone')
+  expect([seen(one!), seen(other!)]).toEqual([[other], [one]])
+})
+
 test('records that name what is not for a user are hidden: in lists, sums, balances and questions of one’s own', () => {
   const [one, other] = ['甲', '乙'].map((customer_name) => book.save(counterparty, { customer_name }).id) as [
     number,
