@@ -61,9 +61,15 @@ const modules: Record<string, ModuleKey> = {
   expenditure_invoice: 'invoice_list',
 }
 
-/** Pickers tell everybody names, and balances those who may see them elsewhere. */
-export const maySee = ({ may }: Context, kind: string | undefined, operation: 'show' | 'add' = 'show') =>
-  pursesOf(kind).every(({ ledger }) => may(`${modules[ledger]!}.${operation}`))
+/**
+ * Pickers tell everybody names, and balances those who may see them elsewhere. Whoever may set two of them off against
+ * each other has to know how far.
+ */
+export function maySee({ may }: Context, kind = ''): boolean {
+  const both = (operation: 'show' | 'add') =>
+    pursesOf(kind).every(({ ledger }) => may(`${modules[ledger]!}.${operation}`))
+  return both('show') || (kind.includes('_hg_') && both('add'))
+}
 
 /** A counterparty's balance of one kind; 0 for a kind that nobody knows. */
 export function openBalance(book: Book, kind: string | undefined, party: number): number {

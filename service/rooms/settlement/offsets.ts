@@ -96,10 +96,7 @@ export const FinanceService = {
           ? 'receivable_list.add'
           : 'prereceivable_list.add',
     ({ op_type = 'prereceivable_hg_prepayable', payee_id }, context) => ({
-      // Whoever may set balances off against each other has to know how far.
-      amount: yuan(
-        maySee(context, op_type, 'add') ? openBalance(context.book, op_type, Number(payee_id) || 0) : 0,
-      ),
+      amount: yuan(maySee(context, op_type) ? openBalance(context.book, op_type, Number(payee_id) || 0) : 0),
     }),
   ),
 } satisfies Actions

@@ -282,6 +282,10 @@ test('advances pay what is owed, and no account moves', () => {
   // A clerk who may enter such an offset sees how far it goes, also without the lists.
   const clerk = as(grant(['prereceivable_list', 'prepayable_list'], ['add']))
   expect(clerk.ask('FinanceService.GetPayeeHGAmount', { payee_id: party }).amount).toBe('100.00')
+  const offered = (add_type: string) =>
+    clerk.ask('FinanceService.GetCustomerList', { add_type, status: 2 }).CustomerList[0]
+  expect(offered('prereceivable_hg_prepayable')).toMatchObject({ id: party, balance: '100.00' })
+  expect(offered('pre_receive').balance).toBe('')
 
   const received = { ...fields, category_id: typed('incometype') }
   const offset = (amount: number, amounts: Record<number, number>) =>
