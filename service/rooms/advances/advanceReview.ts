@@ -206,6 +206,7 @@ function detail(side: AdvanceSide, id: string | undefined, context: Context) {
   const can = book.actions(kind, record, may, side.module)
   return {
     ...shownAdvance(side, record, book),
+    status_cn: statusText(record),
     // What is used up is filed like any other bill: its form asks for that category.
     ...(bill && { category_name: record.category_name }),
     ...answered(book)(record),

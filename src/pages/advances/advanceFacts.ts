@@ -26,6 +26,7 @@ export function rowsOf(info: Advance, { name, entry }: Side): Fact[] {
     ['往来单位', info.payee_name],
     ['子单位', info.payee_project_name],
     ['款项类别', info.category_name],
+    ['款项金额', info.amount],
     ['利息', above0(info.interest)],
     ['手续费', above0(info.charge_amount)],
     ['日期', info[entry.date]],
@@ -33,6 +34,7 @@ export function rowsOf(info: Advance, { name, entry }: Side): Fact[] {
     ...(name === 'prereceivable' ? [sponsor, ...concerns] : [...concerns, sponsor]),
     ['录入员', info.user_name],
     ...answersOf(info),
+    ['状态', info.status_cn, true],
     ['录入时间', info.add_time],
   ]
 }
