@@ -4,7 +4,7 @@ import { measured } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
 import { costOf, eachOf } from '../../records/making/costs'
 import { type Moved, flowsOf, mostProduct, moveGoods, taskMove, undoMove } from '../../records/making/moves'
-import { findTask, running, task, taskProcess } from '../../records/making/tasks'
+import { type Task, findTask, running, task, taskProcess } from '../../records/making/tasks'
 import { type Acceptance, acceptance, checked } from '../../records/making/work'
 import { partActions, removeCheck, sumOf } from './planning'
 import { readable } from './shownLines'
@@ -56,6 +56,13 @@ function byproduct(book: Context['book'], id: string | undefined, unit: string) 
   return { ...measured(book, [goods])[0]!, id: 0 }
 }
 
+/** The price of a product where nobody names one: what its task has cost, and on the way back what it came in at. */
+function usualPrice(book: Context['book'], made: Task & { quantity: number }, way: 1 | 2): number {
+  if (way === 1) return eachOf(costOf(book, made, { atLeastPlanned: true }).total, [made])
+  const where = { task_id: made.id, flow: flowsOf('product', 1, task.name) }
+  return book.all(taskMove, { where, order: '-id', limit: 1 })[0]?.lines[0]?.price ?? 0
+}
+
 /** Products that go into stock or come back out, or what came out beside them. */
 function store(moved: Moved, fields: Request, { book }: Context) {
   const found = running(book, fields.task_id)
@@ -63,7 +70,7 @@ function store(moved: Moved, fields: Request, { book }: Context) {
   const { warehouse_id, employee_id, remark, product_id, unit = '' } = fields
   const made = book.get(task, found.task.id)
   const line = moved === 'product' ? made : byproduct(book, product_id, unit)
-  const usual = moved === 'product' ? eachOf(costOf(book, made, { atLeastPlanned: true }).total, [made]) : 0
+  const usual = moved === 'product' ? usualPrice(book, made, way) : 0
   moveGoods(book, found, { moved, way, warehouse_id, employee_id, remark }, [
     {
       line,

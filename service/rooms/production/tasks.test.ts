@@ -83,6 +83,10 @@ test('a product costs what it was made for: what its task has cost, or the price
   expect(price()).toBe(1.29166667)
   store(task_id, 6)
   expect(price()).toBe(1.66666667)
+  make('task_inbound', { task_id, op_type: 2, warehouse_id, employee_id, quantity: 1, unit_price: '' })
+  expect(make('get_task_inbound_list', { task_id, op_type: 2 }).InboundList).toMatchObject([
+    { unit_price: 20 },
+  ])
 })
 
 test('what others build on is not taken back; of a void task records may still go', () => {
