@@ -33,7 +33,7 @@ test('money is put on a balance with a gift, unless that is switched off again, 
   await expect(app.toast).toHaveText('支付账户不能为空')
   await page.getByRole('button', { name: /^收款账户/ }).click()
   await page.getByRole('button', { name: '对公账号' }).click()
-  await page.getByRole('button', { name: /^经手人/ }).click()
+  await page.getByRole('button', { name: /^经 手 人/ }).click()
   await app.top.getByText('公司').first().click()
   await save.click()
   await expect(app.toast).toHaveText('充值成功')
