@@ -7,15 +7,16 @@ import { ledgers } from './ledgers'
 // What of a book one of its users works with. The administrator chooses for each sort of data the items that a
 // sub-account may use, or those that it may not; records that name others are hidden from it.
 
-/** The sorts of data, each with the kind of its items. */
+const filed = ['category_id', 'category_id2']
+/** The sorts of data, each with the kind of its items and the columns that name them. */
 export const scopeClasses = {
-  payee: { kind: 'counterparty' },
-  paytype: { kind: 'account' },
-  sponsor: { kind: 'category', type: 'sponsor' },
-  project: { kind: 'project' },
-  department: { kind: 'department' },
-  incometype: { kind: 'category', type: 'incometype' },
-  expendituretype: { kind: 'category', type: 'expendituretype' },
+  payee: { kind: 'counterparty', named: ['payee_id'] },
+  paytype: { kind: 'account', named: ['paytype_id'] },
+  sponsor: { kind: 'category', type: 'sponsor', named: ['sponsor_id'] },
+  project: { kind: 'project', named: ['project_id'] },
+  department: { kind: 'department', named: ['department_id'] },
+  incometype: { kind: 'category', type: 'incometype', named: filed },
+  expendituretype: { kind: 'category', type: 'expendituretype', named: filed },
 } as const
 export type ScopeClass = keyof typeof scopeClasses
 
@@ -41,20 +42,10 @@ export interface Sight {
 }
 type Hidden = { ids: number[] } | { book: number; kind: string; but: number[] }
 
-const naming = [
-  'payee_id',
-  'paytype_id',
-  'project_id',
-  'department_id',
-  'sponsor_id',
-  'category_id',
-  'category_id2',
-]
 const hidden = '(select id from temp.hidden)'
 /** Whoever made a record, has to decide on it or has done so sees it whatever it names. */
 const mine = `user_id = @me or id in (select record from awaited where user_id = @me)
   or id in (select record from decided where user_id = @me)`
-const outside = ['id', ...naming].map((name) => `coalesce(${name}, 0) not in ${hidden}`).join(' and ')
 /** A bill over several accounts names them in its rows. */
 const inParts = `(paytype_id is null or paytype_id <> 0 or not exists (
   select 1 from json_each(fields, '$.paytype_list') part where part.value ->> 'paytype_id' in ${hidden}))`
@@ -62,16 +53,18 @@ const inParts = `(paytype_id is null or paytype_id <> 0 or not exists (
 /** What a user sees of a book; nothing to say where the user sees all of it. */
 export function sightOf(book: Book, user: number, scope: Scope | undefined): Sight | undefined {
   if (!scope) return
-  const hidden = Object.entries(scope.classes).flatMap(([name, chosen]) =>
-    chosen?.items.length ? hiddenIn(book, name as ScopeClass, chosen) : [],
+  const classes = (Object.keys(scopeClasses) as ScopeClass[]).filter(
+    (name) => scope.classes[name]?.items.length,
   )
+  const hidden = classes.flatMap((name) => hiddenIn(book, name, scope.classes[name]!))
+  const naming = new Set(['id', ...classes.flatMap((name) => scopeClasses[name].named)])
   const named = [
-    outside,
-    inParts,
+    ...[...naming].map((name) => `coalesce(${name}, 0) not in (select id from temp.hidden)`),
+    ...(naming.has('paytype_id') ? [inParts] : []),
     ...(scope.is_restrict_project_data === 1 ? ['(project_id is null or project_id <> 0)'] : []),
     ...(scope.is_restrict_department_data === 1 ? ['(department_id is null or department_id <> 0)'] : []),
   ]
-  if (!hidden.length && named.length === 2) return
+  if (!classes.length && named.length === 1) return
   return {
     // Most is seen for what it names: only for the rest somebody looks who has had to do with it.
     records: `(${named.join(' and ')} or ${mine})`,
