@@ -77,7 +77,7 @@ export function benchService(records = 100_000, runs = 15): Timing[] {
     const page = { pageSize: '20', pageIndex: '1' }
     const sales = { ...page, action: 'GetSalesList', op_type: '1' }
     const party = { payee_id: `${payee_id}` }
-    const sold = samples.first(tradeSides.sales.kind, { order_status: 2, op_type: 1 })!
+    const sold = samples.first(tradeSides.sales.kind, { order_status: 2, op_type: 1, is_member_order: 0 })!
     const product_data = JSON.stringify(
       sold.product_list.map(({ product_id, unit, sale_price }) => ({
         product_id,
@@ -221,7 +221,7 @@ function enterOrders(samples: Book, count: number, onDay: OnDay): number {
   )
   const dealt = Object.values(tradeSides).map((side) => ({
     side,
-    documents: samples.all(side.kind, { where: { order_status: 2, op_type: 1 } }),
+    documents: samples.all(side.kind, { where: { order_status: 2, op_type: 1, is_member_order: 0 } }),
   }))
   for (let n = 0; n < count; n++) {
     const { day, book } = onDay(n)
