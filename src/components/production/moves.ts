@@ -204,6 +204,7 @@ export function outStore(op_type: number): Move {
         [line.stock_in_quantity, '已入库数'],
         [line.max_inbound, op_type === 1 ? '待入库数' : '可退库数'],
       ],
+      notes: op_type === 1 && !Number(line.max_inbound) ? ['没有待入库的合格品,请先验收'] : undefined,
     }),
     boxes: [
       { name: 'unit_price', label: `${word}价格`, start: 'unit_price', isPrice: true },
