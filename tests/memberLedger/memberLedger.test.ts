@@ -127,6 +127,12 @@ test('a ledger of all members starts with the shop of its user, and opens withou
   await page.getByRole('option', { name: '全部门店' }).click()
   await expect(page.getByText('70.00').first()).toBeVisible()
 
+  // The only shop is no reason to leave out what belongs to none.
+  const { UserId: id } = await app.stored('UserInfo')
+  await ask('SaveShopDefault', { id, project_id: 0 })
+  await page.reload()
+  await expect(page.getByText('70.00').first()).toBeVisible()
+
   app.refuse('SelectProject', '请稍后再试')
   await page.reload()
   await expect(page.getByText('70.00').first()).toBeVisible()

@@ -26,6 +26,8 @@ export const MemberService = {
         id,
         project_name,
         is_default: id === default_shop || count === 1 ? 1 : 0,
+        /** Nobody has chosen it: it is the only one. */
+        is_only: count === 1 && id !== default_shop ? 1 : 0,
       })),
       RecordCount: count,
     }
