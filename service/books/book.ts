@@ -151,11 +151,11 @@ export class Book {
   }
 
   /** Some fields of all that match, in no order: for what has to be reckoned over thousands. */
-  values<S extends Shape, Name extends keyof S & string>(
+  values<S extends Shape, Name extends (keyof S | 'id') & string>(
     kind: Kind<S>,
     query: Selection<S>,
     ...names: Name[]
-  ): Pick<Values<S>, Name>[] {
+  ): Pick<Stored<S>, Name>[] {
     const { text, values } = select(this, kind, query).values(names)
     return this.#rows(text, values)
   }

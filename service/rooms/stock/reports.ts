@@ -64,16 +64,20 @@ const worth = (products: Pick<Product, 'stock_count' | 'purchase_price'>[]) =>
 /** Products whose stock has left the limits that were set for it, the scarcest first. */
 function forewarned({ keyword, ...page }: Request, context: Context) {
   const { book } = context
+  const watched = { where: { ...kept, open_stock_forewarn: 1 }, keyword }
   const beyond = book
-    .all(product, { where: { ...kept, open_stock_forewarn: 1 }, keyword, order: 'stock_count' })
+    .values(product, watched, 'id', 'stock_count', 'stock_min', 'stock_max')
     .filter(
       ({ stock_count, stock_min, stock_max }) =>
-        (stock_min !== '' && stock_count < stock_min) || (stock_max !== '' && stock_count > stock_max),
+        (typeof stock_min === 'number' && stock_count < stock_min) ||
+        (typeof stock_max === 'number' && stock_count > stock_max),
     )
+    .toSorted((a, b) => a.stock_count - b.stock_count || a.id - b.id)
   const { size, offset } = slice(page)
+  const id = beyond.slice(offset, offset + size).map((each) => each.id)
   const sees = priced(context)
   return {
-    ProductList: beyond.slice(offset, offset + size).map((each) => ({
+    ProductList: book.all(product, { where: { id }, order: 'stock_count' }).map((each) => ({
       ...row(each),
       ...(!sees.sale && { sale_price: '' }),
       ...(!sees.purchase && { purchase_price: '' }),
