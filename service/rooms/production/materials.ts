@@ -4,7 +4,6 @@ import { linesIn } from '../../records/goods/goodsLines'
 import {
   type TaskMove,
   flowsOf,
-  lying,
   meaningOf,
   mostMaterial,
   moveGoods,
@@ -39,11 +38,12 @@ function materials(fields: Request, context: Context) {
   const { task: whole } = findTask(book, fields.task_id)
   const place = fields.warehouse_id === undefined ? undefined : Number(fields.warehouse_id) || 0
   const most = fields.op_type && mostMaterial(book, wayOf(fields.op_type), place)
+  const left = mostMaterial(book, 2)
   const lines = book.owned(whole, taskMaterial)
   return readable(context, {
     MaterialList: lines.map((line) => ({
       ...shownMaterial(context, place)(line),
-      remain_quantity: lying(line),
+      remain_quantity: left(line),
       ...(most && { max_picking: most(line) }),
     })),
     RecordCount: lines.length,

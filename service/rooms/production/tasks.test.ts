@@ -90,13 +90,15 @@ test('a product costs what it was made for: what its task has cost, or the price
 })
 
 test('what others build on is not taken back; of a void task records may still go', () => {
-  const { make, begin, info, pick, use, accept, store, stockOf, pot, stand } = openWorkshop()
+  const { make, begin, info, materials, pick, use, accept, store, stockOf, pot, stand } = openWorkshop()
   const task_id = begin()
   const last = (action: string, list: string, more: object = {}) =>
     make(action, { task_id, ...more })[list][0].id as number
   pick(task_id, 1, 6)
   const picking_id = last('get_task_material_picking_list', 'PickingList', { op_type: 1 })
-  use(task_id, [4, ''])
+  // Some of what was used may turn out spoilt: nothing is left then, not less.
+  use(task_id, [4, 3])
+  expect(materials(task_id)[0]!.remain_quantity).toBe(0)
   expect(() => make('task_material_picking_delete', { picking_id })).toThrow('[花盆]已使用或退回')
   accept(task_id, 5)
   const acceptance_id = last('get_task_acceptance_list', 'AcceptanceList')
