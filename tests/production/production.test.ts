@@ -207,7 +207,7 @@ test('a plan follows its product, and begins once it has been approved', async (
   await button(page, '确认').click()
   await foot(app, '保存草稿').click()
   await expect(app.toast).toHaveText('请选择工序信息')
-  await page.getByRole('tab', { name: '生产工序' }).click()
+  await expect(page.getByRole('tab', { name: '生产工序' })).toHaveAttribute('aria-selected', 'true')
   await button(page, /新增临时工序/).click()
   await box(app, '工序名称').fill('筛选')
   await box(app, '执行顺序').fill('1')

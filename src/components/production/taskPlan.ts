@@ -42,8 +42,16 @@ export interface PlanLines {
   process: Lines<ProcedureLine>
 }
 
-/** What stops the save of a plan, each by itself, for every kind of task has an order of its own. */
-export const planChecks = (form: TaskHead, lines: PlanLines, rows: HeadRows): Record<PlanCheck, Check> => ({
+/**
+ * What stops the save of a plan, each by itself, for every kind of task has an order of its own. Procedures stand behind a
+ * tab: `openSteps` shows it to whoever has forgotten them.
+ */
+export const planChecks = (
+  form: TaskHead,
+  lines: PlanLines,
+  rows: HeadRows,
+  openSteps: () => void,
+): Record<PlanCheck, Check> => ({
   task_name: [!form.task_name, rows.payee ? '请输入委外任务名称' : '请输入生产任务名称'],
   product_id: [lacks(form, 'product'), '请选择加工产品'],
   quantity: [!Number(form.quantity), '请输入生产数量'],
@@ -51,7 +59,11 @@ export const planChecks = (form: TaskHead, lines: PlanLines, rows: HeadRows): Re
   planned_completion_date: [!form.planned_completion_date, '请选择计划完工日期'],
   date: [!form.date, '请输入生产日期'],
   material: [!lines.material.rows.length, '请选择物料信息'],
-  process: [!lines.process.rows.length, '请选择工序信息'],
+  process() {
+    if (lines.process.rows.length) return false
+    openSteps()
+    return '请选择工序信息'
+  },
   product: [!lines.product.rows.length, rows.payee ? '请选择委外加工产品' : '请选择生产成品'],
   ...bookChecks(form),
 })
