@@ -18,4 +18,5 @@ test('what is on its way to a number is left alone', () => {
   for (const text of ['0.', '12.', '']) expect(typing(text)).toBe(text)
   expect(typing('-', { negative: true })).toBe('-')
   expect(typing('1a2.3.456')).toBe('12.34')
+  for (const text of ['－１２。５', '-12．5']) expect(typing(text, { negative: true })).toBe('-12.5')
 })

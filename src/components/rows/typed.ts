@@ -12,7 +12,8 @@ export function tidyNumber(text: string | number, { digits = 2, min = -Infinity,
 
 /** What may stand in a number box while it is typed: `0.`, `12.` and a lone sign are on their way to a number. */
 export function typing(text: string, { digits = 2, negative = false } = {}) {
-  const sign = negative && text.trim().startsWith('-') ? '-' : ''
-  const [whole = '', ...rest] = text.replace(/[^\d.]/g, '').split('.')
+  const plain = text.normalize('NFKC').replaceAll('。', '.').trim() // A Chinese keyboard writes １２。５.
+  const sign = negative && plain.startsWith('-') ? '-' : ''
+  const [whole = '', ...rest] = plain.replace(/[^\d.]/g, '').split('.')
   return sign + whole + (rest.length && digits ? '.' + rest.join('').slice(0, digits) : '')
 }
