@@ -143,10 +143,13 @@ create table if not exists saves (
 
 const listed = `book, kind, deleted, date, id, audit_status, user_id, add_time, last_modify_time,
   ${saidColumns.join(', ')}, ${columns.filter((name) => !['date', 'payee_id', 'project_id'].includes(name)).join(', ')}`
-const indexes = `
+// Lists are read from these alone. They are made once the rows are as they should be.
+const lists = `
 create index if not exists records_in_lists on records (${listed}, project_id, payee_id, words);
 create index if not exists records_of_party on records (payee_id, ${listed}, project_id) where payee_id > 0;
 create index if not exists records_of_project on records (project_id, ${listed}, payee_id) where project_id > 0;
+`
+const indexes = `
 ${links.map((name) => `create index if not exists records_by_${name} on records (${name}) where ${name} > 0;`).join('\n')}
 create index if not exists records_numbered on records (book, number) where number is not null;
 create index if not exists records_awaiting on records (book, payee_id, kind) where audit_status = 1 and deleted = 0;
@@ -192,7 +195,7 @@ export function openBooks(source: string | Buffer = ':memory:'): Db {
   }
   db.exec(tables)
   if (inFile) keepUp(db)
-  db.exec(indexes)
+  db.exec(lists + indexes)
   // What a question lays aside for a moment needs no file, which takes longer than the question. Making an index may.
   db.pragma('temp_store = memory')
   db.exec(hiddenItems)
@@ -203,7 +206,7 @@ export function openBooks(source: string | Buffer = ':memory:'): Db {
 function dropOldIndexes(db: Db): void {
   const definition = (text: string) => text.replace(/^.*?index (if not exists )?/i, '').trim()
   const wanted = new Set(
-    indexes
+    (lists + indexes)
       .replace(/^--.*$/gm, '')
       .split(';')
       .map((text) => definition(text.trim())),
@@ -245,6 +248,7 @@ function keepUp(db: Db): void {
       ...['owner_id', ...saidColumns].map(nought),
     ])
     if (addColumns(db, 'movements', ['balance', 'total_balance'].map(nought))) addUp(db)
+    db.exec(indexes)
     renewAll(db)
     db.pragma(`user_version = ${version}`)
   })
