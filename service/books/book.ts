@@ -41,10 +41,7 @@ import { hide, narrowed, sightOf, type Scope, type Sight } from './scope'
 import type { Right } from './rights'
 import { respectSeals } from './seals'
 
-type Totals<Sum extends string, Part extends string = never> = { count: number; awaiting: number } & Record<
-  Sum | `${Part}.${Sum}`,
-  number
->
+type Totals<Sum extends string> = { count: number; awaiting: number } & Record<Sum, number>
 
 /** A record that belongs to another one: with an `id` it is there already. */
 export type Owned<S extends Shape> = Input<S> & { id?: number | string }
@@ -164,7 +161,7 @@ export class Book {
   list<S extends Shape, Sum extends keyof S & string = never, Part extends string = never>(
     kind: Kind<S>,
     query: Query<S> & Parts<S, Part> & { page: Page; sum?: Sum[] },
-  ): { rows: Stored<S>[] } & Totals<Sum, Part> {
+  ): { rows: Stored<S>[] } & Totals<Sum | Part> {
     const { size, offset } = slice(query.page)
     const { text, values } = select(this, kind, query).rows(size, offset)
     const rows = this.#rows<Row>(text, values).map((row) => stored(kind, row))
@@ -191,9 +188,9 @@ export class Book {
     kind: Kind<S>,
     query: Selection<S> & Parts<S, Part>,
     ...sum: Sum[]
-  ): Totals<Sum, Part> {
+  ): Totals<Sum | Part> {
     const { text, values } = select(this, kind, query).totals(sum, query.parts)
-    return this.#rows<Totals<Sum, Part>>(text, values)[0]!
+    return this.#rows<Totals<Sum | Part>>(text, values)[0]!
   }
 
   /**

@@ -308,8 +308,8 @@ test('lists filter, search, sort, sum and page', () => {
   // A project may have any number of bills.
   const ids = book.ids(receipt, { order: 'id' })
   expect(count({ id: [...ids.slice(40), ...Array.from({ length: 150_000 }, (_, n) => 1e6 + n)] })).toBe(5)
-  const few = { parts: { few: { payee_id: 1, money: { to: 9 } } } }
-  expect(book.total(receipt, few, 'money')).toMatchObject({ money: 1035, 'few.money': 12 })
+  const parts = { few: ['money', { payee_id: 1, money: { to: 9 } }] as ['money', object] }
+  expect(book.total(receipt, { parts }, 'money')).toMatchObject({ money: 1035, few: 12 })
   expect(count({ add_time: { from: '2026-03-15', to: '2026-03-15' } })).toBe(45)
   const found = (keyword: string) => book.all(delivery, { keyword }).map((row) => row.detail)
   expect(found('oak')).toEqual(['Oak shelf'])

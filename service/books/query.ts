@@ -28,8 +28,10 @@ export interface Selection<S extends Shape> {
   /** Look in the recycle bin instead. */
   deleted?: boolean
 }
-/** Parts of a selection, each by further criteria: their sums are told beside those of the whole, as `part.field`. */
-export type Parts<S extends Shape, Part extends string> = { parts?: Record<Part, Selection<S>['where']> }
+/** Sums of parts of a selection, told beside those of the whole: each of a field, by further criteria. */
+export interface Parts<S extends Shape, Part extends string> {
+  parts?: Record<Part, [sum: keyof S & string, where: Selection<S>['where']]>
+}
 export interface Query<S extends Shape> extends Selection<S> {
   /** '-income_date' is newest first; the order of entry decides between equals. */
   order?: Asked<S> | `-${Asked<S> & string}`
@@ -207,22 +209,21 @@ export function select<S extends Shape>(book: Asking, kind: Kind<S>, query: Quer
       text: `select id from records where ${where} order by ${field} ${direction}, id ${direction} limit ?`,
       values: [...values, limit],
     }),
-    totals: (sum: string[], parts: Record<string, Query<S>['where']> = {}) => {
+    totals: (sum: string[], parts: Parts<S, string>['parts'] = {}) => {
       const columns = [
         'count(*) as count',
         'count(*) filter (where audit_status = 1) as awaiting',
         ...added(sum),
       ]
       const bound: Scalar[] = []
-      for (const [part, where] of Object.entries(parts))
-        for (const name of sum) {
-          const tests = ['true']
-          meet(where, (text, ...more) => {
-            tests.push(text)
-            bound.push(...more)
-          })
-          columns.push(`${total(name, ` filter (where ${tests.join(' and ')})`)} as "${part}.${name}"`)
-        }
+      for (const [part, [name, where]] of Object.entries(parts)) {
+        const tests: string[] = []
+        meet(where, (text, ...more) => {
+          tests.push(text)
+          bound.push(...more)
+        })
+        columns.push(`${total(name, ` filter (where ${tests.join(' and ')})`)} as "${part}"`)
+      }
       return {
         text: `select ${columns.join(', ')} from records where ${where}`,
         values: [...bound, ...values],

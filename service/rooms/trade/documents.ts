@@ -200,10 +200,12 @@ function list(side: TradeSide, fields: Request, context: Context) {
     page: fields,
     sum: ['total_amount', 'open_amount', 'written_off'],
     // What delivers contracts is neither paid nor open.
-    parts: { own: { contract_id: 0 }, closed: { contract_id: 0, order_status: dealt.closed } },
+    parts: {
+      own: ['total_amount', { contract_id: 0 }],
+      closed: ['total_amount', { contract_id: 0, order_status: dealt.closed }],
+    },
   })
-  const { total_amount, written_off } = sums
-  const settled = sums['closed.total_amount'] - Math.abs(sums.open_amount)
+  const settled = sums.closed - Math.abs(sums.open_amount)
   const answersOf = answered(book)
   const administrators = new Set(
     company
@@ -226,9 +228,9 @@ function list(side: TradeSide, fields: Request, context: Context) {
     }),
     RecordCount: count,
     ...masked({
-      total_amount: yuan(total_amount),
-      amount: yuan(settled + written_off),
-      amount_balance: yuan(sums['own.total_amount'] - settled),
+      total_amount: yuan(sums.total_amount),
+      amount: yuan(settled + sums.written_off),
+      amount_balance: yuan(sums.own - settled),
     }),
   }
 }
