@@ -16,7 +16,8 @@ export const FinanceService = {
     return { PayTypeTransferList: rows.map((row) => shown(transfer, row)), RecordCount: count }
   }),
 
-  GetPayTypeTransferInfo: needs('payment_account.show', ({ transferId }, { book }) => ({
+  /** Whoever sees the flow of all accounts opens what stands in it. */
+  GetPayTypeTransferInfo: needs(['total_flow.show', 'payment_account.show'], ({ transferId }, { book }) => ({
     PayTypeTransferInfo: shown(transfer, book.get(transfer, transferId, true)),
   })),
 
