@@ -1,5 +1,6 @@
 import { type Actions, type Context, decisions, needs, saving, viewing } from '../../actions'
 import { type Book, type Criterion, type Request, refuse, slice, yuan } from '../../books'
+import { said } from '../../books/said'
 import { answerTotals, answered, checkAnswers } from '../../records/basics/answers'
 import { reimbursement } from '../../records/money/claims'
 import { shownClaim, detail } from '../../records/money/claimPayment'
@@ -71,8 +72,7 @@ function claimants(book: Book): Claimant[] {
   return book.ask<Claimant>(
     `select employee_id, max(fields ->> 'employee_name') as employee_name, total(amount) as amount,
        total(amount - open) filter (where audit_status = 3) as paid, total(open) as waiting
-     from (select *, (select yuan(total(amount)) from effects e where e.book = records.book and ledger = 'claimOpen'
-         and item = records.id) as open
+     from (select *, ${said(reimbursement, 'open', book)} as open
        from records where book = @book and kind = 'reimbursement' and deleted = 0)
      group by employee_id order by waiting desc, amount desc, employee_id`,
   )
