@@ -68,8 +68,15 @@ test('a hidden handler stays in the manager and leaves the picker; staff follow 
   await expect(page.getByRole('button', { name: /经手人/ }).first()).toContainText('周禾')
 })
 
-test('a category is merged into the second level of another', async ({ app, page }) => {
-  await app.open('commonClassify', { classifyType: 1 })
+test('a category is merged into the second level of another, and no form offers it any more', async ({
+  app,
+  page,
+}) => {
+  await app.open('addIncomeBill')
+  const chip = page.getByRole('radio', { name: '其他收入' })
+  await expect(chip).toBeVisible()
+  await page.getByRole('button', { name: '全部分类' }).click()
+  await page.getByRole('button', { name: '管理' }).click()
   await page.getByRole('button', { name: /^\d+ 其他收入/ }).click()
   await page.getByRole('button', { name: '合并' }).click()
   const choose = async (name: string) => {
@@ -101,6 +108,10 @@ test('a category is merged into the second level of another', async ({ app, page
   await page.goBack()
   await expect(app.top.getByRole('button', { name: '服务收入', exact: false }).first()).toBeVisible()
   await expect(app.top.getByText('其他收入')).toBeHidden()
+  await page.goBack()
+  await page.goBack()
+  await expect(page.getByRole('radio', { name: '服务收入' })).toBeVisible()
+  await expect(chip).toHaveCount(0)
 })
 
 test('a category is moved under another, for those who may', async ({ app, page }) => {
