@@ -148,7 +148,7 @@ export class Book {
   }
 
   /** Some fields of all that match, in no order: for what has to be reckoned over thousands. */
-  values<S extends Shape, Name extends (keyof S | 'id') & string>(
+  values<S extends Shape, Name extends keyof Stored<S> & string>(
     kind: Kind<S>,
     query: Selection<S>,
     ...names: Name[]

@@ -58,25 +58,25 @@ function settleByBill({ book }: Context, side: Side, debts: DebtSide, fields: Re
 }
 
 /** Open debts as pickers list them. */
-export const shownDebts = (book: Book, { kind }: DebtSide, debts: OpenDebt[]) =>
-  debts.flatMap(({ id, open }) => {
-    const debt = book.find(kind, id)
-    if (!debt) return []
-    const { payee_id, payee_name, amount, category_id, category_name, date, remark, add_time } = debt
-    return {
-      id,
-      payee_id,
-      payee_name,
-      amount: yuan(amount),
-      amount_balance: yuan(open),
-      category_id,
-      category_name,
-      date,
-      remark,
-      add_time,
-      payee_project_name: debt.payee_project_name,
-    }
+export function shownDebts(book: Book, { kind }: DebtSide, debts: OpenDebt[]) {
+  const where = { id: debts.map(({ id }) => id) }
+  const found = new Map(book.values(kind, { where }, 'id', ...told).map((debt) => [debt.id, debt]))
+  return debts.flatMap(({ id, open }) => {
+    const debt = found.get(id)
+    return debt ? { ...debt, amount: yuan(debt.amount), amount_balance: yuan(open) } : []
   })
+}
+const told = [
+  'payee_id',
+  'payee_name',
+  'amount',
+  'category_id',
+  'category_name',
+  'date',
+  'remark',
+  'add_time',
+  'payee_project_name',
+] as const
 
 const { receivable, payable } = debtSides
 
