@@ -47,6 +47,7 @@ function settleByBill({ book }: Context, side: Side, debts: DebtSide, fields: Re
   if (!chosen.length) refuse('收款项不能为空')
   const settled_list = bill.settled_list.map((row) => ({ ...row }))
   for (const debt of chosen) {
+    book.get(debts.kind, debt.id) // one that the user may see
     const row = settled_list.find((each) => each.id === debt.id)
     if (row) row.money += debt.money
     else settled_list.push({ bad_amount: 0, ...debt, payee_id })

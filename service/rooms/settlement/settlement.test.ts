@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
-import { auditSetting, balance, grant, kind, text } from '../../books'
+import { auditSetting, balance, grant, kind, text, user } from '../../books'
 import { type Reply, openCompany } from '../../testing'
 import { account } from '../../records/basics/accounts'
 import { billSides } from '../../records/money/bills'
 import { category } from '../../records/basics/categories'
 import { counterparty } from '../../records/basics/counterparties'
+import { project } from '../../records/basics/projects'
 import { debtSides } from '../../records/money/debts'
 import { setOffCredit } from '../../records/money/credits'
 
@@ -367,4 +368,21 @@ test('whoever may not add to a side settles nothing of it', () => {
   expect(() => cancel(2)).toThrow('暂无该权限')
   expect(() => ask('FinanceService.PayDebt')).toThrow('暂无该权限')
   expect(() => ask('FinanceService.SaveAccountBad', { bad_type: 2 })).toThrow('暂无该权限')
+})
+
+test.each(both)('whoever sees the data of projects alone settles nothing else (%s)', (name) => {
+  const { as, book, company, side, owe, bill, chosen, left } = open(name)
+  const project_id = book.first(project)!.id
+  const [hidden, seen] = [owe(50), owe(50, { project_id })] as [number, number]
+  const modules = ['receivable_list', 'payable_list', 'income_list', 'expenditure_list'] as const
+  const { id, ask } = as(grant(modules, ['add']))
+  const scope = { classes: {}, is_restrict_project_data: 1, is_restrict_department_data: 0 }
+  company.patch(user, id, { scopes: { [book.id]: scope } })
+
+  const paid = ask(`FinanceService.${side.bill[0]}`, { ...bill, project_id, money: 30 }).id
+  const settle = (debt: number) =>
+    ask(`FinanceService.${side.settleBy[0]}`, { [side.settleBy[1]]: paid, ...chosen({ [debt]: 10 }) })
+  expect(() => settle(hidden)).toThrow('数据不存在或已被删除')
+  settle(seen)
+  expect(left(hidden, seen)).toEqual([50, 40])
 })
