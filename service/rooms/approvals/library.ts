@@ -35,7 +35,7 @@ export const library = [
       question(301, '印章类型', 'checkbox', { item_option: '公章,合同章,财务章,法人章' }),
       question(302, '用章文件', 'single-text'),
       question(303, '文件附件', 'file', { is_required: 0 }),
-      question(304, '说明', 'text-block', { is_required: 0 }),
+      question(304, '说明', 'textarea', { is_required: 0 }),
     ],
   },
   {
