@@ -57,15 +57,16 @@ function settlement(book: Book, ledger: string, bill: Bill) {
     owner_id || usedFor(bill) ? 0 : settled_list.reduce((rest, settled) => rest - settled.money, money)
   return {
     cancellation_amount: yuan(Math.max(0, Math.min(open, left))),
-    cancellation_list: settled_list.map(({ id, money }) => ({
-      ...book.ask<object>(
+    // Those that the user may see.
+    cancellation_list: settled_list.flatMap(({ id, money }) => {
+      const [debt] = book.ask<object>(
         `select id, date, printf('%.2f', amount) as amount, fields ->> '$.category_name' as category_name, fields ->> '$.remark' as remark
          from records where id = @id and book = @book`,
         { id },
-      )[0],
-      cancellation_amount: yuan(money),
-      amount_balance: yuan(balance(book, ledger, { item: id }).amount),
-    })),
+      )
+      const amount_balance = yuan(balance(book, ledger, { item: id }).amount)
+      return debt ? { ...debt, cancellation_amount: yuan(money), amount_balance } : []
+    }),
   }
 }
 

@@ -370,19 +370,26 @@ test('whoever may not add to a side settles nothing of it', () => {
   expect(() => ask('FinanceService.SaveAccountBad', { bad_type: 2 })).toThrow('暂无该权限')
 })
 
-test.each(both)('whoever sees the data of projects alone settles nothing else (%s)', (name) => {
-  const { as, book, company, side, owe, bill, chosen, left } = open(name)
-  const project_id = book.first(project)!.id
-  const [hidden, seen] = [owe(50), owe(50, { project_id })] as [number, number]
-  const modules = ['receivable_list', 'payable_list', 'income_list', 'expenditure_list'] as const
-  const { id, ask } = as(grant(modules, ['add']))
-  const scope = { classes: {}, is_restrict_project_data: 1, is_restrict_department_data: 0 }
-  company.patch(user, id, { scopes: { [book.id]: scope } })
+test.each(both)(
+  'whoever sees the data of projects alone settles no other debts, nor sees them settled (%s)',
+  (name) => {
+    const { ask, as, book, company, side, owe, bill, chosen, left } = open(name)
+    const project_id = book.first(project)!.id
+    const [hidden, seen] = [owe(50), owe(50, { project_id })] as [number, number]
+    const modules = ['receivable_list', 'payable_list', 'income_list', 'expenditure_list'] as const
+    const clerk = as(grant(modules, ['add']))
+    const scope = { classes: {}, is_restrict_project_data: 1, is_restrict_department_data: 0 }
+    company.patch(user, clerk.id, { scopes: { [book.id]: scope } })
+    const askAsClerk: typeof ask = (action, fields) => clerk.ask(`FinanceService.${action}`, fields)
 
-  const paid = ask(`FinanceService.${side.bill[0]}`, { ...bill, project_id, money: 30 }).id
-  const settle = (debt: number) =>
-    ask(`FinanceService.${side.settleBy[0]}`, { [side.settleBy[1]]: paid, ...chosen({ [debt]: 10 }) })
-  expect(() => settle(hidden)).toThrow('数据不存在或已被删除')
-  settle(seen)
-  expect(left(hidden, seen)).toEqual([50, 40])
-})
+    const [save, info, record, , , billId] = side.bill
+    const { id } = askAsClerk(save, { ...bill, project_id, money: 30 })
+    const settle = (by: typeof ask, debt: number) =>
+      by(side.settleBy[0], { [side.settleBy[1]]: id, ...chosen({ [debt]: 10 }) })
+    expect(() => settle(askAsClerk, hidden)).toThrow('数据不存在或已被删除')
+    settle(askAsClerk, seen)
+    settle(ask, hidden)
+    expect(left(hidden, seen)).toEqual([40, 40])
+    expect(askAsClerk(info, { [billId]: id })[record].cancellation_list).toMatchObject([{ id: seen }])
+  },
+)
