@@ -149,7 +149,7 @@ interface Options<S extends Shape> extends Partial<Record<Column, (keyof S & str
    * is saved, and again when it is passed. It may refuse.
    */
   derive?(record: Stored<S>, book: Book): Partial<Values<S>>
-  /** What a record does to the books while it stands. */
+  /** What a record does to the books while it stands: by its own fields, whatever ledgers say of it. */
   effects?(record: Stored<S>): Effect[]
   /** What it does from its save on, also while it awaits approval. */
   reserves?(record: Stored<S>): Effect[]

@@ -83,15 +83,15 @@ const isWithin = (company: Book, book: number) =>
     company.id,
   )
 
-/** Ids of records are larger: what is smaller is a code. */
-export const firstId = 1000
+/** All ids are larger: see the table 'sequence'. */
+const lastCode = 1000
 
 /** Adds what a part of a record names, by declared fields or by others that look like it, in its rows too. */
 function addNamed(named: Set<number>, shape: Shape, part: Part): void {
   for (const key in part) {
     const value = part[key]
     if (typeof value === 'number') {
-      if (value > firstId && (shape[key]?.names || refers(part, key))) named.add(value)
+      if (value > lastCode && (shape[key]?.names || refers(part, key))) named.add(value)
     } else if (value && typeof value === 'object')
       for (const row of Array.isArray(value) ? value : [value]) addNamed(named, shape[key]?.shape ?? {}, row)
   }

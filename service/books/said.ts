@@ -5,8 +5,8 @@ import { kinds, type Effect, type Kind } from './kind'
 import { ledgers } from './ledgers'
 
 // What ledgers say of records: what is open of a debt, how much there is of a product. Lists filter, sort and sum by it as
-// by a record's own fields, so it stands in the record's row, in whole cents and millionths. Whatever
-// writes effects tells it.
+// by a record's own fields, so it stands in the record's row, in whole cents and millionths. Whatever writes effects has
+// the rows follow.
 
 export const saidColumns = ['said1', 'said2', 'said3', 'said4']
 
