@@ -119,3 +119,10 @@ test('the flow of a project loses what was deleted from it', async ({ app, page 
   await expect(app.top).toHaveAttribute('data-page', 'projectProfitsList')
   await expect(app.top.getByText('45.67')).toHaveCount(0)
 })
+
+test('a tab that may not be seen says so, and claims no empty list', async ({ app, page }) => {
+  app.refuse('GetIncomeList', '暂无该权限')
+  await app.open('projectStatisticalDetail', { project_id: 0, project_name: '新店' })
+  await expect(app.top.getByText('暂无该权限').first()).toBeVisible()
+  await expect(page.getByText('暂无数据')).toBeHidden()
+})

@@ -66,6 +66,8 @@ export interface List<Row = any, Told = any> {
   /** The rows that the service counts, on all pages. */
   count: number
   state: ListState
+  /** Why the last question was refused. */
+  trouble?: string
   /** The reply to page 1, with the totals. */
   first?: Told
   load: (how?: { overlay?: boolean; pages?: number; empties?: boolean }) => Promise<void>
@@ -158,6 +160,7 @@ export function usePagedList(options: Source & ListOptions): List {
       { overlay, failed: options.failed, refused: (refusal) => (message = refusal.ReturnMessage ?? '') },
     )
     if (mine !== question) return
+    list.trouble = message
     if (reply) {
       mine.page = page
       if (page === 1 && mine.cache) storage.set(mine.cache, reply[mine.rows])
