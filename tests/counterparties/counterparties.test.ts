@@ -89,6 +89,7 @@ test('pictures are saved before the other files of the record, each with its id'
     CustomerInfo: {
       id: 9,
       customer_name: '甲',
+      status: 1,
       customer_type_name: '客户',
       category_name: '普通',
       attach_list: [file(1, 'a.pdf'), file(2, 'b.png'), file(3, 'c.jpg')],
@@ -132,4 +133,11 @@ test('sub-units are added from their list, changed in their detail and deleted',
   await page.getByRole('button', { name: '确定' }).click()
   await app.skip()
   await expect(page.getByText('暂无数据')).toBeVisible()
+})
+
+test('no blank form for whoever may list counterparties, but not see them', async ({ app, page }) => {
+  app.answer('GetCustomerInfo', { CustomerInfo: { id: 9, customer_name: '甲' } })
+  await app.open('editorCustomer', { id: 9 })
+  await expect(app.top.getByText('暂无该权限')).toBeVisible()
+  await expect(page.getByRole('button', { name: '保存' })).toBeHidden()
 })
