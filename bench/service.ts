@@ -162,6 +162,7 @@ export function benchService(records = 100_000, runs = 15): Timing[] {
         { action: 'GetCustomerInfo', customerId: party.payee_id },
         one,
       ),
+      timed('whether a counterparty can go', one, () => samples.inUse(counterparty, payee_id)),
     ]
   } finally {
     db.close()
