@@ -2,15 +2,21 @@ import { createPinia } from 'pinia'
 import { createApp, watch } from 'vue'
 import App from './App.vue'
 import { openSaves } from './common/openSaves'
+import { getGlobalUserInfo } from './common/session'
 import './components/tokens.css'
 import Login from './pages/session/login/login.vue'
 import { pressByKeyboard } from './shell/keyboard'
 import { startPages, topPage } from './shell/pages'
 
-// The page that the app opens on comes along at once. The home tab, and the list of all others, follow while it shows.
+// The page that the app opens on comes along at once. The home tab, and the list of all others, follow while it shows:
+// for whoever is signed in without delay, else once the form can be used.
 const home = () => import('./pages/home/index/index.vue')
 const others = () => import('./pages')
-for (const load of [home, others]) void load().catch(() => {})
+const follow = () => {
+  for (const load of [home, others]) void load().catch(() => {})
+}
+if (getGlobalUserInfo()) follow()
+else requestAnimationFrame(() => setTimeout(follow))
 
 startPages({
   async load(name) {
