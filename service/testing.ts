@@ -1,5 +1,5 @@
 import { Book, sessions, user, type Db, type Rights } from './books'
-import { signIn, testBooks } from './company'
+import { asSent, signIn, testBooks } from './company'
 import { answer } from './server'
 
 // How tests ask the services, in the small company that stays as it is.
@@ -30,10 +30,8 @@ export function openCompany(today = '2026-03-15'): Opened {
     }
     return (action, fields = {}) => {
       const [service = '', name = ''] = action.split('.')
-      const texts = Object.entries({ ...session, ...fields, action: name })
-        .filter(([, value]) => value !== undefined)
-        .map(([key, value]) => [key, typeof value === 'object' ? JSON.stringify(value) : `${value}`])
-      const reply = answer(db, service, Object.fromEntries(texts), { db, today, now, log: () => {} })
+      const sent = asSent({ ...session, ...fields, action: name })
+      const reply = answer(db, service, sent, { db, today, now, log: () => {} })
       if (reply.ReturnValue !== 'true') throw Object.assign(new Error(`${reply.ReturnMessage}`), reply)
       return JSON.parse(JSON.stringify(reply))
     }

@@ -6,7 +6,7 @@ import { type ServerType, serve } from '@hono/node-server'
 import { type Page, expect, test as base } from '@playwright/test'
 import { md5 } from 'js-md5'
 import type { Db } from '../service/books'
-import { testBooks, signIn } from '../service/company'
+import { asSent, testBooks, signIn } from '../service/company'
 import { createServer } from '../service/server'
 import { appAccount } from '../src/common/services'
 import type { PageName } from '../src/shell/pages'
@@ -55,13 +55,9 @@ export class App {
   async ask(service: string, action: string, fields: Record<string, unknown> = {}): Promise<any> {
     const session = action === 'Login' ? {} : await this.session()
     const all = { action, appAccount, appPassword, ...session, ...fields }
-    const texts = Object.entries(all).map(([key, value]) => [
-      key,
-      typeof value === 'object' ? JSON.stringify(value) : String(value),
-    ])
     const response = await fetch(`${this.origin}/${service}.ashx`, {
       method: 'POST',
-      body: new URLSearchParams(texts),
+      body: new URLSearchParams(asSent(all)),
     })
     const reply = (await response.json()) as Record<string, any>
     if (reply.ReturnValue !== 'true') throw new Error(`${action}: ${reply.ReturnMessage}`)

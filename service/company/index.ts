@@ -1,5 +1,15 @@
 import type { Context } from '../actions'
-import { Book, company as companies, grant, openBooks, sessions, transact, user, type Db } from '../books'
+import {
+  Book,
+  company as companies,
+  grant,
+  openBooks,
+  sessions,
+  transact,
+  user,
+  type Db,
+  type Request,
+} from '../books'
 import { inNameOf } from '../context'
 import { rooms } from '../rooms'
 import { createCompany } from '../rooms/session/newCompany'
@@ -25,7 +35,21 @@ export interface Demo {
   on: (day: string) => Book
   /** What an action found at hand that the administrator asked for on a day. */
   at: (day: string) => Context
+  /** Asks as one of his pages did, so many days ago. */
+  ask: <Reply extends object | void>(
+    ago: number,
+    action: (fields: Request, context: Context) => Reply,
+    fields: object,
+  ) => Reply
 }
+
+/** Fields as a page sends them. */
+export const asSent = (fields: object): Record<string, string> =>
+  Object.fromEntries(
+    Object.entries(fields)
+      .filter(([, value]) => value !== undefined)
+      .map(([name, value]) => [name, typeof value === 'object' ? JSON.stringify(value) : `${value}`]),
+  )
 
 /** What a room adds to the demonstration: `demo.ts` exports it as `demo`, and as `after` the rooms it builds on. */
 export type Part = (demo: Demo) => void
@@ -82,7 +106,8 @@ export function fillBooks(db: Db, today: string, parts: Part[] = demonstration()
     const on = (day: string) => new Book(db, person.book_id, { ...company.actor, now: `${day} 10:30:00` })
     const at = (today: string) =>
       inNameOf(administrator.user.id, on(today), { db, today, now: on(today).actor.now, log: console.error })
-    for (const part of [...small, ...parts]) part({ administrator, day, on, at })
+    const ask: Demo['ask'] = (ago, action, fields) => action(asSent(fields), at(day(ago)))
+    for (const part of [...small, ...parts]) part({ administrator, day, on, at, ask })
   })
 }
 

@@ -1,4 +1,4 @@
-import { type Book, type Stored, type company } from '../../books'
+import type { Book } from '../../books'
 import { unitsOf } from '../goods/goodsLines'
 import { product } from '../goods/products'
 import { takeStep } from '../goods/steps'
@@ -11,12 +11,8 @@ import { type TradeSide, opTypeOf } from './sides'
 // wants it; and with their document, while that awaits approval.
 
 /** Closes a document: what it trades is traded from now on. Gives it as it stands then. */
-export function deliver(
-  book: Book,
-  settings: Stored<(typeof company)['shape']>,
-  side: TradeSide,
-  document: Document,
-): Document {
+export function deliver(book: Book, side: TradeSide, document: Document): Document {
+  const { settings } = book
   const { kind, name, mode, moves } = side
   const op_type = opTypeOf(document)
   const closed = book.patch(kind, document.id, {

@@ -3,7 +3,6 @@ import type { Actions, Context } from '../../actions'
 import { FinanceService } from './billEntry'
 import {
   Book,
-  type Request,
   auditSetting,
   balance,
   code,
@@ -19,6 +18,7 @@ import { advance } from '../../records/money/advances'
 import { expenditure, income } from '../../records/money/bills'
 import { payable } from '../../records/money/debts'
 import { counterparty } from '../../records/basics/counterparties'
+import { asSent } from '../../company'
 import { createCompany } from '../session/newCompany'
 import { reimbursement } from '../../records/money/claims'
 import { employee } from '../../records/basics/staff'
@@ -44,13 +44,9 @@ let [cash, bank, party, other] = [0, 0, 0, 0]
 const actions: Actions = FinanceService
 /** Asks as the app does: in texts, and whole or not at all. */
 function ask(action: string, fields: object): any {
-  const texts = Object.entries(fields).map(([name, value]) => [
-    name,
-    typeof value === 'object' ? JSON.stringify(value) : `${value}`,
-  ])
   const settings = new Book(book.db, 0, company.actor).get(companies, company.id)
   const context = { db: book.db, book, company, settings, need: () => {} } as unknown as Context
-  const run = () => actions[action]!(Object.fromEntries(texts) as Request, context)
+  const run = () => actions[action]!(asSent(fields), context)
   return book.db.transaction(run)()
 }
 // An entry form says whether it wants to be told of similar bills; the small editors don't.

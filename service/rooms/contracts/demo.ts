@@ -17,7 +17,7 @@ export const after = ['trade', 'advances', 'staff']
 type Line = [name: string, quantity: number, price?: number]
 
 /** Contracts of both sides in every state, delivered and paid in parts. */
-export const demo: Part = ({ administrator, day, on, at }) => {
+export const demo: Part = ({ administrator, day, on, ask }) => {
   const start = on(day(120))
   const [seller, buyer] = ['江晚', '韩冬'].map((real_name) => start.first(employee, { real_name })!.id)
   const [main] = start.all(warehouse, { order: 'sort_id' })
@@ -25,13 +25,6 @@ export const demo: Part = ({ administrator, day, on, at }) => {
   const sponsor_id = start.first(category, { category_type: 'sponsor' })!.id
   const { sales, purchase } = tradeSides
 
-  const ask = (ago: number, action: keyof typeof ContractInvoiceService, fields: Record<string, unknown>) => {
-    const texts = Object.entries(fields).map(([name, value]) => [
-      name,
-      typeof value === 'object' ? JSON.stringify(value) : `${value}`,
-    ])
-    return ContractInvoiceService[action](Object.fromEntries(texts), at(day(ago))) as { id: number }
-  }
   const sign = (side: TradeSide, ago: number, party: string, lines: Line[], more: object = {}): Contract => {
     const product_data = lines.map(([product_name, quantity, price]) => {
       const found = start.first(product, { product_name })!
@@ -44,7 +37,7 @@ export const demo: Part = ({ administrator, day, on, at }) => {
         tax_rate: Number(found[side.tax_rate]) || 0,
       }
     })
-    const { id } = ask(ago, 'SaveContract', {
+    const { id } = ask(ago, ContractInvoiceService.SaveContract, {
       contract_type: side.contract.contract_type,
       status: 1,
       date: day(ago),
@@ -57,7 +50,13 @@ export const demo: Part = ({ administrator, day, on, at }) => {
     return on(day(ago)).get(side.contract.kind, id)
   }
   const pay = (ago: number, { id: contractId }: Contract, fields: object) =>
-    ask(ago, 'ContractPayment', { contractId, paytype_id, sponsor_id, date: day(ago), ...fields })
+    ask(ago, ContractInvoiceService.ContractPayment, {
+      contractId,
+      paytype_id,
+      sponsor_id,
+      date: day(ago),
+      ...fields,
+    })
   /** Delivers so much of each line, or all that is left of it. */
   function deliver(side: TradeSide, ago: number, contract: Contract, quantities: number[]) {
     const product_data = contract.product_list.map((line, place) => ({
@@ -70,9 +69,8 @@ export const demo: Part = ({ administrator, day, on, at }) => {
     }))
     const { payee_id, employee_id, id: contract_id } = contract
     const fields = { op_type: 1, contract_id, payee_id, employee_id, warehouse_id: main!.id, date: day(ago) }
-    const texts = Object.entries(fields).map(([name, value]) => [name, `${value}`])
-    const request = { ...Object.fromEntries(texts), product_data: JSON.stringify(product_data) }
-    StockService[side === sales ? 'SaveSales' : 'SavePurchase'](request, at(day(ago)))
+    const save = StockService[side === sales ? 'SaveSales' : 'SavePurchase']
+    ask(ago, save, { ...fields, product_data })
   }
 
   const school = sign(sales, 48, '向日葵幼儿园', [
@@ -103,12 +101,12 @@ export const demo: Part = ({ administrator, day, on, at }) => {
     ],
     { status: 0, remark: '秋季包装,等客户确认' },
   )
-  ask(8, 'SendContractQuote', { contractId: cafe.id })
+  ask(8, ContractInvoiceService.SendContractQuote, { contractId: cafe.id })
   const cheaper = cafe.product_list.map((line, place) => ({
     ...line,
     sale_price: place ? line.sale_price : 2.9,
   }))
-  ask(6, 'SaveContract', { contractId: cafe.id, status: 0, product_data: cheaper })
+  ask(6, ContractInvoiceService.SaveContract, { contractId: cafe.id, status: 0, product_data: cheaper })
 
   sign(sales, 20, '蓝湾健身', [['活动现场布置', 3]], {
     contract_amount_type: 2,

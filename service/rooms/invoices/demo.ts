@@ -7,24 +7,16 @@ import { ContractInvoiceService as invoices } from './invoices'
 
 export const after = ['contracts', 'receivables', 'settlement', 'trade']
 
-const actions = { ...awaiting, ...invoices }
-
 /** Invoices both ways: over one bill and over several, before their bills and written off since; and what still awaits one. */
-export const demo: Part = ({ day, on, at }) => {
+export const demo: Part = ({ day, on, ask }) => {
   const start = on(day(90))
   const partyOf = (customer_name: string) => start.first(counterparty, { customer_name })!
-  const ask = (ago: number, action: keyof typeof actions, fields: object): any =>
-    actions[action](
-      Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, `${value}`])),
-      at(day(ago)),
-    )
-
   const needInvoices = (side: DebtSide, code: 2 | 4, ...parties: string[]) => {
     for (const payee_id of parties.map((name) => partyOf(name).id))
       for (const { id: data_id } of start.all(side.kind, {
         where: { payee_id, audit_status: 3, contract_id: 0 },
       }))
-        ask(0, 'ChangeInvoiceUnneeded', { data_id, data_type_id: code, invoice_unneeded: 0 })
+        ask(0, awaiting.ChangeInvoiceUnneeded, { data_id, data_type_id: code, invoice_unneeded: 0 })
   }
   needInvoices(debtSides.receivable, 2, '晨光文具店', '南山小学', '云杉咖啡', '蓝湾健身', '向日葵幼儿园')
   needInvoices(debtSides.payable, 4, '恒信纸业', '星河印刷', '彩虹颜料')
@@ -33,7 +25,7 @@ export const demo: Part = ({ day, on, at }) => {
   function issue(ago: number, invoice_type: 1 | 2, party: string, fields: object): number {
     const { id: payee_id, invoice_title, tax_number } = partyOf(party)
     const [special, usual] = start.all(category, { where: { category_type: 'invoicetype' }, order: 'id' })
-    return ask(ago, 'SaveInvoice', {
+    return ask(ago, invoices.SaveInvoice, {
       invoice_type,
       payee_id,
       category_id: (ago % 2 ? special : (usual ?? special))!.id,
@@ -46,7 +38,10 @@ export const demo: Part = ({ day, on, at }) => {
   }
   /** The bills of a counterparty that an invoice covers, by their remarks: how much of each, or all. */
   function covering(invoice_type: 1 | 2, party: string, amounts: Record<string, number | 'all'>) {
-    const { unopened_list } = ask(0, 'GetInvoiceUnOpenedList', { invoice_type, payee_id: partyOf(party).id })
+    const { unopened_list } = ask(0, awaiting.GetInvoiceUnOpenedList, {
+      invoice_type,
+      payee_id: partyOf(party).id,
+    })
     const bills = Object.entries(amounts).map(([remark, amount]) => {
       const bill = unopened_list.find(({ detail }: { detail: string }) => detail === remark)!
       return { ...bill, take: amount === 'all' ? bill.unopened_amount : amount }
@@ -72,5 +67,5 @@ export const demo: Part = ({ day, on, at }) => {
     where: { payee_id: partyOf('蓝湾健身').id },
     limit: 1,
   })
-  ask(2, 'ChangeInvoiceUnneeded', { data_id: light!.id, data_type_id: 2, invoice_unneeded: 1 })
+  ask(2, awaiting.ChangeInvoiceUnneeded, { data_id: light!.id, data_type_id: 2, invoice_unneeded: 1 })
 }

@@ -1,4 +1,3 @@
-import { Book, company as companies } from '../../books'
 import type { Demo } from '../../company'
 import { account } from '../../records/basics/accounts'
 import { category } from '../../records/basics/categories'
@@ -12,8 +11,6 @@ import { MemberService as ledgers } from './ledgers'
 import { MemberService as packages } from './packages'
 
 export const after = ['members']
-
-type Fields = Record<string, string | number>
 
 /** What members have paid in, days ago, and what they got on top. */
 const recharges: [ago: number, member: string, amount: number, gift: number, remark: string][] = [
@@ -56,42 +53,26 @@ const sold: [ago: number, member: string, offer: string, uses: [ago: number, ite
 ] // prettier-ignore
 
 /** What members have paid in and spent: recharges, payments, points, and packages half used, used up and expired. */
-export function demo({ administrator, day, on, at }: Demo): void {
+export function demo({ day, on, ask }: Demo): void {
   const start = on(day(120))
   const wechat = (start.first(account, { paytype_name: '微信' }) ?? start.first(account))!.id
   const handler = start.first(category, { category_type: 'sponsor' })!.id
   const income = start.first(category, { category_type: 'incometype', category_name: '销售出货' })!.id
   const paid = { paytype_id: wechat, sponsor_id: handler, category_id: income }
 
-  /** Asks as the administrator did on a day. */
-  const ask = (
-    run:
-      | (typeof ledgers)[keyof typeof ledgers]
-      | (typeof packages)[keyof typeof packages]
-      | typeof FinanceService.SaveIncome,
-    ago: number,
-    fields: Fields,
-  ) =>
-    run(
-      Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, `${value}`])),
-      at(day(ago)),
-    ) as {
-      id: number
-      ProductList: any[]
-    }
   const visit = (ago: number, name: string) => {
     const { id: payee_id, project_id } = start.first(counterparty, { customer_name: name, is_member: 1 })!
     return { payee_id, project_id, date: day(ago) }
   }
 
   for (const [ago, name, amount, give_amount, remark] of recharges)
-    ask(ledgers.Recharge, ago, { ...visit(ago, name), ...paid, amount, give_amount, remark })
+    ask(ago, ledgers.Recharge, { ...visit(ago, name), ...paid, amount, give_amount, remark })
   for (const [ago, name, flow_type, amount, remark] of balances)
-    ask(ledgers.SaveAccount, ago, { ...visit(ago, name), flow_type, amount, remark })
+    ask(ago, ledgers.SaveAccount, { ...visit(ago, name), flow_type, amount, remark })
   for (const [ago, name, flow_type, integral, remark] of credits)
-    ask(ledgers.SaveIntegral, ago, { ...visit(ago, name), flow_type, integral, remark })
+    ask(ago, ledgers.SaveIntegral, { ...visit(ago, name), flow_type, integral, remark })
   for (const [ago, name, money, detail] of collected)
-    ask(FinanceService.SaveIncome, ago, {
+    ask(ago, FinanceService.SaveIncome, {
       ...visit(ago, name),
       ...paid,
       income_date: day(ago),
@@ -101,19 +82,13 @@ export function demo({ administrator, day, on, at }: Demo): void {
 
   const offered = new Map(
     offers.map(([product_name, sale_price, valid_days, items]) => {
-      const product_data = JSON.stringify(
-        items.map(([name, quantity]) => {
-          const { id: product_id, unit } = start.first(product, { product_name: name })!
-          return { product_id, product_name: name, unit, quantity }
-        }),
-      )
+      const product_data = items.map(([name, quantity]) => {
+        const { id: product_id, unit } = start.first(product, { product_name: name })!
+        return { product_id, product_name: name, unit, quantity }
+      })
       const fields = { product_name, sale_price, valid_days, product_data }
-      return [product_name, start.get(product, ask(packages.SavePackageProduct, 120, fields).id)]
+      return [product_name, start.get(product, ask(120, packages.SavePackageProduct, fields).id)]
     }),
-  )
-  const settings = new Book(administrator.company.db, 0, administrator.company.actor).get(
-    companies,
-    administrator.company.id,
   )
   const { id: warehouse_id } = start.all(warehouse, { order: 'sort_id' })[0]!
   for (const [ago, name, offer, uses] of sold) {
@@ -126,7 +101,7 @@ export function demo({ administrator, day, on, at }: Demo): void {
       is_member_order: 1,
       product_list: [{ product_id, unit, quantity: 1, sale_price }],
     })
-    closeDeal({ book, settings }, tradeSides.sales, {
+    closeDeal({ book }, tradeSides.sales, {
       salesId: `${id}`,
       amount: `${total_amount}`,
       paytype_id: `${wechat}`,
@@ -134,10 +109,10 @@ export function demo({ administrator, day, on, at }: Demo): void {
     })
     for (const [ago, item, consume_quantity] of uses) {
       const asked = { payee_id: at.payee_id, list_type: 2 }
-      const held = ask(packages.SelectPackageProduct, ago, asked).ProductList
-      const { id, sub_product_id } = held.find((each) => each.product_name === item)!
-      const product_data = JSON.stringify([{ id, sub_product_id, consume_quantity }])
-      ask(packages.PackageConsume, ago, { ...visit(ago, name), product_data })
+      const held = ask(ago, packages.SelectPackageProduct, asked).ProductList
+      const line = held.find((each) => each.product_name === item)!
+      const product_data = [{ ...line, consume_quantity }]
+      ask(ago, packages.PackageConsume, { ...visit(ago, name), product_data })
     }
   }
 }

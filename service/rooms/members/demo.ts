@@ -1,4 +1,4 @@
-import { Book, company as companies, user as users } from '../../books'
+import { user as users } from '../../books'
 import type { Demo } from '../../company'
 import { account } from '../../records/basics/accounts'
 import { category } from '../../records/basics/categories'
@@ -58,7 +58,6 @@ const orders: [ago: number, member: string, goods: [string, number][], paid?: ob
 export function demo({ administrator, day, on }: Demo): void {
   const start = on(day(120))
   const { company, user } = administrator
-  const settings = new Book(company.db, 0, company.actor).get(companies, company.id)
   const levelIds = levels.map(([level_name, discount_rate, remark], place) =>
     start.save(memberLevel, { level_name, discount_rate, remark, sort_id: place + 1 }),
   )
@@ -125,7 +124,7 @@ export function demo({ administrator, day, on }: Demo): void {
       }),
     })
     if (paid)
-      closeDeal({ book, settings }, side, {
+      closeDeal({ book }, side, {
         salesId: `${id}`,
         paytype_id: `${book.first(account, { paytype_name: '微信' })!.id}`,
         account_period: day(ago - 30),

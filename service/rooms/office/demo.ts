@@ -41,7 +41,7 @@ const assets = [
 export const after = ['users']
 
 export const demo: Part = (company) => {
-  const { day, on, at } = company
+  const { day, on, at, ask } = company
   reports(company)
   const start = on(day(150))
   const filed = (category_name: string) => start.first(category, { category_name })!.id
@@ -61,18 +61,15 @@ export const demo: Part = (company) => {
     })
 
   for (const [type, item_name, ago, reminder_mode, is_repeat, item_content, done] of notes)
-    MemorandumService.SaveMemorandum(
-      {
-        item_name,
-        item_content,
-        category_id: `${filed(type)}`,
-        reminder_time: day(ago),
-        reminder_mode: `${reminder_mode}`,
-        is_repeat: `${is_repeat}`,
-        status: done ? '2' : '1',
-      },
-      at(day(Math.max(ago, 0) + 3)),
-    )
+    ask(Math.max(ago, 0) + 3, MemorandumService.SaveMemorandum, {
+      item_name,
+      item_content,
+      category_id: filed(type),
+      reminder_time: day(ago),
+      reminder_mode,
+      is_repeat,
+      status: done ? 2 : 1,
+    })
   // Those of today are told when the service starts.
   for (let [next] = due.find(start, day(1)); next; [next] = due.find(start, day(1)))
     due.run(next, at(next.date))

@@ -1,6 +1,5 @@
 import { productTypes } from '../../../src/common/comeTypes'
-import type { Action, Context } from '../../actions'
-import { type Request, auditSetting } from '../../books'
+import { auditSetting } from '../../books'
 import type { Part } from '../../company'
 import { account } from '../../records/basics/accounts'
 import { category } from '../../records/basics/categories'
@@ -62,21 +61,11 @@ const bills: Record<string, { of: [name: string, quantity: number, unit?: string
 }
 
 /** Some weeks of making: in the own workshop, at a printer's, and quickly for a fair. */
-export const demo: Part = ({ administrator, day, on, at }) => {
+export const demo: Part = ({ administrator, day, on, at, ask }) => {
   const start = on(day(60))
   const main = start.first(warehouse, { warehouse_name: '城东仓库' })!.id
   const person = (real_name: string) => start.first(employee, { real_name })!.id
   const goods = (product_name: string) => start.first(product, { product_name })!
-
-  /** Asks as a page does, on a day. */
-  function ask<Reply>(ago: number, action: Action<Reply & object> | Action<void>, fields: object): Reply {
-    const texts = Object.entries(fields).map(([name, value]) => [
-      name,
-      typeof value === 'object' ? JSON.stringify(value) : `${value}`,
-    ])
-    const run = action as (fields: Request, context: Context) => unknown
-    return run(Object.fromEntries(texts), at(day(ago))) as Reply
-  }
 
   for (const [product_name, spec, unit, filed, sale_price, purchase_price, box] of made)
     start.save(product, {

@@ -11,20 +11,14 @@ import { StockService } from './profit'
 export const after = ['trade', 'bills', 'receivables', 'staff']
 
 /** A sale with all that can count for its profit: what staff got for it, and records of every kind. */
-export const demo: Part = ({ day, on, at }) => {
+export const demo: Part = ({ day, on, ask }) => {
   const book = on(day(9))
   const sale = book.first(sales, { order_status: dealt.closed, op_type: 1, payee_name: '悦读书屋' })!
-  const ask = (action: keyof typeof StockService, fields: Record<string, unknown>) => {
-    const texts = Object.entries({ salesId: sale.id, ...fields }).map(([name, value]) => [
-      name,
-      typeof value === 'object' ? JSON.stringify(value) : `${value}`,
-    ])
-    StockService[action](Object.fromEntries(texts), at(day(9)))
-  }
   const person = (real_name: string) => book.first(employee, { real_name })!.id
   const [seller, fitter] = [person('江晚'), person('陆远')]
 
-  ask('SaveSalesCommission', {
+  ask(9, StockService.SaveSalesCommission, {
+    salesId: sale.id,
     product_data: sale.product_list.map(({ id, amount }, place) => ({
       id,
       sales_commission_rate: 3,
@@ -46,7 +40,7 @@ export const demo: Part = ({ day, on, at }) => {
     amount: 30,
     remark: '老客户介绍',
   }
-  ask('SaveSalesOtherCommission', { commission_data: [item] })
+  ask(9, StockService.SaveSalesOtherCommission, { salesId: sale.id, commission_data: [item] })
 
   const linked: [LinkType, Kind][] = [
     [1, expenditure],
@@ -61,6 +55,11 @@ export const demo: Part = ({ day, on, at }) => {
       .filter((each) => amountOf(each) > 0 && !each.contract_id && each.op_type !== 2)
       .toSorted((a, b) => amountOf(a) - amountOf(b))
     const [one] = found
-    if (one) ask('SaveSalesRelation', { relation_type, relation_data: [{ relation_id: one.id }] })
+    if (one)
+      ask(9, StockService.SaveSalesRelation, {
+        salesId: sale.id,
+        relation_type,
+        relation_data: [{ relation_id: one.id }],
+      })
   }
 }

@@ -11,7 +11,7 @@ import { FinanceService as tasks } from './timing'
 export const after = ['receivables']
 
 /** Tasks at work: some have booked for months, one has ended, one lacks its account; and two amounts in instalments. */
-export const demo: Part = ({ administrator, day, on, at }) => {
+export const demo: Part = ({ administrator, day, on, at, ask }) => {
   const start = on(day(150))
   const accountOf = (name: string) => start.first(account, { paytype_name: name })!.id
   const party = (name: string) => start.first(counterparty, { customer_name: name })!.id
@@ -25,8 +25,7 @@ export const demo: Part = ({ administrator, day, on, at }) => {
   /** A task that was set up some days ago, for the time from one day to another. */
   const plan = (ago: number, [from, to]: [number, number], fields: Record<string, string | number>) => {
     const all = { submit_type: 2, start_time: day(from), end_time: day(to), frequency: 1, ...fields }
-    const texts = Object.fromEntries(Object.entries(all).map(([name, value]) => [name, String(value)]))
-    tasks.SaveTiming!(texts, at(day(ago)))
+    ask(ago, tasks.SaveTiming!, all)
   }
 
   plan(126, [125, -210], {
@@ -103,36 +102,26 @@ export const demo: Part = ({ administrator, day, on, at }) => {
 
   const months = (count: number, from: number) =>
     Array.from({ length: count }, (_, month) => day(from - 30 * month))
-  splits.SaveDivideExpenditure!(
-    {
-      money: '1500',
-      category_id: `${filed('expendituretype', '办公费')}`,
-      paytype_id: `${bank}`,
-      sponsor_id: `${sponsor_id}`,
-      divide_list: JSON.stringify(
-        months(5, 124).map((expenditure_date, part) => ({
-          expenditure_date,
-          money: 300,
-          detail: `1500元5期分摊,第${part + 1}期。设计软件`,
-        })),
-      ),
-    },
-    at(day(124)),
-  )
-  splits.SaveDivideReceivable!(
-    {
-      amount: '9000',
-      category_id: `${filed('receivabletype', '服务费')}`,
-      payee_id: `${party('蓝湾健身')}`,
-      divide_list: JSON.stringify(
-        months(3, -10).map((account_period, part) => ({
-          account_period,
-          date: day(16),
-          amount: 3000,
-          remark: `9000元3期分期,第${part + 1}期。门店翻新工程`,
-        })),
-      ),
-    },
-    at(day(16)),
-  )
+  ask(124, splits.SaveDivideExpenditure!, {
+    money: 1500,
+    category_id: filed('expendituretype', '办公费'),
+    paytype_id: bank,
+    sponsor_id,
+    divide_list: months(5, 124).map((expenditure_date, part) => ({
+      expenditure_date,
+      money: 300,
+      detail: `1500元5期分摊,第${part + 1}期。设计软件`,
+    })),
+  })
+  ask(16, splits.SaveDivideReceivable!, {
+    amount: 9000,
+    category_id: filed('receivabletype', '服务费'),
+    payee_id: party('蓝湾健身'),
+    divide_list: months(3, -10).map((account_period, part) => ({
+      account_period,
+      date: day(16),
+      amount: 3000,
+      remark: `9000元3期分期,第${part + 1}期。门店翻新工程`,
+    })),
+  })
 }

@@ -16,7 +16,7 @@ export const after = ['receivables', 'advances']
 const actions: Actions = { ...receipts, ...badDebts, ...credits, ...offsets, ...advances }
 
 /** Debts settled in every way: by money, by each kind of offset, by a credit; and some that nobody will pay. */
-export const demo: Part = ({ day, on, at }) => {
+export const demo: Part = ({ day, on, ask }) => {
   const start = on(day(150))
   const filed = (category_type: string, category_name: string) =>
     start.first(category, { category_type, category_name })!.id
@@ -29,8 +29,10 @@ export const demo: Part = ({ day, on, at }) => {
   const settled = ({ kind }: DebtSide, amounts: Record<string, number>, which: '' | '2' = '') => {
     const amount = Object.values(amounts).reduce((sum, each) => sum + each)
     return {
-      [`cancellation_ids${which}`]: Object.keys(amounts).map((remark) => start.first(kind, { remark })!.id),
-      [`cancellation_amount${which}`]: Object.values(amounts),
+      [`cancellation_ids${which}`]: Object.keys(amounts)
+        .map((remark) => start.first(kind, { remark })!.id)
+        .join(),
+      [`cancellation_amount${which}`]: Object.values(amounts).join(),
       amount,
       money: amount,
     }
@@ -40,8 +42,7 @@ export const demo: Part = ({ day, on, at }) => {
     const { id: payee_id } = start.first(counterparty, { customer_name: party })!
     const [date, common] = [day(ago), { payee_id, sponsor_id }]
     const all = { ...common, date, income_date: date, expenditure_date: date, ...fields }
-    const texts = Object.fromEntries(Object.entries(all).map(([name, value]) => [name, String(value)]))
-    actions[action]!(texts, at(date))
+    ask(ago, actions[action]!, all)
   }
 
   const { receivable, payable } = debtSides

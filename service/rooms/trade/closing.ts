@@ -16,11 +16,7 @@ import { consumedBill } from '../../records/money/settling'
 // The deal of an order: its money and its goods. All that belongs to the order, and goes when the deal is taken back.
 
 /** Makes the deal of a document, as the finance step sends it; gives the document as it stands then. */
-export function closeDeal(
-  { book, settings }: Pick<Context, 'book' | 'settings'>,
-  side: TradeSide,
-  fields: Request,
-): Document {
+export function closeDeal({ book }: Pick<Context, 'book'>, side: TradeSide, fields: Request): Document {
   const { kind, bills, debts } = side
   const document = book.get(kind, fields[side.id])
   const { id, order_no, relation_id, total_amount } = document
@@ -44,7 +40,7 @@ export function closeDeal(
     setOffCredit(book, debts, debt.id, { first: source?.debt_id, owner: document })
   }
   if (kind === sales) settleCard(book, document, card, payment)
-  deliver(book, settings, side, book.patch(kind, id, { debt_id: debt?.id ?? 0 }))
+  deliver(book, side, book.patch(kind, id, { debt_id: debt?.id ?? 0 }))
   log(book, `${kind.titles![op_type]}成交`, order_no)
   return book.whole.get(kind, id)
 }

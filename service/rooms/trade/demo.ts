@@ -1,4 +1,3 @@
-import { Book, company as companies } from '../../books'
 import type { Part } from '../../company'
 import { letApprove } from '../../company/approvers'
 import { account } from '../../records/basics/accounts'
@@ -29,9 +28,8 @@ interface More {
 
 /** Some months of trade: sales and purchases in every state, paid in every way. */
 export const demo: Part = ({ administrator, day, on }) => {
-  const { company, user } = administrator
+  const { user } = administrator
   const start = on(day(120))
-  const settings = new Book(company.db, 0, company.actor).get(companies, company.id)
   const [main] = start.all(warehouse, { order: 'sort_id' })
   const seller = start.first(employee, { real_name: '江晚' })!
   const buyer = start.first(employee, { real_name: '韩冬' })!
@@ -80,7 +78,7 @@ export const demo: Part = ({ administrator, day, on }) => {
     moves = true,
   ) => {
     const book = on(day(ago))
-    const closed = closeDeal({ book, settings }, side, {
+    const closed = closeDeal({ book }, side, {
       [side.id]: `${document.id}`,
       amount: `${paid}`,
       paytype_id: `${bank}`,

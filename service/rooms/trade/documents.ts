@@ -116,7 +116,7 @@ function save(context: Context, side: TradeSide, fields: Request) {
   const saved = enterDocument(context, side, { ...head, id: fields[side.id], product_list: product_data })
   if (saved.contract_id) {
     undoSteps(context.book, saved)
-    deliver(context.book, context.settings, side, saved)
+    deliver(context.book, side, saved)
   }
   return { id: saved.id }
 }

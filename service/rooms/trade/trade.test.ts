@@ -149,12 +149,11 @@ test('an advance that a deal of older books has used stands beside it, and is th
 })
 
 test('goods that are delivered without a payment wait for approval with their document', () => {
-  const { sell, state, stock, book, db, company } = openShop()
+  const { sell, state, stock, book } = openShop()
   const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
   book.save(auditSetting, { workflow_type: 11, audit_mode: 1, audit_user_list: user_list })
   const salesId = sell(4)
-  const settings = new Book(db, 0, book.actor).get(companies, company.id)
-  deliver(book, settings, tradeSides.sales, book.get(tradeSides.sales.kind, salesId))
+  deliver(book, tradeSides.sales, book.get(tradeSides.sales.kind, salesId))
   expect(state()).toEqual({ stock: 40, money: 0, owed: 0, owing: 0 })
   stock('AuditSales', { salesId, auditType: 1 })
   expect(state()).toEqual({ stock: 36, money: 0, owed: 0, owing: 0 })
