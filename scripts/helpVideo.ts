@@ -9,7 +9,7 @@ import { serve } from '@hono/node-server'
 import { type Locator, type Page, chromium } from '@playwright/test'
 import { md5 } from 'js-md5'
 import { testBooks, signIn } from '../service/company'
-import { createServer, today } from '../service/server'
+import { clock, createServer } from '../service/server'
 import { findBrowser } from './browser.mjs'
 
 interface Scene {
@@ -41,7 +41,7 @@ const scenes: Scene[] = [
 const seconds = 4
 
 const folder = mkdtempSync(join(tmpdir(), 'video-'))
-const server = createServer(testBooks(today()), { files: folder, dist: process.env.DIST })
+const server = createServer(testBooks(clock().today), { files: folder, dist: process.env.DIST })
 const listening = serve({ fetch: server.fetch, hostname: '127.0.0.1', port: 0 })
 const browser = await chromium.launch({ executablePath: findBrowser() })
 

@@ -47,6 +47,21 @@ test('a list that is asked for an order which it does not know still answers, or
       }
 })
 
+test.each(['2026-02-28', '2028-02-29', '2026-04-30', '2026-12-31', '2027-01-01'])(
+  'whatever is asked on %s is answered as on any day',
+  (day) => {
+    const { ask } = openCompany(day)
+    for (const [action, { for: whose }] of actions)
+      if (whose !== 'nobody')
+        try {
+          ask(action, { pageSize: 5 })
+        } catch (refusal) {
+          expect([action, refusal]).toMatchObject([action, { ReturnValue: 'false' }])
+          expect(`${action}: ${refusal}`).not.toContain('不是有效的日期')
+        }
+  },
+)
+
 const moneyNames = new Set<string>()
 const collect = (shape: Shape) => {
   for (const [name, field] of Object.entries(shape)) {

@@ -4,10 +4,10 @@ import { createServer as listen } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { sessions } from './books'
 import { testBooks, signIn } from './company'
-import { createServer, type ServerOptions } from './server'
+import { clock, createServer, type ServerOptions } from './server'
 
 type Reply = Record<string, any>
 
@@ -305,4 +305,11 @@ test('with a host set, requests are passed on to it as they came', async () => {
   })
   expect(await ask('StockService', { action: 'GetProductList' })).toEqual({ status: 503 })
   remote.close()
+})
+
+test('the company’s day begins at its own midnight, on a machine in any time zone', () => {
+  vi.stubEnv('TZ', undefined)
+  const at = new Date('2026-03-31T16:05:00Z')
+  expect(clock(undefined, at)).toEqual({ today: '2026-04-01', now: '2026-04-01 00:05:00' })
+  vi.unstubAllEnvs()
 })

@@ -154,11 +154,12 @@ function within(db: Db, fields: Request, around: OpenContext): Context {
   return contextOf(person, id, around, fields)
 }
 
-// Swedish writes dates and times as the books do.
-export const today = (at = new Date()) => at.toLocaleDateString('sv')
+/** The company's day and time, wherever its machine stands. */
 export function clock(day?: string, at = new Date()) {
-  const date = day || today(at)
-  return { today: date, now: `${date} ${at.toLocaleTimeString('sv')}` }
+  const timeZone = process.env.TZ ? undefined : 'Asia/Shanghai'
+  // Swedish writes dates and times as the books do.
+  const [today = '', time] = at.toLocaleString('sv', { timeZone }).split(' ')
+  return { today: day || today, now: `${day || today} ${time}` }
 }
 
 /** Who asks, as far as that can be known before a password has been tried. */

@@ -1,3 +1,5 @@
+import { daysIn } from '@/shared/calendar'
+
 // Dates are texts such as 2024-02-29, by the phone's own clock and calendar.
 
 /** Today jt, yesterday zt, the day before qt, this week bz, this month by, this year until today jn. */
@@ -16,8 +18,7 @@ export function fromToday(days: number) {
 /** Monday 1 to Sunday 7. */
 const weekday = () => new Date().getDay() || 7
 
-/** The days of a month counted from 1; 13 is January of the next year. */
-export const getMyMonthDays = (year: number, month: number) => new Date(year, month, 0).getDate()
+export const getMyMonthDays = daysIn
 /** The days of a month of this year, counted from 0. */
 export const getMonthDays = (month: number) => getMyMonthDays(new Date().getFullYear(), month + 1)
 

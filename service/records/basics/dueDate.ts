@@ -1,3 +1,4 @@
+import { daysIn } from '../../../src/shared/calendar'
 import type { Stored } from '../../books'
 import type { counterparty } from './counterparties'
 
@@ -29,8 +30,7 @@ export function dueDate(billed: string, { rule, days, day, least, postpone }: Cr
     const earliest = due
     const inMonth = (months: number) => {
       const [year, month] = [earliest.getUTCFullYear(), earliest.getUTCMonth() + months]
-      const last = new Date(Date.UTC(year, month + 1, 0)).getUTCDate()
-      return new Date(Date.UTC(year, month, Math.min(day, last)))
+      return new Date(Date.UTC(year, month, Math.min(day, daysIn(year, month + 1))))
     }
     due = inMonth(0) < earliest ? inMonth(1) : inMonth(0)
   }

@@ -1,3 +1,4 @@
+import { monthOf } from '../../../src/shared/calendar'
 import type { Context } from '../../actions'
 import { type Book, type Stored, attachments, code, date, idOf, kind, text } from '../../books'
 import { dayOf } from '../basics/series'
@@ -47,10 +48,10 @@ export function pendingReminders(book: Book, today: string) {
   const time = Date.parse(today)
   const day = (step: number) => dayOf(time + step * 86_400_000)
   const weekday = new Date(time).getUTCDay() || 7
-  const count = (from: string, to: string) =>
-    book.total(reminder, { where: { status: 1, reminder_time: { from, to } } }).count
+  const count = (reminder_time: { from: string; to: string }) =>
+    book.total(reminder, { where: { status: 1, reminder_time } }).count
   return {
-    week: count(day(1 - weekday), day(7 - weekday)),
-    month: count(`${today.slice(0, 7)}-01`, `${today.slice(0, 7)}-31`),
+    week: count({ from: day(1 - weekday), to: day(7 - weekday) }),
+    month: count(monthOf(today)),
   }
 }

@@ -1,3 +1,4 @@
+import { monthOf } from '../../../src/shared/calendar'
 import { type Actions, needs } from '../../actions'
 import { type Book, type Request, type Right, markRead, readAmong } from '../../books'
 import { type Punch, punch } from '../../records/office/attendance'
@@ -14,10 +15,9 @@ function periodOf({ start_time = '', end_time = start_time }: Request) {
     string,
   ]
   const isMonth = (text: string) => /^\d{4}-\d\d$/.test(text)
-  const [year, month] = to.split('-').map(Number) as [number, number]
   return {
-    from: isMonth(from) ? `${from}-01` : from,
-    to: isMonth(to) ? new Date(Date.UTC(year, month, 0)).toISOString().slice(0, 10) : to,
+    from: isMonth(from) ? monthOf(from).from : from,
+    to: isMonth(to) ? monthOf(to).to : to,
   }
 }
 

@@ -1,3 +1,4 @@
+import { monthOf } from '../../../src/shared/calendar'
 import { type Actions, type Context, needs } from '../../actions'
 import { answerTotals, answered } from '../../records/basics/answers'
 import { type Book, type Range, type Request, type User, type Right, yuan } from '../../books'
@@ -35,8 +36,7 @@ function list(side: Side, fields: Request, { book, today, user }: Context) {
     page: fields,
     sum: ['money', 'charge_amount'],
   })
-  const month = { from: `${today.slice(0, 7)}-01`, to: `${today.slice(0, 7)}-31` }
-  const inMonth = { ...query, where: { ...where, date: both(where.date, month) } }
+  const inMonth = { ...query, where: { ...where, date: both(where.date, monthOf(today)) } }
   const answersOf = answered(book)
   return {
     rows: rows.map((bill) => ({ ...shownBill(side, bill), attribute: answersOf(bill).attribute })),

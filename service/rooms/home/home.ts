@@ -1,3 +1,4 @@
+import { monthOf } from '../../../src/shared/calendar'
 import { type Actions, type Context, everybody } from '../../actions'
 import { auditSetting, balance, yuan } from '../../books'
 import { said } from '../../books/said'
@@ -66,6 +67,7 @@ interface Sums {
  * its list is left out.
  */
 function summary({ book, user, today, may }: Context) {
+  const { from: month, to: end } = monthOf(today)
   const rows = book.ask<Sums>(
     `select kind,
        total(amount) filter (where audit_status = 3) as total,
@@ -76,8 +78,8 @@ function summary({ book, user, today, may }: Context) {
      where book = @book and deleted = 0 and kind in (select value from json_each(@kinds))
      group by kind`,
     {
-      month: `${today.slice(0, 7)}-01`,
-      end: `${today.slice(0, 7)}-31~`,
+      month,
+      end: `${end}~`,
       today,
       kinds: JSON.stringify(Object.keys(summed)),
     },

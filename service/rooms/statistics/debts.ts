@@ -1,3 +1,4 @@
+import { daysIn } from '../../../src/shared/calendar'
 import { type Actions, type Context, needs } from '../../actions'
 import { type Book, type Request, slice, yuan, yuans } from '../../books'
 import { said } from '../../books/said'
@@ -80,8 +81,7 @@ function debts(fields: Request, { book }: Context) {
 /** The day so many calendar months ago, the last of its month where that is shorter. */
 export function monthsBefore(today: string, months: number): string {
   const [year = 0, month = 0, day = 0] = today.split('-').map(Number)
-  const last = new Date(Date.UTC(year, month - months, 0)).getUTCDate()
-  return dayOf(Date.UTC(year, month - 1 - months, Math.min(day, last)))
+  return dayOf(Date.UTC(year, month - 1 - months, Math.min(day, daysIn(year, month - months))))
 }
 /** How many months a debt is overdue, by the codes of the filter: more than the first, up to the second. */
 const bands = new Map<string, [number, number?]>([

@@ -1,3 +1,4 @@
+import { daysIn } from '../../../src/shared/calendar'
 import { type Actions, type Context, needs } from '../../actions'
 import { type Book, type Range, type Request, round, yuan, yuans } from '../../books'
 import { namesOf } from '../../books/links'
@@ -17,8 +18,7 @@ type Unit = keyof typeof units
 function edge(date: string, last: boolean): string {
   const [year = '', month, day] = date.split('-')
   if (!year) return ''
-  const end = (of: number) => new Date(Date.UTC(Number(year), of, 0)).getUTCDate()
-  const parts = [month ?? (last ? 12 : 1), day ?? (last ? end(Number(month ?? 12)) : 1)]
+  const parts = [month ?? (last ? 12 : 1), day ?? (last ? daysIn(Number(year), Number(month ?? 12)) : 1)]
   return [year, ...parts.map((part) => String(part).padStart(2, '0'))].join('-')
 }
 
