@@ -27,18 +27,19 @@ export type Bounds = (held: Held) => string | undefined
 interface Ledger {
   hold?: Bounds
   /**
-   * Whose sight its balances follow. What a user may not see is left out of the sums of the `records` that moved them, or
-   * of their `items`, such as debts; what lies in an account or a warehouse is `one` figure for all who see that.
+   * The record that a balance belongs to: whoever sees it sees all of the balance, whatever has moved it. That is its
+   * `item`, such as a debt or an account; or its `party`, such as who holds an advance; or, where a ledger tells what
+   * happened and not what is left, each `record` that has moved it.
    */
-  sight: 'records' | 'items' | 'one'
+  owner: 'item' | 'party' | 'record'
 }
 /** Every ledger by its name. */
 export const ledgers = new Map<string, Ledger>()
 
 /** Declares a ledger, and what its balances may be, if not anything. */
-export function ledger(name: string, hold?: Bounds, sight: Ledger['sight'] = 'records'): void {
+export function ledger(name: string, hold?: Bounds, owner: Ledger['owner'] = 'item'): void {
   if (ledgers.has(name)) throw new Error(`There are two ledgers named ${name}.`)
-  ledgers.set(name, { hold, sight })
+  ledgers.set(name, { hold, owner })
 }
 
 /** For what somebody holds, such as petty cash or the uses of a package: nobody takes more of it than there is. */

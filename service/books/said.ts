@@ -28,7 +28,7 @@ const asked = (kind: Kind, { name, of, flow, item = 'id' }: Said, at?: number) =
 /** What a question reads for a field that a ledger says: all of it, or at one party. */
 export function said(kind: Kind, field: string, { isNarrow }: Pick<Book, 'isNarrow'>, at?: number): string {
   const { column, ...of } = saidBy(kind).find((each) => each.field === field)!
-  const isKept = !at && !(isNarrow && ledgers.get(of.name)?.sight === 'records')
+  const isKept = !at && !(isNarrow && ledgers.get(of.name)?.owner === 'record')
   return `${isKept ? `records.${column}` : asked(kind, of, at)} / ${scales[of.of]}`
 }
 

@@ -134,14 +134,16 @@ function partsSeen(records: string): string {
   return `(kind not in (${parts.join()}) or exists (select 1 from main.records where id = part.owner_id and ${records}))`
 }
 
-const ledgersOf = (sight: string) =>
-  [...ledgers].flatMap(([name, each]) => (each.sight === sight ? [`'${name}'`] : [])).join()
+const ledgersOf = (owner: string) =>
+  [...ledgers].flatMap(([name, each]) => (each.owner === owner ? [`'${name}'`] : [])).join()
+/** The record whose balance an effect moves; the line of one, where there is none, belongs to whoever has seen it. */
+const owner = () =>
+  `case when ledger in (${ledgersOf('party')}) then party when ledger in (${ledgersOf('record')}) then record else item end`
 
 /** Puts what a user may see in the place of the tables that a question names. */
 export function narrowed(text: string, { records }: Sight): string {
   const tables = `records as not materialized (select * from main.records part where ${records} and ${partsSeen(records)}),
     effects as not materialized (select * from main.effects moved
-      where party not in ${hidden} and item not in ${hidden} and (ledger in (${ledgersOf('one')})
-        or exists (select 1 from main.records where id = iif(ledger in (${ledgersOf('items')}), item, record) and ${records})))`
+      where not exists (select 1 from main.records where id = ${owner()} and not ${records}))`
   return /^\s*with\b/i.test(text) ? text.replace(/with/i, `with ${tables},`) : `with ${tables} ${text}`
 }

@@ -259,24 +259,38 @@ test('a request names only what its user sees; what stands in a record already m
   expect(earn({ payee_id: other }).payee_name).toBe('乙')
 })
 
-test('what somebody may not see is in no sum of debts, advances and loans; an account has one balance', () => {
+test('sight narrows which records somebody sees, never what is left of one that he sees', () => {
   const { id: fair } = book.save(project, { project_name: '展会' })
   const { id: payee_id } = book.save(counterparty, { customer_name: '甲' })
-  const { id: paytype_id } = book.save(account, { paytype_name: '现金' })
+  const [paytype_id, bank] = ['现金', '银行'].map(
+    (paytype_name) => book.save(account, { paytype_name }).id,
+  ) as [number, number]
   const { id: employee_id } = book.save(employee, { real_name: '周禾' })
   const common = { payee_id, paytype_id, employee_id, date: '2026-03-01' }
+  const advance = { ...common, add_type: 'goods', advance_type: 1 }
   for (const [amount, project_id] of [
     [30, 0],
     [500, fair],
   ] as const) {
-    const fields = { ...common, amount, money: amount, project_id }
-    book.save(receivable, fields)
-    book.save(prereceivable, { ...fields, add_type: 'goods', advance_type: 1 } as object)
+    book.save(receivable, { ...common, amount, project_id })
+    book.save(prereceivable, { ...advance, amount, project_id })
   }
-  book.save(loan, { ...common, category_id: 1, money: 30 })
-  const narrow = by(clerk, { classes: { project: chosen(2, fair) } })
+  book.save(prereceivable, { ...advance, amount: 70, paytype_id: bank })
+  book.save(loan, { ...common, category_id: 1, money: 30, paytype_id: bank })
+  const narrow = by(clerk, { classes: { project: chosen(2, fair), paytype: chosen(1, paytype_id) } })
   const sums = (of: Book) =>
     ['receivable', 'prereceivable', 'loan', 'account'].map((name) => balance(of, name).amount)
-  expect(sums(book)).toEqual([530, 530, 30, 500])
-  expect(sums(narrow)).toEqual([30, 30, 30, 500])
+  expect(sums(book)).toEqual([530, 600, 30, 570])
+  // Debts are records of their own, of which one is hidden; what 甲 has paid in advance is one figure.
+  expect(sums(narrow)).toEqual([30, 600, 30, 530])
+  expect(narrow.ids(prereceivable).length).toBe(1)
+
+  // What he adds is his, whatever else he was given to work with.
+  const own = narrow.save(account, { paytype_name: '抽屉', initial_balance: 40 })
+  const other = by(clerk, { classes: { payee: chosen(1, payee_id) } })
+  const customer = other.save(counterparty, { customer_name: '乙' }).id
+  const debt = other.save(receivable, { ...common, payee_id: customer, amount: 8 })
+  expect(balance(narrow, 'account', { item: own.id }).amount).toBe(40)
+  expect(other.get(receivable, debt.id).amount_balance).toBe(8)
+  expect(balance(other, 'receivable', { party: customer }).amount).toBe(8)
 })

@@ -29,7 +29,7 @@ export const flowNames: Record<number, string> = {
 /** Those that take money out. */
 export const outgoing = [2, 4, 6, 7, 8, 10]
 
-ledger('account', undefined, 'one')
+ledger('account')
 
 /** A payment account. Its balance is the ledger 'account' under its id. */
 export const account = kind(

@@ -38,7 +38,7 @@ export const dealt = { quoted: 0, intended: 1, closed: 2 }
 /** How a closed document moves its goods: as the company wanted it when the deal was made. */
 export const stockModes = { waits: 1, atOnce: 2, none: 3 }
 
-ledger('trade')
+ledger('trade', undefined, 'record')
 /**
  * What the ledger 'trade' says of a line: the item is the product, the party the counterparty, the quantity in the
  * product's smallest unit, the amount without tax, of sales also without the discount on the whole, its cost as charge.
@@ -286,9 +286,6 @@ ledger('sales.kept', kept('退货数量不能大于销售数量'))
 ledger('purchase.kept', kept('退货数量不能大于采购数量'))
 
 // The lines of the purchase list that purchases have taken: the item is the line, the quantity 0 or 1.
-ledger(
-  'bought',
-  ({ now, before }) =>
-    now.quantity > 1 && now.quantity > before.quantity ? '采购清单中的产品已被采购,请重新选择' : undefined,
-  'one',
+ledger('bought', ({ now, before }) =>
+  now.quantity > 1 && now.quantity > before.quantity ? '采购清单中的产品已被采购,请重新选择' : undefined,
 )

@@ -52,16 +52,12 @@ export type SerialNumber = Stored<(typeof serialNumber)['shape']>
 const called = (book: Book, id: number) => book.find(serialNumber, id, true)?.serial_number ?? ''
 
 // Each is there once, or not at all.
-ledger(
-  'serial',
-  ({ now, before, item, book }) => {
-    if (now.quantity < 0 && now.quantity < before.quantity)
-      return `序列号${called(book, item)}已出库,请先撤回出库记录`
-    if (now.quantity > before.quantity && balance(book, 'serial', { item }).quantity > 1)
-      return `序列号${called(book, item)}已在库存中`
-  },
-  'one',
-)
+ledger('serial', ({ now, before, item, book }) => {
+  if (now.quantity < 0 && now.quantity < before.quantity)
+    return `序列号${called(book, item)}已出库,请先撤回出库记录`
+  if (now.quantity > before.quantity && balance(book, 'serial', { item }).quantity > 1)
+    return `序列号${called(book, item)}已在库存中`
+})
 
 /** Serial numbers as they were typed: without blanks, and each only once. */
 export function serialsIn(typed: string[] = []): string[] {

@@ -32,14 +32,12 @@ ledger(
     ({ before, now }) =>
       `会员余额仅剩${yuan(before.amount)}元,不足以扣除${yuan(before.amount - now.amount)}元`,
   ),
-  'one',
 )
 ledger(
   'memberCredit',
   notBelow0(
     ({ before, now }) => `会员积分仅剩${before.amount},不足以扣除${round(before.amount - now.amount)}`,
   ),
-  'one',
 )
 
 const entry = {

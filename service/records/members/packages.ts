@@ -32,7 +32,6 @@ ledger(
     ({ before, now }) =>
       `套餐项目仅剩${before.quantity}次,不足以扣除${round(before.quantity - now.quantity, 6)}次`,
   ),
-  'one',
 )
 
 /** The last day of what has none. */

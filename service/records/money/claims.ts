@@ -51,9 +51,9 @@ export const reimbursement = kind(
 )
 export type Claim = Stored<(typeof reimbursement)['shape']>
 
-ledger('claim', undefined, 'items')
-ledger('claimWaiting', undefined, 'items')
-ledger('claimOpen', undefined, 'items')
+ledger('claim')
+ledger('claimWaiting')
+ledger('claimOpen')
 
 interface Paying {
   relation_id: number

@@ -84,8 +84,8 @@ const declare = (side: 'receivable' | 'payable', title: string, approval: number
 export const receivable = declare('receivable', '应收款', 16)
 export const payable = declare('payable', '应付款', 17)
 
-ledger('receivable', debts('应收款'), 'items')
-ledger('payable', debts('应付款'), 'items')
+ledger('receivable', debts('应收款'))
+ledger('payable', debts('应付款'))
 
 /** What the two sides call the same things. */
 export const debtSides = {

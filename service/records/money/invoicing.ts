@@ -15,9 +15,8 @@ for (const { awaits, unneeded } of Object.values(invoiceLedgers)) {
   ledger(
     awaits,
     debts('开票', (invoiced) => `该账单已开票${invoiced},请先删除相关发票`),
-    'items',
   )
-  ledger(unneeded, undefined, 'items')
+  ledger(unneeded)
 }
 
 export const invoiced = {

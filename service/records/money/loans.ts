@@ -119,9 +119,9 @@ export function keepPettyCashUse(book: Book, bill: Bill, employee_id = bill.empl
 
 const held = (what: string) =>
   notBelow0(({ before }) => `${what}余额不足,该员工当前余额为${yuan(before.amount)}元`)
-ledger('loan', held('借款'))
-ledger('petty_cash', held('备用金'))
-ledger('fundApply', ({ now }) => (now.quantity > 1 ? '该申请已转为借款或备用金' : undefined), 'items')
+ledger('loan', held('借款'), 'party')
+ledger('petty_cash', held('备用金'), 'party')
+ledger('fundApply', ({ now }) => (now.quantity > 1 ? '该申请已转为借款或备用金' : undefined))
 
 /** What somebody asks for in the staff's own program: a loan (1) or petty cash (2). */
 export const fundApply = kind(
