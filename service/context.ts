@@ -3,7 +3,25 @@ import type { Context, OpenContext } from './actions'
 import { Book, type Request, company, refuse, sessions, user } from './books'
 import { seenIn } from './seen'
 
-const numbersIn = (request: Request) => new Set(JSON.stringify(request).match(/\d+/g)?.map(Number))
+/** Every number in a request, in whatever way it may be read: also out of lists, joined ones or such as JSON. */
+function numbersIn(request: Request): Set<number> {
+  const found = new Set<number>()
+  const look = (value: unknown): void => {
+    const list = typeof value === 'string' && /^\s*[[{"]/.test(value) ? parsed(value) : value
+    if (list && typeof list === 'object') return Object.values(list).forEach(look)
+    const text = String(list)
+    for (const each of [...text.split(/[^\w.+-]+/), ...(text.match(/\d+/g) ?? [])]) found.add(Number(each))
+  }
+  look(request)
+  return found
+}
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}
 
 /** What actions find at hand of whoever acts in an account book. */
 export function contextOf(
@@ -13,7 +31,13 @@ export function contextOf(
   request: Request = {},
 ): Context {
   const { db } = around
-  const actor = { ...owner.actor, client: request.apptype, seen: seenIn(request), asked: numbersIn(request) }
+  const scope = user.user_type === 1 ? undefined : user.scopes[id]
+  const actor = {
+    ...owner.actor,
+    client: request.apptype,
+    seen: seenIn(request),
+    ...(scope && { asked: numbersIn(request) }),
+  }
   const rights = sessions.rightsIn(user, id)
   const may: Context['may'] = (right) => {
     const [module, operation] = right.split('.') as [ModuleKey, Operation]
@@ -24,7 +48,7 @@ export function contextOf(
     ...around,
     user,
     company: new Book(db, owner.id, actor),
-    book: new Book(db, id, actor, user.user_type === 1 ? undefined : user.scopes[id]),
+    book: new Book(db, id, actor, scope),
     get settings() {
       return (settings ??= new Book(db, 0, actor).get(company, owner.id))
     },

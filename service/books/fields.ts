@@ -82,6 +82,12 @@ export const longText = words(200_000)
 export const code = number(0)
 export const money: Field<number> = { ...number(2), money: true }
 
+/** Only whole decimal numbers are ids: whoever may not name a record doesn't reach it by writing the same otherwise. */
+function readId(value: unknown, name: string): number {
+  const isWhole = typeof value === 'string' ? /^\s*(-?\d+)?\s*$/.test(value) : !(Number(value) % 1)
+  return isWhole ? code.read(value, name) : refuse(`${name}不是有效的编号`)
+}
+
 /**
  * The id of another record: `idOf('counterparty')`, `idOf('category.sponsor')` for one type of a kind, or one of
  * several. The core looks whether it is there, and keeps its name in the field beside it (`payee_name`).
@@ -94,7 +100,7 @@ export function idOf(
     const [kind = '', type] = each.split('.')
     return { kind, type }
   })
-  return { ...code, names: { kinds: named, or, weak, keepsName } }
+  return { ...code, read: readId, names: { kinds: named, or, weak, keepsName } }
 }
 
 /**

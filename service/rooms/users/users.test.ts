@@ -192,3 +192,25 @@ test('what waits for a paused approver comes to the administrator', () => {
   ask('UserService.SaveUser_Step1', { id, user_name: 'xiaohe', real_name: '小禾', is_lock: 1 })
   expect(todo()).toBe(before + 1)
 })
+
+test('nobody reaches what is hidden from him by writing its id otherwise', () => {
+  const { book } = company
+  const [cash, bank] = ['抽屉', '账外'].map((paytype_name) => book.save(account, { paytype_name }).id) as [
+    number,
+    number,
+  ]
+  const clerk = company.as(grant(['income_list'], ['add', 'view']))
+  const classes = { paytype: { mode: 1, items: [{ data_id: cash, data_name: '' }] } }
+  const scope = { classes, is_restrict_project_data: 0, is_restrict_department_data: 0 }
+  company.company.patch(user, clerk.id, { scopes: { [book.id]: scope } })
+  const earn = (fields: object) =>
+    clerk.ask('FinanceService.SaveIncome', { money: 5, income_date: '2026-03-15', ...fields })
+  expect(earn({ paytype_id: cash }).id).toBeGreaterThan(0)
+  const written = [`${bank}`, `0x${bank.toString(16)}`, `${bank}0e-1`, `${bank}.2`, ` +${bank}`]
+  for (const paytype_id of written) expect(() => earn({ paytype_id }), paytype_id).toThrow(/不存在|不是有效/)
+  const escaped = `\\u003${`${bank}`[0]}${`${bank}`.slice(1)}`
+  for (const id of [`"${escaped}"`, `${bank}0e-1`])
+    expect(() => earn({ paytype_id: 0, paytype_list: `[{"paytype_id":${id},"money":5}]` }), id).toThrow(
+      '不存在',
+    )
+})
