@@ -20,7 +20,7 @@ import { read, type Input, type Shape } from './fields'
 import { kinds, moduleOf, together, type Column, type Kind, type Standing, type Stored } from './kind'
 import { namesOf } from './links'
 import { logRecord } from './log'
-import { isOthers } from './makers'
+import { isOthers, respectMaker } from './makers'
 import { tellOf } from './notices'
 import {
   opened,
@@ -128,12 +128,15 @@ export class Book {
     return this.all(kind, { where, limit: 1 })[0]
   }
 
-  /** The same for a record of which there is always one, such as a setting: it is made when somebody first asks for it. */
+  /**
+   * The same for a record of which there is always one, such as a setting: it is made when somebody first asks for it,
+   * and belongs to nobody.
+   */
   only<S extends Shape>(kind: Kind<S>, fields: Input<S> = {}): Stored<S> {
-    return (
-      this.first(kind, fields as Query<S>['where']) ??
-      this.#write(kind, this.#made(kind, fields), undefined, '撤销')
-    )
+    const found = this.first(kind, fields as Query<S>['where'])
+    if (!found) return this.#write(kind, { ...this.#made(kind, fields), user_id: 0 }, undefined, '撤销')
+    if (found.user_id) sql(this.db, 'update records set user_id = 0 where id = ?').run(found.id)
+    return { ...found, user_id: 0 }
   }
 
   all<S extends Shape>(kind: Kind<S>, query: Query<S> & { limit?: number } = {}): Stored<S>[] {
@@ -238,7 +241,17 @@ export class Book {
   }
 
   /**
-   * What the service itself changes in a record: its approval stays as it is. A seal holds what it does to the books,
+   * What a user asks to change in a record by itself, in place of a whole form: its approval stays as it is. It has to be
+   * one that he sees, and that the company doesn't leave to somebody else.
+   */
+  change<S extends Shape>(kind: Kind<S>, id: number | string | undefined, input: Input<S>): Stored<S> {
+    const record = this.get(kind, id)
+    respectMaker(this, kind, record)
+    return this.patch(kind, record.id, input)
+  }
+
+  /**
+   * What follows from something else, and so the service itself changes in a record: its approval stays as it is. A seal holds what it does to the books,
    * unless it is `unsealed`: nothing that the sealed bills come to.
    */
   patch<S extends Shape>(
@@ -406,6 +419,7 @@ export class Book {
   applyRevoke(kind: Kind, id: number | string | undefined, fields: Pick<Decision, 'remark'>): void {
     const record = this.get(kind, id)
     this.#asSeen(record)
+    respectMaker(this, kind, record)
     const approval = this.approval(kind, record.id)
     if (record.audit_status !== 3 || !approval || !kind.revocation) refuse('该数据当前不能申请撤销')
     if (approval.revocation) refuse('已申请撤销,请等待审核')
@@ -567,7 +581,7 @@ export class Book {
       refuse(`该${kind.title || '数据'}由关联单据生成,请在关联单据中${how}`)
     const held = !record.is_recyclebin && kind.held?.(record, this.whole)
     if (held) refuse(held)
-    if (isOthers(this, kind, record)) refuse(`该${kind.title || '数据'}只有录入人和管理员可以${how}`)
+    respectMaker(this, kind, record, how)
     respectSeals(this.whole, kind, record)
   }
 

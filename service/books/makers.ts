@@ -1,6 +1,7 @@
 import type { Book } from './book'
 import { sql } from './database'
 import { type Kind, type Standing, isBill } from './kind'
+import { refuse } from './refusal'
 
 const switches = { account: 'account_modify_only_self', reminder: 'memorandum_modify_only_self' } as const
 
@@ -12,4 +13,9 @@ export function isOthers({ db, company, settings, actor }: Book, kind: Kind, rec
   if (settings[switches[kind.name as keyof typeof switches] ?? other] !== 1) return false
   const type = sql(db, "select fields ->> '$.user_type' from records where id = ? and kind = 'user'")
   return type.pluck().get(id) !== 1
+}
+
+/** Refuses what a user asks to do with such a record, whichever way he asks for it. */
+export function respectMaker(book: Book, kind: Kind, record: Standing, how = '修改'): void {
+  if (isOthers(book, kind, record)) refuse(`该${kind.title || '数据'}只有录入人和管理员可以${how}`)
 }

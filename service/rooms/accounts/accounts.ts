@@ -70,7 +70,7 @@ export const FinanceService = {
 
   SavePayTypeChargeSetting: needs('payment_account.add', ({ paytype_id, charge_id }, { book }) => {
     if (Number(charge_id) > 0) book.get(chargeRule, charge_id)
-    book.patch(account, book.get(account, paytype_id).id, { charge_id })
+    book.change(account, paytype_id, { charge_id })
   }),
 } satisfies Actions
 

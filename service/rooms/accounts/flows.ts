@@ -29,7 +29,7 @@ export const FinanceService = {
     const { id, initial_balance } = book.get(account, paytype_id)
     const by = Number(amount)
     if (!(by > 0)) refuse('请输入金额')
-    book.patch(account, id, { initial_balance: initial_balance + (op_type === '1' ? by : -by) })
+    book.change(account, id, { initial_balance: initial_balance + (op_type === '1' ? by : -by) })
   }),
 
   GetPayTypeFinanceFlow: needs('payment_account.show', (fields, { book }) => {

@@ -1,5 +1,15 @@
 import { beforeEach, expect, test } from 'vitest'
-import { Book, type BookData, accountBook, balance, bookData, grant, seal, user } from '../../books'
+import {
+  Book,
+  type BookData,
+  accountBook,
+  balance,
+  bookData,
+  everyRight,
+  grant,
+  seal,
+  user,
+} from '../../books'
 import { expectAgreement } from '../../books/agreement.testing'
 import { account } from '../../records/basics/accounts'
 import { attribute } from '../../records/basics/attributes'
@@ -12,6 +22,7 @@ import { expenditure, income } from '../../records/money/bills'
 import { receivable } from '../../records/money/debts'
 import { role } from '../../records/office/roles'
 import { openWorkshop } from '../production/workshop.testing'
+import { openShop } from '../trade/shop.testing'
 import { verifyCodes } from '../session/verifyCodes'
 import { pictureCode } from '../../records/office/verifyCodes'
 import { type Ask, type Opened, openCompany } from '../../testing'
@@ -280,6 +291,44 @@ test('what the company leaves to its makers only they and administrators change,
   save(ask)
   const { id: party } = book.first(counterparty)!
   other.ask('CustomerService.SaveCustomer', { customerId: party, customer_name: '新名' }) // another module
+})
+
+test('that holds for every way in which a colleague may ask for a change; a deal goes on in other hands', () => {
+  const shop = openShop({
+    bill_modify_only_self: 1,
+    account_modify_only_self: 1,
+    other_module_modify_only_self: 1,
+  })
+  const { ask, stock, head, line, paid, pot: productId, warehouse_id, paytype_id } = shop
+  const colleague = shop.as(everyRight)
+  const [salesId, purchaseId, open] = [shop.sell(2), shop.buy(3), shop.sell(1)]
+  shop.receive(salesId, 20)
+  shop.pay(purchaseId, 21)
+  const product_data = [line(1)]
+  const { id: outboundId } = stock('SaveOutbound', { ...head, outbound_type: 1, product_data })
+  const { id: checkId } = stock('SaveCheck', { warehouse_id, date: head.date, product_data: [line(5)] })
+  const asked: [string, object][] = [
+    ['StockService.SaveSalesProfit', { salesId, profit_include_tax: 2 }],
+    ['StockService.RevokeSales', { salesId }],
+    ['StockService.RevokePurchase', { purchaseId }],
+    ['StockService.RevokeOutbound', { outboundId }],
+    ['StockService.SaveRemark', { data_id: salesId, date: '2026-03-01' }],
+    ['StockService.CheckPosting', { checkId }],
+    ['StockService.UpdateProductStatus', { productId, status: 2 }],
+    ['FinanceService.SavePayTypeBalance', { paytype_id, op_type: 1, amount: 9 }],
+  ]
+  for (const [action, fields] of asked)
+    expect(() => colleague.ask(action, fields), action).toThrow('只有录入人和管理员可以修改')
+  for (const [action, fields] of asked) ask(action, fields)
+  colleague.ask('StockService.SalesPayment', { salesId: open, ...paid(10) })
+})
+
+test('what is set up for the whole book belongs to nobody, whoever has looked at it first', () => {
+  const { as } = company
+  ask('UserService.SaveCompanyInfo', { other_module_modify_only_self: 1 })
+  const [first, second] = [as(everyRight), as(everyRight)]
+  const { FieldPunchRule } = first.ask('EmployeeService.GetFieldPunchRule')
+  second.ask('EmployeeService.SaveFieldPunchRule', FieldPunchRule)
 })
 
 test('numbers follow the company’s rule from now on, and go on counting in its period', () => {

@@ -148,7 +148,7 @@ export const CategoryService = {
     if (!type.levels || to.parent_id) refuse('只能移动到一级分类下')
     if (from.id === to.id) refuse('待移动分类不能与目标分类一致')
     if (childrenOf(book, from).length) refuse('该分类下有二级分类,不能移动')
-    refile(book, from, book.patch(category, from.id, { parent_id: to.branch_id }))
+    refile(book, from, book.change(category, from.id, { parent_id: to.branch_id }))
   }),
 } satisfies Actions
 

@@ -211,8 +211,7 @@ function detail(side: TradeSide, contract: Contract, context: Context, { is_deli
 
 /** Tells a contract's prices to its counterparty: from now on their changes are kept. */
 function sendQuote({ book }: Context, { kind }: TradeSide['contract'], id: string | undefined): void {
-  const contract = book.get(kind, id)
-  book.patch(kind, contract.id, { quote_status: 1 })
+  const contract = book.change(kind, id, { quote_status: 1 })
   log(book, '发送报价单', contract.contract_no)
 }
 

@@ -133,13 +133,13 @@ export const CustomerService = {
         { id, login_name },
       )
       if (taken.length) refuse('该登录账号已被使用')
-      book.patch(counterparty, id, { login_name })
+      book.change(counterparty, id, { login_name })
       sessions.setPassword(db, id, sessions.digest(password))
     },
   ),
 
   WeiXinUnbindByManager: needs('customer_list.edit', ({ customer_id }, { book }) => {
-    book.patch(counterparty, book.get(counterparty, customer_id).id, { has_bind_wx: 0 })
+    book.change(counterparty, customer_id, { has_bind_wx: 0 })
   }),
 
   /** The sub-units of a counterparty. */

@@ -144,7 +144,7 @@ export const MemberService = {
   /** Into the recycle bin of products, from where it can be fetched again. Members keep what they hold. */
   DeletePackageProduct: needs('package_list.delete', ({ productId }, { book }) => {
     const { id, product_name } = packageIn(book, productId)
-    book.patch(product, id, { is_recycle_bin: 1 })
+    book.change(product, id, { is_recycle_bin: 1 })
     log(book, '删除套餐', product_name)
   }),
 

@@ -107,7 +107,7 @@ export const MemberService = {
   }),
 
   WeiXinUnbind: needs('member_list.edit', ({ payee_id }, { book }) => {
-    book.patch(counterparty, memberOf(book, payee_id).id, { has_bind_wx: 0 })
+    book.change(counterparty, memberOf(book, payee_id).id, { has_bind_wx: 0 })
   }),
 
   ResetPassword: needs('member_list.edit', ({ resetPayeeId, password = '' }, { db, book }) => {

@@ -139,7 +139,7 @@ function endTask(
   const completed = ended === states.completed
   if (completed && kind === task && (found as MadeTask).stock_in_quantity < (found as MadeTask).quantity)
     refuse('【成品入库数】少于【计划数】，暂时无法进行完工操作 !')
-  book.patch(kind as Kind, found.id, { ended, ...(completed && { completion_date: today }) })
+  book.change(kind as Kind, found.id, { ended, ...(completed && { completion_date: today }) })
   log(book, `${completed ? '完工' : '作废'}${kind.title}`, found.task_no)
 }
 

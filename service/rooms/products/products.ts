@@ -109,19 +109,16 @@ export const StockService = {
   }),
 
   UpdateProductStatus: needs('stock_product_list.edit', ({ productId, status }, { book }) => {
-    const { id } = book.get(product, productId)
-    const { product_name } = book.patch(product, id, { status: status === '2' ? 2 : 1 })
+    const { product_name } = book.change(product, productId, { status: status === '2' ? 2 : 1 })
     log(book, status === '2' ? '下架产品' : '上架产品', product_name)
   }),
 
   DeleteProduct: needs('stock_product_list.delete', ({ productId }, { book }) => {
-    const { id } = book.get(product, productId)
-    const { product_name } = book.patch(product, id, { is_recycle_bin: 1 })
+    const { product_name } = book.change(product, productId, { is_recycle_bin: 1 })
     log(book, '删除产品', product_name)
   }),
   RecoveryProduct: needs('stock_product_list.delete', ({ productId }, { book }) => {
-    const { id } = book.get(product, productId)
-    const { product_name } = book.patch(product, id, { is_recycle_bin: 0 })
+    const { product_name } = book.change(product, productId, { is_recycle_bin: 0 })
     log(book, '恢复产品', product_name)
   }),
   DeleteProductEntirely: needs('stock_product_list.delete', ({ productId }, { book }) => {

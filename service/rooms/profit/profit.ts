@@ -11,6 +11,7 @@ import {
   pick,
   price,
   refuse,
+  respectMaker,
   yuan,
 } from '../../books'
 import type { ModuleKey } from '../../../src/common/rights'
@@ -85,6 +86,15 @@ const on = <Reply extends object | void>(
       return run(deal, context, fields)
     },
   )
+
+/** The same for a change: whoever may only look changes nothing here either. */
+const changing = (source: Source, run: (deal: Deal, context: Context, fields: Request) => void) =>
+  on(source, (deal, context, fields) => {
+    const { need, book } = context
+    need(`${source.module(fields, book)}.edit`)
+    respectMaker(book, deal.kind, deal.record)
+    run(deal, context, fields)
+  })
 
 const isTaxed = ({ record }: Deal, { settings }: Context) =>
   (record.profit_include_tax || settings.profit_include_tax) !== 2
@@ -191,32 +201,32 @@ function saveOthers(
 
 export const StockService = {
   GetSalesProfitInfo: on(order, (deal, context) => ({ SalesProfitInfo: sheet(deal, context) })),
-  SaveSalesProfit: on(order, saveBasis),
+  SaveSalesProfit: changing(order, saveBasis),
   GetSalesRelation: on(order, (deal, context, fields) => ({
     SalesRelationList: links(deal, context, fields),
     revision: deal.record.revision,
   })),
-  SaveSalesRelation: on(order, saveLinks),
-  SaveSalesCommission: on(order, saveLines),
+  SaveSalesRelation: changing(order, saveLinks),
+  SaveSalesCommission: changing(order, saveLines),
   GetSalesOtherCommission: on(order, (deal, context) => ({
     SalesOtherCommissionList: others(deal, context),
     revision: deal.record.revision,
   })),
-  SaveSalesOtherCommission: on(order, saveOthers),
+  SaveSalesOtherCommission: changing(order, saveOthers),
 } satisfies Actions
 
 export const ContractInvoiceService = {
   GetContractProfitInfo: on(contract, (deal, context) => ({ ContractProfitInfo: sheet(deal, context) })),
-  SaveContractProfit: on(contract, saveBasis),
+  SaveContractProfit: changing(contract, saveBasis),
   GetContractRelation: on(contract, (deal, context, fields) => ({
     ContractRelationList: links(deal, context, fields),
     revision: deal.record.revision,
   })),
-  SaveContractRelation: on(contract, saveLinks),
-  SaveContractCommission: on(contract, saveLines),
+  SaveContractRelation: changing(contract, saveLinks),
+  SaveContractCommission: changing(contract, saveLines),
   GetContractOtherCommission: on(contract, (deal, context) => ({
     ContractOtherCommissionList: others(deal, context),
     revision: deal.record.revision,
   })),
-  SaveContractOtherCommission: on(contract, saveOthers),
+  SaveContractOtherCommission: changing(contract, saveOthers),
 } satisfies Actions

@@ -77,7 +77,7 @@ export const ProjectService = {
 
   SaveBudget: needs(['budget_list.edit', 'budget_list.add'], ({ project_id, amount }, { book }) => {
     if (Number(amount) < 0) refuse('预算金额不能小于0')
-    book.patch(project, book.get(project, project_id).id, { budget: amount })
+    book.change(project, project_id, { budget: amount })
   }),
 
   GetBudgetFinanceFlow: needs('budget_list.show', (fields, { book, may }) => {

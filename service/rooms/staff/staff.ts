@@ -57,8 +57,7 @@ export const EmployeeService = {
   }),
 
   WeiXinUnbindByManager: needs('employee_list.edit', ({ employeeId }, { book }) => {
-    const { id } = book.get(employee, employeeId)
-    book.patch(employee, id, { has_bind_wx: 0, headimgurl: '', nickname: '' })
+    book.change(employee, employeeId, { has_bind_wx: 0, headimgurl: '', nickname: '' })
   }),
 
   GetDepartmentList: everybody((fields, { book }) => {

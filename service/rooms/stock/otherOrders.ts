@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
-import { type Book, type Request, balance, log, refuse, round, shown, yuan } from '../../books'
+import { type Book, type Request, balance, log, refuse, respectMaker, round, shown, yuan } from '../../books'
 import { answered, checkAnswers } from '../../records/basics/answers'
 import { linesIn } from '../../records/goods/goodsLines'
 import { type Product, product } from '../../records/goods/products'
@@ -102,6 +102,7 @@ function save({ kind, id, move }: Side, { product_data, ...fields }: Request, { 
 /** The order can be changed again, and its goods are where they were. */
 function revoke({ kind, id }: Side, fields: Request, { book }: Context) {
   const order = book.get(kind, fields[id])
+  respectMaker(book, kind, order)
   if (!stepsOf(book, order).length) refuse('该订单没有出入库记录')
   undoSteps(book, order)
   log(book, `撤回${kind.title}`, order.order_no)

@@ -180,7 +180,7 @@ export const StockService = {
       if (findSerial(book, old.product_id, typed)) refuse(`序列号${typed}已存在`)
       const left = book.whole.first(serialNumber, { product_id: old.product_id, serial_number: typed })
       if (left) book.remove(serialNumber, left.id)
-      book.patch(serialNumber, old.id, { serial_number: typed })
+      book.change(serialNumber, old.id, { serial_number: typed })
       renameReferences(book.whole, old.id, typed)
     }
     log(book, '修改序列号', `${old.product_name} ${old.serial_number} → ${typed}`)
@@ -193,7 +193,7 @@ export const StockService = {
     const moves = movesOf(book, found)
     if (moves.length > 1) refuse('该序列号已有出入库记录,不能删除')
     for (const step of moves) rename(book, step, found.id)
-    if (found.brings_itself) book.patch(serialNumber, found.id, { brings_itself: 0 })
+    if (found.brings_itself) book.change(serialNumber, found.id, { brings_itself: 0 })
     log(book, '删除序列号', `${found.product_name} ${found.serial_number}`)
   }),
 } satisfies Actions

@@ -11,7 +11,7 @@ const postedText = ({ is_posted }: StockTake) => (is_posted ? '已过账' : '未
 function post(fields: Request, { book }: Context, is_posted: 0 | 1) {
   const take = book.get(stockTake, fields.checkId)
   if (take.is_posted === is_posted) refuse(is_posted ? '该盘点已过账' : '该盘点尚未过账')
-  book.patch(stockTake, take.id, { is_posted })
+  book.change(stockTake, take.id, { is_posted })
   log(book, is_posted ? '库存盘点过账' : '库存盘点撤销过账', `${take.warehouse_name} ${take.date}`)
 }
 

@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { type Request, finer, log, refuse, round } from '../../books'
+import { type Request, finer, log, refuse, respectMaker, round } from '../../books'
 import { commission } from '../../records/deals/commission'
 import { deliver } from '../../records/deals/delivery'
 import { type Document, dealt, sales } from '../../records/deals/documents'
@@ -49,6 +49,7 @@ export function closeDeal({ book }: Pick<Context, 'book'>, side: TradeSide, fiel
 function revoke({ book }: Context, side: TradeSide, fields: Request): void {
   const { kind, bills, debts, advances } = side
   const document = book.get(kind, fields[side.id])
+  respectMaker(book, kind, document)
   if (document.order_status !== dealt.closed) refuse('该订单尚未成交')
   if (book.whole.total(kind, { where: { relation_id: document.id } }).count)
     refuse('该订单已有退货单,不能变更订单状态')

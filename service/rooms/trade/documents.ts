@@ -276,7 +276,7 @@ function remark(context: Context, fields: Request) {
   if (document.order_status === dealt.closed && date && date !== document.date)
     respectSeals(book.whole, side.kind, document)
   const added = attachments.gather!(fields) as Document['attach_list'] | undefined
-  book.patch(side.kind, document.id, {
+  book.change(side.kind, document.id, {
     date,
     employee_id,
     employee_name: seller?.real_name ?? fields.employee_name,
@@ -324,8 +324,7 @@ export const StockService = {
   SaveRemark: everybody((fields, context) => remark(context, fields)),
 
   SendPurchaseQuote: needs('stock_purchase_list.edit', ({ purchaseId }, { book }) => {
-    const { id, order_no } = book.get(purchase.kind, purchaseId)
-    book.patch(purchase.kind, id, { quote_status: 1 })
+    const { order_no } = book.change(purchase.kind, purchaseId, { quote_status: 1 })
     log(book, '发送报价单', order_no)
   }),
 

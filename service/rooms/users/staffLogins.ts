@@ -19,6 +19,6 @@ export const EmployeeService = {
       const given = fields[`${name}_data`]
       return given === undefined ? [] : [[`${name}_data_list`, listOf(given, `${name}_data`)]]
     })
-    book.patch(employee, book.get(employee, fields.employeeId).id, Object.fromEntries(chosen))
+    book.change(employee, fields.employeeId, Object.fromEntries(chosen))
   }),
 } satisfies Actions
