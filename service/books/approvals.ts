@@ -59,6 +59,8 @@ export interface Approval {
   steps: Step[]
   /** What the choice of approvers went by when they last passed the record: a change goes to the same ones. */
   passed?: Chooser
+  /** The same for one that they have sent back: it returns to them. */
+  rejected?: Chooser
   /** An approved record that its maker wants back, and who decides on that. */
   revocation?: Step & { approvers?: Approver[] }
 }
@@ -84,53 +86,62 @@ function chosen(book: Book, kind: Kind, record: Chooser): Chosen | undefined {
     const id = byProject ? record.project_id : record.department_id
     const list = byProject ? setting.project_audit_user_list : setting.dept_audit_user_list
     const entry = list.find((each) => each.item_id === id)
-    if (!entry) return
-    users = entry.user_list
-    if (setting.is_deptproject_alone === 1) ({ is_one_approve, is_audit_by_group, audit_in_order } = entry)
+    if (!entry && id) return
+    // What belongs to none of them is up to those who approve for the whole company.
+    if (entry) {
+      users = entry.user_list
+      if (setting.is_deptproject_alone === 1) ({ is_one_approve, is_audit_by_group, audit_in_order } = entry)
+    }
   }
   const named = users.filter((user) => user.user_id > 0)
   if (!named.length) return
-  const approvers = stillThere(book, named).map((user) =>
+  // Nothing waits for somebody who has gone: where nobody is left, the administrator decides.
+  const there = stillThere(book, named)
+  if (!there.length) return byAdministrator(book)
+  const approvers = there.map((user) =>
     is_audit_by_group === 1 ? user : { ...user, audit_user_group_id: 0 },
   )
   const one = is_one_approve !== 2
   return { approvers, one, in_order: !one && audit_in_order === 1 }
 }
 
-/** Nothing waits for somebody who has gone: where nobody is left, the administrator decides. They go by their own names. */
+/** Those of some approvers who can still decide: who sign in, and open this book. They go by their own names. */
 function stillThere(book: Book, approvers: Approver[]): Approver[] {
   const people = peopleOf(book)
-  if (!people) return approvers
-  const left = approvers.flatMap((approver) => {
-    const person = people.find(({ id, is_lock }) => id === approver.user_id && !is_lock)
+  if (!people?.length) return approvers
+  return approvers.flatMap((approver) => {
+    const person = people.find(({ id, opens }) => id === approver.user_id && opens)
     return person ? [{ ...approver, user_name: person.name }] : []
   })
-  if (left.length) return left
-  const administrator = administratorOf(people)
-  return administrator.length ? administrator : approvers
 }
 
 interface Person {
   id: number
   name: string
-  is_lock: number
   user_type: number
+  /** Whether somebody still signs in, and has rights in the book: his own, or those of his role. */
+  opens: number
 }
 /** The accounts of the company that a book belongs to, the founder's first. */
 export const peopleOf = (book: Book): Person[] | undefined =>
   book.company
     ? book.ask<Person>(
-        `select id, coalesce(nullif(fields ->> 'real_name', ''), fields ->> 'user_name') as name,
-           fields ->> 'is_lock' = 1 as is_lock, fields ->> 'user_type' as user_type
-         from records where book = @company and kind = 'user' and deleted = 0 order by id`,
-        { company: book.company },
+        `select person.id, coalesce(nullif(person.fields ->> 'real_name', ''), person.fields ->> 'user_name') as name,
+           person.fields ->> 'user_type' as user_type, person.fields ->> 'is_lock' <> 1 and (
+             person.fields ->> 'user_type' = 1
+             or json_extract(iif(@byRole, role.fields, person.fields), '$.rights."' || cast(@book as integer) || '"') is not null) as opens
+         from records person left join records role on role.id = person.fields ->> 'role_id' and role.kind = 'role'
+         where person.book = @company and person.kind = 'user' and person.deleted = 0 order by person.id`,
+        { company: book.company, byRole: book.settings.user_manage_mode === 1 ? 0 : 1 },
       )
     : undefined
-const administratorOf = (people: Person[]): Approver[] =>
-  people
-    .filter(({ user_type }) => user_type === 1)
-    .slice(0, 1)
-    .map(({ id, name }) => ({ user_id: id, user_name: name, audit_user_group_id: 0 }))
+const byAdministrator = (book: Book): Chosen => {
+  const administrator = peopleOf(book)?.find(({ user_type }) => user_type === 1)
+  const approvers = administrator
+    ? [{ user_id: administrator.id, user_name: administrator.name, audit_user_group_id: 0 }]
+    : []
+  return { approvers, one: true, in_order: false }
+}
 
 /**
  * The approval that a record has to pass as it is saved, or nothing when nobody is set to approve it. What approvers
@@ -138,26 +149,34 @@ const administratorOf = (people: Person[]): Approver[] =>
  * filed to be approved, goes to the administrator where nobody is set to.
  */
 export function approvalOf(book: Book, kind: Kind, record: Chooser, before?: Approval): Approval | undefined {
-  const byAdministrator = before?.passed || kind.template
   const by =
-    chosen(book, kind, before?.passed ?? record) ??
-    (byAdministrator
-      ? { approvers: administratorOf(peopleOf(book) ?? []), one: true, in_order: false }
-      : undefined)
+    chosen(book, kind, before?.passed ?? before?.rejected ?? record) ??
+    (before?.passed || kind.template ? byAdministrator(book) : undefined)
   if (!by?.approvers.length) return
-  return { ...by, waiting: by.approvers, steps: before?.steps ?? [], passed: before?.passed }
+  const { steps = [], passed, rejected } = before ?? {}
+  return { ...by, waiting: by.approvers, steps, passed, rejected }
 }
 
-/** Those who approve it are others now, or one of them has gone: whoever has not decided yet waits no longer for nobody. */
-export function withoutGone(book: Book, approval: Approval): Approval {
-  const { revocation } = approval
-  return {
-    ...approval,
-    waiting: approval.waiting.length ? stillThere(book, approval.waiting) : [],
-    ...(revocation && {
-      revocation: { ...revocation, approvers: stillThere(book, revocation.approvers ?? approval.approvers) },
-    }),
+/**
+ * Those who approve it are others now, or some of them have gone. A record waits for nobody who can't decide: where
+ * nobody else is left of those for whom it does, it is up to today's approvers, or to the administrator.
+ */
+export function withoutGone(book: Book, kind: Kind, record: Chooser, approval: Approval): Approval {
+  const { revocation, waiting, approvers, passed, rejected } = approval
+  const today = chosen(book, kind, passed ?? rejected ?? record)
+  const left = (of: Approver[]) =>
+    stillThere(book, of).filter(
+      ({ user_id }) => !today || today.approvers.some((each) => each.user_id === user_id),
+    )
+  const others = today ?? byAdministrator(book)
+  if (revocation) {
+    const asked = left(revocation.approvers ?? approvers)
+    return { ...approval, revocation: { ...revocation, approvers: asked.length ? asked : others.approvers } }
   }
+  const rest = left(waiting)
+  return waiting.length && !rest.length
+    ? { ...approval, ...others, waiting: others.approvers }
+    : { ...approval, waiting: rest }
 }
 
 /** Who may decide now: the first in an ordered chain (with the others of its group), else all who wait. */

@@ -229,6 +229,7 @@ export class Book {
     if (old) this.#mayChange(kind, old, '修改')
     const before = old && this.approval(kind, old.id)
     if (before && old.audit_status === 3) before.passed ??= chooserOf(kind, old)
+    if (before && old.audit_status === 2) before.rejected = chooserOf(kind, old)
     const record = this.#made(kind, input, old)
     const approval = kind.approval && !draft ? approvalOf(this.whole, kind, record, before) : undefined
     const standing = { is_recyclebin: 0, audit_status: draft ? 0 : approval ? 1 : 3 }
@@ -444,7 +445,7 @@ export class Book {
     const taken = pass ? { ...record, audit_status: 2 } : record
     const after = { ...rest, steps: [...approval.steps, step] }
     const saved = this.#write(kind, taken, after, '撤销')
-    this.#tell(kind, saved, after, step.operate_command, fields.remark)
+    this.#tell(kind, saved, after, step.operate_command, fields.remark, approval.revocation.user_id)
     return saved
   }
 
@@ -474,7 +475,7 @@ export class Book {
       const kind = kinds.get(name)!
       const approval = this.approval(kind, id)!
       const record = this.whole.get(kind, id)
-      const left = withoutGone(this.whole, approval)
+      const left = withoutGone(this.whole, kind, record, approval)
       this.#keepApproval(kind, record, left)
       sql(this.db, 'update records set approval = ? where id = ?').run(JSON.stringify(left), id)
       this.#tell(kind, record, left)
@@ -646,10 +647,17 @@ export class Book {
   }
 
   /** Writes the log, and tells those whom a record concerns now. */
-  #tell(kind: Kind, record: Standing, approval?: Approval, operation = '', remark = ''): void {
+  #tell(
+    kind: Kind,
+    record: Standing,
+    approval?: Approval,
+    operation = '',
+    remark = '',
+    asker = record.user_id,
+  ): void {
     if (operation) logRecord(this, kind, record as never, operation)
-    const decided = operation.startsWith('撤销') ? operation : ''
-    if (kind.approval) tellOf(this.whole, kind, record, approval, { remark, decided })
+    const decided = /^(撤销|变更)/.test(operation) ? operation : ''
+    if (kind.approval) tellOf(this.whole, kind, record, approval, { remark, decided, asker })
   }
 
   #write<S extends Shape>(

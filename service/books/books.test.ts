@@ -375,8 +375,16 @@ test('approvers of one group stand for each other; those of a department decide 
     auditSetting,
     approvers(903, [2], { audit_mode: 2, audit_type: 1, dept_audit_user_list: entries }),
   )
-  const states = [10, 11, 12].map((department_id) => book.save(apart, { department_id }).audit_status)
-  expect(states).toEqual([1, 3, 3])
+  const states = [10, 11, 12, 0].map((department_id) => book.save(apart, { department_id }).audit_status)
+  // One that belongs to no department is up to those who approve for the whole company.
+  expect(states).toEqual([1, 3, 3, 1])
+
+  const sent = book.save(apart, { department_id: 10 })
+  const head = new Book(book.db, book.id, actor(5))
+  head.audit(apart, sent.id, { auditType: '2' })
+  book.save(apart, { department_id: 11 }, sent.id, { draft: true })
+  expect(book.save(apart, {}, sent.id).audit_status).toBe(1)
+  expect(head.audit(apart, sent.id, { auditType: '1' }).audit_status).toBe(3)
 })
 
 test('an approved record is taken back only through its approvers, and a change starts the approval anew', () => {

@@ -41,7 +41,7 @@ export { debts, ledger, notBelow0, transact, wouldRefuse, type Bounds } from './
 export { asLink, linked, type Linked } from './links'
 export { log } from './log'
 export { respectMaker } from './makers'
-export { concerns, message, noted, notify, settleNotices, type News } from './notices'
+export { concerns, hiddenSum, message, noted, notify, seesSum, settleNotices, type News } from './notices'
 export { openBooks } from './open'
 export { markRead, readAmong } from './readings'
 export { slice, type Criterion, type Range } from './query'

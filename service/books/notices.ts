@@ -2,6 +2,8 @@ import { mayDecide, mayDecideRevocation, peopleOf, statusText, type Approval } f
 import type { Book } from './book'
 import { code, longText, text, yuan } from './fields'
 import { inColumn, kind, titleOf, type Kind, type Standing } from './kind'
+import { operationsOf, type Rights } from './rights'
+import { personById, rightsIn } from './sessions'
 
 /** A notice for one user, kept in the book that it speaks of. */
 export const message = kind(
@@ -45,6 +47,9 @@ export interface News {
   about_id?: number
 }
 
+/** What stands in the title of a notice that asks for a decision. */
+const asks = '待您审核'
+
 /** Puts a message among a user's notices. */
 export function notify(book: Book, reader_id: number, news: News): void {
   const { title, text, type = concerns.nothing, relation_id = 0, about_id = relation_id } = news
@@ -72,15 +77,32 @@ export const noted = ({
     .filter(Boolean)
     .join('；')
 
-/** A record in a few words: what it comes to, or what it is called. */
-function gist(kind: Kind, record: Record<string, unknown>) {
+/** What stands in the place of a sum that somebody may not see. */
+export const hiddenSum = '****'
+/** Whether a record tells what it comes to, by the rights of whoever reads it. */
+export function seesSum(book: Book, kind: Kind, record: object, rights: () => Rights): boolean {
+  const module = book.moduleOf(kind, record)
+  return (
+    !module || !operationsOf(module).includes('viewfinanceinfo') || rights()[module]?.viewfinanceinfo === 1
+  )
+}
+const rightsOf = (book: Book, reader: number): Rights => {
+  const person = personById(book.db, reader, book.actor.now)
+  return person ? rightsIn(person.user, book.id) : {}
+}
+
+/** A record in a few words for a reader: what it comes to, or what it is called. */
+function gist(book: Book, kind: Kind, record: Record<string, unknown>, reader: number) {
   const [amount, date] = [inColumn(kind, record, 'amount'), inColumn(kind, record, 'date')]
   const detail = noted(record)
   const party = record.payee_name || record.employee_name
   const number = inColumn(kind, record, 'number')
-  const name = amount === undefined ? String(record[kind.called ?? ''] ?? '') : `${yuan(Number(amount))}元`
+  const sum = seesSum(book, kind, record, () => rightsOf(book, reader))
+    ? `${yuan(Number(amount))}元`
+    : hiddenSum
+  const name = amount === undefined ? String(record[kind.called ?? ''] ?? '') : sum
   return {
-    name,
+    subject: name && `：${name}`,
     text: [
       ...(number ? [`单号：${number}`] : []),
       ...(date ? [`日期：${String(date).slice(0, 10)}`] : []),
@@ -91,37 +113,42 @@ function gist(kind: Kind, record: Record<string, unknown>) {
   }
 }
 
-/** After a record was saved, decided or deleted: tells those who have to decide on it now, or else its maker how it ended. */
+/**
+ * After a record was saved, decided or deleted: tells those who have to decide on it now, or else how it ended to its
+ * maker, or whoever has asked to take it back.
+ */
 export function tellOf(
   book: Book,
   kind: Kind,
   record: Standing,
   approval: Approval | undefined,
-  { remark = '', decided = '' } = {},
+  { remark = '', decided = '', asker = record.user_id } = {},
 ): void {
   const { user } = book.actor
   const { id } = record
-  const { name, text } = gist(kind, record as unknown as Record<string, unknown>)
+  const gistFor = (reader: number) => gist(book, kind, record as never, reader)
   const type = opened[kind.name]
   const relation_id = type ? id : 0
   const waits = type?.waits ?? concerns.nothing
-  const subject = name && `：${name}`
   const revocation = record.audit_status === 3 ? approval?.revocation : undefined
   const awaited = !record.is_recyclebin && (record.audit_status === 1 || !!revocation)
-  settleNotices(book, id, waits, awaited ? user.id : undefined)
+  const may = revocation ? mayDecideRevocation : mayDecide
+  // Whoever is at it has read of it, and so has, in the end, whoever's word it needs no more.
+  const unread = book.all(message, { where: { about_id: id, type: waits, is_read: 0 } })
+  const isOpen = ({ reader_id, title }: (typeof unread)[number]) =>
+    awaited && reader_id !== user.id && (may(approval, reader_id) || !title.includes(asks))
+  for (const notice of unread) if (!isOpen(notice)) book.patch(message, notice.id, { is_read: 1 })
   if (record.is_recyclebin || !approval) return
 
   if (awaited) {
-    const told = book
-      .all(message, { where: { about_id: id, type: waits, is_read: 0 } })
-      .map(({ reader_id }) => reader_id)
+    const told = unread.filter(isOpen).map(({ reader_id }) => reader_id)
     const waiting = revocation ? (revocation.approvers ?? approval.approvers) : approval.waiting
-    const may = revocation ? mayDecideRevocation : mayDecide
     const maker = peopleOf(book)?.find(({ id }) => id === record.user_id)?.name
     for (const { user_id } of waiting)
-      if (may(approval, user_id) && !told.includes(user_id))
+      if (may(approval, user_id) && !told.includes(user_id)) {
+        const { subject, text } = gistFor(user_id)
         notify(book, user_id, {
-          title: `${titleOf(kind, record)}${revocation ? '申请撤销,待您审核' : '待您审核'}${subject}`,
+          title: `${titleOf(kind, record)}${revocation ? `申请撤销,${asks}` : asks}${subject}`,
           text: [
             ...text,
             ...(maker ? [`录入人员：${maker}`] : []),
@@ -131,10 +158,12 @@ export function tellOf(
           relation_id,
           about_id: id,
         })
+      }
     if (!decided) return
   }
-  if (record.user_id === user.id || record.audit_status === 0) return
-  notify(book, record.user_id, {
+  if (asker === user.id || record.audit_status === 0) return
+  const { subject, text } = gistFor(asker)
+  notify(book, asker, {
     title: `${titleOf(kind, record)}${decided || statusText(record)}${subject}`,
     text: [...text, `审核人：${user.name}`, ...(remark ? [`审核意见：${remark}`] : [])],
     type: type?.decided ?? concerns.nothing,

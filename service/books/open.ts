@@ -166,6 +166,7 @@ create index if not exists movements_left_ledger on movements (book, ledger, id,
 create index if not exists awaited_by_record on awaited (record);
 create index if not exists awaited_by_user on awaited (user_id, book, now, code);
 create index if not exists decided_by_user on decided (user_id, book, code);
+create index if not exists decided_by_record on decided (record, user_id);
 create index if not exists copies_by_copy on copies (copy);
 create index if not exists operations_by_time on operations (book, add_time, id);
 `

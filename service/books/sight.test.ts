@@ -71,14 +71,13 @@ const chosen = (mode: number, ...ids: number[]) => ({
 beforeEach(() => {
   db = openBooks()
   const actor = { user: { id: 0, name: '' }, now: '2026-03-15 09:00:00' }
-  const { id } = new Book(db, 0, actor).save(company, { company_name: '青禾' })
+  const { id } = new Book(db, 0, actor).save(company, { company_name: '青禾', user_manage_mode: 1 })
   const owner = new Book(db, id, actor)
   chief = owner.save(user, { user_name: 'chief', user_type: 1 }).id
   clerk = owner.save(user, { user_name: 'clerk' }).id
-  book = new Book(db, owner.save(accountBook, { book_name: '账本' }).id, {
-    ...actor,
-    user: { id: chief, name: 'chief' },
-  })
+  const { id: own } = owner.save(accountBook, { book_name: '账本' })
+  owner.patch(user, clerk, { rights: { [own]: {} } })
+  book = new Book(db, own, { ...actor, user: { id: chief, name: 'chief' } })
 })
 
 test('each sees his own part, also after what somebody else did was undone', () => {

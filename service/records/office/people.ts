@@ -28,6 +28,10 @@ export const tellLog = (company: Book, id: number, action: string) =>
 export const booksOf = ({ company }: Pick<Context, 'company'>) =>
   company.all(accountBook, { order: 'id' }).map(({ id }) => new Book(company.db, id, company.actor))
 
+/** Somebody opens fewer books than before, or none: what waited for them waits for others. */
+export const releaseApprovals = (context: Pick<Context, 'company'>) =>
+  booksOf(context).forEach((book) => book.releaseGone())
+
 /** Who has made a record, also when the account has gone since. */
 export function makerOf(company: Book, { user_id }: { user_id: number }): string {
   const maker = company.find(users, user_id, true)

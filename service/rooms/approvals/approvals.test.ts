@@ -1,7 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
-import { auditSetting, grant } from '../../books'
+import { accountBook, auditSetting, grant } from '../../books'
 import { type Ask, type Opened, openCompany } from '../../testing'
 import { income } from '../../records/money/bills'
+import type { Operation } from '../../../src/common/rights'
+import { openShop } from '../trade/shop.testing'
 import { employee } from '../../records/basics/staff'
 
 let company: Opened
@@ -11,6 +13,9 @@ const bills = grant(['income_list', 'expenditure_list'], ['show', 'view', 'add',
 
 beforeEach(() => {
   company = openCompany()
+  // Nothing waits yet but what a test enters.
+  for (const { id } of company.book.all(income, { where: { audit_status: 1 } }))
+    company.book.remove(income, id)
   ask = company.ask
   clerk = company.as(bills)
 })
@@ -83,6 +88,45 @@ test('what is on its way shows to its maker, to those who decide, and to the adm
     expect(pending(who)).toMatchObject([{ status_cn: '待测试审核' }])
   expect(pending(company.as(bills).ask)).toEqual([])
   expect(other.ask('UserService.GetTodoList').RecordCount).toBe(0)
+})
+
+test('nothing waits for whoever can’t decide on it any more, and each is told what concerns him', () => {
+  const [other, third] = [company.as(bills), company.as(bills)]
+  const one = { workflow_type: 1, is_one_approve: 1, audit_mode: 1 }
+  const waits = () =>
+    [clerk, other, third, { ask }].map(
+      (who) => who.ask('UserService.GetTodoList', { audit_type: 1 }).RecordCount,
+    )
+  const news = (who: Ask) =>
+    who('UserService.GetMessageList', { is_read: 0 }).MessageList.map(
+      ({ title }: any) => title.split('：')[0],
+    )
+  setting({ ...one, audit_user_list: approvers(clerk.id, other.id) })
+  const id = enter(10)
+  expect(waits()).toEqual([1, 1, 0, 0])
+  setting({ ...one, audit_user_list: approvers(other.id, third.id) })
+  expect(waits()).toEqual([0, 1, 0, 0])
+  setting({ ...one, audit_user_list: approvers(third.id, clerk.id) })
+  expect(waits()).toEqual([1, 0, 1, 0])
+  // Once one has decided, the other has nothing left to read.
+  const told = '收入账单待您审核'
+  expect([clerk, other, third].map((who) => news(who.ask).includes(told))).toEqual([true, false, true])
+  clerk.ask('FinanceService.AuditIncome', { incomeId: id, auditType: 1 })
+  expect(news(third.ask)).not.toContain(told)
+  // Whoever has asked to take it back gets the answer.
+  other.ask('FinanceService.ApplyRevokeIncome', { incomeId: id })
+  clerk.ask('FinanceService.AuditRevokeIncome', { incomeId: id, auditType: 2 })
+  expect(news(other.ask)).toContain('收入账单撤销驳回')
+  clerk.ask('FinanceService.IncomeChangeStatus', { incomeId: id })
+  expect(news(ask)).toContain('收入账单变更为待审核')
+  // One who opens this book no more is replaced by the administrator.
+  setting({ ...one, audit_user_list: approvers(third.id) })
+  expect(waits()).toEqual([0, 0, 1, 0])
+  ask('UserService.SaveBook', { book_id: undefined, book_name: '门店' })
+  const elsewhere = company.company.first(accountBook, { book_name: '门店' })!.id
+  const book_list = [{ book_id: elsewhere, is_checked: 1 }]
+  ask('UserService.SaveUser_Step2', { id: third.id, book_list })
+  expect(ask('UserService.GetTodoList', { audit_type: 1 }).RecordCount).toBe(1)
 })
 
 test('departments and projects have a list of approvers each; saving one keeps the other', () => {
@@ -183,4 +227,22 @@ test('a form goes to the approvers of the department that its maker works in, or
   expect(waits(ask)).toEqual([])
   company.as(grant(['workflow_instance_list'])).ask('WorkflowService.SaveWorkflowInstance', answered)
   expect(waits(ask)).toHaveLength(1)
+})
+
+test('a sum that an approver may not see on the record is told to him nowhere else', () => {
+  const shop = openShop()
+  const buyer = (...operations: Operation[]) =>
+    shop.as(grant(['stock_purchase_list'], ['view', ...operations]))
+  const [clerk, chief] = [buyer(), buyer('viewfinanceinfo')]
+  const audit_setting_list = [
+    { workflow_type: 12, audit_mode: 1, audit_user_list: approvers(clerk.id, chief.id) },
+  ]
+  shop.ask('UserService.SaveAuditSettingWithDeptProject', { audit_setting_list })
+  shop.buy(3)
+  const told = (who: Ask) => [
+    who('UserService.GetTodoList').TodoList[0].amount,
+    who('UserService.GetMessageList', { is_read: 0 }).MessageList[0].title.split('：')[1],
+  ]
+  expect(told(clerk.ask)).toEqual(['****', '****'])
+  expect(told(chief.ask)).toEqual(['21.00', '21.00元'])
 })

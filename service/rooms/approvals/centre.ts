@@ -1,10 +1,13 @@
 import { everybody, type Actions, type Context } from '../../actions'
 import {
+  hiddenSum,
   kinds,
   listOf,
   noted,
   Refusal,
   refuse,
+  seesSum,
+  sessions,
   slice,
   titleOf,
   yuan,
@@ -52,8 +55,13 @@ const opened = `r.revision, r.date, r.amount, r.add_time, r.fields,
     as user_name`
 
 /** A record as the rows of the three lists tell it. */
-function shown({ record, revision, code, date, amount, add_time, fields, user_name }: Row, type: Type) {
+function shown(
+  { record, revision, code, date, amount, add_time, fields, user_name }: Row,
+  type: Type,
+  { book, user }: Context,
+) {
   const values = JSON.parse(fields)
+  const sees = () => seesSum(book, type.kind, values, () => sessions.rightsIn(user, book.id))
   return {
     id: record,
     target_id: record,
@@ -63,7 +71,7 @@ function shown({ record, revision, code, date, amount, add_time, fields, user_na
     audit_type_cn: (type.kind.template && values[type.kind.called!]) || nameOf(type, values),
     data_type: values[type.kind.subKind ?? ''] ?? 0,
     date: (date || add_time).slice(0, 10),
-    amount: amount === null ? '' : yuan(amount),
+    amount: amount === null ? '' : sees() ? yuan(amount) : hiddenSum,
     remark: noted(values),
     payee_name: values.payee_name ?? '',
     sponsor_name: values.sponsor_name || values.employee_name || '',
@@ -93,7 +101,7 @@ function list(context: Context, fields: Request, from: string, values: Record<st
     RecordCount: count,
     rows: rows.flatMap((row) => {
       const type = known.get(row.code)
-      return type ? [{ ...shown(row, type), row }] : []
+      return type ? [{ ...shown(row, type, context), row }] : []
     }),
   }
 }
@@ -148,6 +156,7 @@ export const UserService = {
            where u.id = a.user_id) as name
         from awaited a
         where a.now = 1 and (@all = 1 or exists (select 1 from awaited w where w.record = a.record and w.user_id = @user)
+          or exists (select 1 from decided d where d.record = a.record and d.user_id = @user)
           or exists (select 1 from main.records m where m.id = a.record and m.user_id = @user))
         group by a.record, a.code, a.user_id)
       group by record, code`

@@ -80,6 +80,7 @@ export function saveSetting(
   const list = Number(setting.audit_type) === 2 ? 'project_audit_user_list' : 'dept_audit_user_list'
   const fields = { ...setting, ...(apart && { [list]: apart }), workflow_type, module_id }
   book.save(auditSetting, fields, book.only(auditSetting, { workflow_type, module_id }).id)
+  book.releaseGone()
 }
 
 const kindOf = (workflow_type?: string): Kind =>

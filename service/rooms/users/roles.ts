@@ -1,7 +1,7 @@
 import { type Actions, type Context, administrator } from '../../actions'
 import { type Request, accountBook, listOf, refuse } from '../../books'
 import { type Role, role } from '../../records/office/roles'
-import { makerOf } from '../../records/office/people'
+import { makerOf, releaseApprovals } from '../../records/office/people'
 import { rightsOf, treeOf } from './rightsTree'
 
 // Roles, and templates of rights: the same record, of which a template belongs to no book.
@@ -65,6 +65,7 @@ export const UserService = {
     if (!chosen.length) refuse('最少请选择一个账本')
     const kept = Object.fromEntries(chosen.map((book) => [book, rights[book] ?? {}]))
     context.company.patch(role, id, { rights: kept })
+    releaseApprovals(context)
   }),
 
   SaveRole_Step3: administrator((fields, context) => {

@@ -178,6 +178,7 @@ test('chosen data is all that a sub-account works with, in its lists and totals'
 
 test('what waits for a paused approver comes to the administrator', () => {
   const { id } = add()
+  company.company.patch(user, id, { rights: { [company.book.id]: {} } })
   const audit_user_list = [{ user_id: id, user_name: '小禾', audit_user_group_id: 0 }]
   company.book.save(
     auditSetting,

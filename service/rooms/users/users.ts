@@ -21,7 +21,7 @@ import { project } from '../../records/basics/projects'
 import { department } from '../../records/basics/staff'
 import { usual, usualOf } from '../../records/basics/usual'
 import { role } from '../../records/office/roles'
-import { accountFor, booksOf, founderOf, nameOf, tellLog } from '../../records/office/people'
+import { accountFor, founderOf, nameOf, releaseApprovals, tellLog } from '../../records/office/people'
 import { rightsOf, treeOf } from './rightsTree'
 
 // The accounts that people sign in with: their data, their books, and what they may do and approve there.
@@ -86,9 +86,6 @@ function shown({ company, book, db, now, user }: Context, found: User, book_id =
   }
 }
 
-/** Somebody has gone or comes no more: what waited for them waits for others. */
-const release = (context: Context) => booksOf(context).forEach((book) => book.releaseGone())
-
 const needPassword = (password = '') => void (password.length < 6 && refuse('登录密码不能小于6位'))
 
 function roleFields({ company }: Context, role_id: string | undefined, old?: User) {
@@ -151,7 +148,7 @@ export const UserService = {
     const first = old ? {} : { user_name, is_date_today: user.is_date_today }
     const saved = company.save(users, { ...own, ...rest, ...first }, old?.id)
     if (!old) sessions.setPassword(db, saved.id, sessions.digest(password!))
-    if (old && saved.is_lock !== old.is_lock) release(context)
+    if (old && (saved.is_lock !== old.is_lock || saved.role_id !== old.role_id)) releaseApprovals(context)
     return { UserInfo: shown(context, saved) }
   }),
 
@@ -165,6 +162,7 @@ export const UserService = {
     const kept = Object.fromEntries(chosen.map((book) => [book, rights[book] ?? {}]))
     tellLog(company, Number(id), '修改可用账本')
     company.patch(users, Number(id), { rights: kept })
+    releaseApprovals(context)
   }),
 
   /** Without a book it is the one that the user works in. */
@@ -208,7 +206,7 @@ export const UserService = {
     if (account.id === user.id) refuse('不能删除正在使用的账号')
     sessions.endSessions(db, account.id)
     company.remove(users, account.id)
-    release(context)
+    releaseApprovals(context)
   }),
 
   ResetPassword: administrator(({ resetUserId, password = '' }, context) => {
