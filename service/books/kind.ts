@@ -149,6 +149,8 @@ interface Options<S extends Shape> extends Partial<Record<Column, (keyof S & str
    * is saved, and again when it is passed. It may refuse.
    */
   derive?(record: Stored<S>, book: Book): Partial<Values<S>>
+  /** Seals hold its records, though they are no bills: they count in what a month has earned. */
+  sealed?: boolean
   /** What a record does to the books while it stands: by its own fields, whatever ledgers say of it. */
   effects?(record: Stored<S>): Effect[]
   /** What it does from its save on, also while it awaits approval. */
@@ -172,6 +174,7 @@ export interface Kind<S extends Shape = any> extends Options<S> {
   approval: number
   revocation: number
   flows: number[]
+  sealed: boolean
   effects(record: Stored<S>): Effect[]
   reserves(record: Stored<S>): Effect[]
 }
@@ -209,9 +212,11 @@ export function kind<S extends Shape>(name: string, shape: S, options: Options<S
     approval: options.approval ?? 0,
     revocation: options.revocation ?? 0,
     flows: options.flows ?? [],
+    sealed: false,
     effects: options.effects ?? nothing,
     reserves: options.reserves ?? nothing,
   }
+  made.sealed = options.sealed ?? isBill(made)
   kinds.set(name, made)
   return made
 }

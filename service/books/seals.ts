@@ -1,7 +1,7 @@
 import type { Book } from './book'
 import { sql } from './database'
 import { code, date, text } from './fields'
-import { inColumn, isBill, kind, type Column, type Kind } from './kind'
+import { inColumn, kind, type Column, type Kind } from './kind'
 import { refuse } from './refusal'
 
 /** Closes a book against change: every bill dated before a day (type 1), or every bill of a project (type 2). */
@@ -23,7 +23,7 @@ export function respectSeals(book: Book, kind: Kind, record: object): void {
   const some = sql(book.db, "select 1 from records where book = ? and kind = 'seal' and deleted = 0 limit 1")
   if (!some.get(book.id)) return // as in most books, and each save asks several times
   const whole = book.ruling(kind, record)
-  if (!isBill(kind) && !isBill(whole.kind)) return
+  if (!kind.sealed && !whole.kind.sealed) return
   const of = (column: Column) => inColumn(kind, record, column) || inColumn(whole.kind, whole.record, column)
   const [day, project] = [String(of('date') || '9999').slice(0, 10), of('project_id')]
   for (const { type, date, project_id } of book.all(seal)) {

@@ -88,6 +88,7 @@ export const commission = kind(
   {
     title: '提成',
     data: 'wages',
+    sealed: true,
     module: 'payroll_list',
     required: { employee_id: '请选择员工' },
     search: ['employee_name', 'remark'],

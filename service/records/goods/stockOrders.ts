@@ -82,6 +82,7 @@ const declareOrder = (name: 'inbound' | 'outbound', title: string, prefix: strin
       product_list: '请添加产品',
     },
     called: 'order_no',
+    sealed: true,
     search: ['order_no', 'payee_name', 'remark', 'employee_name', 'project_name'],
     held: (order, book) =>
       stepsOf(book, order).length

@@ -23,6 +23,7 @@ export const payroll = kind(
   {
     title: '工资',
     data: 'wages',
+    sealed: true,
     module: 'payroll_list',
     search: ['employee_name', 'name'],
     derive: ({ amount, paid_amount }) => ({

@@ -360,6 +360,24 @@ test('a sealed period or project takes no bills and gives none back, until that 
   ask('FinanceService.DeleteIncome', { incomeId })
 })
 
+test('a sealed month goes on earning what it had earned', () => {
+  const { stock, ask, head, line, sell, receive } = openShop({ inventory_in_out: 1 })
+  const goods = { ...head, date: '2026-02-10', product_data: [line(1)] }
+  const { id: inboundId } = stock('SaveInbound', { ...goods, inbound_type: 1 })
+  const salesId = sell(1, { date: '2026-02-10' })
+  receive(salesId, 10)
+  ask('FinanceService.SaveAccountSealDate', { date: '2026-03-01' })
+  const employee_id = ask('EmployeeService.GetEmployeeList').EmployeeList[0].id
+  const commission_data = [{ employee_id, amount: 5 }]
+  for (const change of [
+    () => stock('SaveInbound', { ...goods, inboundId }),
+    () => stock('DeleteInbound', { inboundId }),
+    () => stock('SaveOutbound', { ...goods, outbound_type: 1 }),
+    () => stock('SaveSalesOtherCommission', { salesId, commission_data }),
+  ])
+    expect(change).toThrow('已封账')
+})
+
 test('what a book or its company has set up holds for every bill', () => {
   const { book } = company
   const { id: payee_id } = book.first(counterparty)!

@@ -3,7 +3,9 @@ import type { ModuleKey, Operation } from '../../../src/common/rights'
 import type { Actions, Context } from '../../actions'
 import { CategoryService } from './categories'
 import { Book, type Request, type Rights, everyRight, openBooks, user } from '../../books'
-import { category } from '../../records/basics/categories'
+import { account } from '../../records/basics/accounts'
+import { type Category, category } from '../../records/basics/categories'
+import { type Ask, openCompany } from '../../testing'
 import { usual, usualOf } from '../../records/basics/usual'
 import { expenditure, income } from '../../records/money/bills'
 import { counterparty } from '../../records/basics/counterparties'
@@ -152,4 +154,38 @@ test('who may enter bills may add a category, and no more', () => {
   for (const action of ['SaveCategory', 'DeleteCategory', 'MergeCategory', 'MoveCategory'])
     expect(() => ask(action, 'incometype', { category_id: `${category_id}` })).toThrow('暂无该权限')
   expect(() => add('expendituretype', '杂项')).toThrow('暂无该权限')
+})
+
+test('merging takes along what its user may not see, and whoever works with the merged category alone', () => {
+  const { ask, as, book, company } = openCompany()
+  const add = (category_type: string, category_name: string, branch_id = book.nextId(), parent_id = 0) =>
+    book.save(category, { category_type, category_name, branch_id, parent_id })
+  const [from, to, other] = ['旧', '新', '别的'].map((name) => add('incometype', name)) as [
+    Category,
+    Category,
+    Category,
+  ]
+  const hidden = book.save(account, { paytype_name: '账外' }).id
+  const bill = book.save(income, { date: '2026-03-10', money: 5, paytype_id: hidden, category_id: from.id })
+  const clerk = as(everyRight)
+  const limit = (scope: object) =>
+    company.patch(user, clerk.id, {
+      scopes: { [book.id]: { classes: scope, is_restrict_project_data: 0, is_restrict_department_data: 0 } },
+    })
+  const only = ({ id }: { id: number }) => ({ mode: 1, items: [{ data_id: id, data_name: '' }] })
+  limit({ paytype: { ...only({ id: hidden }), mode: 2 } })
+  const merge = (who: Ask, to_category_id: number, category_id = from.id) =>
+    who('CategoryService.MergeCategory', { category_type: 'incometype', category_id, to_category_id })
+  merge(clerk.ask, to.id)
+  expect(book.get(income, bill.id).category_id).toBe(to.id)
+
+  limit({ incometype: only(to) })
+  merge(ask, other.id, to.id)
+  const names = clerk.ask('CategoryService.GetCategoryList', { category_type: 'incometype' }).CategoryList
+  expect(names.map(({ category_name }: any) => category_name)).toEqual(['别的'])
+
+  const child = add('incometype', '别的之下', book.nextId(), other.branch_id)
+  limit({ incometype: { ...only(child), mode: 2 } })
+  const gone = { category_type: 'incometype', category_id: other.id }
+  expect(() => clerk.ask('CategoryService.DeleteCategory', gone)).toThrow('请先删除该分类下的二级分类')
 })

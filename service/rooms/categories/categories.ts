@@ -1,6 +1,7 @@
+import { isDeepStrictEqual } from 'node:util'
 import { type CategoryType, categoryTypes } from '../../../src/common/categoryTypes'
 import { type Actions, type Context, everybody, needs } from '../../actions'
-import { type Book, type Right, refuse } from '../../books'
+import { type Book, type Right, refuse, user } from '../../books'
 import { nameBeside, rewriteReferences } from '../../books/references'
 import { type Category, category, tag } from '../../records/basics/categories'
 import { payTypes, removePayType } from '../../records/basics/payTypes'
@@ -21,12 +22,13 @@ const find = (book: Book, { type }: CategoryType, id: string | undefined): Categ
   const found = book.get(category, id)
   return found.category_type === type ? found : refuse('数据不存在或已被删除')
 }
+/** Those below one, also where the user may not see them. */
 const childrenOf = (book: Book, { category_type, branch_id }: Category) =>
-  book.all(category, { where: { category_type, parent_id: branch_id } })
+  book.whole.all(category, { where: { category_type, parent_id: branch_id } })
 
 /** Where the records of a category are filed: the first level and, for a second-level one, the second. */
 const placeOf = (book: Book, each: Category): [Category, Category?] =>
-  each.parent_id ? [book.first(category, { branch_id: each.parent_id })!, each] : [each]
+  each.parent_id ? [book.whole.first(category, { branch_id: each.parent_id })!, each] : [each]
 
 /** Files every record of a category where another one stands now; also after the category itself was changed. */
 function refile(book: Book, from: Category, to: Category): void {
@@ -36,12 +38,32 @@ function refile(book: Book, from: Category, to: Category): void {
     part[key] = chosen?.id ?? 0
     if (nameBeside(key) in part) part[nameBeside(key)] = chosen?.category_name ?? ''
   }
-  rewriteReferences(book, from.id, (part, key) => {
+  rewriteReferences(book.whole, from.id, (part, key) => {
+    if (key === 'data_id') return void Object.assign(part, { data_id: to.id, data_name: to.category_name })
     const [level1, level2] = key.endsWith('2') ? [key.slice(0, -1), key] : [key, `${key}2`]
     const keeps = key === level1 && part[level2] // a second level, which has moved along
     put(part, level1, first)
     if (!keeps) put(part, level2, second)
   })
+}
+
+/** Whoever works with a category alone works with the one that took its place. */
+function followInScopes({ company, book }: Context, from: Category, to: Category): void {
+  for (const { id, scopes } of company.all(user)) {
+    const scope = scopes[book.id]
+    if (!scope) continue
+    const classes = Object.entries(scope.classes).map(([name, chosen]) => {
+      const rest = chosen.items.filter(({ data_id }) => data_id !== from.id && data_id !== to.id)
+      const isFor = chosen.mode !== 2 && chosen.items.some(({ data_id }) => data_id === from.id)
+      return [
+        name,
+        isFor ? { ...chosen, items: [...rest, { data_id: to.id, data_name: to.category_name }] } : chosen,
+      ]
+    })
+    const followed = { ...scope, classes: Object.fromEntries(classes) }
+    if (!isDeepStrictEqual(followed, scope))
+      company.patch(user, id, { scopes: { ...scopes, [book.id]: followed } })
+  }
 }
 
 const shown = (each: Category, parents: Set<number>) => ({
@@ -136,6 +158,7 @@ export const CategoryService = {
     if (from.id === to.id || from.id === first.id) refuse('待合并分类不能与目标分类一致')
     for (const child of childrenOf(book, from)) book.patch(category, child.id, { parent_id: first.branch_id })
     refile(book, from, to)
+    followInScopes(context, from, to)
     book.remove(category, from.id)
   }),
 
