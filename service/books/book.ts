@@ -608,7 +608,8 @@ export class Book {
     // A part stays with what it belongs to.
     if (old && kind.belongsTo) Object.assign(given, { [kind.belongsTo]: old[kind.belongsTo] })
     lookUp(this, kind, given, old?.is_recyclebin ? undefined : old)
-    respectSeals(this.whole, kind, given)
+    // What belongs to a document may stay in a sealed month while others join it.
+    if (!isDeepStrictEqual(given, old)) respectSeals(this.whole, kind, given)
     return { ...given, ...kind.derive?.(given, this.whole) }
   }
 

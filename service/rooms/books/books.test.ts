@@ -368,7 +368,7 @@ test('a sealed month goes on earning what it had earned', () => {
   receive(salesId, 10)
   ask('FinanceService.SaveAccountSealDate', { date: '2026-03-01' })
   const employee_id = ask('EmployeeService.GetEmployeeList').EmployeeList[0].id
-  const commission_data = [{ employee_id, amount: 5 }]
+  const commission_data = [{ employee_id, amount: 5, date: '2026-02-10' }]
   for (const change of [
     () => stock('SaveInbound', { ...goods, inboundId }),
     () => stock('DeleteInbound', { inboundId }),
