@@ -195,7 +195,7 @@ test('an absent field stays, numbers are rounded, and nonsense is refused', () =
     paytype_id: 0,
     payee_id: 0,
   })
-  expect(() => book.save(receipt, { money: '12元' })).toThrow('不是有效的数字')
+  expect(() => book.save(receipt, { money: '12元' })).toThrow('金额不是有效的数字')
   expect(() => book.save(receipt, { date: '昨天' })).toThrow('不是有效的日期')
   expect(() => book.save(receipt, { date: '2026-13-01' })).toThrow('不是有效的日期')
   expect(() => book.save(delivery, { lines: '{"a":' })).toThrow('格式不正确')

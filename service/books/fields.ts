@@ -1,3 +1,4 @@
+import { wordOf } from './fieldWords'
 import { refuse } from './refusal'
 
 /** What a request carries: texts by name. */
@@ -56,7 +57,7 @@ const number = (decimals: number): Field<number> => ({
   read(value, name) {
     if (value === '' || value === null) return 0
     const number = typeof value === 'object' ? NaN : Number(value)
-    if (!(Math.abs(number) <= largest)) refuse(`${name}不是有效的数字`)
+    if (!(Math.abs(number) <= largest)) refuse(`${wordOf(name)}不是有效的数字`)
     return round(number, decimals)
   },
 })
@@ -70,7 +71,7 @@ export function round(value: number, decimals = 2): number {
 const words = (most: number): Field<string> => ({
   empty: '',
   read(value, name) {
-    if (typeof value === 'object' && value) refuse(`${name}不是有效的文字`)
+    if (typeof value === 'object' && value) refuse(`${wordOf(name)}不是有效的文字`)
     const text = String(value ?? '')
     return text.length > most ? refuse(`内容过长,请控制在${most}字以内`) : text
   },
@@ -85,7 +86,7 @@ export const money: Field<number> = { ...number(2), money: true }
 /** Only whole decimal numbers are ids: whoever may not name a record doesn't reach it by writing the same otherwise. */
 function readId(value: unknown, name: string): number {
   const isWhole = typeof value === 'string' ? /^\s*(-?\d+)?\s*$/.test(value) : !(Number(value) % 1)
-  return isWhole ? code.read(value, name) : refuse(`${name}不是有效的编号`)
+  return isWhole ? code.read(value, name) : refuse(`${wordOf(name)}不是有效的编号`)
 }
 
 /**
@@ -139,7 +140,7 @@ export const date: Field<string> = {
   empty: '',
   read(value, name) {
     const given = text.read(value, name).trim()
-    if (given && !isDay(dated.exec(given)?.[1] ?? '')) refuse(`${name}不是有效的日期`)
+    if (given && !isDay(dated.exec(given)?.[1] ?? '')) refuse(`${wordOf(name)}不是有效的日期`)
     return given
   },
 }
@@ -183,7 +184,7 @@ export function lines<S extends Shape>(shape: S): Field<Line<S>[]> {
 /** The rows of a list that travels as JSON text. */
 export function listOf(value: unknown, name: string): any[] {
   const list = typeof value === 'string' ? parse(value || '[]', name) : value
-  return Array.isArray(list) && !list.includes(null) ? list : refuse(`${name}不是有效的列表`)
+  return Array.isArray(list) && !list.includes(null) ? list : refuse(`${wordOf(name)}不是有效的列表`)
 }
 
 /** The answers to a book's own questions: `cf_12` and its like, each sent as a field beside the others. */
@@ -207,7 +208,7 @@ function parse(json: string, name: string): any {
   try {
     return JSON.parse(json)
   } catch {
-    refuse(`${name}格式不正确`)
+    refuse(`${wordOf(name)}格式不正确`)
   }
 }
 
