@@ -1,4 +1,4 @@
-import { monthOf } from '../../../src/shared/calendar'
+import { daysIn, monthOf } from '../../../src/shared/calendar'
 import type { Context } from '../../actions'
 import { type Book, type Stored, attachments, code, date, idOf, kind, text } from '../../books'
 import { dayOf } from '../basics/series'
@@ -24,6 +24,7 @@ export const reminder = kind(
     data: 'reminder',
     module: 'memorandum_list',
     date: 'reminder_time',
+    type: 'is_repeat',
     called: 'item_name',
     search: ['item_name', 'item_content'],
     required: {
@@ -43,13 +44,61 @@ export const mayRemind = (may: Context['may'], { is_recyclebin }: { is_recyclebi
   reminder: may('memorandum_list.add') && !is_recyclebin ? '1' : '0',
 })
 
+/** What comes between two days of a reminder. */
+const steps: Record<number, { days?: number; months?: number }> = {
+  1: { days: 1 },
+  2: { days: 7 },
+  3: { months: 1 },
+  4: { months: 3 },
+  5: { months: 12 },
+}
+export const hasFrequency = ({ reminder_mode }: Reminder) => reminder_mode in steps
+
+type Rhythm = Pick<Reminder, 'reminder_time' | 'reminder_mode' | 'is_repeat'>
+
+/** Its first day that is not before another one; undefined when it has none left. Short months end on their last day. */
+export function dayFrom(
+  { reminder_time, reminder_mode, is_repeat }: Rhythm,
+  from: string,
+): string | undefined {
+  const start = reminder_time.slice(0, 10)
+  if (start >= from) return start
+  if (is_repeat !== 1) return
+  const { days = 0, months = 0 } = steps[reminder_mode]!
+  if (days) {
+    const passed = (Date.parse(from) - Date.parse(start)) / aDay
+    return dayOf(Date.parse(start) + Math.ceil(passed / days) * days * aDay)
+  }
+  const [year, month, day] = start.split('-').map(Number) as [number, number, number]
+  const [fromYear, fromMonth] = from.split('-').map(Number) as [number, number]
+  const inMonth = (step: number) =>
+    dayOf(Date.UTC(year, month - 1 + step, Math.min(day, daysIn(year, month + step))))
+  const step = Math.ceil(((fromYear - year) * 12 + fromMonth - month) / months) * months
+  return inMonth(step) >= from ? inMonth(step) : inMonth(step + months)
+}
+const aDay = 86_400_000
+
+/** The pending reminders that have begun before some days, and come again on one of them. */
+export const comingAgain = (book: Book, { from, to = '' }: { from: string; to?: string }): number[] =>
+  book
+    .values(
+      reminder,
+      { where: { status: 1, is_repeat: 1, reminder_time: { to: dayOf(Date.parse(from) - aDay) } } },
+      'id',
+      'reminder_time',
+      'reminder_mode',
+      'is_repeat',
+    )
+    .filter((each) => !to || dayFrom(each, from)! <= to)
+    .map(({ id }) => id)
+
 /** How many reminders are pending this week, Monday to Sunday, and this month. */
 export function pendingReminders(book: Book, today: string) {
   const time = Date.parse(today)
-  const day = (step: number) => dayOf(time + step * 86_400_000)
+  const day = (step: number) => dayOf(time + step * aDay)
   const weekday = new Date(time).getUTCDay() || 7
-  const count = (reminder_time: { from: string; to: string }) =>
-    book.total(reminder, { where: { status: 1, reminder_time } }).count
+  const count = (days: { from: string; to: string }) =>
+    book.total(reminder, { where: { status: 1, reminder_time: days } }).count + comingAgain(book, days).length
   return {
     week: count({ from: day(1 - weekday), to: day(7 - weekday) }),
     month: count(monthOf(today)),

@@ -110,6 +110,27 @@ test('the list finds by state, category, days and words, and counts what is pend
   expect(StatisticSummary).toMatchObject({ unprocesscount_week: 2, unprocesscount_month: 4 })
 })
 
+test('what repeats is pending in each week and month in which it comes again', () => {
+  const { list, save, ask } = open('2026-04-30') // a Thursday
+  const march = { reminder_time: '2026-03-31', is_repeat: 1 }
+  save({ ...march, reminder_mode: 1, item_name: '每天' })
+  save({ ...march, reminder_mode: 2, item_name: '每周' })
+  save({ ...march, reminder_mode: 3, item_name: '每月' })
+  save({ ...march, reminder_mode: 4, item_name: '每季度' })
+  save({ ...march, reminder_mode: 5, item_name: '每年' })
+  save({ ...march, reminder_mode: 3, item_name: '办完', status: 2 })
+  save({ ...march, reminder_mode: 3, item_name: '一次', is_repeat: 0 })
+  expect(list()).toMatchObject({ UnProcessCount_Week: 3, UnProcessCount_Month: 3 })
+  expect(ask('UserService.GetStatisticSummary').StatisticSummary).toMatchObject({ unprocesscount_month: 3 })
+  const pending = (start_time: string, end_time: string) =>
+    list({ status: 1, start_time, end_time })
+      .MemorandumList.map(({ item_name }: { item_name: string }) => item_name)
+      .join()
+  expect(pending('2026-04-29', '2026-04-29')).toBe('每天')
+  expect(pending('2026-06-28', '2026-06-30')).toBe('每天,每周,每月,每季度')
+  expect(pending('2027-03-31', '2027-03-31')).toBe('每天,每月,每季度,每年')
+})
+
 test('bills offer a reminder to those who may add one', () => {
   const { as, book } = open()
   const { id: incomeId } = book.first(income)!

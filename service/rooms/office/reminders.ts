@@ -2,29 +2,19 @@ import { type Actions, type Context, needs, saving, viewing } from '../../action
 import { concerns, notify, refuse, settleNotices } from '../../books'
 import { inNameOf } from '../../context'
 import type { Due } from '../../due'
-import { dayOf, series } from '../../records/basics/series'
-import { type Reminder, pendingReminders, reminder, reminderDay } from '../../records/office/reminders'
+import { dayOf } from '../../records/basics/series'
+import {
+  type Reminder,
+  comingAgain,
+  dayFrom,
+  hasFrequency,
+  pendingReminders,
+  reminder,
+  reminderDay,
+} from '../../records/office/reminders'
 
 // Reminders: notes with a day, of which their makers are told until they are done.
 
-/** What comes between two days of a reminder. */
-const steps: Record<number, { rule_mode: 1 | 3; frequency: number }> = {
-  1: { rule_mode: 1, frequency: 1 },
-  2: { rule_mode: 1, frequency: 7 },
-  3: { rule_mode: 3, frequency: 1 },
-  4: { rule_mode: 3, frequency: 3 },
-  5: { rule_mode: 3, frequency: 12 },
-}
-
-/** Its first day that is not before another one; undefined when it has none left. */
-function dayFrom({ reminder_time, reminder_mode, is_repeat }: Reminder, from: string): string | undefined {
-  const start_time = reminder_time.slice(0, 10)
-  if (start_time >= from) return start_time
-  if (is_repeat !== 1) return
-  const step = steps[reminder_mode]!
-  const rule = { ...step, start_time, day_of_week: '', repeat_day: start_time.slice(8) }
-  for (const time of series[step.rule_mode]!(rule)) if (dayOf(time) >= from) return dayOf(time)
-}
 const dayAfter = (day: string) => dayOf(Date.parse(day) + 86_400_000)
 
 /** Notes when it is told next; never again while it is done. */
@@ -61,8 +51,13 @@ export const due: Due<(typeof reminderDay)['shape']> = {
 export const MemorandumService = {
   GetMemorandumList: needs('memorandum_list.show', (fields, { book, today }) => {
     const { status, category_id, keyword, start_time: from, end_time: to, ...page } = fields
+    const reminder_time = { from, to }
+    // What repeats is found on each of its days.
+    const days = from
+      ? { id: [...book.ids(reminder, { where: { reminder_time } }), ...comingAgain(book, { from, to })] }
+      : { reminder_time }
     const { rows, count } = book.list(reminder, {
-      where: { status, category_id, reminder_time: { from, to } },
+      where: { status, category_id, ...days },
       keyword,
       // What is pending comes first to last.
       order: Number(status) === 1 ? 'reminder_time' : '-reminder_time',
@@ -85,7 +80,7 @@ export const MemorandumService = {
     const before = book.find(reminder, memorandumId)
     const saved = book.save(reminder, given, memorandumId)
     const { id } = saved
-    if (!steps[saved.reminder_mode]) refuse('请选择提醒频率')
+    if (!hasFrequency(saved)) refuse('请选择提醒频率')
     if (saved.status !== 1) settleNotices(book.whole, id, concerns.reminder)
     if (before && timing(before) === timing(saved)) return { id }
     // The look of today is over.
