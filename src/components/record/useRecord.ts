@@ -20,7 +20,10 @@ export interface RecordOptions<
   fields?: () => Fields
   /** False for a form that starts a new record: there is nothing to load. */
   exists?: Exists
-  /** A form that also enters what lies in the recycle bin anew. Others refuse to load what has been deleted. */
+  /**
+   * A form that also begins with what lies in the recycle bin, such as a copy. Others refuse what has been deleted, unless
+   * they were opened to enter it anew: with `reenter: 1` in their query.
+   */
   reenters?: boolean
   /** Reloads when the page is shown again after one of these flags was raised. */
   flags?: Flag | Flag[]
@@ -76,7 +79,7 @@ export function useRecord(options: RecordOptions): Loaded {
     })
     if (mine !== question) return
     const found = options.info ? answer?.[options.info] : answer
-    const edits = options.exists !== undefined && !options.reenters
+    const edits = options.exists !== undefined && !options.reenters && page.query.reenter !== '1'
     if (found && edits && found.is_recyclebin === 1) trouble = '该数据已被删除'
     else if (found) {
       info.value = found
