@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { Book, type Request, openBooks, seal, sessions } from '../service/books'
+import { Book, type Request, everyRight, openBooks, seal, sessions, user as users } from '../service/books'
 import { fillBooks, signIn } from '../service/company'
 import { counterparty } from '../service/records/basics/counterparties'
 import { tradeSides } from '../service/records/deals/sides'
@@ -40,8 +40,12 @@ export function benchService(records = 100_000, runs = 15): Timing[] {
       payee_id: enterOrders(samples, records, onDay),
     }))()
 
-    const encryptKey = sessions.openSession(db, user.id, today)
-    const session = { userId: `${user.id}`, encryptKey, book_id: `${user.book_id}` }
+    const sessionOf = (id: number) => ({
+      userId: `${id}`,
+      encryptKey: sessions.openSession(db, id, today),
+      book_id: `${user.book_id}`,
+    })
+    const [session, narrow] = [sessionOf(user.id), sessionOf(narrowed(company, user.book_id, payee_id))]
     const ask = (service: string, fields: Request) => {
       const reply = answer(
         db,
@@ -162,12 +166,34 @@ export function benchService(records = 100_000, runs = 15): Timing[] {
         { action: 'GetCustomerInfo', customerId: party.payee_id },
         one,
       ),
+      ...(
+        [
+          ['income list', 'FinanceService', list],
+          ['payment accounts', 'CategoryService', { action: 'GetCategoryList', category_type: 'paytype' }],
+          ['sales list', 'StockService', sales],
+          ['debtors', 'FinanceService', { ...page, action: 'GetReceivableCustomerList' }],
+          ['home summary', 'UserService', { action: 'GetStatisticSummary' }],
+        ] as const
+      ).map(([what, service, fields]) =>
+        time(`${what}, for whom a customer is hidden`, service, { ...fields, ...narrow }),
+      ),
       timed('whether a counterparty can go', one, () => samples.inUse(counterparty, payee_id)),
     ]
   } finally {
     db.close()
     for (const end of ['', '-wal', '-shm']) rmSync(file + end, { force: true })
   }
+}
+
+/** A user with every right who may not see one of the counterparties. */
+function narrowed(company: Book, book: number, payee: number): number {
+  const classes = { payee: { mode: 2, items: [{ data_id: payee, data_name: '' }] } }
+  return company.save(users, {
+    user_name: 'narrow',
+    real_name: '窄',
+    rights: { [book]: everyRight },
+    scopes: { [book]: { classes, is_restrict_project_data: 0, is_restrict_department_data: 0 } },
+  }).id
 }
 
 const month = { start_time: '2025-08-01', end_time: '2025-08-31' }
