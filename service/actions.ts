@@ -78,9 +78,21 @@ export const saving =
 type Modules = Right extends `${infer Module}.${string}` ? Module : never
 
 /**
- * An action on one record that the user may view: with the right of its module, or as the one who made it or has to
- * decide on it. The record may lie in the recycle bin.
+ * Whether a user may open a record: he sees it, and has the right of its module or another one, or has made it or has to
+ * decide on it.
  */
+export const opens = <S extends Shape>(
+  { book, user, may }: Context,
+  kind: Kind<S>,
+  record: Stored<S>,
+  other?: Right,
+): boolean =>
+  !!book.find(kind, record.id, true) &&
+  ([record, book.ruling(kind, record).record].some((each) => book.concerns(each, user.id)) ||
+    (!!other && may(other)) ||
+    may(`${book.moduleOf(kind, record)}.view` as Right))
+
+/** An action on one record that the user may open. It may lie in the recycle bin. */
 export const viewing = <S extends Shape, Reply extends Told>(
   kind: Kind<S>,
   id: string,
@@ -90,11 +102,9 @@ export const viewing = <S extends Shape, Reply extends Told>(
 ): Action<Reply> =>
   Object.assign(
     (fields: Request, context: Context) => {
-      const { book, user, need, may } = context
+      const { book, need } = context
       const record = book.find(kind, fields[id], true)
-      const concerned = record && [record, book.ruling(kind, record).record]
-      const other = record && also?.(record)
-      if (!concerned?.some((each) => book.concerns(each, user.id)) && !(other && may(other)))
+      if (!record || !opens(context, kind, record, also?.(record)))
         need(`${book.moduleOf(kind, record)}.view`)
       return run(record ?? refuse('数据不存在或已被删除'), context, fields)
     },

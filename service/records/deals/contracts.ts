@@ -79,7 +79,7 @@ function declare(side: 'sales' | 'purchase', title: string, approval: number) {
 
   return kind(name, shape, {
     title,
-    link: (contract) => ({ amount_balance: yuan(openOf(contract)) }),
+    link: (contract) => ({ contract_type: sells ? 1 : 2, amount_balance: yuan(openOf(contract)) }),
     data: 'contract',
     module: sells ? 'contract_list1' : 'contract_list2',
     share: 3,

@@ -1,5 +1,5 @@
 import type { Book } from '../../books'
-import { unitsOf } from '../goods/goodsLines'
+import { unitOf } from '../goods/goodsLines'
 import { product } from '../goods/products'
 import { takeStep } from '../goods/steps'
 import { keepCommissions } from './commission'
@@ -35,7 +35,7 @@ export function deliver(book: Book, side: TradeSide, document: Document): Docume
 function keepPrices(book: Book, { product_list }: Document): void {
   for (const { product_id, unit, purchase_price } of product_list) {
     const found = book.whole.get(product, product_id, true)
-    const place = unitsOf(found).find((each) => each.unit === unit)?.place
+    const place = unitOf(found, unit)?.place
     if (place === undefined || !purchase_price) continue
     const field = place ? (`vice_unit_purchase_price${place}` as const) : 'purchase_price'
     if (found[field] !== purchase_price) book.patch(product, product_id, { [field]: purchase_price })

@@ -145,6 +145,8 @@ const shapeOf = (side: DocumentSide) => ({
   open_amount: saidBy(debtsOf[side], 'amount', undefined, 'debt_id'),
   /** What nobody will pay any more, below 0. */
   written_off: saidBy(debtsOf[side], 'amount', debtFlows.writtenOff, 'debt_id'),
+  /** What goods that came back have settled of it, in place of money. */
+  set_off: saidBy('setOff', 'amount', undefined, 'debt_id'),
 })
 export type Document = Stored<ReturnType<typeof shapeOf>>
 export type DocumentLine = Document['product_list'][number]

@@ -16,12 +16,11 @@ export const isWaiting = (book: Book, document: Document) =>
   document.stock_mode !== stockModes.none &&
   [...waiting(book, document).values()].some((rest) => rest > 0)
 
-/** What has been paid of a document, and what is still open. What a contract pays tells neither. */
-export function paidOf(document: Document) {
-  const { total_amount, written_off, contract_id } = document
-  const amount_balance = openOf(document)
-  return { amount: contract_id ? 0 : round(total_amount - amount_balance + written_off), amount_balance }
-}
+/** What money has paid of documents, of all that has closed them: neither a write-off nor returned goods are money. */
+export const paidOf = (
+  closed: number,
+  { open_amount, written_off, set_off }: Pick<Document, 'open_amount' | 'written_off' | 'set_off'>,
+) => round(closed - Math.abs(open_amount) - Math.abs(written_off) - set_off)
 
 /** A document without its lines, as lists and other pages show it. */
 export function shownDocument({ kind }: TradeSide, document: Document) {
@@ -33,11 +32,12 @@ export function shownDocument({ kind }: TradeSide, document: Document) {
     profit_links: _____,
     ...head
   } = document
-  const { amount, amount_balance } = paidOf(document)
+  // What a contract pays tells neither what was paid nor what is open.
+  const isPaid = document.order_status === dealt.closed && !document.contract_id
   return {
     ...shown(kind, head),
-    amount: yuan(amount),
-    amount_balance: yuan(amount_balance),
+    amount: yuan(isPaid ? paidOf(document.total_amount, document) : 0),
+    amount_balance: yuan(openOf(document)),
     status: document.audit_status,
     status_cn: statusText(document),
     order_status_cn: statusTexts[document.order_status] ?? '',
@@ -45,7 +45,7 @@ export function shownDocument({ kind }: TradeSide, document: Document) {
 }
 
 /** What of a document and of its lines is money. */
-const figures = /amount|price|carriage|written_off|^tax$|_fee$/
+const figures = /amount|price|carriage|written_off|set_off|^tax$|_fee$/
 
 /** A document, or a line of one, for those who may not see its money. */
 export const withoutMoney = <Shown extends object>(shown: Shown): Shown => ({

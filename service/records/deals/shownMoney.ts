@@ -1,8 +1,10 @@
 import { advanceOperation, consuming } from '../../../src/common/advanceOperations'
-import { type Book, round, yuan } from '../../books'
+import { type Context, opens } from '../../actions'
+import { round, yuan } from '../../books'
 import type { Bill } from '../money/bills'
 import { shownDebt } from '../money/debtEntry'
-import type { Debt } from '../money/debts'
+import { type Debt, debtFlows } from '../money/debts'
+import { alsoOpening } from '../money/settling'
 import type { TradeSide } from './sides'
 
 type Booked = Pick<Bill, 'id' | 'date' | 'detail'>
@@ -17,20 +19,22 @@ const row = ({ id, date, detail }: Booked, category_name: string, amount: number
 
 /**
  * The money that was booked for an order or contract, as its detail lists it: through accounts, or out of advances, with
- * what was paid later for its debts.
+ * what was paid later for its debts. Of it all only what the user may open has a row.
  */
 export function moneyOf(
-  book: Book,
+  context: Context,
   { bills, debts, advances, lists }: TradeSide,
   booked: Bill[],
   owed: Debt[],
 ) {
+  const { book } = context
   const later = owed.length
     ? book.whole.ask<{ id: number; amount: number }>(
         `select record as id, yuan(total(-effects.amount)) as amount
          from effects join records on records.id = record
          where effects.book = @book and ledger = @ledger and item in (select value from json_each(@debts))
-           and kind = @kind and record not in (select value from json_each(@booked)) group by record`,
+           and flow = ${debtFlows.paid} and kind = @kind and record not in (select value from json_each(@booked))
+         group by record`,
         {
           ledger: debts.ledger,
           debts: JSON.stringify(owed.map(({ id }) => id)),
@@ -43,6 +47,9 @@ export function moneyOf(
     ...booked.map((bill) => ({ bill, amount: bill.money })),
     ...later.map(({ id, amount }) => ({ bill: book.whole.get(bills.kind, id), amount })),
   ]
+  const seen = paid.filter(({ bill }) =>
+    opens(context, bills.kind, bill, bill.advance_type ? `${advances.module}.view` : alsoOpening(bill)),
+  )
   const operation = ({ advance_type }: Bill) =>
     advanceOperation(consuming(advances.ledger, advance_type), advances.ledger)!.title
   return {
@@ -51,13 +58,15 @@ export function moneyOf(
       paid.filter(({ bill }) => bill.audit_status === 3).reduce((sum, { amount }) => sum + amount, 0),
     ),
     lists: {
-      [lists.bills]: paid
+      [lists.bills]: seen
         .filter(({ bill }) => !bill.advance_type)
         .map(({ bill, amount }) => row(bill, bill.category_name, amount)),
-      [lists.advances]: paid
+      [lists.advances]: seen
         .filter(({ bill }) => bill.advance_type)
         .map(({ bill, amount }) => row(bill, operation(bill), amount)),
-      [lists.debts]: owed.map((debt) => shownDebt(debts, debt, book)),
+      [lists.debts]: owed
+        .filter((debt) => opens(context, debts.kind, debt))
+        .map((debt) => shownDebt(debts, debt, book)),
     } as Record<string, object[]>,
   }
 }

@@ -7,6 +7,7 @@ import {
   date,
   idOf,
   kind,
+  ledger,
   money,
   refuse,
   rows,
@@ -18,6 +19,9 @@ import { type DebtSide, aDebt, debtFlows, debtSides } from './debts'
 import { inOrder, openDebts, refuseBeyond, sumOf } from './openDebts'
 
 // What settles debts without money: a write-off, and a credit that is set off against what else is owed.
+
+/** Item is a debt: how much of it, or of a credit, was set off so. */
+ledger('setOff')
 
 /** The side that requests and records know by a code: 1 receivables, 2 payables. */
 export const sideOf = (code: number | string | undefined): DebtSide =>
@@ -96,8 +100,11 @@ export const creditOffset = kind(
     },
     effects({ cancellation_type, credit_id, payee_id: party, settled_list }): Effect[] {
       const { ledger } = sideOf(cancellation_type)
-      const move = (item: number, amount: number) => ({ ledger, item, party, amount, flow: debtFlows.paid })
-      return [...settled_list.map(({ id, money }) => move(id, -money)), move(credit_id, sumOf(settled_list))]
+      const taken = { id: credit_id, money: -sumOf(settled_list) }
+      return [...settled_list, taken].flatMap(({ id: item, money }) => [
+        { ledger, item, party, amount: -money, flow: debtFlows.paid },
+        { ledger: 'setOff', item, amount: Math.abs(money) },
+      ])
     },
   },
 )

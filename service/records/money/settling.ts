@@ -13,7 +13,7 @@ import {
 } from '../../books'
 import { advance, advanceNames } from './advances'
 import { aDebt, debtFlows } from './debts'
-import { type Settled, inOrder, openDebts, refuseBeyond, sumOf } from './openDebts'
+import { type Settled, inOrder, openDebts, paysBeyond, refuseBeyond, sumOf } from './openDebts'
 
 // A bill may do more than move money through an account: settle what is owed, and use up money that a counterparty
 // or an employee holds already. How far it does depends on the books as they stand when it takes effect.
@@ -41,6 +41,10 @@ export const consumedBill = 11
 /** The same of a bill whose money lies on its member's card, and pays for nothing yet. */
 export const rechargeBill = 13
 
+/** The right that opens a member's payment besides that to bills: who sees what members consume sees how it was paid. */
+export const alsoOpening = ({ relation_type }: Pick<Bill, 'relation_type'>) =>
+  relation_type === consumedBill ? ('consume_list.view' as const) : undefined
+
 /** Why the money of a bill settles no debts: it has paid for something else. */
 export const usedFor = ({ contract_id, relation_type }: Pick<Bill, 'contract_id' | 'relation_type'>) =>
   contract_id
@@ -67,6 +71,7 @@ export const settledFields = {
 
 interface Bill {
   id: number
+  audit_status: number
   contract_id: number
   advance_type: number
   money: number
@@ -101,19 +106,23 @@ function useAdvance({ advance: { ledger } }: Settling, bill: Bill, book: Book): 
   if (left < bill.money) refuse(`金额不能大于${advanceNames[ledger][item]}余额${left.toFixed(2)}`)
 }
 
+/** The `audit_status` of what its approvers have sent back. */
+const rejected = 2
+
 function settledDebts({ ledger, debt }: Settling, bill: Bill, book: Book): Bill['settled_list'] {
   const { id: without, money, bad_amount, relation_id: item, payee_id: party } = bill
   if (bill.relation_type === 1 && item) {
     const [found] = balances(book, ledger, 'party', { item, without })
     const [payee_id, { amount: owed }] = found ?? refuse(`${debt}不存在或已撤回`)
     const left = round(owed - money - bad_amount)
-    if (!owed || owed * left < 0) refuse(`金额不能大于${debt}余额${owed.toFixed(2)}`)
+    const overpaid = paysBeyond(book, owed) && !bad_amount
+    if (!owed || (owed * left < 0 && !overpaid)) refuse(`金额不能大于${debt}余额${owed.toFixed(2)}`)
     if (owed * money < 0 || owed * bad_amount < 0) refuse(`金额的正负须与${debt}余额${owed.toFixed(2)}一致`)
     return [{ id: item, payee_id, money, bad_amount }]
   }
   const oldestFirst =
     bill.is_receivablepayable_offset === 1 && book.settings.income_expenditure_offset_receivable_payable === 1
-  const chosen = bill.settled_list
+  let chosen: Settled[] = bill.settled_list
   if (!party || (!oldestFirst && !chosen.length)) return []
   const used = usedFor(bill)
   if (used) refuse(used)
@@ -121,8 +130,16 @@ function settledDebts({ ledger, debt }: Settling, bill: Bill, book: Book): Bill[
   const whole = (rows: Settled[]) =>
     rows.map(({ id, money, bad_amount = 0 }) => ({ id, payee_id: party, money, bad_amount }))
   if (oldestFirst) return whole(inOrder(open, money))
-  if (sumOf(chosen) > money) refuse(`该账单已核销${debt}${yuan(sumOf(chosen))},金额不能小于核销金额`)
-  refuseBeyond(book, debt, open, chosen)
+  if (sumOf(chosen) > money) {
+    if (bill.audit_status !== rejected)
+      refuse(`该账单已核销${debt}${yuan(sumOf(chosen))},金额不能小于核销金额`)
+    // It has settled nothing yet, and goes as far now as its money does.
+    chosen = inOrder(
+      chosen.map(({ id, money: open }) => ({ id, open })),
+      money,
+    )
+  }
+  refuseBeyond(book, debt, open, chosen, { pays: true })
   return whole(chosen)
 }
 

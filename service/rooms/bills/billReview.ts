@@ -3,7 +3,7 @@ import { type Actions, type Context, everybody, viewing } from '../../actions'
 import { type Book, balance, changes, kinds, moduleOf, refuse, trail, user as users, yuan } from '../../books'
 import { answered } from '../../records/basics/answers'
 import { billLinks } from '../../records/money/pairs'
-import { consumedBill, settlings, usedFor } from '../../records/money/settling'
+import { alsoOpening, settlings, usedFor } from '../../records/money/settling'
 import { pettyCashUse } from '../../records/money/loans'
 import { dealsOf } from '../../records/deals/links'
 import { shownBill } from '../../records/money/shownBill'
@@ -41,7 +41,7 @@ export const FinanceService = {
     income,
     'incomeId',
     (bill, context) => ({ IncomeInfo: detail(billSides.income, bill, context) }),
-    ({ relation_type }) => (relation_type === consumedBill ? 'consume_list.view' : undefined),
+    alsoOpening,
   ),
   GetExpenditureInfo: viewing(expenditure, 'expenditureId', (bill, context) => ({
     ExpenditureInfo: detail(billSides.expenditure, bill, context),

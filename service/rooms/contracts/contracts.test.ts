@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { grant } from '../../books'
+import { grant, user } from '../../books'
 import type { Ask, Reply } from '../../testing'
 import { attribute } from '../../records/basics/attributes'
 import { openShop } from '../trade/shop.testing'
@@ -114,6 +114,35 @@ test('money is booked in parts, and what is paid later for its debt counts too',
     income_date: '2026-03-12',
   })
   expect(info().amount_balance).toBe('40.00')
+})
+
+test('only money counts as received, and its rows are for who may open the bills', () => {
+  const { id, info, service, paid, payee_id, paytype_id, typed, ask, as, company, book } = open()
+  service('ContractPayment', { contractId: id, ...paid(0), pay_amount: 30, unpay_amount: 10 })
+  const [{ id: relation_id }] = info().receivable_list
+  ask('FinanceService.SaveIncome', {
+    relation_type: 1,
+    relation_id,
+    money: 10,
+    bad_amount: 1,
+    payee_id,
+    paytype_id,
+    category_id: typed('incometype'),
+    income_date: '2026-03-12',
+  })
+  const told = (reader = ask) => {
+    const { amount, income_list, receivable_list } = info({}, reader)
+    return [amount, income_list.map((row: Reply) => row.amount), receivable_list.length]
+  }
+  expect(told()).toEqual(['39.00', ['30.00', '9.00'], 1])
+  const contracts = grant(['contract_list1'], ['view', 'viewfinanceinfo'])
+  expect(told(as(contracts).ask)).toEqual(['39.00', [], 0])
+  const clerk = as({ ...contracts, ...grant(['income_list', 'receivable_list'], ['view']) })
+  expect(told(clerk.ask)).toEqual(told())
+  const hidden = { paytype: { mode: 2, items: [{ data_id: paytype_id, data_name: '' }] } }
+  const scope = { classes: hidden, is_restrict_project_data: 0, is_restrict_department_data: 0 }
+  company.patch(user, clerk.id, { scopes: { [book.id]: scope } })
+  expect(told(clerk.ask)).toEqual(['39.00', [], 1])
 })
 
 test('once it was quoted, a contract remembers how its prices have changed', () => {

@@ -171,9 +171,13 @@ function detail(side: TradeSide, contract: Contract, context: Context, { is_deli
   const { book, may } = context
   const { kind, module } = side.contract
   const whole = is_deliver === '1' ? { ...contract, ...rest(book, side, contract) } : contract
-  const bills = book.all(side.bills.kind, { where: { contract_id: contract.id }, order: 'id' })
-  const debts = book.all(side.debts.kind, { where: { contract_id: contract.id }, order: 'id' })
-  const money = moneyOf(book, side, bills, debts)
+  const booked = { where: { contract_id: contract.id }, order: 'id' } as const
+  const money = moneyOf(
+    context,
+    side,
+    book.whole.all(side.bills.kind, booked),
+    book.whole.all(side.debts.kind, booked),
+  )
   const can = book.actions(kind, contract, may)
   const stands = contract.audit_status === 3
   const begun = isBegun(book, contract)

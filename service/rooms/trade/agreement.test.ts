@@ -273,9 +273,12 @@ function openTrade(seed: number) {
       const all = ids[name].map((id) => infoOf(side, id))
       const way = ({ op_type }: Reply) => (op_type === 1 ? 1 : -1)
       for (const document of all) {
-        const { order_no, total_amount, amount, amount_balance, written_off } = document
-        expect(Number(amount) + Number(amount_balance) - Number(written_off), order_no).toEqual(
-          near(Number(total_amount)),
+        const { order_no, total_amount, amount, amount_balance, written_off, set_off } = document
+        const settled = Number(amount) + Math.abs(Number(written_off)) + Number(set_off)
+        expect(settled + Number(amount_balance), order_no).toEqual(near(Number(total_amount)))
+        const through = [...document[lists.bills], ...document[lists.advances]] as Reply[]
+        expect(way(document) * Number(amount), `${order_no}: paid`).toEqual(
+          near(total(through, (row) => row.amount)),
         )
         for (const line of document.product_list) {
           const back = all

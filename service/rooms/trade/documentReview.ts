@@ -1,7 +1,6 @@
 import { advanceOperation } from '../../../src/common/advanceOperations'
-import { type Actions, type Context, viewing } from '../../actions'
+import { type Actions, type Context, opens, viewing } from '../../actions'
 import {
-  type Book,
   type Request,
   accountBook,
   asLink,
@@ -15,7 +14,7 @@ import {
   yuan,
 } from '../../books'
 import { answered } from '../../records/basics/answers'
-import { unitsOf } from '../../records/goods/goodsLines'
+import { unitOf } from '../../records/goods/goodsLines'
 import { type Product, product } from '../../records/goods/products'
 import { hasStock } from '../../records/goods/stock'
 import { priced, unitPrices } from '../../records/goods/shown'
@@ -68,7 +67,7 @@ function withoutOther(name: TradeSide['name'], line: DocumentLine) {
 function convertedLines({ book }: Context, to: TradeSide, lines: ReturnType<typeof linesOf>) {
   return lines.map(({ product_id, unit, ratio, ...line }) => {
     const found: Product = book.whole.get(product, product_id, true)
-    const place = unitsOf(found).find((each) => each.unit === unit)?.place ?? 0
+    const place = unitOf(found, unit)?.place ?? 0
     const { id, product_name, spec, quantity, stock_count, allow_decimal, product_type, remark } = line
     return {
       id,
@@ -88,12 +87,15 @@ function convertedLines({ book }: Context, to: TradeSide, lines: ReturnType<type
 }
 
 /** The money that a document has moved, with its deal and later for its debt. */
-function linkedMoney(book: Book, side: TradeSide, document: Document) {
+function linkedMoney(context: Context, side: TradeSide, document: Document) {
+  const { book } = context
   const { bills, debts, advances, lists } = side
   const owed = book.owned(document, debts.kind).filter(({ is_recyclebin }) => !is_recyclebin)
-  const money = moneyOf(book, side, book.owned(document, bills.kind), owed).lists
+  const money = moneyOf(context, side, book.owned(document, bills.kind), owed).lists
   // Deals used to have their advances in records of their own.
-  for (const { id, date, detail, add_type, amount } of book.owned(document, advances.kind)) {
+  for (const advance of book.owned(document, advances.kind)) {
+    if (!opens(context, advances.kind, advance)) continue
+    const { id, date, detail, add_type, amount } = advance
     const category_name = advanceOperation(add_type, advances.ledger)!.title
     money[lists.advances]!.push({ id, category_name, date, detail, amount: yuan(-amount) })
   }
@@ -130,7 +132,7 @@ function detail(side: TradeSide, document: Document, context: Context) {
     ...answered(book)(document),
     product_list,
     quoted_price_list: document.quoted_price_list,
-    ...linkedMoney(book, side, document),
+    ...linkedMoney(context, side, document),
     contract_list: linked(book, document, 'contract_id').map(asLink),
     product_sn_flow: serialsMoved(book, document),
     // How much of its discount and carriage its returns have taken, as each line tells of its goods.

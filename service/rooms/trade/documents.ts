@@ -32,7 +32,7 @@ import {
 import { priceChanges } from '../../records/deals/quotes'
 import { memberOf } from '../../records/members/members'
 import { type TradeSide, moneyModule, opTypeOf, tradeSides } from '../../records/deals/sides'
-import { isWaiting, shownDocument, withoutMoney } from '../../records/deals/shownDocument'
+import { isWaiting, paidOf, shownDocument, withoutMoney } from '../../records/deals/shownDocument'
 
 // What writes and lists sales and purchases, up to their deal.
 
@@ -198,14 +198,13 @@ function list(side: TradeSide, fields: Request, context: Context) {
     ...query,
     order: orders[Number(fields.sort_order)] ?? '-add_time',
     page: fields,
-    sum: ['total_amount', 'open_amount', 'written_off'],
+    sum: ['total_amount', 'open_amount', 'written_off', 'set_off'],
     // What delivers contracts is neither paid nor open.
     parts: {
       own: ['total_amount', { contract_id: 0 }],
       closed: ['total_amount', { contract_id: 0, order_status: dealt.closed }],
     },
   })
-  const settled = sums.closed - Math.abs(sums.open_amount)
   const answersOf = answered(book)
   const administrators = new Set(
     company
@@ -229,8 +228,8 @@ function list(side: TradeSide, fields: Request, context: Context) {
     RecordCount: count,
     ...masked({
       total_amount: yuan(sums.total_amount),
-      amount: yuan(settled + sums.written_off),
-      amount_balance: yuan(sums.own - settled),
+      amount: yuan(paidOf(sums.closed, sums)),
+      amount_balance: yuan(sums.own - sums.closed + Math.abs(sums.open_amount)),
     }),
   }
 }

@@ -185,9 +185,10 @@ test('what comes back is no more than was sold, and is set off against what its 
   receive(returned, 5)
   // 30 were open of the sale and 10 of the older one; 35 of 40 are set off, the sale's first.
   expect(state()).toEqual({ stock: 38, money: 15, owed: 5, owing: 0 })
-  expect(sale(id)).toMatchObject({ amount_balance: '0.00' })
-  expect(sale(older)).toMatchObject({ amount_balance: '5.00' })
-  expect(sale(returned)).toMatchObject({ amount: '40.00', source_list: [{ id }] })
+  // Only money that came in was received, or paid back.
+  expect(sale(id)).toMatchObject({ amount: '20.00', amount_balance: '0.00', set_off: '30.00' })
+  expect(sale(older)).toMatchObject({ amount: '0.00', amount_balance: '5.00' })
+  expect(sale(returned)).toMatchObject({ amount: '5.00', source_list: [{ id }] })
   stock('RevokeSales', { salesId: returned })
   expect(state()).toMatchObject({ stock: 34, money: 20, owed: 40 })
 })
@@ -372,7 +373,9 @@ test('who may not see the money of documents gets none, unless a form needs it',
     const { salesInfo } = clerk.ask('StockService.GetSalesInfo', { salesId })
     const [line] = salesInfo.product_list
     const told = [total_amount, SalesList[0].total_amount, salesInfo.total_amount]
-    return [...told, salesInfo.income_list[0].amount, line.sale_price, line.quantity]
+    // The bill behind it is for who may open that.
+    expect(salesInfo.income_list).toEqual([])
+    return [...told, salesInfo.amount, line.sale_price, line.quantity]
   }
   expect(seen()).toEqual(['', '', '', '', '', 2])
   expect(seen('edit')).toEqual(['', '', '20.00', '15.00', 10, 2])

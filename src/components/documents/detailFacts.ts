@@ -34,6 +34,7 @@ export function factsOf(info: Document, side: DetailSide, op_type: OpType, money
     [paid, formatMoney(info.amount), owed],
     [open, formatMoney(info.amount_balance), owed],
     ['坏账金额', formatMoney(String(info.written_off).replace('-', '')), money && Number(info.written_off)],
+    ['冲抵金额', formatMoney(info.set_off), money && Number(info.set_off)],
     ['订单状态', info.order_status_cn],
     ['交易日期', info.date],
   ]
