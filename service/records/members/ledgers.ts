@@ -5,6 +5,7 @@ import {
   type Stored,
   type Values,
   attachments,
+  balance,
   code,
   date,
   idOf,
@@ -19,7 +20,7 @@ import {
   yuan,
 } from '../../books'
 import { counterparty } from '../basics/counterparties'
-import type { Document } from '../deals/documents'
+import { type Document, dealt, sales } from '../deals/documents'
 import type { Bill } from '../money/bills'
 import { memberOf, pointsRules } from './members'
 
@@ -208,4 +209,24 @@ export function payFromCard(
     memberCredit,
     credits.map((credit) => ({ ...all, ...credit })),
   )
+}
+
+/**
+ * Goods that come back take along the points that their order has given, by their part of its total, as far as the member
+ * still has them. Of 100 points a return of half the goods takes 50.
+ */
+export function takePointsBack(book: Book, back: Document): void {
+  const order = book.whole.find(sales, back.relation_id)
+  if (!order?.total_amount) return
+  const { payee_id: item, total_amount } = order
+  const given = book.owned(order, memberCredit).reduce((sum, { integral }) => sum + Math.max(integral, 0), 0)
+  const closed = { relation_id: order.id, order_status: dealt.closed }
+  const before = book.whole.total(sales, { where: closed }, 'total_amount').total_amount
+  const part = (returned: number) => round(given * Math.min(returned / total_amount, 1))
+  const integral = Math.min(
+    round(part(before + back.total_amount) - part(before)),
+    balance(book.whole, 'memberCredit', { item }).amount,
+  )
+  const lost = { ...about(back), payee_id: item, remark: back.order_no, flow_type: creditFlows.lowered }
+  book.own(back, memberCredit, integral > 0 ? [{ ...lost, integral: -integral }] : [])
 }

@@ -192,14 +192,14 @@ function packageOf(book: Book, { payee_id }: Document, line: DocumentLine) {
   const found = book.whole.get(product, line.product_id, true)
   const { valid_days, assemble_list } = found
   const date = book.actor.now.slice(0, 10)
-  const last = new Date(Date.parse(date) + valid_days * 86_400_000)
+  const last = Date.parse(date) + valid_days * 86_400_000
   return {
     payee_id,
     product_id: found.id,
     product_name: found.product_name,
     sale_price: line.sale_price,
     date,
-    last_day: valid_days ? last.toISOString().slice(0, 10) : forever,
+    last_day: valid_days && last < Date.parse(forever) ? new Date(last).toISOString().slice(0, 10) : forever,
     line_id: line.id,
     product_list: assemble_list.map(({ product_id, product_name, spec, unit, quantity }) => ({
       id: 0,

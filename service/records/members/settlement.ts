@@ -1,7 +1,7 @@
 import { type Book, type Kind, type Request, money, refuse, round, yuan } from '../../books'
 import type { Document } from '../deals/documents'
 import type { Payment } from '../deals/payment'
-import { memberBalance, memberCredit, payFromCard } from './ledgers'
+import { memberBalance, memberCredit, payFromCard, takePointsBack } from './ledgers'
 import { pointsRules } from './members'
 import { givePackages, memberPackage, packageReturn } from './packages'
 
@@ -29,14 +29,19 @@ export function cardPayment(
   if (points && !(is_deduct_integral === 1 && each > 0)) refuse('当前未开启积分抵扣')
   const left = round(total_amount - balance - read('offset_preamount') - read('amount'))
   if (left < 0) refuse(`抵扣金额不能大于订单总额${yuan(total_amount)}`)
-  if (points && points > round(left / each)) refuse(`积分最多抵扣${yuan(left)}元`)
+  // All that a member has may come to a fraction of a cent more.
+  if (points > round(left / each) && round(points * each) > left) refuse(`积分最多抵扣${yuan(left)}元`)
   return { balance, points, worth: round(balance + Math.min(round(points * each), left)) }
 }
 
-/** Takes from the card what it pays of an order, and gives the member the points and the packages that this has brought. */
+/**
+ * Takes from the card what it pays of an order, and gives the member the points and the packages that this has brought.
+ * What comes back takes them along.
+ */
 export function settleCard(book: Book, order: Document, card: CardPayment, { accounts }: Payment): void {
   const cash = round(accounts.reduce((sum, part) => sum + part.money, 0))
   if (order.is_member_order && order.op_type === 1) payFromCard(book, order, { ...card, cash })
+  if (order.op_type === 2) takePointsBack(book, order)
   givePackages(book, order)
 }
 

@@ -70,17 +70,12 @@ const shownCredit = (entry: CreditEntry) => ({
   flow_type_cn: creditFlowNames[entry.flow_type]!,
 })
 
-/** Who has entered it, and whether it can go: with the bill that it came with, where there is one. */
-function origin(
-  { book, company, may }: Context,
-  kind: typeof memberBalance | typeof memberCredit,
-  entry: BalanceEntry | CreditEntry,
-) {
+/** Whether money that was paid in can go: with the bill that it came with, where there is one. */
+function origin({ book, may }: Context, entry: BalanceEntry) {
   const bill = book.whole.find(income, entry.owner_id)
   return {
-    user_name: makerOf(company, entry),
     income_id: bill?.id ?? 0,
-    action_list: bill ? book.actions(income, bill, may) : book.actions(kind, entry, may),
+    action_list: bill ? book.actions(income, bill, may) : book.actions(memberBalance, entry, may),
   }
 }
 
@@ -131,17 +126,17 @@ export const MemberService = {
     ['account_flow.view', 'recharge_list.view', 'consume_list.view', ...serving],
     ({ accountId }, context) => {
       const entry = context.book.get(memberBalance, accountId)
-      return {
-        AccountInfo: { ...shownBalance(context.book, entry), ...origin(context, memberBalance, entry) },
-      }
+      const user_name = makerOf(context.company, entry)
+      return { AccountInfo: { ...shownBalance(context.book, entry), user_name, ...origin(context, entry) } }
     },
   ),
 
   GetIntegralInfo: needs(
     ['integral_flow.view', 'consume_list.view', ...serving],
-    ({ integralId }, context) => {
-      const entry = context.book.get(memberCredit, integralId)
-      return { IntegralInfo: { ...shownCredit(entry), ...origin(context, memberCredit, entry) } }
+    ({ integralId }, { book, company, may }) => {
+      const entry = book.get(memberCredit, integralId)
+      const action_list = book.actions(memberCredit, entry, may)
+      return { IntegralInfo: { ...shownCredit(entry), user_name: makerOf(company, entry), action_list } }
     },
   ),
 

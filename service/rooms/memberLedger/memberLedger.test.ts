@@ -15,6 +15,11 @@ test('a recharge, its gift and its points stand and fall with its income bill', 
   ask('FinanceService.SaveIncome', { incomeId, money: 300, payee_id, is_duplicate_bill_judgment: 1 })
   expect([holds(), bill.payee_name]).toEqual([[350, 300, 0], '林小满'])
 
+  // Its points go with it, never the other way round.
+  const [points] = member('GetIntegralList').IntegralList
+  const { action_list, ...entry } = member('GetIntegralInfo', { integralId: points.id }).IntegralInfo
+  expect([entry.integral, action_list.delete]).toEqual([300, '0'])
+
   // What has been spent can't be taken back.
   change(2, 100)
   const told = '会员余额仅剩250.00元,不足以扣除350.00元'
@@ -195,6 +200,42 @@ test('packages go with their order, or come back, while nobody has used them', (
   expect(holds()[2]).toBe(1)
   stock('RevokeSales', { salesId: one })
   expect(holds()[2]).toBe(2)
+})
+
+test('goods that come back take along the points that they gave, as far as there are any', () => {
+  const { stock, sell, sale, receive, line, changePoints, holds, payee_id } = openDesk()
+  const salesId = sell(3, { payee_id, is_member_order: 1 })
+  receive(salesId, 30)
+  const [{ id: refund_product_id }] = sale(salesId).product_list
+  const giveBack = (quantity: number) => {
+    const product_data = [line(quantity, { refund_product_id })]
+    const id = sell(0, { op_type: 2, payee_id, relation_id: salesId, product_data })
+    receive(id, 10 * quantity)
+    return id
+  }
+  giveBack(1)
+  expect(holds()[1]).toBe(20)
+  changePoints(7, 15)
+  const rest = giveBack(2)
+  expect(holds()[1]).toBe(0)
+  stock('RevokeSales', { salesId: rest })
+  expect(holds()[1]).toBe(5)
+})
+
+test('points that come to a fraction of a cent pay as well, down to the last', () => {
+  const { sell, sale, receive, changePoints, holds, line, payee_id } = openDesk()
+  changePoints(5, 38.4)
+  const product_data = [line(1, { sale_price: 0.38 })]
+  const salesId = sell(0, { payee_id, is_member_order: 1, product_data })
+  expect(() => receive(salesId, 0, { offset_integral: 39 })).toThrow('积分最多抵扣0.38元')
+  receive(salesId, 0, { offset_integral: 38.4 })
+  expect([holds()[1], sale(salesId).amount_balance]).toEqual([0, '0.00'])
+})
+
+test('a package that would end after the year 9999 never does', () => {
+  const { offer, sellPackages, left } = openDesk()
+  sellPackages(offer(9_999_999), 1)
+  expect(left()[0]).toMatchObject({ remain_quantity: 5, expired_time: '永久有效' })
 })
 
 test('whoever looks after what members consume sees all of it, and no other bills or orders', () => {
