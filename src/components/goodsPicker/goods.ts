@@ -25,6 +25,8 @@ export const repeats = () => companyOptions().select_product_repeat === 1
 /** A member's price: the discount is told in tenths, 10 being the full price. */
 export function atDiscount(line: GoodsLine, discount_rate: string | undefined): GoodsLine {
   const tax_rate = numFilterSix(10 * (10 - Number(discount_rate || 10)))
+  // The list price may be finer than a cent, and stays so.
+  if (!tax_rate) return { ...line, tax_rate, tax_rate_price: 0 }
   const tax_rate_price = numFilter((Number(line.sale_price) * tax_rate) / 100)
   return {
     ...line,
