@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { balance } from '../../books'
+import { auditSetting, balance } from '../../books'
 import { account } from '../../records/basics/accounts'
 import { category } from '../../records/basics/categories'
 import { openCompany, type Reply } from '../../testing'
@@ -14,7 +14,7 @@ function open() {
   const service = (action: string, fields: object = {}) => ask(`InvestmentBonusService.${action}`, fields)
   const save = (action: string, money: number, more: object = {}): number =>
     service(action, { money, paytype_id, sponsor_id: one, date: '2026-03-10', ...more }).id
-  return { as, service, save, one, other, moved: () => balance(book, 'account').amount - before }
+  return { as, book, service, save, one, other, moved: () => balance(book, 'account').amount - before }
 }
 
 test('what shareholders pay in, take out and receive moves the account, charges included', () => {
@@ -40,6 +40,26 @@ test('what shareholders pay in, take out and receive moves the account, charges 
 
   for (const money of [0, -5]) expect(() => save('SaveBonus', money)).toThrow('输入金额不能为0')
   expect(() => save('SaveBonus', 5, { sponsor_id: 0 })).toThrow('股东不能为空')
+})
+
+test('what waits for its approvers counts neither in the list nor in the statistics', () => {
+  const { book, service, save } = open()
+  save('SaveInvestment', 300)
+  save('SaveBonus', 50)
+  const { id: user_id, name: user_name } = book.actor.user
+  const audit_user_list = [{ user_id, user_name, audit_user_group_id: 0 }]
+  for (const workflow_type of [1001, 1002]) book.save(auditSetting, { workflow_type, audit_user_list })
+  const waiting = save('SaveInvestment', 100)
+  save('SaveBonus', 20)
+  const told = () => {
+    const { Total_Investment, Total_Bonus } = service('GetInvestmentBonusStatistics')
+    const [invested, paid] = [service('GetInvestmentList'), service('GetBonusList')]
+    expect([invested.TotalMoney, paid.TotalMoney]).toEqual([Total_Investment, Total_Bonus])
+    return [invested.RecordCount, Total_Investment, Total_Bonus]
+  }
+  expect(told()).toEqual([2, '300.00', '50.00'])
+  service('AuditInvestment', { investmentId: waiting, auditType: 1 })
+  expect(told()).toEqual([2, '400.00', '50.00'])
 })
 
 test('the shares of a period add up, and a total of 0 has none', () => {

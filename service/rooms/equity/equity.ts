@@ -37,11 +37,10 @@ function detail(kind: BillKind, bill: ShareholderBill, context: Context) {
 }
 
 function list(kind: BillKind, fields: Request, context: Context) {
-  const { rows, count, money } = context.book.list(kind, {
-    order: '-date',
-    page: fields,
-    sum: ['money'],
-  })
+  const { book } = context
+  const { rows, count } = book.list(kind, { order: '-date', page: fields })
+  // What waits or was rejected is listed, and counts nowhere.
+  const { money } = book.total(kind, { where: { audit_status: 3 } }, 'money')
   const all = { RecordCount: count, TotalMoney: yuan(money) }
   return { rows: rows.map((bill) => shownBill(kind, bill, context)), all }
 }
