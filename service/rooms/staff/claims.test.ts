@@ -108,7 +108,7 @@ test('a claim that is paid in part waits for the rest', () => {
   const id = file({ money: 342 })
   const first = pay(id, 100)
   expect(show(id)).toMatchObject({ status_cn: '待报销', action_list: { transfer_expenditure: '1' } })
-  expect(list({ status: 10 })).toEqual([[id], '342.00', '100.00', '242.00'])
+  expect(list({ status: 10 })).toEqual([[id], '242.00', '100.00', '242.00'])
   pay(id, 242)
   expect(show(id)).toMatchObject({ status_cn: '已报销' })
   expect([list({ status: 10 })[0], list({ status: 3 })[0]]).toEqual([[], [id]])

@@ -52,7 +52,8 @@ function list(fields: Request, { book }: Context) {
       attribute: answersOf(claim).attribute,
     })),
     RecordCount: count,
-    total_amount: yuan(money),
+    // Of those that wait for money, what is still to be paid.
+    total_amount: yuan(status === '10' ? granted.open : money),
     total_audited_amount: yuan(paid),
     total_unaudit_amount: yuan(money - paid - rejected),
     NumberAttributeTotal: answerTotals(book, reimbursement, { where, keyword }),

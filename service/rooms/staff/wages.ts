@@ -13,6 +13,8 @@ function list(
   const where = {
     project_id,
     status: fields.pay_status ?? fields.status,
+    // A contract owes its commissions once it has been approved.
+    audit_status: 3,
     date: { from: fields.start_time, to: fields.end_time },
     add_time: { from: fields.start_time1, to: fields.end_time1 },
   }

@@ -25,7 +25,7 @@ interface Moved {
 
 /** One row for each record and kind of flow, however many accounts took part. */
 function inPeriod(fields: Request, { book }: Context) {
-  const range = rangeOf(fields, fields.time_type === '2' ? 3 : 2)
+  const range = rangeOf(fields)
   const setting = book.only(flowSetting)
   const hidden = Object.entries(switched).flatMap(([name, flow]) =>
     setting[name as keyof typeof switched] === 1 ? [] : [flow],

@@ -22,16 +22,16 @@ function edge(date: string, last: boolean): string {
   return [year, ...parts.map((part) => String(part).padStart(2, '0'))].join('-')
 }
 
-/** From one date to another. One date alone means the day, month or year that it lies in. */
-export function rangeOf({ start_time = '', end_time = '' }: Request, unit: Unit): Range {
-  const whole = (date: string) =>
-    start_time === end_time
-      ? date
-          .split('-')
-          .slice(0, 4 - unit)
-          .join('-')
-      : date
-  return { from: edge(whole(start_time), false), to: edge(whole(end_time), true) }
+/** From one date to another. */
+export const rangeOf = ({ start_time = '', end_time = '' }: Request): Range => ({
+  from: edge(start_time, false),
+  to: edge(end_time, true),
+})
+
+/** The whole day, month or year in which a date lies. */
+function periodOf({ start_time = '' }: Request, unit: Unit): Range {
+  const named = start_time.split('-', 4 - unit).join('-')
+  return rangeOf({ start_time: named, end_time: named })
 }
 
 const total = <Row extends object>(rows: Row[], of: keyof Row & string) =>
@@ -101,7 +101,9 @@ function together(received: Bills, spent: Bills, by: Part) {
 
 function statistic(fields: Request, { book }: Context) {
   const unit = (Number(fields.stat_type) in units ? Number(fields.stat_type) : 1) as Unit
-  const date = rangeOf(fields, unit)
+  // The report of a period names a day in it, and no handler; other reports name a handler or don't speak of any.
+  const isPeriod = fields.sponsor_id === '0' && fields.start_time === fields.end_time
+  const date = isPeriod ? periodOf(fields, unit) : rangeOf(fields)
   const categories = (type: string, ids = '') => (ids ? chosenIn(book, type, ids, 1) : undefined)
   const [category_id, spentOn] = [
     categories('incometype', fields.incometype_ids),

@@ -63,10 +63,13 @@ test('of a bill over several accounts those parts count whose categories are ask
 })
 
 test.each([
-  [{ stat_type: 1, start_time: '2024-6-10', end_time: '2024-6-10' }, '1.00'],
-  [{ stat_type: 2, start_time: '2024-6-10', end_time: '2024-6-10' }, '3.00'],
-  [{ stat_type: 2, start_time: '2024-6', end_time: '2024-6' }, '3.00'],
-  [{ stat_type: 3, start_time: '2024-01-01', end_time: '2024-01-01' }, '7.00'],
+  [{ stat_type: 1, start_time: '2024-6-10', end_time: '2024-6-10', sponsor_id: 0 }, '1.00'],
+  [{ stat_type: 2, start_time: '2024-6-10', end_time: '2024-6-10', sponsor_id: 0 }, '3.00'],
+  [{ stat_type: 2, start_time: '2024-6', end_time: '2024-6', sponsor_id: 0 }, '3.00'],
+  [{ stat_type: 3, start_time: '2024-01-01', end_time: '2024-01-01', sponsor_id: 0 }, '7.00'],
+  // Who names one day, and says how to group, asks for that day.
+  [{ stat_type: 2, start_time: '2024-06-10', end_time: '2024-06-10' }, '1.00'],
+  [{ stat_type: 3, start_time: '2024-06-30', end_time: '2024-06-30' }, '2.00'],
   [{ stat_type: 2, start_time: '2024-06-10', end_time: '2024-06-30' }, '3.00'],
   [{ stat_type: 1, start_time: '2024-06-11', end_time: '2024-07-31' }, '6.00'],
 ])('%o asks for its day, month or year, or for a range', (asked, sum) => {
