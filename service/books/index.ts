@@ -35,12 +35,22 @@ export {
   type Shape,
   type Values,
 } from './fields'
-export { kind, kinds, moduleOf, shown, titleOf, type Effect, type Kind, type Stored } from './kind'
+export {
+  kind,
+  kinds,
+  moduleOf,
+  shown,
+  titleOf,
+  type Effect,
+  type Kind,
+  type Standing,
+  type Stored,
+} from './kind'
 export { balance, balanceAfter, balances, changes, flows } from './ledger'
 export { debts, ledger, notBelow0, transact, wouldRefuse, type Bounds } from './ledgers'
 export { asLink, linked, type Linked } from './links'
 export { log } from './log'
-export { respectMaker } from './makers'
+export { isOthers, respectMaker } from './makers'
 export { concerns, hiddenSum, message, noted, notify, seesSum, settleNotices, type News } from './notices'
 export { openBooks } from './open'
 export { markRead, readAmong } from './readings'

@@ -3,7 +3,7 @@ import { unitOf } from '../goods/goodsLines'
 import { product } from '../goods/products'
 import { takeStep } from '../goods/steps'
 import { keepCommissions } from './commission'
-import { reckoned } from './costs'
+import { reckoned } from './reckoning'
 import { type Document, dealt, stockModes } from './documents'
 import { type TradeSide, opTypeOf } from './sides'
 

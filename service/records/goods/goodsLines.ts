@@ -54,6 +54,13 @@ export const unitsOf = (product: Product) => [
     })),
 ]
 
+/** One of a product's units, also by a name that it had before: older documents know it by that. */
+export function unitOf(product: Product, name: string) {
+  const units = unitsOf(product)
+  const called = (name: string | undefined) => units.find(({ unit }) => unit === name)
+  return called(name) ?? called(product.renamed_units.find(({ unit }) => unit === name)?.now)
+}
+
 /**
  * Finds what the units of lines are worth, and what their products are, once: a line that was measured keeps that for as
  * long as it names the same. So does one made from another line with its `ratio` and `measured`.
@@ -63,7 +70,7 @@ export const measured = <Line extends Goods>(book: Book, lines: Line[]): Line[] 
     const of = `${line.product_id} ${line.unit}`
     if (line.ratio && line.measured === of) return line
     const product = book.whole.get(kinds.get('product')!, line.product_id, true) as Product
-    const unit = unitsOf(product).find((each) => each.unit === (line.unit || product.unit))
+    const unit = unitOf(product, line.unit || product.unit)
     if (!unit) refuse(`[${product.product_name}]没有单位"${line.unit}",请重新选择`)
     const { product_type, spec } = product
     return {
@@ -76,10 +83,16 @@ export const measured = <Line extends Goods>(book: Book, lines: Line[]): Line[] 
     }
   })
 
-/** How much a line moves in stock, in the product's smallest unit. */
+/**
+ * How much a line moves in stock, in the product's smallest unit: 601 pieces are 50.083333 boxes of 12, so the last digits
+ * of what several of them hold tell nothing.
+ */
 export const inStock = ({
   product_type,
   quantity,
   ratio,
 }: Pick<Goods, 'product_type' | 'quantity' | 'ratio'>) =>
-  hasStock(product_type) ? round(quantity * ratio, 6) : 0
+  hasStock(product_type) ? round(quantity * ratio, 6 - digitsOf(ratio)) : 0
+
+/** By how many digits a quantity in the smallest unit is longer. */
+const digitsOf = (ratio: number) => Math.min(6, Math.max(0, Math.ceil(Math.log10(ratio || 1))))

@@ -98,6 +98,8 @@ export const product = kind(
     vice_unit_is_default3: code,
     vice_unit_sale_price3: optional(price),
     vice_unit_purchase_price3: optional(price),
+    /** The names that its units had before, each with the one that it has now. */
+    renamed_units: rows({ unit: text, now: text }),
     // Without tax, for one of its smallest unit.
     sale_price: price,
     sale_tax_rate: optional(rate),

@@ -2,7 +2,7 @@ import { isPicture } from '../../../src/common/attachments'
 import type { Context } from '../../actions'
 import { type Right, round } from '../../books'
 import { pathsOf } from './categoryTree'
-import { unitsOf } from './goodsLines'
+import { unitOf, unitsOf } from './goodsLines'
 import { type Product, product } from './products'
 import { decimals } from './units'
 
@@ -152,7 +152,7 @@ export const components = ({ assemble_list }: Product, context: Context) => {
   const allows = decimals(book)
   return assemble_list.map(({ product_id, unit, ratio, quantity }) => {
     const part = masked(book.whole.get(product, product_id, true), context)
-    const place = unitsOf(part).find((each) => each.unit === unit)?.place ?? 0
+    const place = unitOf(part, unit)?.place ?? 0
     return {
       id: product_id,
       product_name: part.product_name,

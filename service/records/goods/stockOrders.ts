@@ -171,7 +171,8 @@ export const stockTake = kind(
             ledger: 'stock',
             item: line.product_id,
             party: warehouse_id,
-            quantity: inStock({ ...line, quantity: line.profit_loss_quantity }),
+            // What it differs by in boxes may have no end in figures: pieces have.
+            quantity: round(inStock({ ...line, quantity: line.actual_quantity }) - inStock(line), 6),
             flow: line.profit_loss_quantity > 0 ? stockFlows.takeGain : stockFlows.takeLoss,
           }))
         : [],

@@ -81,7 +81,10 @@ export const bomMaterial = kind(
   },
 )
 
-/** Where a product's units are called otherwise now, so they are in what others are made or put together of. */
+/**
+ * Where a product's units are called otherwise now, so they are in what others are made or put together of. Documents keep
+ * the old names: the product knows them, too.
+ */
 export function renameUnits(book: Book, old: Product, saved: Product): void {
   const units = unitsOf(saved)
   const names = new Map<string, string>()
@@ -90,6 +93,11 @@ export function renameUnits(book: Book, old: Product, saved: Product): void {
     if (now) names.set(unit, now.unit)
   }
   if (!names.size) return
+  const before = old.renamed_units.map(({ unit, now }) => ({ unit, now: names.get(now) ?? now }))
+  const renamed_units = [...before, ...[...names].map(([unit, now]) => ({ unit, now }))]
+  book.patch(product, saved.id, {
+    renamed_units: renamed_units.filter(({ unit }) => !units.some((each) => each.unit === unit)),
+  })
   type Part = Pick<Values<typeof goods>, 'product_id' | 'unit'>
   const isOld = ({ product_id, unit }: Part) => product_id === saved.id && names.has(unit)
   const renamed = <P extends Part>(part: P) => {

@@ -1,7 +1,7 @@
 import { type Actions, type Context, needs, saving } from '../../actions'
 import { type Request, pick, refuse, round, slice } from '../../books'
 import { withBelow } from '../../records/goods/categoryTree'
-import { linesIn, unitsOf } from '../../records/goods/goodsLines'
+import { linesIn, unitOf } from '../../records/goods/goodsLines'
 import { sorts, usualOrder } from '../../records/goods/productLists'
 import { type Product, product } from '../../records/goods/products'
 import {
@@ -61,7 +61,7 @@ function products(fields: Request, context: Context) {
 /** How many pieces of a product are planned in one of its units. */
 function holds({ book }: Context, id: string, unit = ''): number {
   const found = book.get(product, id)
-  return unitsOf(found).find((each) => each.unit === unit)?.ratio ?? 1
+  return unitOf(found, unit)?.ratio ?? 1
 }
 
 /** What so many of a product take, in one of its units: a bill of materials is for a single piece. */

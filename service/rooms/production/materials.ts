@@ -144,11 +144,10 @@ export const ProductionService = {
   get_task_material_picking_list: needs('production_task.show', pickings),
   get_task_material_picking_detail: viewing(taskMove, 'picking_id', (record, context) => {
     const { add_time, employee_name, warehouse_name, remark } = record
-    const { task: whole } = findTask(context.book, record.task_id)
     return readable(context, {
       PickingInfo: { add_time, employee_name, warehouse_name, remark },
       DetailList: record.lines.map(pictured(context)),
-      action_list: partActions(context, whole),
+      action_list: partActions(context, taskMove, record),
     })
   }),
   task_material_picking_delete: needs('production_task.delete', ({ picking_id }, { book }) =>
@@ -173,6 +172,7 @@ export const ProductionService = {
   get_task_material_used_detail: viewing(materialUse, 'used_id', (record, context) => ({
     UsedInfo: { add_time: record.add_time, user_name: makerOf(context)(record) },
     DetailList: record.lines,
+    action_list: partActions(context, materialUse, record),
   })),
   task_material_used_delete: needs('production_task.delete', ({ used_id }, { book }) => {
     const { id, task_id } = book.get(materialUse, used_id)

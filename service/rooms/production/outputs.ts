@@ -4,7 +4,7 @@ import { measured } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
 import { costOf, eachOf } from '../../records/making/costs'
 import { type Moved, flowsOf, mostProduct, moveGoods, taskMove, undoMove } from '../../records/making/moves'
-import { type Task, findTask, running, task, taskProcess } from '../../records/making/tasks'
+import { type Task, running, task, taskProcess } from '../../records/making/tasks'
 import { type Acceptance, acceptance, checked } from '../../records/making/work'
 import { partActions, removeCheck, sumOf } from './planning'
 import { readable } from './shownLines'
@@ -41,7 +41,7 @@ function check(fields: Request, { book }: Context) {
 
 const shownCheck = (context: Context) => (each: Acceptance) => ({
   ...each,
-  action_list: partActions(context, findTask(context.book, each.task_id).task),
+  action_list: partActions(context, acceptance, each),
 })
 
 /** Goods that no plan names. */

@@ -22,6 +22,7 @@ import {
   endings,
   head,
   issuedStep,
+  partActions,
   removeCheck,
   saveTask,
   stage,
@@ -241,6 +242,7 @@ export const ProductionService = {
     return readable(context, {
       InboundInfo: { id, add_time, warehouse_name, remark },
       DetailList: lines.map(({ price: unit_price, ...line }) => ({ ...line, unit_price })),
+      action_list: partActions(context, taskMove, record),
     })
   }),
   outsourcing_inbound_delete: needs('production_task.delete', ({ inbound_id }, { book }) =>

@@ -4,6 +4,7 @@ import {
   type Book,
   type Kind,
   type Request,
+  type Standing,
   attachments,
   listOf,
   log,
@@ -99,13 +100,16 @@ export function actionsOf(context: Context, kind: TaskKind, each: Task) {
   const { book, may } = context
   const can = book.actions(kind as Kind, each, may)
   const [state, stands] = [stateOf(each), !each.is_recyclebin]
-  const runs = flag(state === states.runs && stands && may('production_task.edit'))
+  const isRunning = state === states.runs && stands
+  // Everybody works in a task; to end it is its maker's, where the company leaves that to him.
+  const runs = flag(isRunning && may('production_task.edit'))
+  const ends = flag(isRunning && can.edit === '1')
   return {
     audit: can.audit,
     edit: flag(can.edit === '1' && (state < states.runs || (kind === quickTask && state === states.runs))),
     delete: flag(can.delete === '1' && !isBooked(context, each)),
-    complete: runs,
-    cancel: runs,
+    complete: ends,
+    cancel: ends,
     task_inbound: runs,
     task_outbound: runs,
     working: runs,
@@ -113,11 +117,12 @@ export function actionsOf(context: Context, kind: TaskKind, each: Task) {
 }
 
 /** The operations on a record of a task: none once that is completed. */
-export function partActions({ may }: Pick<Context, 'may'>, whole: Task) {
-  const state = stateOf(whole)
+export function partActions({ book, may }: Context, kind: Kind, record: Standing & { task_id: number }) {
+  const can = book.actions(kind, record, may)
+  const state = stateOf(findTask(book, record.task_id).task)
   return {
-    edit: flag(state === states.runs && may('production_task.edit')),
-    delete: flag((state === states.runs || state === states.void) && may('production_task.delete')),
+    edit: flag(can.edit === '1' && state === states.runs),
+    delete: flag(can.delete === '1' && (state === states.runs || state === states.void)),
   }
 }
 

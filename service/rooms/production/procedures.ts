@@ -129,7 +129,7 @@ export const ProductionService = {
     const process = progress(context, whole)(book.get(taskProcess, record.process_id))
     const done = workOf(book, record.id)
     const { work_hour: total_work_hour, ...sums } = together(done)
-    const can = partActions(context, whole)
+    const can = partActions(context, execution, record)
     const isPaid = done.some((each) => each.sheet_no)
     return {
       ProcessInfo: {

@@ -1,6 +1,6 @@
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
 import { type Kind, type Request, refuse, round, yuan } from '../../books'
-import { linesIn, unitsOf } from '../../records/goods/goodsLines'
+import { linesIn, unitOf } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
 import { asTexts, masked, unitPrices } from '../../records/goods/shown'
 import { costOf, eachOf } from '../../records/making/costs'
@@ -17,7 +17,6 @@ import {
 import {
   type QuickProduct,
   type QuickTask,
-  findTask,
   quickProduct,
   quickTask,
   taskMaterial,
@@ -131,20 +130,19 @@ function info(found: QuickTask, context: Context) {
 /** What one of a line's unit sells for. */
 function salePrice(context: Context, { product_id, unit }: QuickProduct) {
   const found = masked(context.book.whole.get(product, product_id, true), context)
-  const of = unitsOf(found).find((each) => each.unit === unit)
+  const of = unitOf(found, unit)
   return asTexts(unitPrices(found, of?.place ?? 0, of?.ratio ?? 1)).sale_price
 }
 
 const detail = (record: TaskMove, context: Context) => {
   const { id, warehouse_name, add_time, remark, lines } = record
-  const { task } = findTask(context.book, record.task_id)
   return {
     id,
     warehouse_name,
     add_time,
     remark,
     lines: lines.map(({ price: purchase_price, ...line }) => ({ ...line, purchase_price })),
-    action_list: partActions(context, task),
+    action_list: partActions(context, taskMove, record),
   }
 }
 

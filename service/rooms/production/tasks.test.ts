@@ -152,6 +152,45 @@ test('a plan waits for its approvers, and stays as it is once it runs', () => {
   shop.pick(task_id, 1, 1)
 })
 
+test('where records belong to whoever has entered them, a colleague works in a task, and ends it not', () => {
+  const { make, as, begin, accept, pick, info } = openWorkshop({
+    other_module_modify_only_self: 1,
+    bill_modify_only_self: 1,
+  })
+  const task_id = begin()
+  accept(task_id, 5)
+  pick(task_id, 1, 1)
+  const colleague = as(everyRight)
+  const look = (action: string, fields: object) => colleague.ask(`ProductionService.${action}`, fields)
+  const { acceptance_id, picking_id } = {
+    acceptance_id: make('get_task_acceptance_list', { task_id }).AcceptanceList[0].id,
+    picking_id: make('get_task_material_picking_list', { task_id, op_type: 1 }).PickingList[0].id,
+  }
+  const others = { edit: '0', delete: '0' }
+  expect(look('get_task_info', { task_id }).TaskInfo.action_list).toMatchObject({
+    ...others,
+    complete: '0',
+    cancel: '0',
+    working: '1',
+  })
+  expect(look('get_task_acceptance_info', { acceptance_id }).AcceptanceInfo.action_list).toEqual(others)
+  expect(look('get_task_material_picking_detail', { picking_id }).action_list).toEqual(others)
+  for (const [action, fields] of [
+    ['task_cancel', { task_id }],
+    ['task_acceptance_delete', { acceptance_id }],
+    ['task_material_picking_delete', { picking_id }],
+  ] as const)
+    expect(() => look(action, fields)).toThrow('只有录入人和管理员可以')
+  // What he has found himself is his.
+  look('task_acceptance_save', {
+    ...make('get_task_acceptance_info', { acceptance_id }).AcceptanceInfo,
+    acceptance_id: 0,
+  })
+  const [{ id }] = look('get_task_acceptance_list', { task_id }).AcceptanceList
+  expect(look('get_task_acceptance_info', { acceptance_id: id }).AcceptanceInfo.action_list.delete).toBe('1')
+  expect(info(task_id).action_list.complete).toBe('1')
+})
+
 test('quantities below 0, nothing at all and a closed warehouse are refused; a box is never rounded up', () => {
   const { make, begin, pick, use, accept, store, line, stand, stockOf, warehouse_id, ...shop } =
     openWorkshop()

@@ -16,13 +16,13 @@ test('reported work is paid once; a project counts it, and a deleted sheet frees
   const sheet = (employee_data: object[], more: object = {}): number =>
     make('piecework_save', { piecework_date: '2026-03-15', project_id, employee_data, ...more }).id
   expect(() => sheet([line], { piecework_date: '' })).toThrow('日期不能为空')
-  expect(() => sheet([line, line])).toThrow('该工序执行记录已在工资单上')
+  expect(() => sheet([line, line])).toThrow(`第2行[${work.employee_name}]的工序执行记录已在本单上`)
   expect(() => sheet([unpaid(2)[0]])).toThrow('计费方式不一致')
 
   const piecework_id = sheet([line])
   expect(unpaid(1)).toEqual([])
   expect(unpaid(1, 2)).toMatchObject([{ related_payroll: 'JJ260315-0001' }])
-  expect(() => sheet([line])).toThrow('该工序执行记录已在工资单上')
+  expect(() => sheet([line])).toThrow('已在工资单JJ260315-0001上,请删除该行')
   const { PieceworkInfo } = make('get_piecework_info', { piecework_id })
   expect(PieceworkInfo).toMatchObject({
     piecework_no: 'JJ260315-0001',

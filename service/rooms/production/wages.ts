@@ -80,10 +80,23 @@ function payable({ paid, charging_type }: Side, book: Context['book'], given: Re
   }
 }
 
+/** Work that is on a sheet already, a colleague's maybe, is for nobody to pay again: that line goes, and not that sheet. */
+function refusePaid(book: Context['book'], lines: Pick<Line, 'work_id' | 'employee_name'>[]): void {
+  lines.forEach(({ work_id, employee_name }, index) => {
+    const { sheet_no } = book.get(work, work_id)
+    const again = lines.findIndex((each) => each.work_id === work_id) < index
+    if (sheet_no || again)
+      refuse(
+        `第${index + 1}行[${employee_name}]的工序执行记录已在${again ? '本单' : `工资单${sheet_no}`}上,请删除该行`,
+      )
+  })
+}
+
 function save(side: Side, fields: Request, { book }: Context) {
   const given = listOf(fields.employee_data ?? '', 'employee_data')
   if (!given.length) refuse('员工不能为空')
   const lines = given.map((each) => payable(side, book, each))
+  refusePaid(book, lines)
   const saved = book.save(side.sheet, {
     ...fields,
     date: fields[side.date] ?? '',

@@ -78,6 +78,18 @@ test('a product is sold in its usual unit, and its units have a price and a stoc
   expect([seller.ProductList[0].sale_price, seller.ProductList[0].purchase_price]).toEqual(['100', ''])
 })
 
+test('a unit that is added later costs what it holds, until somebody prices it', () => {
+  // Forms send 0 for the prices of units that aren't in use.
+  const unused = { vice_unit1: '', vice_unit_sale_price1: 0, vice_unit_purchase_price1: 0 }
+  const productId = add('花盆', { purchase_price: 4, ...unused })
+  const box = { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12 }
+  stock('SaveProduct', { productId, ...box })
+  const price = () => stock('SelectProduct').ProductList[0].unit_list[1]
+  expect(price()).toMatchObject({ vice_unit: '箱', sale_price: '120', purchase_price: '48' })
+  stock('SaveProduct', { productId, vice_unit_sale_price1: 100 })
+  expect(price()).toMatchObject({ sale_price: '100', purchase_price: '48' })
+})
+
 test('lists narrow by kind, category and stock; what is off the shelf is not offered', () => {
   const [food, drinks] = (() => {
     const node = (category_name: string, child_data: object[] = []) => ({
@@ -165,6 +177,8 @@ test('assembling and splitting move both sides, and never more than there is', (
     stock(action, { productId, [`warehouse_stock_${main}`]: count })
   expect(() => move('ProductAssembleInbound', 3)).toThrow('默认仓库操作库存数量不能大于2')
   expect(() => move('ProductAssembleInbound', -1)).toThrow('不能小于0')
+  const fromNothing = { productId: pot, [`warehouse_stock_${main}`]: 1 }
+  expect(() => stock('ProductAssembleInbound', fromNothing)).toThrow('该产品不是组装产品')
   move('ProductAssembleInbound', 2)
   expect([lying(productId), lying(pot, main), lying(soil, main), lying(help)]).toEqual([2, 5, 0.3, 0])
   expect(() => move('SplitProduct', 3)).toThrow('不能大于2')
@@ -215,9 +229,18 @@ test('a renamed unit and a merged warehouse take along what names them', () => {
   expect([info(id).unit, info(productId).assemble_list[0].unit]).toEqual(['只', '只'])
   stock('SaveProduct', { productId: id, unit: '件' })
   expect(info(productId).assemble_list[0].unit).toBe('件')
+  // Older documents say 个 or 只, and so does whatever is made from them.
+  for (const unit of ['个', '只']) {
+    const wanted = stock('SavePurchaseBill', { product_id: id, unit, quantity: 1 })
+    const { PurchaseBillList } = stock('GetPurchaseBillList')
+    expect(PurchaseBillList.find((each: Reply) => each.id === wanted.id).unit).toBe('件')
+  }
 
   expect(() => stock('DeleteWarehouse', { warehouseId: shop })).toThrow('已被使用')
-  stock('WarehouseMerge', { warehouse_id: shop, to_warehouse_id: main })
+  const merge = { warehouse_id: shop, to_warehouse_id: main }
+  for (const place of [shop, main])
+    expect(() => stock('WarehouseMerge', { ...merge, seen: `${place}:0` })).toThrow('该数据已被修改')
+  stock('WarehouseMerge', merge)
   expect([lying(id, main), info(id).warehouse_list.length]).toEqual([7, 1])
   expect(() => stock('SaveWarehouse', { warehouseId: shop, warehouse_name: '门店' })).toThrow('已被删除')
 })

@@ -23,7 +23,8 @@ function openings(fields: Request, old?: Product) {
 function save(fields: Request, { book }: Context, more: object) {
   const old = Number(fields.productId) > 0 ? book.get(product, fields.productId) : undefined
   // Into the recycle bin and out of it lead actions with a right of their own.
-  const given = { ...fields, is_recycle_bin: undefined, opening: openings(fields, old), ...more }
+  const unsaid = { is_recycle_bin: undefined, renamed_units: undefined }
+  const given = { ...fields, ...unsaid, opening: openings(fields, old), ...more }
   const saved = book.save(product, given, fields.productId)
   checkAnswers(book, product, saved)
   enterOpeningSerials(book, saved, fields)
@@ -59,7 +60,16 @@ export const StockService = {
   GetProductInfo: viewing(product, 'productId', (found, context) => {
     const { book, may } = context
     const info = masked(found, context)
-    const { opening: _, name_key: __, answers, attach_list, status, category_id, ...fields } = info
+    const {
+      opening: _,
+      name_key: __,
+      renamed_units: ___,
+      answers,
+      attach_list,
+      status,
+      category_id,
+      ...fields
+    } = info
     const lying = balances(book, 'stock', 'party', { item: found.id })
     const warehouses = book
       .all(warehouse, { order: 'sort_id' })

@@ -29,6 +29,8 @@ export const StockService = {
   WarehouseMerge: needs('stock_warehouse.edit', ({ warehouse_id, to_warehouse_id }, { book }) => {
     const [from, to] = [book.get(warehouse, warehouse_id), book.get(warehouse, to_warehouse_id)]
     if (from.id === to.id) refuse('合并仓库不能一致')
+    // Neither may have become another one since the user has seen it.
+    book.patch(warehouse, to.id, {})
     rewriteReferences(book.whole, from.id, (part, key) => {
       part[key] = to.id
       if (nameBeside(key) in part) part[nameBeside(key)] = to.warehouse_name

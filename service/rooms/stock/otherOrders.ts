@@ -1,5 +1,16 @@
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
-import { type Book, type Request, balance, log, refuse, respectMaker, round, shown, yuan } from '../../books'
+import {
+  type Book,
+  type Request,
+  balance,
+  isOthers,
+  log,
+  refuse,
+  respectMaker,
+  round,
+  shown,
+  yuan,
+} from '../../books'
 import { answered, checkAnswers } from '../../records/basics/answers'
 import { linesIn } from '../../records/goods/goodsLines'
 import { type Product, product } from '../../records/goods/products'
@@ -51,7 +62,7 @@ function detail(side: Side, order: OtherOrder, context: Context) {
       stock_in: '0',
       stock_out: '0',
       [step]: flag(mayEdit && left(book, order)),
-      revoke: flag(mayEdit && stepsOf(book, order).length > 0),
+      revoke: flag(mayEdit && !isOthers(book, kind, order) && stepsOf(book, order).length > 0),
     },
   }
 }

@@ -167,6 +167,34 @@ test('a stock take changes the books when it is posted, and not before', () => {
   expect([stock(pot), stock(fridge)]).toEqual([10, 2])
 })
 
+test('a stock take counts pieces, also where boxes were counted', () => {
+  ask('StockService.SaveProduct', {
+    productId: pot,
+    is_multi_unit: 1,
+    vice_unit1: '箱',
+    vice_unit_ratio1: 12,
+    [`warehouse_stock_${main}`]: 601,
+  })
+  const { stock_count } = ask('StockService.SelectProduct', { warehouse_id: main }).ProductList.find(
+    ({ id }: Reply) => id === pot,
+  ).unit_list[1]
+  const take = (actual_quantity: number | string) => {
+    const product_data = [line(pot, stock_count, { unit: '箱', actual_quantity })]
+    const checkId = save('SaveCheck', { warehouse_id: main, date: '2026-03-10', product_data })
+    ask('StockService.CheckPosting', { checkId })
+    const found = stock(pot)
+    ask('StockService.RevokePosting', { checkId })
+    return found
+  }
+  expect([take(50), take(stock_count)]).toEqual([600, 601])
+  // All of it can go elsewhere: nothing of a piece stays behind.
+  ask('StockService.SaveAllocation', {
+    ...order(line(pot, stock_count, { unit: '箱' })),
+    to_warehouse_id: shop,
+  })
+  expect([stock(pot, main), stock(pot, shop)]).toEqual([0, 601])
+})
+
 test('a product that was counted in two places is held against the books once', () => {
   const product_data = [line(pot, 10, { actual_quantity: 4 }), line(pot, 10, { actual_quantity: 6 })]
   const checkId = save('SaveCheck', { warehouse_id: main, date: '2026-03-10', product_data })
@@ -210,6 +238,24 @@ test('a product goes with its serial numbers, until one of them has moved', () =
   ask('StockService.DeleteProduct', { productId: fridge })
   ask('StockService.DeleteProductEntirely', { productId: fridge })
   expect(listed()).toEqual([])
+})
+
+test('two products may carry one serial number: each has its own', () => {
+  const { id: category_id } = opened.book.first(category, { category_type: 'producttype' })!
+  const freezer = save('SaveProduct', {
+    product_name: '冰柜',
+    category_id,
+    unit: '台',
+    is_serial_number: 1,
+    [`warehouse_stock_${main}`]: 1,
+    [`product_sn_${main}`]: 'A1',
+  })
+  const outboundId = save('SaveOutbound', order(line(fridge, 1)))
+  const [{ id }] = ask('StockService.GetOutboundInfo', { outboundId }).outboundInfo.product_list
+  const step = { op_type: 6, data_id: outboundId }
+  ask('StockService.StockInOut', { ...step, [`stock_inout_sn_${id}_${fridge}`]: 'A1' })
+  const lying = (product_id: number) => listed({ product_id, status: 1 })
+  expect([lying(fridge), lying(freezer)]).toEqual([['A2'], ['A1']])
 })
 
 test('serial numbers follow goods that were moved without them', () => {

@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
-import { type Request, balance, log, refuse, round } from '../../books'
+import { type Request, balance, isOthers, log, refuse, round } from '../../books'
 import { linesIn } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
 import { masked } from '../../records/goods/shown'
@@ -33,7 +33,7 @@ export const StockService = {
   }),
   GetCheckInfo: viewing(stockTake, 'checkId', (take, context) => {
     const { book, may } = context
-    const mayPost = may('stock_check.edit') && !take.is_recyclebin
+    const mayPost = may('stock_check.edit') && !take.is_recyclebin && !isOthers(book, stockTake, take)
     return {
       checkInfo: {
         ...take,
