@@ -36,8 +36,8 @@ export interface Said {
 export interface Naming {
   /** Kinds of records, each with the type that they need to have, if any. */
   kinds: { kind: string; type?: string }[]
-  /** Codes that stand for no record. */
-  or: number[]
+  /** Codes that stand for no record, each with what it is called. */
+  or: Record<number, string>
   /** The record that it names may be deleted all the same. */
   weak: boolean
   /** The name beside it stays as it was when it was entered. */
@@ -95,7 +95,7 @@ function readId(value: unknown, name: string): number {
  */
 export function idOf(
   kinds: string | string[],
-  { or = [], weak = false, keepsName = false }: Partial<Omit<Naming, 'kinds'>> = {},
+  { or = {}, weak = false, keepsName = false }: Partial<Omit<Naming, 'kinds'>> = {},
 ): Field<number> {
   const named = [kinds].flat().map((each) => {
     const [kind = '', type] = each.split('.')

@@ -32,6 +32,19 @@ function* namings(shape: Shape, part: Part, within = ''): Generator<[Naming, str
   }
 }
 
+/** Writes beside the codes that stand for no record what they are called; true where that was missing. */
+export function nameCodes({ shape }: Kind, record: Part): boolean {
+  let changed = false
+  for (const [naming, key, part] of namings(shape, record)) {
+    const called = naming.or[Number(part[key])]
+    const name = nameBeside(key)
+    if (!called || !(name in part) || part[name] === called) continue
+    part[name] = called
+    changed = true
+  }
+  return changed
+}
+
 interface Named {
   kind: string
   type: unknown
@@ -45,6 +58,7 @@ interface Named {
  * field beside the id. What the record named before may stay, whatever has become of it.
  */
 export function lookUp(book: Book, kind: Kind, record: Part, old?: Part): void {
+  nameCodes(kind, record)
   const before = new Map<string, Set<unknown>>()
   for (const [, key, part, path] of old ? namings(kind.shape, old) : [])
     before.set(path, (before.get(path) ?? new Set()).add(part[key]))
@@ -56,7 +70,7 @@ export function lookUp(book: Book, kind: Kind, record: Part, old?: Part): void {
       if (part === record && old?.[key] && part[name] === old[name] && name in part) part[name] = ''
       continue
     }
-    if (naming.or.includes(id)) continue
+    if (id in naming.or) continue
     if (naming.kinds.every((each) => !kinds.has(each.kind))) continue // the core is tested without it
     const known = before.get(path)?.has(id)
     const found = sql(book.db, 'select kind, type, book, deleted, fields from records where id = ?').get(

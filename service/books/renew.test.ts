@@ -26,6 +26,7 @@ test('opening by new code writes what it sees otherwise, of records of every kin
   db.exec(`
     update records set ${columns.map((name) => `${name} = null`).join()} where id % 2;
     update records set words = '' where id % 3 = 0;
+    update records set fields = json_set(fields, '$.paytype_name', '') where fields ->> 'paytype_id' < 0;
     update effects set amount = amount + 1 where record % 5 = 0;
     update effects set date = '2000-01-01' where record % 7 = 0;
     delete from effects where record % 11 = 0;

@@ -5,7 +5,7 @@ import { type Booked, isBooked } from './booking'
 import { sql, type Db } from './database'
 import { columns, type Kind, kinds } from './kind'
 import { opened } from './query'
-import { noteNamed } from './references'
+import { nameCodes, noteNamed } from './references'
 import { renewSaid } from './said'
 import { approvalIn, dayOf, effectsOf, listedOf, type Row, rowOf, stored } from './rows'
 
@@ -43,12 +43,14 @@ export function renewAll(db: Db): void {
       if (!kind) continue
       try {
         const fields = JSON.parse(row.fields)
+        const renamed = nameCodes(kind, fields)
         const record = stored(kind, row, fields)
         const now = listedOf(kind, record)
         const changed: Record<string, unknown> = {}
         for (const [column, name] of listed.entries())
           if (now[name] !== held[place]![column]) changed[name] = now[name]
-        if (!isWhole(kind, fields)) changed.fields = rowOf(row.book, kind, record, undefined).fields
+        if (renamed || !isWhole(kind, fields))
+          changed.fields = rowOf(row.book, kind, record, undefined).fields
         const names = Object.keys(changed)
         if (names.length)
           sql(

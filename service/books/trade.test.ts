@@ -73,7 +73,7 @@ const order = kind(
   'testOrder',
   {
     date,
-    payee_id: idOf('testParty', { or: [-1] }),
+    payee_id: idOf('testParty', { or: { [-1]: '散客' } }),
     payee_name: text,
     department_id: code,
     closed: code,

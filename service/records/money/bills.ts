@@ -16,7 +16,7 @@ import { claimBilled, claimPaid } from './claims'
 import { forContract, settlesContract } from './forContract'
 import { coveredOf, invoiced, toInvoice } from './invoicing'
 import { costsTask, madeForTask } from './taskBills'
-import { fromPettyCash, settle, settledFields, settlement, settlings } from './settling'
+import { fromPettyCash, pettyCashAccount, settle, settledFields, settlement, settlings } from './settling'
 
 /** The categories of its side, on two levels. */
 const filed = <Type extends string>(type: Type) => ({
@@ -37,7 +37,14 @@ const partOf = (type: string) => ({
 })
 
 /** What goes in place of an account: advances of the counterparty, and petty cash of the claim's employee. */
-const pseudoAccounts = [-1, -2, -3]
+const pseudoAccounts = {
+  [settlings.income.advance.account]: '预收账户',
+  [settlings.expenditure.advance.account]: '预付账户',
+  [pettyCashAccount]: '备用金账户',
+}
+/** They take no charge: no account would lose it. */
+const charged = ({ paytype_id }: { paytype_id: number }) =>
+  paytype_id < 0 ? { charge_id: 0, charge_amount: 0 } : {}
 
 const shapeOf = (type: string) => ({
   money,
@@ -122,7 +129,11 @@ export const income = kind('income', shapeOf('category.incometype'), {
   share: 1,
   module: 'income_list',
   flows: [1],
-  derive: (bill, book) => ({ ...settle(settlings.income)(bill, book), ...coveredOf('income')(bill, book) }),
+  derive: (bill, book) => ({
+    ...charged(bill),
+    ...settle(settlings.income)(bill, book),
+    ...coveredOf('income')(bill, book),
+  }),
   reserves: (bill) => settlesContract(bill, bill.money),
   effects: (bill) => [
     ...throughAccounts(bill, 1, 1),
@@ -141,6 +152,7 @@ export const expenditure = kind('expenditure', shapeOf('category.expendituretype
   module: 'expenditure_list',
   flows: [2],
   derive: (bill, book) => ({
+    ...charged(bill),
     ...settle(settlings.expenditure)(bill, book),
     ...coveredOf('expenditure')(bill, book),
   }),

@@ -20,6 +20,9 @@ export const shownClaim = (claim: Claim) => ({
   audit_status_cn: auditTexts[claim.audit_status] ?? '',
 })
 
+/** What no bill was made for yet. */
+const unpaid = ({ money }: Claim, billed: number) => Math.max(0, round(money - billed))
+
 export function detail(claim: Claim, { book, may }: Context) {
   const { id, audit_status, billed, money, employee_id, is_recyclebin } = claim
   const bills = book.whole.all(expenditure, {
@@ -40,6 +43,7 @@ export function detail(claim: Claim, { book, may }: Context) {
       date,
       remark: detail,
     })),
+    amount_balance: yuan(unpaid(claim, billed)),
     expenditure_id: bills.at(-1)?.id ?? 0,
     petty_cash_amount: yuan(holds ? balance(book.whole, 'petty_cash', { party: employee_id }).amount : 0),
     action_list: {
@@ -51,15 +55,16 @@ export function detail(claim: Claim, { book, may }: Context) {
 }
 
 /**
- * After an expense bill made from a claim was saved: it pays a claim that was granted, and one more only as long as
- * those before it don't cover it. What it takes from the employee's petty cash shows among the employee's records.
+ * After an expense bill made from a claim was saved: it pays a claim that was granted, and no more than those before it
+ * have left open. What it takes from the employee's petty cash shows among the employee's records.
  */
 export function payClaim(book: Book, bill: Bill): void {
-  const { id, relation_id } = bill
+  const { id, relation_id, money } = bill
   const claim = book.whole.get(reimbursement, relation_id)
   if (claim.audit_status !== 3) refuse('该报销单未通过审核,不能转为支出')
-  const others = balance(book.whole, 'claim', { item: claim.id, without: id }).amount
-  if (round(others) >= claim.money) refuse('该报销单已转为支出')
+  const open = unpaid(claim, balance(book.whole, 'claim', { item: claim.id, without: id }).amount)
+  if (!open) refuse('该报销单已转为支出')
+  if (money > open) refuse(`金额不能大于报销单的待报销金额${yuan(open)}`)
 
   keepPettyCashUse(book, bill, claim.employee_id)
 }

@@ -166,8 +166,10 @@ test("a counterparty's advance pays in an account's place, as far as it goes", (
   open('prereceivable', 100, { item: advance.goods })
   open('prereceivable', 900, { item: advance.deposit })
   const fromAdvance = { paytype_id: -1, payee_id: party }
-  const incomeId = receive({ money: 70, ...fromAdvance })
+  const incomeId = receive({ money: 70, charge_amount: 2, ...fromAdvance })
   expect([accounts(), left('prereceivable', { item: advance.goods })]).toEqual([[0, 0], 30])
+  // No account loses a charge, and the form can send back what it was told.
+  expect(book.get(income, incomeId)).toMatchObject({ paytype_name: '预收账户', charge_amount: 0 })
   expect(() => receive({ money: 31, ...fromAdvance })).toThrow('金额不能大于预收货款余额30.00')
   receive({ incomeId, money: 100, ...fromAdvance })
   expect(left('prereceivable', { item: advance.goods })).toBe(0)
@@ -185,7 +187,8 @@ test('petty cash pays as much of a claim as its employee holds, and a claim is p
   expect([accounts(), held(), used()]).toEqual([[0, -180], 0, [120]])
   expect(() => pay({ money: 300, paytype_id: bank, is_petty_cash_offset: 2, ...large })).toThrow('已转为支出')
 
-  pay({ expenditureId, money: 100, paytype_id: -3, is_petty_cash_offset: 1 })
+  pay({ expenditureId, money: 100, paytype_id: -3, is_petty_cash_offset: 1, charge_amount: 3 })
+  expect(book.get(expenditure, expenditureId)).toMatchObject({ paytype_name: '备用金账户', charge_amount: 0 })
   expect([accounts(), held(), used()]).toEqual([[0, 0], 20, [100]])
   expect(() => pay({ money: 21, paytype_id: -3, is_petty_cash_offset: 1, ...claim(21) })).toThrow(
     '金额不能大于备用金余额20.00',
@@ -193,6 +196,7 @@ test('petty cash pays as much of a claim as its employee holds, and a claim is p
   pay({ expenditureId, money: 100, paytype_id: cash, is_petty_cash_offset: 2 })
   expect([accounts(), held(), used()]).toEqual([[-100, 0], 120, []])
   // The rest of the claim is paid by another bill, and then there is no more of it.
+  expect(() => pay({ money: 200.01, paytype_id: bank, ...large })).toThrow('待报销金额200.00')
   const rest = pay({ money: 200, paytype_id: bank, is_petty_cash_offset: 2, ...large })
   expect(() => pay({ money: 1, paytype_id: bank, ...large })).toThrow('已转为支出')
   ask('DeleteExpenditure', { expenditureId: rest })

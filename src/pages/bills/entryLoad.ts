@@ -23,7 +23,9 @@ export async function loadSource(entry: Entry, { service, action, id, info, ...s
   if (!record) return
 
   const names = ['date', 'project_id', 'project_name', 'payee_id', 'payee_name', ...source.gives]
-  Object.assign(form, pick(record, names), { money: record[source.amount], detail: record[source.detail] })
+  // What is still open of it, where the service tells.
+  const money = record.amount_balance ?? record.money
+  Object.assign(form, pick(record, names), { money, detail: record[source.detail] })
   if (source.filed && Number(record.category_id)) {
     Object.assign(form, pick(record, categoryNames), { parent_id: 0, have_child: 0 })
     entry.choices.complete()

@@ -13,8 +13,6 @@ export interface Source {
   /** The request's field with its id, and the reply's with the record. */
   id: string
   info: string
-  /** A claim gives its full amount; a debt what is still open of it. */
-  amount: 'amount_balance' | 'money'
   detail: 'remark' | 'detail'
   /** What it decides besides amount, date, description, counterparty and project. */
   gives: (keyof EntryForm)[]
@@ -47,7 +45,7 @@ export interface Side extends BillSide {
 }
 
 const department: Source['gives'] = ['department_id', 'department_name']
-const debt = { service: FinanceServiceUrl, amount: 'amount_balance', detail: 'remark' } as const
+const debt = { service: FinanceServiceUrl, detail: 'remark' } as const
 
 export const sides: Record<'income' | 'spend', Side> = {
   income: {
@@ -105,7 +103,6 @@ export const sides: Record<'income' | 'spend', Side> = {
         action: 'GetReimbursementInfo',
         id: 'reimbursementId',
         info: 'reimbursementInfo',
-        amount: 'money',
         detail: 'detail',
         gives: [...department, 'payee_project_id', 'payee_project_name'],
         filed: true,

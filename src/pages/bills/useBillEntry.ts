@@ -45,7 +45,8 @@ export function useBillEntry(side: Side) {
     amount: () => form.money,
     account: income ? () => form.paytype_id : undefined,
     rules: income,
-    offered: () => !bill.merged && !fromAdvance() && !(Number(form.money) < 0),
+    // Only an account takes one.
+    offered: () => !bill.merged && !(Number(form.paytype_id) < 0) && !(Number(form.money) < 0),
   })
   const custom = useAttributeForm({ channel_id: side.channel_id, data_id: bill.id })
   const choices = useUsualChoices({
@@ -74,7 +75,7 @@ export function useBillEntry(side: Side) {
   onShow(() => {
     if (fromAdvance() || !mayOffset)
       Object.assign(form, { customer_balance: 0, is_receivablepayable_offset: 0 })
-    else form.change_balance_name = ''
+    if (!fromAdvance()) form.change_balance_name = ''
 
     const money = Number(form.money)
     if (!suggestsOffset || !(money > 0) || money >= Number(form.customer_balance)) return
