@@ -1,8 +1,7 @@
 import type { DocumentSide } from '../../../src/common/documentSums'
-import { type Book, round } from '../../books'
+import type { Book } from '../../books'
 import { product } from '../goods/products'
-import { commissionOf, takenBack } from './commission'
-import { type Document, type DocumentLine, dealt, sales, tradeFlows } from './documents'
+import { tradeFlows } from './documents'
 
 /**
  * What one of a product's smallest unit costs the company, as it wants that reckoned: by its latest purchase (1), by
@@ -22,7 +21,9 @@ export function costOf(book: Book, product_id: number, cost_type: number): numbe
     ) as [{ amount: number; quantity: number }]
     const held = opening.reduce((sum, { count }) => sum + count, 0)
     const quantity = bought.quantity + held
-    if (quantity > 0) return Math.max(0, (bought.amount + held * (Number(cost_price) || 0)) / quantity)
+    // Opening stock that nobody has priced, such as that of assembled goods, is worth what one would buy it for.
+    const each = Number(cost_price === '' ? purchase_price : cost_price)
+    if (quantity > 0) return Math.max(0, (bought.amount + held * each) / quantity)
   }
   const [last] = book.whole.ask<{ price: number }>(
     `select yuan(amount) / units(quantity) as price from effects
@@ -31,25 +32,6 @@ export function costOf(book: Book, product_id: number, cost_type: number): numbe
     { product_id },
   )
   return last?.price ?? (Number(purchase_price) || Number(cost_price) || 0)
-}
-
-/**
- * A sale's lines with what one of each costs, and what they bring to staff: until its deal as of now. What comes back goes by
- * what it was sold for. Where a contract is delivered, that has brought it already.
- */
-export function reckoned(book: Book, document: Document, cost_type: number): DocumentLine[] {
-  const { order_status, relation_id, contract_id, product_list } = document
-  if (order_status === dealt.closed) return product_list
-  const sold = relation_id ? (book.whole.find(sales, relation_id)?.product_list ?? []) : []
-  return product_list.map((line) => {
-    const from = sold.find(({ id }) => id === line.refund_product_id)
-    const cost = round(from?.cost ?? costOf(book, line.product_id, cost_type) * line.ratio, 8)
-    if (contract_id) return { ...line, cost }
-    const brings = from
-      ? takenBack(from, line)
-      : commissionOf(book.whole.get(product, line.product_id, true), line, document)
-    return { ...line, cost, ...brings }
-  })
 }
 
 /**

@@ -1,4 +1,5 @@
 import { type Book, type Effect, type Stored, code, idOf, kinds, ledger, round, rows } from '../../books'
+import { payable, receivable } from '../money/debts'
 
 // What an order or contract has earned or cost besides its goods: bills, debts and purchases that somebody has linked to it.
 // Of each only its id is kept. Its name and amount are those of now, and it counts while it stands.
@@ -39,20 +40,55 @@ export const linking = ({ profit_links }: Profitable): Effect[] =>
   }))
 
 type Linked = Stored<any> & { amount: number }
+interface Deal extends Profitable {
+  id: number
+  /** The contract that an order delivers. */
+  contract_id?: number
+}
 
-/** The records of a kind that are linked to an order or contract, as far as they are there and the book's user sees them. */
-export function profitLinksOf(book: Book, { profit_links }: Profitable, type: LinkType): Linked[] {
+/**
+ * The records of a kind that are linked to an order or contract, as far as they are there and the book's user sees them.
+ * Each comes with what it counts: money counts once, whatever was linked to what and settled since.
+ */
+export function profitLinksOf(book: Book, deal: Deal, type: LinkType): Linked[] {
   const kind = kinds.get(linkKinds[type].kind)!
-  return profit_links.flatMap(({ relation_type, relation_id }) => {
+  return deal.profit_links.flatMap(({ relation_type, relation_id }) => {
     const found: any = relation_type === type ? book.find(kind, relation_id) : undefined
     if (!found) return []
-    const amount = found.money ?? found.total_amount ?? found.amount
+    const amount = round(
+      (found.money ?? found.total_amount ?? found.amount) - countedBefore(book, deal, found),
+    )
     return { ...found, amount: found.op_type === 2 ? -amount : amount }
   })
 }
 
+/** How much of a bill or debt is money of the deal itself, or of something else that is linked to it. */
+function countedBefore({ whole }: Book, { id, contract_id, profit_links }: Deal, found: any): number {
+  const linked = (...types: number[]) =>
+    profit_links.filter(({ relation_type }) => types.includes(relation_type)).map((link) => link.relation_id)
+  const deals = [id, contract_id, ...linked(6)].filter(Boolean)
+  const debts = linked(3, 4)
+  const isOf = (of: { owner_id: number; contract_id?: number }) =>
+    deals.includes(of.owner_id) || deals.includes(of.contract_id)
+  if (isOf(found)) return found.money ?? found.amount ?? 0
+  const settled: { id: number; money: number }[] = found.settled_list ?? []
+  return settled.reduce((sum, { id, money }) => {
+    const debt = whole.find(receivable, id) ?? whole.find(payable, id)
+    return debts.includes(id) || (debt && isOf(debt)) ? sum + money : sum
+  }, 0)
+}
+
+/** The linked records of which some counts already: nobody links such. */
+export const countedTwice = (book: Book, deal: Deal): number[] =>
+  deal.profit_links
+    .map(({ relation_id, relation_type }) => {
+      const found = book.whole.find(kinds.get(linkKinds[relation_type as LinkType].kind)!, relation_id)
+      return found && countedBefore(book, deal, found) ? relation_id : 0
+    })
+    .filter(Boolean)
+
 /** What they come to. */
-export function linkedSum(book: Book, deal: Profitable, type: LinkType): number {
+export function linkedSum(book: Book, deal: Deal, type: LinkType): number {
   const standing = profitLinksOf(book.whole, deal, type).filter(({ audit_status }) => audit_status === 3)
   return round(standing.reduce((sum: number, each: { amount: number }) => sum + each.amount, 0))
 }

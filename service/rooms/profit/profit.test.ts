@@ -125,12 +125,33 @@ test('linked records count with what they say now, once each, and only while the
     relation_data: [{ relation_id: sale(other).income_list[0].id }],
   }
   expect(() => stock('SaveSalesRelation', own)).toThrow('已计入利润')
+  // So is what was paid later for its debt; and a debt that is linked counts without the bill that settles it.
+  const collect = (debt: Reply): number =>
+    ask('FinanceService.SaveIncome', {
+      money: debt.amount,
+      relation_type: 1,
+      relation_id: debt.id,
+      payee_id,
+      paytype_id,
+      category_id: typed('incometype'),
+      income_date: '2026-03-12',
+    }).id
+  const later = collect(sale(salesId).receivable_list[0])
+  const links = (relation_type: number, relation_id: number) =>
+    stock('SaveSalesRelation', { salesId, relation_type, relation_data: [{ relation_id }] })
+  expect(() => links(2, later)).toThrow('已计入利润')
+  const debt = { amount: 7, payee_id, category_id: typed('receivabletype'), date: '2026-03-12' }
+  const { id: owed } = ask('FinanceService.SaveReceivable', debt)
+  links(4, owed)
+  const settled = collect({ ...debt, id: owed })
+  expect(() => links(2, settled)).toThrow('已计入利润')
+  expect(profit(salesId)).toMatchObject({ other_receivable: '7.00', other_income: '0.00' })
   expect(() => stock('SaveSalesRelation', { ...own, salesId, relation_type: 5 })).toThrow('不支持关联')
   expect(() => link(payee_id)).toThrow('不存在')
 })
 
 test('what staff gets is owed as it is entered, for the contract and not again for its orders', () => {
-  const { ask, sign, owed, seller, fitter, stock, head, sale, typed } = open()
+  const { ask, sign, owed, seller, fitter, stock, head, sale, typed, receive } = open()
   const contractId = sign(1)
   const contracts = (action: string, fields: object = {}) =>
     ask(`ContractInvoiceService.${action}`, { contractId, ...fields })
@@ -140,6 +161,14 @@ test('what staff gets is owed as it is entered, for the contract and not again f
   const order = stock('SaveSales', { op_type: 1, ...head, contract_id: contractId, product_data }).id
   expect(sale(order).product_list[0].sales_commission_amount).toBe(0)
   expect(owed()).toEqual([['seller', 11.3], ['fitter', 20]]) // prettier-ignore
+
+  // What comes back takes its part along.
+  const [{ id: refund_product_id }] = sale(order).product_list
+  const back = { refund_product_id, product_id, unit, quantity: 5, sale_price: 10 }
+  const refund = stock('SaveSales', { op_type: 2, ...head, relation_id: order, product_data: [back] }).id
+  receive(refund, 0)
+  expect(owed().slice(2)).toEqual([['seller', -5.65], ['fitter', -10]]) // prettier-ignore
+  stock('RevokeSales', { salesId: refund })
 
   const change = (fields: object) =>
     contracts('SaveContractCommission', { product_data: [{ ...lines()[0], ...fields }] })
@@ -157,6 +186,25 @@ test('what staff gets is owed as it is entered, for the contract and not again f
   expect(contracts('GetContractProfitInfo').ContractProfitInfo.sales_commission_amount).toBe('42.50')
   keep()
   expect(owed()).toHaveLength(2)
+})
+
+test('what a product brings to staff may exceed its price, and opening stock is worth what one would pay for it', () => {
+  const { book, db, company, pot, sellAll, sale, stock, buy, pay, profit } = open()
+  new Book(db, 0, book.actor).patch(companies, company.id, {
+    sales_order_cost_type: 2,
+    purchased_sync_price: 2,
+  })
+  book.patch(product, pot, { technical_installation_fee: 20 })
+  pay(buy(10), 0)
+  const salesId = sellAll()
+  // 40 pots for 6 and 10 for 7.
+  expect(profit(salesId).purchase_price).toBe('62.00')
+  const [line] = sale(salesId).product_list
+  expect(line.technical_installation_fee).toBeGreaterThan(line.amount)
+  stock('SaveSalesCommission', { salesId, product_data: [{ ...line, purchase_price: 5 }] })
+  expect(profit(salesId).purchase_price).toBe('50.00')
+  const dearer = { ...line, technical_installation_fee: 201 }
+  expect(() => stock('SaveSalesCommission', { salesId, product_data: [dearer] })).toThrow('不能大于产品金额')
 })
 
 test('profits are for who may see both what goods are sold for and what they cost', () => {

@@ -3,7 +3,6 @@ import {
   type Book,
   type Kind,
   type Request,
-  type Stored,
   finer,
   kinds,
   listOf,
@@ -20,7 +19,7 @@ import { commissions, enteredCommissions, keepCommissions } from '../../records/
 import type { Contract } from '../../records/deals/contracts'
 import { type Document, dealt, sales } from '../../records/deals/documents'
 import { profitOf, seesProfit } from '../../records/deals/profit'
-import { type LinkType, linkKinds, profitLinksOf } from '../../records/deals/profitLinks'
+import { type LinkType, countedTwice, linkKinds, profitLinksOf } from '../../records/deals/profitLinks'
 import { sideOfContract } from '../../records/deals/shownContract'
 import { moneyModule, tradeSides } from '../../records/deals/sides'
 
@@ -148,13 +147,13 @@ function saveLinks({ kind, record }: Deal, { book }: Context, fields: Request): 
   const ids = new Set(
     listOf(fields.relation_data ?? '', 'relation_data').map((row) => Number(row.relation_id)),
   )
-  for (const id of ids) {
-    const found: Stored<any> = book.get(kinds.get(linkKinds[type].kind)!, id)
-    if (found.owner_id === record.id || found.contract_id === record.id)
-      refuse('该账单是本单的款项,已计入利润,不能重复关联')
-  }
+  for (const id of ids) book.get(kinds.get(linkKinds[type].kind)!, id)
   const listed = [...ids].map((relation_id) => ({ relation_type: type, relation_id }))
-  book.patch(kind, record.id, { profit_links: [...kept, ...listed] })
+  const profit_links = [...kept, ...listed]
+  const before = countedTwice(book, record)
+  if (countedTwice(book, { ...record, profit_links }).some((id) => !before.includes(id)))
+    refuse('该账单是本单或已关联单据的款项,已计入利润,不能重复关联')
+  book.patch(kind, record.id, { profit_links })
 }
 
 /** What goods have cost, and what they bring to whom: the only fields of its lines that these pages change. */
@@ -168,9 +167,12 @@ function saveLines(deal: Deal, { book }: Context, { product_data }: Request): vo
     const cost = price.read(sent.purchase_price ?? line.cost, '采购价')
     if (cost < 0) refuse('采购价必须大于0')
     const brings = pick(commissions, { ...line, ...sent })
-    for (const amount of [brings.sales_commission_amount, brings.technical_installation_fee])
-      if (!(Number(amount) >= 0 && Number(amount) <= line.amount))
+    // What a product says of itself may come to more than a line: only what somebody has entered here is held to that.
+    for (const field of ['sales_commission_amount', 'technical_installation_fee'] as const) {
+      const amount = Number(brings[field])
+      if (amount !== line[field] && !(amount >= 0 && amount <= line.amount))
         refuse(`[${line.product_name}]的提成不能大于产品金额并且不能小于0`)
+    }
     return {
       ...line,
       ...brings,
