@@ -1,7 +1,9 @@
 import { type Actions, type Context, needs } from '../../actions'
 import { type Book, type Request, kinds, refuse, round, slice, yuan } from '../../books'
 import { project } from '../../records/basics/projects'
-import { type Figure, figuresOf, recordsOf } from '../../records/money/terms'
+import { creditOffset } from '../../records/money/offsets'
+import { figuresOf, recordsOf } from '../../records/money/figures'
+import type { Figure } from '../../records/money/terms'
 
 // What a project has used of its budget: what was paid for it, and what still will be.
 const used = {
@@ -83,7 +85,9 @@ export const ProjectService = {
   GetBudgetFinanceFlow: needs('budget_list.show', (fields, { book, may }) => {
     const { id } = book.get(project, fields.project_id)
     const { size, offset } = slice(fields)
-    const rows = recordsOf(book, { view: 2, figures }, id, listed(may), size, offset)
+    // A return for one project may have settled the debt of another: no money has moved, and both have changed.
+    const offsets = may('payable_list.show') ? [creditOffset.name] : []
+    const rows = recordsOf(book, { view: 2, figures }, id, [...listed(may), ...offsets], size, offset)
     return {
       FinanceFlow: rows.map(({ id, kind, date, amount, name }) => ({
         data_type: kind,

@@ -3,7 +3,8 @@ import { type Book, type Request, type Right, moduleOf, refuse, shown, yuan, yua
 import { answered, checkAnswers } from '../../records/basics/answers'
 import { type Project, project } from '../../records/basics/projects'
 import { keepShop, shopsOf } from '../../records/members/shops'
-import { type Figure, type Figures, type View, figuresOf, profitOf } from '../../records/money/terms'
+import { type Figures, figuresOf, profitOf } from '../../records/money/figures'
+import type { Figure, View } from '../../records/money/terms'
 
 const noDate = '1900-01-01'
 const dates = ({ begin_date, end_date }: Project) => ({

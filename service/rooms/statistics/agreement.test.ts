@@ -96,8 +96,8 @@ function openBooks(seed: number) {
     finance(action!, { ...about(), add_type, ...paid })
   }
   function deal() {
-    const [sells, amount] = [upTo(2), one(['0', '1.5', '4'])]
-    const more = { date: date(), employee_id: one(staff), ...about(), discount_amount: one([0, 1]) }
+    const [sells, amount, op_type] = [upTo(2), one(['0', '1.5', '4']), one([1, 1, 2])]
+    const more = { op_type, date: date(), employee_id: one(staff), ...about(), discount_amount: one([0, 1]) }
     const terms = { ...paid(amount), is_pre_amount_offset: upTo(2), category_id: typed('incometype') }
     const [name, key] = sells ? ['Sales', 'salesId'] : ['Purchase', 'purchaseId']
     const id = (sells ? sell : buy)(1 + upTo(3), more)
@@ -108,13 +108,11 @@ function openBooks(seed: number) {
   const owed = () => {
     const owing = { employee_id: staff[1]!, date: date(), project_id: one(projects), amount: money() }
     if (upTo(2)) book.save(one([payroll, commission]) as typeof commission, owing)
-    else
-      book.save(reimbursement, {
-        ...owing,
-        ...about(),
-        money: money(),
-        category_id: one(types('expendituretype')),
-      })
+    else {
+      const category_id = one(types('expendituretype'))
+      const claim = book.save(reimbursement, { ...owing, ...about(), money: money(), category_id })
+      made.push(() => bill('Expenditure', { relation_id: claim.id, relation_type: 2, money: 1 + upTo(9) }))
+    }
   }
   const steps = [
     () => bill('Income'),
@@ -175,6 +173,10 @@ function openBooks(seed: number) {
       }
 
       const period = finance('AdvanceStatistic', { ...range, stat_type: 1 })
+      // Without what is owed to staff, profit is all that a period has left over.
+      const money = { ...all, reimbursement_ids: '', payroll: 0, commission: 0, inbound: 0, outbound: 0 }
+      const left = finance('ProfitStatistic2', { ...money, ...range, profit_statistics_mode: 1 })
+      expect(period.Profit).toBe(left.total_profit)
       const turnover = finance('TurnoverStatistic', range)
       const lists = {
         1: finance('GetIncomeList', { ...range, status: 3 }),
@@ -213,10 +215,24 @@ function openBooks(seed: number) {
         expect(lines!.GetSalesProductFlow).toHaveLength(lines!.RecordCount)
       }
     }
-    // Without what is owed to staff, profit is all that a period has left over.
-    const money = { ...all, reimbursement_ids: '', payroll: 0, commission: 0, inbound: 0, outbound: 0 }
-    const { total_profit } = finance('ProfitStatistic2', { ...money, profit_statistics_mode: 1 })
-    expect(finance('AdvanceStatistic', { stat_type: 1 }).Profit).toBe(total_profit)
+    // What a project has used of its budget are the records that are told with it, and what other lists say of them.
+    for (const { project_id, ...used } of ask('ProjectService.GetBudgetList', { pageSize: 999 })
+      .BudgetList as Reply[]) {
+      const its = (action: string, fields: object = {}): Reply =>
+        ask(action, { project_id, pageSize: 999, ...fields })
+      const flow = its('ProjectService.GetBudgetFinanceFlow').FinanceFlow
+      const unpaid = { pay_status: 1 }
+      const wages = [
+        its('EmployeeService.GetPayrollDetailList', unpaid),
+        its('StockService.GetCommissionToPayList', unpaid),
+      ]
+      expect(used).toMatchObject({
+        total_paid: sum(flow, 'amount').toFixed(2),
+        payable_amount: its('FinanceService.GetPayableList').balance_amount,
+        reimbursement_amount: its('EmployeeService.GetReimbursementList', { status: 10 }).total_amount,
+        payroll_commission_amount: sum(wages, 'total_amount').toFixed(2),
+      })
+    }
     // What lies in the accounts is what came in and went out.
     const flow = finance('GetFinanceFlow', { time_type: 2, start_time: 2026, end_time: 2026, pageSize: 9999 })
     const opened = book.all(account).reduce((total, each) => total + each.initial_balance, 0)

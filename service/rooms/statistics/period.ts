@@ -5,7 +5,7 @@ import { namesOf } from '../../books/links'
 import { answerSums } from '../../records/basics/answers'
 import { expenditure, income } from '../../records/money/bills'
 import { receivable } from '../../records/money/debts'
-import { type Asked, sumsOf } from '../../records/money/terms'
+import { type Asked, sumsOf } from '../../records/money/figures'
 import { chosenIn } from './profit'
 
 // What came in, went out, was owed and was paid in advance, over a day, a month, a year or any range. Money counts once:

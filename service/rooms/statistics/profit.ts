@@ -4,16 +4,13 @@ import { namesOf } from '../../books/links'
 import { category } from '../../records/basics/categories'
 import {
   type Asked,
-  type Figure,
   type Figures,
-  type Filed,
   type Grouping,
   figuresBy,
-  filed,
   profitOf,
-  signs,
   sumsOf,
-} from '../../records/money/terms'
+} from '../../records/money/figures'
+import { type Figure, type Filed, filed, signs } from '../../records/money/terms'
 
 // What the company earns: as a whole, by category, by project and by department. On the accrual basis what was agreed on
 // counts by its day, on the cash basis only money that has moved.
