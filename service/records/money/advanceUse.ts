@@ -3,6 +3,7 @@ import { type Book, balance, refuse } from '../../books'
 import type { AdvanceType } from '../../../src/common/advanceOperations'
 import { billSides } from './bills'
 import { type Advance, advance, prepayable, prereceivable } from './advances'
+import { inOrderOfApproval } from './halves'
 
 // What advances are used for, besides the operations of their forms.
 
@@ -44,7 +45,7 @@ export const offsetType = 'PreReceivable_HG_PrePayable'
 
 /**
  * Sets money that a counterparty has paid in advance off against money that it has got so: both are less by the amount.
- * The record of what was paid belongs to that of what was received, which is returned.
+ * One of the two records belongs to the other, which is returned.
  */
 export function offsetAdvances(
   context: Context,
@@ -52,7 +53,9 @@ export function offsetAdvances(
 ): Advance {
   if (!(Number(amount) > 0)) refuse('输入金额不能为0')
   const less = { ...fields, add_type: offsetType, advance_type: advance.goods, amount: -amount }
-  const saved = context.book.save(prereceivable, less)
-  context.book.own(saved, prepayable, [less])
+  const { prereceivable, prepayable } = advanceSides
+  const [first, second] = inOrderOfApproval<AdvanceSide>(context.book, [prereceivable, prepayable], less)
+  const saved = context.book.save(first.kind, less)
+  context.book.own(saved, second.kind, [less])
   return saved
 }

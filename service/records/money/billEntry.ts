@@ -6,7 +6,7 @@ import { keepPettyCashUse } from './loans'
 import type { Settled } from './openDebts'
 import { keepPair } from './pairs'
 import { refuseHiddenTask } from './taskBills'
-import { type Bill, type Side, billSides, expenditure, income } from './bills'
+import { type Bill, type Side, billSides, expenditure } from './bills'
 
 // What writes income and expense bills: their entry, and the decisions on them.
 
@@ -32,7 +32,7 @@ export function enterBill(context: Context, side: Side, fields: BillFields, debt
   if (kind === expenditure)
     if (bill.relation_type === 2) payClaim(book, bill)
     else keepPettyCashUse(book, bill)
-  if (kind === income && old) keepPair(book, bill)
+  if (old) keepPair(book, side, bill)
   checkAnswers(book, kind, bill)
   return bill
 }

@@ -22,9 +22,13 @@ export function enterDebt({ book }: Context, { kind }: DebtSide, fields: Record<
 export const openOf = ({ audit_status, amount, amount_balance }: Debt) =>
   audit_status === 3 ? amount_balance : amount
 
+/** The `relation_type` of a debt that an order or a contract has made: above 0, its form leaves whom it concerns alone. */
+const ofDeal = 5
+
 /** A debt as lists and its detail show it: 1 open, 2 settled. */
 export const shownDebt = ({ kind }: DebtSide, debt: Debt, book: Book) => ({
   ...shown(kind, { ...debt, amount_balance: openOf(debt) }),
+  relation_type: debt.relation_type || (debt.contract_id || debt.owner_id ? ofDeal : 0),
   status: openOf(debt) === 0 ? 2 : 1,
   // Where nobody had to approve it there is nothing to tell.
   audit_status_cn: debt.audit_status !== 3 || book.approval(kind, debt.id) ? statusText(debt) : '',

@@ -1,4 +1,5 @@
 import {
+  type Bounds,
   type Stored,
   answers,
   attachments,
@@ -15,6 +16,7 @@ import {
 import { concerning } from '../basics/concerning'
 import { forContract, settlesContract } from './forContract'
 import { coveredOf, invoiced, toInvoice } from './invoicing'
+import { paysBeyond } from './openDebts'
 import { costsTask, madeForTask } from './taskBills'
 
 // What a counterparty owes the company, and what the company owes. Each debt is an item of its side's ledger, under its
@@ -84,8 +86,13 @@ const declare = (side: 'receivable' | 'payable', title: string, approval: number
 export const receivable = declare('receivable', '应收款', 16)
 export const payable = declare('payable', '应付款', 17)
 
-ledger('receivable', debts('应收款'))
-ledger('payable', debts('应付款'))
+/** Nobody settles more of a debt than there is, unless the company lets money do so. */
+function held(title: string): Bounds {
+  const told = debts(title)
+  return (of) => (of.now.own === of.before.own && paysBeyond(of.book, of.now.own) ? undefined : told(of))
+}
+ledger('receivable', held('应收款'))
+ledger('payable', held('应付款'))
 
 /** What the two sides call the same things. */
 export const debtSides = {

@@ -65,11 +65,11 @@ const modules: Record<string, ModuleKey> = {
  * Pickers tell everybody names, and balances those who may see them elsewhere. Whoever may set two of them off against
  * each other has to know how far.
  */
-export function maySee({ may }: Context, kind = ''): boolean {
-  const both = (operation: 'show' | 'add') =>
-    pursesOf(kind).every(({ ledger }) => may(`${modules[ledger]!}.${operation}`))
-  return both('show') || (kind.includes('_hg_') && both('add'))
-}
+export const maySee = (context: Context, kind = ''): boolean =>
+  allows(context, kind, 'show') || (kind.includes('_hg_') && allows(context, kind, 'add'))
+
+const allows = ({ may }: Context, kind: string, operation: 'show' | 'add') =>
+  pursesOf(kind).every(({ ledger }) => may(`${modules[ledger]!}.${operation}`))
 
 /** A counterparty's balance of one kind; 0 for a kind that nobody knows. */
 export function openBalance(book: Book, kind: string | undefined, party: number): number {
@@ -79,8 +79,10 @@ export function openBalance(book: Book, kind: string | undefined, party: number)
     : 0
 }
 
-/** Tells who has such a balance, where something is to be taken from it: pickers offer them first. */
-export function holders(book: Book, kind = ''): ((party: number) => boolean) | undefined {
+/** Tells whoever may take something from such a balance who has one, where that is what the kind is for. */
+export function holders(context: Context, kind = ''): ((party: number) => boolean) | undefined {
+  const { book } = context
+  if (!maySee(context, kind) && !allows(context, kind, 'add')) return
   const adds = Object.entries(advanceOperations).some(([code, { group }]) => code === kind && group === 'add')
   const purses = pursesOf(kind)
   if (adds || !purses.length) return
@@ -94,24 +96,29 @@ export function holders(book: Book, kind = ''): ((party: number) => boolean) | u
  */
 export function awaitedBalance(book: Book, kind: string | undefined, parties: number[]): Map<number, number> {
   const purses = pursesOf(kind)
+  const { whole } = book
+  // Of debts and bills only those count whose balance the user sees.
+  const sees = (id: number) =>
+    !book.isNarrow || book.ask('select 1 from records where id = @id', { id }).length > 0
   const sums = new Map<number, number[]>()
   const count = ({ ledger, item, party = 0, amount = 0, charge = 0 }: Effect) =>
     purses.forEach((purse, index) => {
       const taken = charge - amount
       if (taken <= 0 || purse.ledger !== ledger || (purse.item ?? item) !== item) return
+      if (purse.item === undefined && !sees(item ?? 0)) return
       const sum = sums.get(party) ?? purses.map(() => 0)
       sum[index]! += taken
       sums.set(party, sum)
     })
   if (!purses.length) return new Map()
-  const waiting = book.ask<{ id: number; kind: string }>(
+  const waiting = whole.ask<{ id: number; kind: string }>(
     `select id, kind from records where book = @book and audit_status = 1 and deleted = 0
      and payee_id in (select value from json_each(@parties))`,
     { parties: JSON.stringify(parties) },
   )
   for (const { id, kind } of waiting) {
     const declared = kinds.get(kind)!
-    declared.effects(book.get(declared, id)).forEach(count)
+    declared.effects(whole.get(declared, id)).forEach(count)
   }
   return new Map([...sums].map(([party, sum]) => [party, round(Math.max(...sum))]))
 }

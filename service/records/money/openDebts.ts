@@ -39,14 +39,26 @@ export function inOrder(debts: OpenDebt[], sum: number): Settled[] {
   return debts.flatMap(({ id }, index) => (amounts[index] ? [{ id, money: amounts[index] }] : []))
 }
 
-/** Chosen amounts are taken as they are, or refused: each has to be open still. */
-export function refuseBeyond(book: Book, title: string, debts: OpenDebt[], chosen: Settled[]): void {
+/** Whether money may pay more of a debt than is open: where the company wants it so, what is open then stands below 0. */
+export const paysBeyond = ({ settings }: Book, open: number) =>
+  open > 0 && settings.receivable_payable_balance_minus === 1
+
+/** Chosen amounts are taken as they are, or refused: each has to be open still. `pays`: money settles them. */
+export function refuseBeyond(
+  book: Book,
+  title: string,
+  debts: OpenDebt[],
+  chosen: Settled[],
+  { pays = false } = {},
+): void {
   const open = new Map(debts.map(({ id, open }) => [id, open]))
   for (const { id, money, bad_amount = 0 } of chosen) {
     if (money < 0 || bad_amount < 0) refuse('填写金额不能小于0')
     const left = Math.max(open.get(id) ?? 0, 0)
     const wanted = round(money + bad_amount)
-    if (wanted > left) refuse(`${nameOf(book, id)}${title}余额为${yuan(left)},不能核销${yuan(wanted)}`)
+    const overpaid = pays && !bad_amount && paysBeyond(book, left)
+    if (wanted > left && !overpaid)
+      refuse(`${nameOf(book, id)}${title}余额为${yuan(left)},不能核销${yuan(wanted)}`)
   }
 }
 

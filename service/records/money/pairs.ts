@@ -1,8 +1,8 @@
 import { type Book, refuse } from '../../books'
-import { type Bill, expenditure, income } from './bills'
+import { type Bill, type Side, expenditure, income } from './bills'
 
 // What a counterparty owes, set off against what it is owed, is an income and an expense bill over the same account. The
-// expense belongs to the income: both wait, stand and fall together.
+// one belongs to the other: both wait, stand and fall together.
 
 const common = [
   'date',
@@ -15,21 +15,23 @@ const common = [
   'detail',
 ] as const
 
-/** After a change of the income, the expense is about the same: the two never leave anything in an account. */
-export function keepPair(book: Book, bill: Bill): void {
-  const [pair] = bill.owner_id ? [] : book.owned(bill, expenditure)
+/** After a change of one, the other is about the same: the two never leave anything in an account. */
+export function keepPair(book: Book, { kind }: Side, bill: Bill): void {
+  const other = kind === income ? expenditure : income
+  const [pair] = bill.owner_id ? [] : book.owned(bill, other)
   if (!pair || pair.is_recyclebin) return
   if (pair.money !== bill.money || pair.payee_id !== bill.payee_id)
     refuse('对冲账单不能修改金额和来往单位,请删除后重新对冲')
-  book.ownOne(bill, expenditure, Object.fromEntries(common.map((name) => [name, bill[name]])))
+  book.ownOne(bill, other, Object.fromEntries(common.map((name) => [name, bill[name]])))
 }
 
 /** The other bill of a pair, and the write-off that a bill has made, as its detail links to them. */
 export function billLinks(book: Book, { id, owner_id, settled_list }: Bill) {
-  const [pair] = owner_id ? [] : book.owned({ id }, expenditure)
+  const pair = (kind: Side['kind']) =>
+    owner_id ? (book.whole.find(kind, owner_id, true)?.id ?? 0) : (book.owned({ id }, kind)[0]?.id ?? 0)
   return {
-    income_id: owner_id && book.whole.find(income, owner_id, true) ? owner_id : 0,
-    expenditure_id: pair?.id ?? 0,
+    income_id: pair(income),
+    expenditure_id: pair(expenditure),
     bad_id: settled_list.some(({ bad_amount }) => bad_amount) ? id : 0,
   }
 }

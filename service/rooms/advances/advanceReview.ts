@@ -127,7 +127,10 @@ interface Party extends Sums {
 }
 const orders: Record<number, string> = { 2: '"all",', 3: '"all" desc,' }
 
-/** Whoever has money in advance with the company, or once had: whom the last record was entered for comes first. */
+/**
+ * Whoever has money in advance with the company, or once had: whom the last record was entered for comes first. What a
+ * counterparty holds is told to all who see it, also where its records are hidden.
+ */
 function parties(side: AdvanceSide, fields: Request, book: Book) {
   const { kind, bills, ledger } = side
   const { size, offset } = slice(fields)
@@ -136,7 +139,7 @@ function parties(side: AdvanceSide, fields: Request, book: Book) {
     `select holder as payee_id, count(*) over () as count,
        coalesce(goods, 0) as goods, coalesce(loan, 0) as loan, coalesce(deposit, 0) as deposit,
        coalesce(balance, 0) as "all"
-     from (select payee_id as holder, max(add_time) as last from records
+     from (select payee_id as holder, max(add_time) as last from main.records
            where book = @book and kind in (@kind, @bill) and type > 0 and deleted = 0 group by payee_id)
      join records party on party.id = holder
      left join (select party as of, yuan(total(amount)) as balance, ${held(advance.goods)} as goods,

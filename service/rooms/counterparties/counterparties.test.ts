@@ -33,7 +33,7 @@ function open(rights = ['show', 'view']) {
 }
 
 test('a counterparty has the balance of the kind that is asked for, and what awaits approval beside it', () => {
-  const { book, finance, add } = open()
+  const { book, customer, finance, add } = open()
   const [one, other] = [add('甲'), add('乙')]
   const move = (ledger: string, amount: number, item = 0, payee_id = one) =>
     book.save(movement, { ledger, money: amount, item, payee_id })
@@ -63,6 +63,11 @@ test('a counterparty has the balance of the kind that is asked for, and what awa
   expect(finance('GetCustomerList', { add_type: 'receive_debt' }).CustomerList[0].balance_toaudit).toBe(
     '5.00',
   )
+  // Whoever was stopped meanwhile still gets back what is his.
+  customer('SaveCustomer', { customerId: `${other}`, status: '2' })
+  expect(balances('refund_pre_pay')).toEqual([3, 0])
+  expect(balances('refund_pre_receive')).toEqual([20])
+  expect(balances('pre_pay')).toEqual([0])
 })
 
 test('lists leave out who is stopped, and narrow by tag, group and keyword', () => {
@@ -100,7 +105,7 @@ test('who is named in a bill cannot be deleted; others go with their sub-units',
   expect(shop).toMatchObject({ status: 0, sort_id: 99 })
   const bill = book.save(income, { payee_id: busy, payee_project_id: shop.id, date: '2026-03-01' })
 
-  expect(() => customer('DeleteCustomer', { customerId: `${busy}` })).toThrow('已有账单记录')
+  expect(() => customer('DeleteCustomer', { customerId: `${busy}` })).toThrow('该来往单位已有账单记录')
   expect(() => customer('DeleteProject', { projectId: `${shop.id}` })).toThrow('已有账单记录')
   customer('DeleteCustomer', { customerId: `${idle}` })
   expect(() => customer('GetProjectInfo', { projectId: `${other.id}` })).toThrow('数据不存在')

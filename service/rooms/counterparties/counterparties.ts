@@ -11,8 +11,11 @@ import { qrCode } from '../../records/basics/qrCode'
 /** Where a counterparty signs in by itself. */
 const portal = 'https://portal.orvenla.example/login'
 
-/** One page of counterparties, some of them first; the stopped ones only for a request that asks for them. */
-function list(fields: Request, { book }: Context, first?: (party: number) => boolean) {
+/**
+ * One page of counterparties. The stopped ones are for a request that asks for them; but whoever holds something that is
+ * to be taken back is found in any case, and first where the user may know it.
+ */
+function list(fields: Request, { book }: Context, holds?: (party: number) => boolean, { first = true } = {}) {
   // A picker that has not heard of the book's tags yet names the one that it wants.
   const { customer_type, default_customer_type: category_name } = fields
   const tag = category_name && book.first(category, { category_type: 'customertype', category_name })
@@ -25,15 +28,19 @@ function list(fields: Request, { book }: Context, first?: (party: number) => boo
     keyword: fields.keyword,
     order: 'sort_id' as const,
   }
-  if (!first) {
+  if (!holds) {
     const { rows, count } = book.list(counterparty, { ...query, page: fields })
     return { rows: rows.map(withTags(book)), count }
   }
   const all = book.ids(counterparty, query)
+  const stopped = book.ids(counterparty, { ...query, where: { ...query.where, status: 2 } })
+  const others = fields.status === '2' ? [] : stopped.filter(holds)
+  const ordered = first
+    ? [...all.filter(holds), ...others, ...all.filter((id) => !holds(id))]
+    : [...all, ...others]
   const { size, offset } = slice(fields)
-  const ordered = [true, false].flatMap((wanted) => all.filter((id) => first(id) === wanted))
   const rows = ordered.slice(offset, offset + size).map((id) => book.get(counterparty, id))
-  return { rows: rows.map(withTags(book)), count: all.length }
+  return { rows: rows.map(withTags(book)), count: ordered.length }
 }
 
 /** Names a counterparty's tag and group as they are called now. */
@@ -66,7 +73,7 @@ export const FinanceService = {
   GetCustomerList: everybody((fields, context) => {
     const { book } = context
     const sees = maySee(context, fields.add_type)
-    const { rows, count } = list(fields, context, sees ? holders(book, fields.add_type) : undefined)
+    const { rows, count } = list(fields, context, holders(context, fields.add_type), { first: sees })
     const ids = rows.map(({ id }) => id)
     const awaited = sees ? awaitedBalance(book, fields.add_type, ids) : new Map<number, number>()
     const inParts = divided(book, ids)
@@ -117,7 +124,9 @@ export const CustomerService = {
 
   DeleteCustomer: needs('customer_list.delete', ({ customerId }, { book }) => {
     const { id } = book.get(counterparty, customerId)
-    for (const unit of book.all(subUnit, { where: { payee_id: id } })) removeUnit(book, unit.id)
+    // A sub-unit that bills name stays, and holds its counterparty.
+    for (const unit of book.all(subUnit, { where: { payee_id: id } }))
+      if (!book.inUse(subUnit, unit.id)) book.remove(subUnit, unit.id)
     if (book.inUse(counterparty, id)) refuse('该来往单位已有账单记录,不能删除。如不再往来,可以将其停用。')
     book.remove(counterparty, id)
   }),

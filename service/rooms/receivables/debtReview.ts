@@ -1,9 +1,10 @@
-import { type Actions, type Context, decisions, needs, viewing } from '../../actions'
+import { type Actions, type Context, decisions, needs, opens, viewing } from '../../actions'
 import { type Book, type Request, asLink, linked, named, round, slice, trail, yuan } from '../../books'
 import { shownBill } from '../../records/money/shownBill'
 import { billSides } from '../../records/money/bills'
 import { answered } from '../../records/basics/answers'
 import { dealsOf } from '../../records/deals/links'
+import { alsoOpening } from '../../records/money/settling'
 import { debtTotals } from './debts'
 import { openOf, orderOf, shownDebt } from '../../records/money/debtEntry'
 import {
@@ -19,8 +20,12 @@ import {
 
 const billLists: Record<string, string> = { income: 'income_list', expenditure: 'expenditure_list' }
 
-/** The bills that have settled a debt, what was written off, and the debts that it was set off against. */
-function settledBy(book: Book, side: DebtSide, debt: Debt) {
+/**
+ * The bills that have settled a debt, what was written off, and the debts that it was set off against: as many of them as
+ * the user may open.
+ */
+function settledBy(context: Context, side: DebtSide, debt: Debt) {
+  const { book } = context
   const lists: Record<string, object[]> = {}
   const add = (list: string, row: object) => (lists[list] ??= []).push(row)
   for (const mover of linked(book, debt, side.ledger)) {
@@ -28,7 +33,9 @@ function settledBy(book: Book, side: DebtSide, debt: Debt) {
     const row = { ...asLink(mover), amount: yuan(-amount) }
     if (flow === debtFlows.writtenOff) add('bad_list', row)
     else {
-      if (billLists[kind.name]) add(billLists[kind.name]!, row)
+      const list = billLists[kind.name]
+      const relation_type = Number(record.relation_type)
+      if (list && opens(context, kind, record, alsoOpening({ relation_type }))) add(list, row)
       for (const [list, other] of against(book, side, { id: record.id, item: debt.id, amount }))
         add(list, other)
     }
@@ -45,7 +52,13 @@ function against(
   side: DebtSide,
   { id, item, amount }: { id: number; item: number; amount: number },
 ): [list: string, row: object][] {
-  const parts = book.ask<{ ledger: string; item: number; other: number; amount: number; until: number }>(
+  const parts = book.whole.ask<{
+    ledger: string
+    item: number
+    other: number
+    amount: number
+    until: number
+  }>(
     `select *, sum(amount) over (partition by other order by item) as until from
        (select ledger, item, yuan(abs(amount)) as amount, ledger <> @ledger or amount * @amount < 0 as other
         from effects where +book = @book and +ledger in ('receivable', 'payable') and record in
@@ -77,13 +90,14 @@ function against(
 function detail(side: DebtSide, debt: Debt, context: Context) {
   const { book, may } = context
   const { kind, module } = side
-  const lists = settledBy(book, side, debt)
+  const lists = settledBy(context, side, debt)
+  const moves = linked(book.whole, debt, side.ledger)
   const made = (lists[billLists[side.bill]!] ?? []) as { id: number }[]
   const approval = book.approval(kind, debt.id)
   const can = book.actions(kind, debt, may)
   const flag = (open: boolean) => (open && !debt.is_recyclebin ? '1' : '0')
   const stands = debt.audit_status === 3
-  const touched = Object.keys(lists).length > 0
+  const touched = moves.length > 0
   const isOpen = stands && debt.amount_balance !== 0
   const transfer = (wanted: 'income' | 'expenditure') =>
     flag(side.bill === wanted && isOpen && may(`${wanted}_list.add`))
@@ -107,7 +121,7 @@ function detail(side: DebtSide, debt: Debt, context: Context) {
       transfer_expenditure: transfer('expenditure'),
       view_expenditure: view('expenditure'),
       hg_minus: flag(isOpen && debt.amount_balance < 0 && may(`${module}.add`)),
-      hg_minus_revoke: flag(debt.amount < 0 && !!lists[`hg_${side.ledger}_list`] && may(`${module}.add`)),
+      hg_minus_revoke: flag(moves.some(({ record }) => record.credit_id === debt.id) && may(`${module}.add`)),
     },
   }
 }
@@ -140,16 +154,16 @@ function settlements(side: DebtSide, fields: Request, book: Book) {
   }
 }
 
-/** What was written off, by whatever record: of one counterparty's debts, or of a project's. */
+/** What was written off, by whatever record that the user sees: of one counterparty's debts, or of a project's. */
 function writeOffs(side: DebtSide, fields: Request, book: Book) {
   const { size, offset } = slice(fields)
   const { payee_id, project_id } = fields
   const found = book.ask<{ id: number; add_time: string; fields: string; amount: number; count: number }>(
     `select id, add_time, fields, yuan(total(-effects.amount)) as amount, count(*) over () as count
-     from effects join records on records.id = record
+     from main.effects join records on records.id = record
      where effects.book = @book and ledger = @ledger and flow = ${debtFlows.writtenOff}
        and (@party = 0 or party = @party) and instr(words, @keyword) > 0
-       and (@project = 0 or @project = (select project_id from records debt where debt.id = effects.item))
+       and (@project = 0 or @project = (select project_id from main.records debt where debt.id = effects.item))
      group by records.id order by records.id desc limit @size offset @offset`,
     {
       ledger: side.ledger,

@@ -13,7 +13,9 @@ function save(side: DebtSide, fields: Request, context: Context) {
   const debt = enterDebt(context, side, { ...given, ...link, id: fields[side.id] })
   if (!debt.category_id) refuse(`请选择${side.kind.title}类型`)
   const { is_account_period_required } = context.company.get(accountBook, context.book.id)
-  if (is_account_period_required === 1 && !debt.account_period) refuse('请选择账期')
+  // The short form has no field for it.
+  const asksDueDate = fields.account_period !== undefined && is_account_period_required === 1
+  if (asksDueDate && !debt.account_period) refuse('请选择账期')
   return { id: debt.id }
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { auditSetting, balance, grant } from '../../books'
+import { Book, accountBook, auditSetting, balance, grant } from '../../books'
 import { type Reply, openCompany } from '../../testing'
 import { account } from '../../records/basics/accounts'
 import { category } from '../../records/basics/categories'
@@ -245,13 +245,25 @@ test('a form links its debt to an outsourcing task alone, and needs a category',
   expect(() => owe(10, { relation_id: id, relation_type: 4 })).toThrow('该任务已完工')
 })
 
+test('a due date is asked for where the form has one', () => {
+  const { ask, book, owe, info } = open('receivable')
+  new Book(book.db, book.company, book.actor).patch(accountBook, book.id, { is_account_period_required: 1 })
+  expect(info(owe(5))).toMatchObject({ account_period: '', relation_type: 0 })
+  expect(() => owe(5, { account_period: '' })).toThrow('请选择账期')
+  expect(ask('GetReceivableList').RecordCount).toBe(1)
+})
+
 test('what is owed for goods leads to their sale', () => {
   const { sell, sale, receive, ask } = openShop()
   const id = sell(4)
   receive(id, 10)
   const [{ id: receivableId }] = sale(id).receivable_list
   const { ReceivableInfo } = ask('FinanceService.GetReceivableInfo', { receivableId })
-  expect(ReceivableInfo).toMatchObject({ sales_list: [{ id, op_type: 1 }], purchase_list: [] })
+  expect(ReceivableInfo).toMatchObject({
+    relation_type: 5,
+    sales_list: [{ id, op_type: 1 }],
+    purchase_list: [],
+  })
 })
 
 test('who may see the receivables alone sees no payables', () => {

@@ -23,7 +23,7 @@ interface WrittenOff {
   amount: number
 }
 const writtenOffBy = (book: Book, id: string | undefined) =>
-  book.ask<WrittenOff>(
+  book.whole.ask<WrittenOff>(
     `select ledger, item, yuan(-amount) as amount from effects
      where +book = @book and record = @id and flow = ${debtFlows.writtenOff} and +ledger in ('receivable', 'payable')`,
     { id: Number(id) || 0 },

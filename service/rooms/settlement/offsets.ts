@@ -1,7 +1,8 @@
 import { type Actions, type Context, needs } from '../../actions'
 import { type Request, type Right, refuse, yuan } from '../../books'
 import { offsetAdvances } from '../../records/money/advanceUse'
-import { billSides, expenditure } from '../../records/money/bills'
+import { billSides } from '../../records/money/bills'
+import { inOrderOfApproval } from '../../records/money/halves'
 import { maySee, openBalance } from '../../records/money/openBalances'
 import { type Settled, chosenDebts, sumOf } from '../../records/money/openDebts'
 import { settleDebts } from './receipts'
@@ -79,11 +80,17 @@ export const FinanceService = {
 
   Receivable_HG_Payable: needsBoth('receivable_list.add', 'payable_list.add', (fields, context) => {
     if (!(Number(fields.paytype_id) > 0)) refuse('支付账户不能为空')
-    const bill = billOf(fields)
-    const income = { ...bill, ...filedUnder(fields, 'income') }
-    const saved = settleDebts(context, billSides.income, income, settled(fields))
-    const settled_list = settled(fields, '2').map((debt) => ({ ...debt, payee_id: 0, bad_amount: 0 }))
-    context.book.own(saved, expenditure, [{ ...bill, ...filedUnder(fields, 'expenditure'), settled_list }])
+    const half = (name: 'income' | 'expenditure', which: '' | '2') => ({
+      kind: billSides[name].kind,
+      side: billSides[name],
+      bill: { ...billOf(fields), ...filedUnder(fields, name) },
+      debts: settled(fields, which),
+    })
+    const halves = inOrderOfApproval(context.book, [half('income', ''), half('expenditure', '2')], fields)
+    const [first, second] = halves
+    const saved = settleDebts(context, first.side, first.bill, first.debts)
+    const settled_list = second.debts.map((debt) => ({ ...debt, payee_id: 0, bad_amount: 0 }))
+    context.book.own(saved, second.kind, [{ ...second.bill, settled_list }])
     return { id: saved.id }
   }),
 

@@ -53,7 +53,8 @@ function settleByBill({ book }: Context, side: Side, debts: DebtSide, fields: Re
     else settled_list.push({ bad_amount: 0, ...debt, payee_id })
   }
   if (sumOf(settled_list) > money) refuse('核销列表项总额不能大于可核销总额')
-  refuseBeyond(book.whole, debts.kind.title, openDebts(book.whole, debts.ledger, payee_id, id), settled_list)
+  const open = openDebts(book.whole, debts.ledger, payee_id, id)
+  refuseBeyond(book.whole, debts.kind.title, open, settled_list, { pays: true })
   // What it settled of itself stays, and is chosen from now on.
   book.patch(side.kind, id, { settled_list, is_receivablepayable_offset: 0 })
 }

@@ -90,6 +90,13 @@ function open(name: Name = 'receivable') {
     chosen,
     settle,
     left: (...items: number[]) => items.map((item) => balance(book, name, { item }).amount),
+    setUp: (settings: object) => company.ask('UserService.SaveCompanyInfo', settings),
+    /** Has its user approve what has this code. */
+    approve: (workflow_type: number) => {
+      const { id: user_id } = company.company.actor.user
+      const audit_user_list = [{ user_id, user_name: '', audit_user_group_id: 0 }]
+      return book.save(auditSetting, { workflow_type, audit_mode: 1, audit_user_list }).id
+    },
     /** What has come into the accounts since, or gone out of them. */
     cash: () => Math.abs(balance(book, 'account').amount - start),
     list: () =>
@@ -156,23 +163,60 @@ test.each(both)('a bill that stands settles debts as far as its money goes (%s)'
   expect(left(first, second)).toEqual([0, 30])
 })
 
-test('a receipt that waits settles nothing; passed too late, its approver is told so', () => {
-  const { book, company, owe, settle, left, ask, party, side } = open()
-  const { id: user_id } = company.actor.user
-  const audit_user_list = [{ user_id, user_name: '', audit_user_group_id: 0 }]
-  const first = owe(100)
-  const setting = book.save(auditSetting, { workflow_type: 1, audit_mode: 1, audit_user_list })
-  const waiting = settle(80, { [first]: 80 })
-  expect(left(first)).toEqual([100])
-  expect(ask('GetCancellation', { cancellation_type: 1, payee_id: party }).balance_toaudit).toBe('80.00')
-  book.remove(auditSetting, setting.id)
-  const other = settle(30, { [first]: 30 })
-  const pass = () => ask('AuditIncome', { incomeId: waiting, auditType: 1 })
-  expect(pass).toThrow('余额为70.00,不能核销80.00')
-  ask(side.bill[3], { incomeId: other })
-  pass()
-  expect(left(first)).toEqual([20])
-})
+test.each(both)(
+  'what waits is told, and settles nothing; passed too late, its approver hears of it (%s)',
+  (name) => {
+    const { book, owe, settle, left, ask, party, side, approve } = open(name)
+    const [save, , , remove, audit, billId] = side.bill
+    const first = owe(100)
+    const allow = approve(side.approval)
+    const waiting = settle(80, { [first]: 80 })
+    expect(left(first)).toEqual([100])
+    const { balance_toaudit } = ask('GetCancellation', { cancellation_type: side.code, payee_id: party })
+    expect(balance_toaudit).toBe('80.00')
+    book.remove(auditSetting, allow)
+    const other = settle(30, { [first]: 30 })
+    const decide = (auditType: number) => ask(audit, { [billId]: waiting, auditType })
+    expect(() => decide(1)).toThrow('余额为70.00,不能核销80.00')
+    // Sent back, it holds no debt: it may well come to less.
+    decide(2)
+    expect(() => ask(save, { [billId]: waiting })).toThrow('余额为70.00,不能核销80.00')
+    ask(save, { [billId]: waiting, money: 65 })
+    expect(left(first)).toEqual([5])
+    expect(() => ask(save, { [billId]: waiting, money: 60 })).toThrow('金额不能小于核销金额')
+    ask(remove, { [billId]: other })
+    expect(left(first)).toEqual([35])
+  },
+)
+
+test.each(both)(
+  'where the company wants it so, money pays more than is open, and nothing else does (%s)',
+  (name) => {
+    const { setUp, owe, settle, left, ask, side, bill, chosen, party } = open(name)
+    const [first, second] = [owe(100), owe(50)] as [number, number]
+    const from = { ...bill, relation_id: second, relation_type: 1 }
+    const pay = () => [settle(120, { [first]: 120 }), ask(side.bill[0], { ...from, money: 70 }).id]
+    expect(pay).toThrow('余额为100.00,不能核销120.00')
+    setUp({ receivable_payable_balance_minus: 1 })
+    const bills = pay()
+    expect(left(first, second)).toEqual([-20, -20])
+    const more = { payee_id: party, date: '2026-03-12', bad_type: side.code }
+    expect(() => settle(1, { [first]: 1 })).toThrow('余额为0.00,不能核销1.00')
+    expect(() => ask('SaveAccountBad', { ...more, amount: 1, ...chosen({ [first]: 1 }) })).toThrow(
+      '不能核销1.00',
+    )
+    // What was paid too much is a credit.
+    const third = owe(30)
+    const credit = { data_id: first, cancellation_type: side.code }
+    ask('MinusHGCancellation', { ...credit, ...chosen({ [third]: 20 }) })
+    expect(left(first, third)).toEqual([0, 10])
+    const [info, record] = side.info
+    expect(ask(info, { [side.id]: first })[record].action_list).toMatchObject({ hg_minus_revoke: '1' })
+    ask('MinusHGRevoke', credit)
+    for (const id of bills) ask(side.bill[3], { [side.bill[5]]: id })
+    expect(left(first, second, third)).toEqual([100, 50, 30])
+  },
+)
 
 test.each(both)('a write-off moves no money, and opens the debts again when it goes (%s)', (name) => {
   const { owe, ask, side, chosen, left, cash, party, settle } = open(name)
@@ -304,6 +348,7 @@ test('advances pay what is owed, and no account moves', () => {
   ask('PreReceivable_HG_PrePayable', { ...fields, amount: 25 })
   expect([held(), cash()]).toEqual([[5, 45], 0])
   expect(() => ask('PreReceivable_HG_PrePayable', { ...fields, amount: 5.01 })).toThrow('余额不足')
+  expect(() => ask('PreReceivable_HG_PrePayable', { ...fields, amount: -50 })).toThrow('输入金额不能为0')
   ask('DeleteIncome', { incomeId: id })
   expect([left(first, second), held()]).toEqual([
     [50, 80],
@@ -357,6 +402,38 @@ test('what is owed both ways is set off by two bills that stand and fall togethe
   expect(cash()).toBe(0)
   ask('DeleteIncome', { incomeId })
   expect([owed(), cash()]).toEqual([[50, 80, 100], 0])
+})
+
+test('an offset waits for the approvers of its second half where the first has none', () => {
+  const { owe, ask, left, cash, bill, chosen, party, typed, paytype_id, book, approve } = open()
+  const held = (ledger: string) => balance(book, ledger, { party }).amount
+  for (const [action, add_type] of [
+    ['SavePreReceivable', 'pre_receive'],
+    ['SavePrePayable', 'pre_pay'],
+  ] as const)
+    ask(action, { ...bill, add_type, amount: 100, date: '2026-03-05' })
+  const [claim, debt] = [owe(50), owe(50, {}, 'payable')]
+  for (const code of [81, 2]) approve(code)
+
+  const fields = { date: '2026-03-12', payee_id: party, amount: 50 }
+  const advances = ask('PreReceivable_HG_PrePayable', fields).id
+  const two = chosen({ [debt]: 50 })
+  const bills = ask('Receivable_HG_Payable', {
+    ...fields,
+    paytype_id,
+    income_category_id: typed('incometype'),
+    expenditure_category_id: typed('expendituretype'),
+    ...chosen({ [claim]: 50 }),
+    cancellation_ids2: two.cancellation_ids,
+    cancellation_amount2: two.cancellation_amount,
+  }).id
+  const all = () => [held('prereceivable'), held('prepayable'), ...left(claim), held('payable'), cash()]
+  expect(all()).toEqual([100, 100, 50, 50, 0])
+  ask('AuditPrePayable', { prepayableId: advances, auditType: 1 })
+  ask('AuditExpenditure', { expenditureId: bills, auditType: 1 })
+  expect(all()).toEqual([50, 50, 0, 0, 0])
+  const { income_id } = ask('GetExpenditureInfo', { expenditureId: bills }).ExpenditureInfo
+  expect(ask('GetIncomeInfo', { incomeId: income_id }).IncomeInfo.expenditure_id).toBe(bills)
 })
 
 test('whoever may not add to a side settles nothing of it', () => {
