@@ -1,5 +1,5 @@
 import type { Context } from '../../actions'
-import { type Book, finer, round, yuan } from '../../books'
+import { type Book, type Kind, type Right, type Standing, finer, isOthers, round, yuan } from '../../books'
 import type { ModuleKey } from '../../../src/common/rights'
 import { priced } from '../goods/shown'
 import { enteredCommissions } from './commission'
@@ -11,6 +11,11 @@ import type { Commissions } from './commission'
 /** It tells what goods are sold for, and what they cost: that is for who may see both. */
 export const seesProfit = (context: Context, module: ModuleKey) =>
   context.may(finer(module, 'viewfinanceinfo')) && priced(context).purchase
+
+/** Whether somebody who sees a profit may also change what it is made of, as a flag for its pages. */
+export const changesProfit = ({ may, book }: Context, module: ModuleKey, kind: Kind, record: Standing) => ({
+  commission_edit: may(`${module}.edit` as Right) && !isOthers(book, kind, record) ? '1' : '0',
+})
 
 interface Line extends Commissions {
   quantity: number

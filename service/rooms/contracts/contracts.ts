@@ -5,6 +5,7 @@ import {
   type Right,
   asLink,
   balance,
+  isOthers,
   log,
   refuse,
   round,
@@ -16,7 +17,7 @@ import { answered, checkAnswers } from '../../records/basics/answers'
 import { keepCommissions } from '../../records/deals/commission'
 import { type Contract, type ContractLine, isBegun } from '../../records/deals/contracts'
 import { type Document, dealt, notAsked, withoutReckoned } from '../../records/deals/documents'
-import { seesProfit } from '../../records/deals/profit'
+import { changesProfit, seesProfit } from '../../records/deals/profit'
 import { priceChanges } from '../../records/deals/quotes'
 import { inState, shownContract, sideOfContract } from '../../records/deals/shownContract'
 import { withoutAnyMoney, withoutMoney } from '../../records/deals/shownDocument'
@@ -203,7 +204,8 @@ function detail(side: TradeSide, contract: Contract, context: Context, { is_deli
       purchase_deliver: side === tradeSides.purchase ? deliver : '0',
       payment: flag(stands && contract.amount_balance > 0 && may(`${module}.payment`)),
       commission: flag(stands && seesProfit(context, module)),
-      quote: flag(!begun && may(`${module}.edit`)),
+      ...changesProfit(context, module, kind, contract),
+      quote: flag(!begun && may(`${module}.edit`) && !isOthers(book, kind, contract)),
     },
   }
   // Forms ask for no right to see money: whoever enters or settles contracts gets it.

@@ -221,3 +221,27 @@ test('profits are for who may see both what goods are sold for and what they cos
   }
   expect([sees([]), sees(['stock_product_list'], ['viewpurchaseprice'])]).toEqual(['0', '1'])
 })
+
+test('a colleague is offered to change just what is accepted of him', () => {
+  const { as, ask, sellAll } = open()
+  const salesId = sellAll()
+  const steps = { remark: 'SaveRemark', commission_edit: 'SaveSalesProfit', revoke: 'RevokeSales' }
+  const money = ['view', 'viewfinanceinfo', 'payment'] as const
+  const costs = grant(['stock_product_list'], ['viewpurchaseprice'])
+  const offered = (...more: 'edit'[]) => {
+    const clerk = as({ ...grant(['stock_sale_list'], [...money, ...more]), ...costs }).ask
+    const { action_list } = clerk('StockService.GetSalesInfo', { salesId }).salesInfo
+    return Object.entries(steps).map(([flag, action]) => {
+      const run = () => clerk(`StockService.${action}`, { salesId, data_id: salesId, data_type: 1 })
+      if (action_list[flag] === '1') expect(run).not.toThrow()
+      else expect(run).toThrow(/暂无|只有录入人和管理员/)
+      return action_list[flag]
+    })
+  }
+  const leaveToMakers = (bill_modify_only_self: number) =>
+    ask('UserService.SaveCompanyInfo', { bill_modify_only_self })
+  leaveToMakers(1)
+  expect(offered('edit')).toEqual(['0', '0', '0'])
+  leaveToMakers(0)
+  expect(offered('edit')).toEqual(['1', '1', '1'])
+})

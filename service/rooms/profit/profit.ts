@@ -18,7 +18,7 @@ import { employee } from '../../records/basics/staff'
 import { commissions, enteredCommissions, keepCommissions } from '../../records/deals/commission'
 import type { Contract } from '../../records/deals/contracts'
 import { type Document, dealt, sales } from '../../records/deals/documents'
-import { profitOf, seesProfit } from '../../records/deals/profit'
+import { changesProfit, profitOf, seesProfit } from '../../records/deals/profit'
 import { type LinkType, countedTwice, linkKinds, profitLinksOf } from '../../records/deals/profitLinks'
 import { sideOfContract } from '../../records/deals/shownContract'
 import { moneyModule, tradeSides } from '../../records/deals/sides'
@@ -86,6 +86,17 @@ const on = <Reply extends object | void>(
     },
   )
 
+/** The same for a list that belongs to a profit: with it, pages learn whether they may change it. */
+const listing = <Reply extends object>(
+  source: Source,
+  run: (deal: Deal, context: Context, fields: Request) => Reply,
+) =>
+  on(source, (deal, context, fields) => ({
+    ...run(deal, context, fields),
+    revision: deal.record.revision,
+    action_list: changesProfit(context, source.module(fields, context.book), deal.kind, deal.record),
+  }))
+
 /** The same for a change: whoever may only look changes nothing here either. */
 const changing = (source: Source, run: (deal: Deal, context: Context, fields: Request) => void) =>
   on(source, (deal, context, fields) => {
@@ -98,8 +109,8 @@ const changing = (source: Source, run: (deal: Deal, context: Context, fields: Re
 const isTaxed = ({ record }: Deal, { settings }: Context) =>
   (record.profit_include_tax || settings.profit_include_tax) !== 2
 
-function sheet(deal: Deal, context: Context) {
-  const { record, sells, returned } = deal
+function sheet(deal: Deal, context: Context, module: ModuleKey) {
+  const { kind, record, sells, returned } = deal
   const product_list = record.product_list.map((line) => ({
     ...line,
     cost: sells ? line.cost : line.cost || line.sale_price,
@@ -111,6 +122,7 @@ function sheet(deal: Deal, context: Context) {
       { sells, returned, taxed: isTaxed(deal, context) },
     ),
     revision: record.revision,
+    action_list: changesProfit(context, module, kind, record),
   }
 }
 
@@ -202,33 +214,33 @@ function saveOthers(
 }
 
 export const StockService = {
-  GetSalesProfitInfo: on(order, (deal, context) => ({ SalesProfitInfo: sheet(deal, context) })),
+  GetSalesProfitInfo: on(order, (deal, context, fields) => ({
+    SalesProfitInfo: sheet(deal, context, order.module(fields, context.book)),
+  })),
   SaveSalesProfit: changing(order, saveBasis),
-  GetSalesRelation: on(order, (deal, context, fields) => ({
+  GetSalesRelation: listing(order, (deal, context, fields) => ({
     SalesRelationList: links(deal, context, fields),
-    revision: deal.record.revision,
   })),
   SaveSalesRelation: changing(order, saveLinks),
   SaveSalesCommission: changing(order, saveLines),
-  GetSalesOtherCommission: on(order, (deal, context) => ({
+  GetSalesOtherCommission: listing(order, (deal, context) => ({
     SalesOtherCommissionList: others(deal, context),
-    revision: deal.record.revision,
   })),
   SaveSalesOtherCommission: changing(order, saveOthers),
 } satisfies Actions
 
 export const ContractInvoiceService = {
-  GetContractProfitInfo: on(contract, (deal, context) => ({ ContractProfitInfo: sheet(deal, context) })),
+  GetContractProfitInfo: on(contract, (deal, context, fields) => ({
+    ContractProfitInfo: sheet(deal, context, contract.module(fields, context.book)),
+  })),
   SaveContractProfit: changing(contract, saveBasis),
-  GetContractRelation: on(contract, (deal, context, fields) => ({
+  GetContractRelation: listing(contract, (deal, context, fields) => ({
     ContractRelationList: links(deal, context, fields),
-    revision: deal.record.revision,
   })),
   SaveContractRelation: changing(contract, saveLinks),
   SaveContractCommission: changing(contract, saveLines),
-  GetContractOtherCommission: on(contract, (deal, context) => ({
+  GetContractOtherCommission: listing(contract, (deal, context) => ({
     ContractOtherCommissionList: others(deal, context),
-    revision: deal.record.revision,
   })),
   SaveContractOtherCommission: changing(contract, saveOthers),
 } satisfies Actions

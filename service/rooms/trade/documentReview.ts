@@ -6,6 +6,7 @@ import {
   asLink,
   balance,
   finer,
+  isOthers,
   linked,
   moduleOf,
   refuse,
@@ -21,7 +22,7 @@ import { priced, unitPrices } from '../../records/goods/shown'
 import { decimals } from '../../records/goods/units'
 import { serialsMoved, waiting } from '../../records/goods/steps'
 import { reckoned } from '../../records/deals/reckoning'
-import { seesProfit } from '../../records/deals/profit'
+import { changesProfit, seesProfit } from '../../records/deals/profit'
 import { moneyOf } from '../../records/deals/shownMoney'
 import { isWaiting, shownDocument, withoutAnyMoney } from '../../records/deals/shownDocument'
 import { type Document, type DocumentLine, dealt, priceOf } from '../../records/deals/documents'
@@ -122,6 +123,8 @@ function detail(side: TradeSide, document: Document, context: Context) {
   )
   const source = document.relation_id ? book.find(kind, document.relation_id) : undefined
   const module = moneyModule(side, document)
+  // Some steps the company may leave to whoever has entered the document.
+  const mayChange = !isOthers(book, kind, document)
   const settles = may(finer(module, 'payment'))
   const other = side === tradeSides.sales ? tradeSides.purchase : tradeSides.sales
   const waits = isWaiting(book, document)
@@ -145,16 +148,19 @@ function detail(side: TradeSide, document: Document, context: Context) {
       ...can,
       // What delivers a contract is paid with that.
       payment: flag(approved && !closed && !document.contract_id && settles),
-      revoke: flag(closed && !returns.length && settles),
+      revoke: flag(closed && !returns.length && settles && mayChange),
       stock_out: flag(waits && may(`${module}.edit`)),
       stock_in: flag(waits && may(`${module}.edit`)),
       commission: flag(closed && approved && side === sales && seesProfit(context, module)),
+      ...changesProfit(context, module, kind, document),
       // Of a quotation, too: that is how it becomes an order.
       copy: flag(may(`${module}.add`)),
       refund: flag(closed && isKept && op_type === 1 && may(`${modules[2]}.add`)),
       convert: flag(op_type === 1 && may(`${other.modules[1]}.add`)),
-      remark: flag(may(`${moduleOf(kind, document)}.edit`)),
-      quote: flag(side === tradeSides.purchase && op_type === 1 && !closed && may(`${module}.edit`)),
+      remark: flag(mayChange && may(`${moduleOf(kind, document)}.edit`)),
+      quote: flag(
+        side === tradeSides.purchase && op_type === 1 && !closed && mayChange && may(`${module}.edit`),
+      ),
     },
   }
 }

@@ -59,6 +59,10 @@ export const profitSides: Record<'order' | 'contract', ProfitSide> = {
   },
 }
 
+/** Whether its user may change what a profit is made of. Services that don't say so refuse what he may not. */
+export const isChangeable = (told: Record<string, any> | undefined) =>
+  `${told?.action_list?.commission_edit}` !== '0'
+
 /** The record that a page is about, as its requests and the pages above it name it. */
 export function dealIn({ id, sort }: ProfitSide, query: Query) {
   const deal = { [id]: query[id] || '0', [sort]: query[sort] || '1' }

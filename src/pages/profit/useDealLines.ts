@@ -1,8 +1,8 @@
-import { ref } from 'vue'
+import { computed, ref } from 'vue'
 import { useRecord } from '@/components/record/useRecord'
 import type { SaveOptions } from '@/components/save/useSave'
 import { usePage } from '@/shell/pages'
-import { type ProfitSide, dealIn } from './profitSides'
+import { type ProfitSide, dealIn, isChangeable } from './profitSides'
 
 type Line = Record<string, any>
 
@@ -29,5 +29,6 @@ export function useDealLines(side: ProfitSide) {
     fields: () => ({ ...deal, product_data: JSON.stringify(lines.value) }),
     done: '成功',
   }
-  return { deal, only, exists, lines, record, saved }
+  const changeable = computed(() => isChangeable(record.info))
+  return { deal, only, exists, lines, record, saved, changeable }
 }
