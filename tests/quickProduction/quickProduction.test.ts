@@ -80,7 +80,7 @@ test('a quick task takes materials out of stock and puts its products in', async
   await expect(page.getByText('本次出库数 : 8')).toBeVisible()
   await remove(app)
   await app.skip()
-  await expect(app.top.getByText('暂无数据')).toBeVisible()
+  await expect(page.getByRole('link', { name: /出库时间/ })).toHaveCount(0)
   expect(await stock('木板')).toBe(40)
   await back(app)
   await button(page, /成品入库记录 \[1\]/).click()

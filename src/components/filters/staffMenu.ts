@@ -3,13 +3,13 @@ import { ask } from '@/common/serviceClient'
 import { EmployeeServiceUrl } from '@/common/services'
 import { menu } from './menu'
 
-/** A menu of the staff: everybody, until the names are there. */
-export function staffMenu() {
+/** A menu of the staff, as many as there is room for: everybody, until the names are there. */
+export function staffMenu(pageSize = 100) {
   const make = (...names: [id: number, name: string][]) =>
     menu('员工筛选', 'employee_id', [0, '全部员工'], ...names)
   const staff = ref(make())
   async function load() {
-    const reply = await ask(EmployeeServiceUrl, 'GetEmployeeList', { pageSize: 100, pageIndex: 1 })
+    const reply = await ask(EmployeeServiceUrl, 'GetEmployeeList', { pageSize, pageIndex: 1 })
     const people: { id: number; real_name: string }[] = reply?.EmployeeList || []
     staff.value = make(...people.map(({ id, real_name }): [number, string] => [id, real_name]))
   }

@@ -48,6 +48,8 @@ export interface Move {
   }
   /** What both requests say besides. */
   fields?: Record<string, number>
+  /** What only the question for the lines does. */
+  asked?: Record<string, number>
   /** The labels of warehouse and handler, where it has any. */
   warehouse?: string
   employee?: string
@@ -139,7 +141,7 @@ export const materialUse: Move = {
     lines: 'material_data',
     flags: ['sync_task_material_manage', 'sync_task_detail'],
   },
-  fields: { task_type: 1 },
+  asked: { task_type: 1 },
   texts: (line) => ({
     ...about(line),
     figures: [

@@ -118,7 +118,7 @@ export const outTask: ReviewedSide = {
       ['计划数', task.quantity, true],
       ['已入库数', task.stock_in_quantity, true],
       ['实际完工日期', task.completion_date || '未完工'],
-      ['总费用', task.total_amount],
+      ['总费用', task.total_amount, task.total_amount !== ''],
     ],
     links({ status: task_status, payee_id, payee_name, ...task }) {
       const query = { task_status }

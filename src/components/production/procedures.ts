@@ -75,18 +75,27 @@ export function procedureLine(
   { id = 0, process_id = 0 }: Partial<Pick<ProcedureLine, 'id' | 'process_id'>> = {},
 ): ProcedureLine {
   const line = procedureIn(procedure)
-  const [first] = line.employee_list
-  const employee_list_cn = first ? `${first.employee_name}等${line.employee_list.length}人` : ''
-  return { ...line, id, process_id, amount: 0, planned_completion_date: '', employee_list_cn }
+  return {
+    ...line,
+    id,
+    process_id,
+    amount: 0,
+    planned_completion_date: '',
+    employee_list_cn: staffOf(line.employee_list),
+  }
 }
 
-/** What the page of a procedure tells of it. A task's has more to say between the two. */
-export const procedureFacts = (info: Procedure): Section => ({
+/** Whose work it is, in a few words. */
+export const staffOf = (staff: Worker[] = []) =>
+  staff[0] ? `${staff[0].employee_name}等${staff.length}人` : ''
+
+/** What the page of a procedure tells of it. A task's has more to say between the two, and comes with its charging in words. */
+export const procedureFacts = (info: Procedure & { charging_type_cn?: string }): Section => ({
   title: '基本信息',
   facts: [
     ['工序名称', info.process_name],
     ['执行顺序', info.execution_order, true],
-    ['计费方式', chargingOf(info)],
+    ['计费方式', info.charging_type_cn || chargingOf(info)],
     ['工价', info.wage, true],
     ['参考工时', info.time_consuming, true],
     ['是否需要验收', same(info.is_required_acceptance, 1) ? '是' : '否'],

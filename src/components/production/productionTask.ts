@@ -68,7 +68,7 @@ export const productionTask: ReviewedSide = {
     done: '操作账单成功',
     facts: (task) => [
       ['生产产品', task.product_name],
-      ['生产数量', `${task.quantity} ${task.unit}`],
+      ['生产数量', `${task.quantity} ${task.unit ?? ''}`],
       ['计划完工日期', task.planned_completion_date],
       ['项目', task.project_name],
       ['部门', task.department_name],
@@ -100,7 +100,7 @@ export const productionTask: ReviewedSide = {
     product: true,
     about: (task) => [
       ['任务编号', task.task_no],
-      ['计划数量', task.quantity],
+      ['计划数量', task.quantity, true],
       ['计划完工日期', task.planned_completion_date],
       ['项目', task.project_name],
       ['部门', task.department_name],
@@ -111,7 +111,7 @@ export const productionTask: ReviewedSide = {
       ['已入库数量', task.stock_in_quantity, true],
       ['验收合格', task.qualified_quantity, true],
       ['实际完工日期', task.completion_date || '未完工'],
-      ['合计成本', task.amout],
+      ['合计成本', task.amout, task.amout !== ''],
     ],
     links({ status: task_status, ...task }) {
       const query = { task_status }

@@ -53,6 +53,8 @@ export interface RecordDetail {
     | 'get_rapid_task_inbound_detail'
   /** The name under which the page and its requests know it. */
   id: 'picking_id' | 'used_id' | 'inbound_id' | 'outbound_id'
+  /** How many lines it asks for, where services send them page by page. */
+  size?: number
   facts: (reply: Row) => Fact[]
   lines: (reply: Row) => Row[]
   /** What a line says of what moved. */
@@ -199,8 +201,8 @@ export const checks: RecordList = {
 }
 export const checkedName = ({ acceptance_type }: Row) => (Number(acceptance_type) === 2 ? '工序' : '成品')
 
-/** The work that was reported on a procedure. */
-export const executions = (task_process_id: string): RecordList => ({
+/** The work that was reported on a procedure of a task. */
+export const executions = (task_id: string, task_process_id: string): RecordList => ({
   title: '执行明细',
   action: 'get_process_execution_list',
   rows: 'ExecutionList',
@@ -219,7 +221,7 @@ export const executions = (task_process_id: string): RecordList => ({
       ...(Number(row.work_hour) ? [[row.work_hour, '时长'] as [unknown, string]] : []),
     ],
   }),
-  open: ({ id: execution_id, task_id }) =>
+  open: ({ id: execution_id }) =>
     openPage('mrpTaskProcedureRecordDetail', { task_id, task_process_id, execution_id }),
 })
 
@@ -282,6 +284,7 @@ const quickOne = (way: 'outbound' | 'inbound', word: '出库' | '入库', price:
   title: `${word}详情`,
   action: `get_rapid_task_${way}_detail`,
   id: `${way}_id`,
+  size: 100,
   facts: (of) => [
     [`${word}仓库`, of.warehouse_name],
     [`${word}时间`, of.add_time],
