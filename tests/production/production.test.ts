@@ -123,8 +123,7 @@ test('a task goes from its plan through the workshop into stock', async ({ app, 
   await button(page, /入库记录 \[0\]/).click()
   await button(page, '成品入库').click()
   await box(app, '本次入库数').fill('1')
-  await box(app, '入库单价').click() // nothing was found good yet
-  await expect(box(app, '本次入库数')).toHaveValue('0')
+  await expect(box(app, '本次入库数')).toHaveValue('0') // nothing was found good yet
   await back(app)
   await back(app)
   await button(page, /验收记录 \[0\]/).click()
@@ -141,7 +140,8 @@ test('a task goes from its plan through the workshop into stock', async ({ app, 
   await button(page, /入库记录 \[0\]/).click()
   await button(page, '成品入库').click()
   await choose(app, /^入库人员/, worker)
-  await box(app, '本次入库数').fill('1')
+  await box(app, '本次入库数').fill('12')
+  await expect(box(app, '本次入库数')).toHaveValue('1')
   await box(app, '入库单价').fill('260')
   await save(app)
   await expect(page.getByText('入库数量 : 1')).toBeVisible()

@@ -43,6 +43,36 @@ test('the keyboard presses what a finger taps', async ({ app, page }) => {
   await expect(app.top).toHaveAttribute('data-page', 'commonSelectProject')
 })
 
+test('a number box takes what any keyboard writes, and books what it shows', async ({ app, page }) => {
+  const keyboard = await page.context().newCDPSession(page)
+  /** As a Chinese keyboard writes it: letter by letter under a line, and then for good. */
+  const compose = async (text: string) => {
+    await keyboard.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: text.length })
+    await keyboard.send('Input.insertText', { text })
+  }
+  await app.open('editorHandlingCharge', { charge_id: 0 })
+  await page.getByRole('textbox', { name: '手续费名称' }).fill('刷卡')
+  const rate = page.getByRole('textbox', { name: '手续费率' })
+  await rate.fill('0')
+  await rate.blur()
+  await rate.click() // in the middle of the 0
+  await compose('１２。５')
+  await page.keyboard.press('Home')
+  await page.keyboard.type('3x4')
+  await expect(rate).toHaveValue('3412.5')
+  await rate.fill('-5') // there is no such rate
+  await page.getByRole('button', { name: '保存' }).click()
+  await expect(app.toast).toHaveText('保存成功')
+  expect(app.sent('SavePayTypeCharge')).toMatchObject([{ charge_rate: '0' }])
+
+  await app.open('addIncomeBill')
+  await page.getByRole('textbox', { name: '收入金额' }).click()
+  await compose('－８')
+  await page.getByRole('button', { name: '负号' }).click()
+  await page.getByRole('button', { name: '5', exact: true }).click()
+  await expect(page.getByRole('textbox', { name: '收入金额' })).toHaveValue('85')
+})
+
 test('a list shows each row once, also when several rows have one id', async ({ app, page }) => {
   const answer = (...rows: [id: number, name: string][]) =>
     app.answer('GetProjectList', {

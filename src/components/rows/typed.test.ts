@@ -14,9 +14,15 @@ test.each([
   expect(tidyNumber(typed, bounds)).toBe(tidy)
 })
 
-test('what is on its way to a number is left alone', () => {
-  for (const text of ['0.', '12.', '']) expect(typing(text)).toBe(text)
-  expect(typing('-', { negative: true })).toBe('-')
-  expect(typing('1a2.3.456')).toBe('12.34')
-  for (const text of ['－１２。５', '-12．5']) expect(typing(text, { negative: true })).toBe('-12.5')
+test.each([
+  ['0.', {}, '0.'],
+  ['1a2.3.456', {}, '12.34'],
+  ['-', {}, '-'],
+  ['－１２。５', {}, '-12.5'],
+  ['¥ −1,250.00', {}, '-1250.00'], // as tables and statements write it
+  ['2.7', { digits: 0 }, '2.7'], // not 27
+  ['105', { max: 10 }, '10'],
+  ['12.', { max: 50 }, '12.'],
+])('%s stands in a box as it should', (typed, bounds, text) => {
+  expect(typing(typed, bounds)).toBe(text)
 })

@@ -1,5 +1,15 @@
-/** A typed number brought in order when its box is left: cut to the decimals, inside the bounds. '' stays ''. */
-export function tidyNumber(text: string | number, { digits = 2, min = -Infinity, max = Infinity } = {}) {
+/** What a number box takes: so many decimals, and nothing beyond its bounds. */
+export interface Bounds {
+  digits?: number
+  min?: number
+  max?: number
+}
+
+/** A typed number in order: cut to the decimals, inside the bounds. '' stays ''. */
+export function tidyNumber(
+  text: string | number,
+  { digits = 2, min = -Infinity, max = Infinity }: Bounds = {},
+) {
   const typed = String(text ?? '').trim()
   const number = Number.parseFloat(typed)
   if (Number.isNaN(number)) return ''
@@ -10,10 +20,18 @@ export function tidyNumber(text: string | number, { digits = 2, min = -Infinity,
   return bounded && Math.abs(bounded) < 1e-6 ? bounded.toFixed(digits).replace(/\.?0+$/, '') : String(bounded)
 }
 
-/** What may stand in a number box while it is typed: `0.`, `12.` and a lone sign are on their way to a number. */
-export function typing(text: string, { digits = 2, negative = false } = {}) {
-  const plain = text.normalize('NFKC').replaceAll('。', '.').trim() // A Chinese keyboard writes １２。５.
-  const sign = negative && plain.startsWith('-') ? '-' : ''
+/** Full-width figures as a Chinese keyboard writes them, １２。５, in plain ones. */
+export const plainFigures = (text: string) => text.normalize('NFKC').replaceAll('。', '.')
+
+/**
+ * What may stand in a number box while it is typed: `0.`, `12.` and a lone sign are on their way to a number. No further
+ * figure brings back what is beyond the greatest number, so that one stands there at once.
+ */
+export function typing(text: string, { digits = 2, max = Infinity }: Bounds = {}) {
+  const plain = plainFigures(text)
+  const sign = /^[^\d.]*[-−–—]/.test(plain) ? '-' : ''
   const [whole = '', ...rest] = plain.replace(/[^\d.]/g, '').split('.')
-  return sign + whole + (rest.length && digits ? '.' + rest.join('').slice(0, digits) : '')
+  // Decimals that a whole number doesn't take are cut when its box is left: 2.7 is not 27.
+  const typed = sign + whole + (rest.length ? '.' + rest.join('').slice(0, digits || undefined) : '')
+  return Number(typed) > max ? String(max) : typed
 }

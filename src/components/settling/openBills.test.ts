@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { cancellationLists } from './cancellation'
-import { allocate, atMost, handedOver, mostOf, openBills, refusalOf, sumOpen } from './openBills'
+import { allocate, handedOver, mostOf, openBills, refusalOf, sumOpen } from './openBills'
 
 const bills = (...balances: number[]) =>
   openBills(balances.map((amount_balance, id) => ({ id, amount: 100, amount_balance })))
@@ -25,7 +25,6 @@ test('what is typed is held to what is open, and to the room that the others lea
   rows[0]!.select_amount = '100'
   expect(rows.map((row) => mostOf(row, rows))).toEqual([100, 80, 0])
   expect(mostOf(rows[1]!, rows, 150)).toBe(50)
-  expect(['60', '12.', '0.', ''].map((typed) => atMost(typed, 50))).toEqual(['50', '12.', '0.', ''])
   expect(sumOpen(rows)).toBe(175)
 })
 

@@ -59,9 +59,6 @@ export function mostOf(bill: OpenBill, bills: OpenBill[], limit = Infinity): num
   return numFilter(Math.max(0, Math.min(bill.amount_balance, room)))
 }
 
-/** A number on its way is left alone; one beyond the limit becomes the limit. */
-export const atMost = (typed: string, limit: number) => (Number(typed) > limit ? String(limit) : typed)
-
 export interface Refusals {
   /** More than is open of a bill. */
   beyond: string
