@@ -200,6 +200,24 @@ test('wrong passwords hold up only whoever types them', async () => {
   expect(told.slice(5)).toEqual(Array(4).fill('密码错误次数过多,请1秒后再试'))
 })
 
+test('whoever tries passwords has to pause, whatever name a request brings along', async () => {
+  const { as } = await start().login()
+  const tries = [
+    { action: 'ChangePassword', oldpassword: 'x', newpassword: 'secret1', repassword: 'secret1' },
+    { action: 'CheckLoginCommandPassword', login_command_password: '000000' },
+  ]
+  await as('UserService', {
+    action: 'SaveSecureSetting',
+    is_command_password: 1,
+    login_command_password: '246810',
+  })
+  for (const fields of tries) {
+    const told: Reply[] = []
+    for (let n = 0; n < 6; n++) told.push(await as('UserService', { ...fields, loginName: n }))
+    expect(told.map(({ is_paused = 0 }) => is_paused)).toEqual([0, 0, 0, 0, 0, 1])
+  }
+})
+
 test('what was saved before its reply was lost is told again, and not done again', async () => {
   const server = start()
   const { as, user } = await server.login()

@@ -42,7 +42,8 @@ const byAddress = [
 
 /** The built app and its services on one port. */
 export function createServer(db: Db, options: ServerOptions = {}): Hono {
-  const { files = join(tmpdir(), `books-${process.pid}`), dist = 'dist', log = console.log } = options
+  const { files = join(tmpdir(), `books-${process.pid}`), log = console.log } = options
+  const dist = options.dist || 'dist'
   mkdirSync(files, { recursive: true })
   const triers: Triers = new Map()
   const app = new Hono()
@@ -74,7 +75,7 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
       const discard = (paths: string[]) => void discarded.push(...paths)
       const around = { ...clock(options.today), db, log, file, discard }
       keepDay(around)
-      const answered = await withSecrets(triers, askerOf(http, fields), () =>
+      const answered = await withSecrets(triers, addressOf(http), () =>
         answer(db, service, fields, around, options.appPassword),
       )
       reply = JSON.stringify(answered)
@@ -162,9 +163,7 @@ export function clock(day?: string, at = new Date()) {
   return { today: day || today, now: `${day || today} ${time}` }
 }
 
-/** Who asks, as far as that can be known before a password has been tried. */
-const askerOf = (http: Http, { loginName, userId }: Request) =>
-  JSON.stringify([(http.env as Partial<HttpBindings>)?.incoming?.socket.remoteAddress, loginName ?? userId])
+const addressOf = (http: Http) => (http.env as Partial<HttpBindings>)?.incoming?.socket.remoteAddress ?? ''
 
 async function forward(http: Http, host: string): Promise<Response> {
   const { method, url, raw } = http.req as Http['req'] & { method: string }

@@ -10,7 +10,8 @@ interface Sheet {
   /** Of what is to be kept, in the order in which the action asks. */
   salts: Buffer[]
   asked: number
-  wrong: boolean
+  /** What the last secret that was tried has come to. */
+  fits?: boolean
   /** How many seconds whoever asks has to wait. */
   pause: number
 }
@@ -21,17 +22,19 @@ class NotWorkedOut extends Error {
   constructor(
     readonly secret: string,
     readonly salt: Buffer,
+    /** Which secret this is a try at; none where a new one is to be kept. */
+    readonly tried?: string,
   ) {
     super('This hash is worked out outside the transaction.')
   }
 }
 const entry = (secret: string, salt: Buffer) => `${salt.toString('hex')} ${secret}`
 
-function hashOf(secret: string, salt: Buffer): Buffer {
+function hashOf(secret: string, salt: Buffer, tried?: string): Buffer {
   if (!sheet) return scryptSync(secret, salt, 32)
-  if (sheet.pause) refuse(`密码错误次数过多,请${sheet.pause}秒后再试`)
+  if (sheet.pause) refuse(`密码错误次数过多,请${sheet.pause}秒后再试`, { is_paused: 1 })
   const hash = sheet.hashes.get(entry(secret, salt))
-  if (!hash) throw new NotWorkedOut(secret, salt)
+  if (!hash) throw new NotWorkedOut(secret, salt, tried)
   return hash
 }
 
@@ -41,15 +44,19 @@ export function hashSecret(secret: string): string {
   return `${salt.toString('hex')}:${hashOf(secret, salt).toString('hex')}`
 }
 
-/** Where nothing is kept, nothing fits, and finding that out takes as long. */
-export function secretFits(secret: string, kept = `${'0'.repeat(32)}:${'0'.repeat(64)}`): boolean {
-  const [salt = '', hash = ''] = kept.split(':')
-  const fits = timingSafeEqual(hashOf(secret, Buffer.from(salt, 'hex')), Buffer.from(hash, 'hex'))
-  if (sheet && !fits) sheet.wrong = true
+/** Where nothing is kept under a name, nothing fits, and finding that out takes as long. */
+export function secretFits(secret: string, kept?: string, name = ''): boolean {
+  const [salt = '', hash = ''] = (kept ?? `${'0'.repeat(32)}:${'0'.repeat(64)}`).split(':')
+  const worked = hashOf(secret, Buffer.from(salt, 'hex'), kept ? salt : `no ${name}`)
+  const fits = timingSafeEqual(worked, Buffer.from(hash, 'hex'))
+  if (sheet) sheet.fits = fits
   return fits
 }
 
-/** Whoever types wrong secrets has them looked at one by one, and after some of them has to wait for the next. */
+/**
+ * Who tries a secret from an address, whatever else the request says, has the tries looked at one by one, and after some
+ * wrong ones has to wait for the next.
+ */
 interface Trier {
   turn: Promise<unknown>
   wrong: number
@@ -59,18 +66,18 @@ interface Trier {
 export type Triers = Map<string, Trier>
 const minute = 60_000
 
-function trierOf(triers: Triers, asker: string): Trier {
-  const trier = triers.get(asker) ?? { turn: Promise.resolve(), wrong: 0, free: 0, forgotten: 0 }
-  triers.delete(asker)
-  triers.set(asker, trier) // the last of them
+function trierOf(triers: Triers, name: string): Trier {
+  const trier = triers.get(name) ?? { turn: Promise.resolve(), wrong: 0, free: 0, forgotten: 0 }
+  triers.delete(name)
+  triers.set(name, trier) // the last of them
   trier.forgotten = Date.now() + 15 * minute
   for (const [key, { forgotten }] of triers)
     if (forgotten < Date.now()) triers.delete(key)
     else break
   return trier
 }
-function judge(trier: Trier, wrong: boolean): void {
-  trier.wrong = wrong ? trier.wrong + 1 : 0
+function judge(trier: Trier, fits: boolean): void {
+  trier.wrong = fits ? 0 : trier.wrong + 1
   if (trier.wrong >= 5) trier.free = Date.now() + Math.min(1000 * 2 ** (trier.wrong - 5), minute)
 }
 
@@ -92,9 +99,9 @@ async function workOut({ secret, salt }: NotWorkedOut): Promise<Buffer> {
   )
 }
 
-/** Runs an action that may need hashes. Nobody else waits while they are worked out. */
-export async function withSecrets<T>(triers: Triers, asker: string, action: () => T): Promise<T> {
-  const mine: Sheet = { hashes: new Map(), salts: [], asked: 0, wrong: false, pause: 0 }
+/** Runs an action that may need hashes, for whoever asks from an address. Nobody else waits while they are worked out. */
+export async function withSecrets<T>(triers: Triers, address: string, action: () => T): Promise<T> {
+  const mine: Sheet = { hashes: new Map(), salts: [], asked: 0, pause: 0 }
   const run = () => {
     sheet = mine
     mine.asked = 0
@@ -108,18 +115,23 @@ export async function withSecrets<T>(triers: Triers, asker: string, action: () =
     }
   }
   let outcome = run()
-  if ('result' in outcome) return outcome.result
-
-  const trier = trierOf(triers, asker)
-  const turn = trier.turn.then(async () => {
-    mine.pause = Math.ceil(Math.max(0, trier.free - Date.now()) / 1000)
+  let trier: Trier | undefined
+  let next = () => {}
+  try {
     while (!('result' in outcome)) {
+      if (outcome.tried && !trier) {
+        trier = trierOf(triers, `${address} ${outcome.tried}`)
+        const { turn } = trier
+        trier.turn = new Promise<void>((done) => (next = done))
+        await turn
+        mine.pause = Math.ceil(Math.max(0, trier.free - Date.now()) / 1000)
+      }
       if (!mine.pause) mine.hashes.set(entry(outcome.secret, outcome.salt), await workOut(outcome))
       outcome = run()
     }
-    if (!mine.pause) judge(trier, mine.wrong)
+    if (trier && !mine.pause && mine.fits !== undefined) judge(trier, mine.fits)
     return outcome.result
-  })
-  trier.turn = turn.catch(() => {})
-  return turn
+  } finally {
+    next()
+  }
 }

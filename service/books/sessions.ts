@@ -21,10 +21,11 @@ export const digest = (plain: string) => createHash('md5').update(plain, 'utf8')
 export const setPassword = (db: Db, userId: number, digest: string) =>
   void sql(db, 'insert or replace into passwords values (?, ?)').run(userId, hashSecret(digest))
 
-export const passwordFits = (db: Db, userId: number, digest: string) =>
+export const passwordFits = (db: Db, userId: number, digest: string, name = '') =>
   secretFits(
     digest,
     sql(db, 'select hash from passwords where user_id = ?').pluck().get(userId) as string | undefined,
+    name,
   )
 
 const hashed = (key: string) => createHash('sha256').update(key).digest('hex')

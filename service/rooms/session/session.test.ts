@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { sessions } from '../../books'
 import { testBooks, signIn } from '../../company'
+import { giveOwnPasswords } from '../../company/ownPasswords'
 import { answer } from '../../server'
 import { pictureCode } from '../../records/office/verifyCodes'
 
@@ -87,6 +88,17 @@ test('a picture sends messages to one number, and only when it was read right', 
   expect(messages).toHaveLength(2)
 })
 
+test('no digit is drawn twice alike, so that only who looks at a picture reads it', () => {
+  const { ask } = start()
+  const strokes = Array.from({ length: 50 }, () => {
+    const { gcode_src } = ask('GetGraphicVerificationCode').GraphicVerificationCodeInfo
+    const digits = [...decodeURIComponent(gcode_src).matchAll(/ d="([^"]+)"/g)].at(-1)![1]!
+    return digits.split('M').slice(1)
+  }).flat()
+  expect(strokes.length).toBeGreaterThan(50 * 8)
+  expect(new Set(strokes).size).toBeGreaterThan(strokes.length * 0.99)
+})
+
 test('a number gets a few messages an hour, whatever they are for', () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const { prove, ask, db, messages } = start()
@@ -136,6 +148,20 @@ test('a new password ends every session but the one that changed it; a recovered
   expect(ask('StartLogin', here)).toHaveProperty('refused')
   expect(login(mobile, 'secret2')).toBe('账号或密码错误')
   expect(login(mobile, 'secret3')).toHaveProperty('userId')
+})
+
+test('who has the password that everybody knows gets one of his own, once', () => {
+  const { db, ask, login } = start()
+  const session = login(mobile, password)
+  ask('ChangePassword', { ...session, oldpassword: password, newpassword: 'secret2', repassword: 'secret2' })
+  const clerk = login(signIn.clerk.name, signIn.clerk.password)
+  const given = giveOwnPasswords(db)
+  expect(given).toEqual([{ name: signIn.clerk.name, password: expect.stringMatching(/^\w{10}$/) }])
+  expect(login(signIn.clerk.name, signIn.clerk.password)).toBe('账号或密码错误')
+  expect(login(signIn.clerk.name, given[0]!.password)).toHaveProperty('userId')
+  expect(ask('StartLogin', clerk)).toHaveProperty('refused')
+  expect(login(mobile, 'secret2')).toHaveProperty('userId')
+  expect(giveOwnPasswords(db)).toEqual([])
 })
 
 test('the administrator moves to another number', () => {
