@@ -180,6 +180,12 @@ export class App {
   }
 }
 
+/** Some phones end with a browser that doesn't know these, and there a page that calls them stays empty. */
+function forgetNewWays() {
+  for (const way of ['toSorted', 'toReversed', 'toSpliced', 'with'] as const)
+    Reflect.deleteProperty(Array.prototype, way)
+}
+
 export const test = base.extend<{ app: App }>({
   app: async ({ page }, use) => {
     const files = mkdtempSync(join(tmpdir(), 'app-test-'))
@@ -198,6 +204,7 @@ export const test = base.extend<{ app: App }>({
     const { port } = listening.address() as AddressInfo
     const app = new App(page, `http://127.0.0.1:${port}`, db, messages)
     await page.clock.install({ time: `${today}T10:00:00+08:00` })
+    await page.addInitScript(forgetNewWays)
     await app.watch()
     page.on('pageerror', (error) => faults.push(`${error.stack}`))
 

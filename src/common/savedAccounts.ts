@@ -20,6 +20,7 @@ export function rememberAccount(session: SessionRecord, loginName: string, add: 
   const account = { userId, encryptKey, loginName, company_name }
   const accounts = savedAccounts()
   const place = accounts.findIndex((kept) => kept.loginName === loginName)
-  if (place >= 0) storage.set('accountList', accounts.with(place, account))
-  else if (add) storage.set('accountList', [...accounts, account])
+  if (place < 0 && !add) return
+  accounts[place < 0 ? accounts.length : place] = account
+  storage.set('accountList', accounts)
 }

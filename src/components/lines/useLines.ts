@@ -29,7 +29,7 @@ const holders = new Map<string, Form | undefined>()
 /** Gives a key to the form that is in front of all that use it; true when it was another's. */
 function settle(key: string): boolean {
   const open = [...(forms.get(key) ?? [])].filter(({ page }) => stack.includes(page))
-  const front = open.toSorted((a, b) => stack.indexOf(a.page) - stack.indexOf(b.page)).at(-1)
+  const front = open.sort((a, b) => stack.indexOf(a.page) - stack.indexOf(b.page)).at(-1)
   if (holders.has(key) && holders.get(key) === front) return false
   holders.set(key, front)
   put(key, front?.rows ?? '')
