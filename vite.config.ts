@@ -59,7 +59,7 @@ export default defineConfig({
   build: {
     target: 'es2022',
     chunkSizeWarningLimit: 700,
-    outDir: process.env.DIST ?? 'dist',
+    outDir: process.env.DIST || 'dist',
     emptyOutDir: true,
     rolldownOptions: {
       checks: { bundlerTimings: false },

@@ -28,7 +28,7 @@ test('feedback goes out with its pictures once all of them are stored', async ({
 
   await failed.click()
   await expect(failed).toBeHidden()
-  await expect(page.getByText('上传中')).toBeHidden()
+  await expect(page.getByText('上传中', { exact: true })).toBeHidden()
   await send.click()
   await expect(app.toast).toHaveText('感谢您的反馈')
   const [sent] = app.sent('SaveFeedback')
@@ -87,7 +87,7 @@ test('a thread is answered, gone on with and solved', async ({ app, page }) => {
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: '添加图片' }).click()
   await (await chooser).setFiles(picture('a.png'))
-  await expect(page.getByText('上传中')).toBeHidden()
+  await expect(page.getByText('上传中', { exact: true })).toBeHidden()
   await send.click()
   await expect(app.toast).toHaveText('回复成功')
   const mine = page.getByRole('article').filter({ hasText: '我的回复' })
