@@ -263,7 +263,9 @@ export class Book {
   ): Stored<S> {
     const old = this.whole.get(kind, id)
     const record = this.#numbered(kind, { ...old, ...read(kind.shape, input, old) })
-    return this.#write(kind, record, this.approval(kind, record.id), '撤销', unsealed)
+    const { aside = [] } = kind
+    const isAside = aside.length > 0 && Object.keys(input).every((name) => aside.includes(name))
+    return this.#write(kind, record, this.approval(kind, record.id), '撤销', { unsealed, isAside })
   }
 
   /**
@@ -666,11 +668,12 @@ export class Book {
     record: Stored<S>,
     approval: Approval | undefined,
     cause: Cause,
-    unsealed = false,
+    { unsealed = false, isAside = false } = {},
   ): Stored<S> {
-    this.#asSeen(record)
+    if (!isAside) this.#asSeen(record)
     const { now: time, user } = this.actor
-    const changed = { ...record, last_modify_time: time, revision: record.revision + 1 }
+    const revision = record.revision + (isAside ? 0 : 1)
+    const changed = { ...record, last_modify_time: time, revision }
     if (this.#keep(kind, changed, approval, { user_id: user.id, time }, cause) && !unsealed)
       respectSeals(this.whole, kind, changed)
     this.#follow(changed, cause)

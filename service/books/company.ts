@@ -162,6 +162,21 @@ export const user = kind(
     scopes,
     ...userDefaults,
   },
-  { title: '子账号', data: false, called: 'user_name' },
+  {
+    title: '子账号',
+    data: false,
+    called: 'user_name',
+    aside: [
+      'is_bind_weixin',
+      'is_subscribe_bill_audit',
+      'is_subscribe_report',
+      'is_subscribe_reimbursement_audited',
+      'is_command_password',
+      'is_fingerprint_password',
+      'book_id',
+      'home_grid',
+      ...(Object.keys(userDefaults) as (keyof typeof userDefaults)[]),
+    ],
+  },
 )
 export type User = Stored<(typeof user)['shape']>

@@ -128,6 +128,8 @@ interface Options<S extends Shape> extends Partial<Record<Column, (keyof S & str
   belongsTo?: keyof S & string
   /** A record in the recycle bin stands again once somebody has entered it anew. Others stay deleted. */
   comesBack?: boolean
+  /** Fields that no form shows beside the others: a change of these alone leaves what users have seen as it was. */
+  aside?: (keyof S & string)[]
   /** Why a record can't be changed or deleted any more, if so. */
   held?(record: Stored<S>, book: Book): string | undefined
   /** The field that tells what sort of the kind it is, where the approval centre has to know. */

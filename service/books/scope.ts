@@ -26,8 +26,6 @@ export interface Scope {
   /** 1: records without a project, or a department, are hidden too. */
   is_restrict_project_data: number
   is_restrict_department_data: number
-  /** Counts its changes: whoever changes it names the one that he has seen. */
-  revision?: number
 }
 /** By account book. */
 export const scopes = anything<Record<number, Scope>>({})

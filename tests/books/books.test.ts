@@ -19,10 +19,11 @@ test('another book is chosen from the home tab, and everything follows it', asyn
   ])
   await page.getByTitle('切换账本').click()
   await expect(page.getByText('我参与的账本 (共2个)')).toBeVisible()
+  const started = app.sent('StartLogin').length
   await app.top.getByText('默认账本').click()
   await button(page, '确定').click()
   await expect(app.toast).toHaveText('当前已为该账本')
-  expect(app.sent('StartLogin')).toEqual([])
+  expect(app.sent('StartLogin')).toHaveLength(started)
   await app.skip()
 
   await app.top.getByText('城西门店').click()
@@ -41,8 +42,9 @@ test('a book that is gone leads to the others', async ({ app, page }) => {
   await app.open('bookManage')
   const session = await app.stored('UserInfo')
   await app.store('UserInfo', { ...session, book_id, book_name: '城西门店' })
-  await app.ask('UserService', 'DeleteBook', { book_id })
   await app.open('bookManage')
+  await expect(app.top.getByText('城西门店')).toBeVisible()
+  await app.ask('UserService', 'DeleteBook', { book_id })
   await app.top.getByText('默认账本').click()
   await button(page, '切换到该账本').click()
   await expect(app.toast).toHaveText('切换成功')

@@ -55,6 +55,79 @@ test('a role is made and changed in the same three steps', async ({ app }) => {
   }
 })
 
+test('a wizard ends with everything saved, also what was refused or got lost on the way', async ({ app }) => {
+  await app.open('employees')
+  await tap(app, '新增子账号')
+  await app.top.getByLabel('登录帐号').fill('xiaohe')
+  await app.top.getByLabel('登录密码').fill('secret1')
+  await app.top.getByLabel('姓名').fill('小禾')
+  await tap(app, '下一步')
+  await expect(app.top.getByRole('checkbox', { name: '默认账本' })).toBeChecked()
+  app.lose('SaveUser_Step2')
+  await tap(app, '下一步')
+  await expect(app.toast).toHaveText('网络连接失败,请检查网络')
+  await app.top.getByRole('checkbox', { name: '收入账单显示' }).click()
+  app.restore('SaveUser_Step2')
+  app.refuse('SaveUser_Step3', '网络繁忙')
+  await tap(app, '下一步')
+  await expect(app.toast).toHaveText('网络繁忙')
+  await app.skip()
+  await tap(app, '保存')
+  await expect(app.toast).toHaveText('网络繁忙')
+  expect(app.sent('SaveUser_Step4')).toEqual([])
+  app.restore('SaveUser_Step3')
+  await tap(app, '保存')
+  await expect(app.toast).toHaveText('保存成功')
+  const { UserInfo } = await app.ask('UserService', 'Login', {
+    loginName: 'xiaohe',
+    password: md5('secret1'),
+  })
+  expect(UserInfo.RoleValueList).toEqual([{ income_list: { show: 1 } }])
+})
+
+test('with roles in use, accounts are made and changed with a role wherever they are listed', async ({
+  app,
+}) => {
+  await app.ask('UserService', 'SaveCompanyInfo', { user_manage_mode: 2 })
+  await app.open('checkEmployeesList')
+  await tap(app, '新增子账号')
+  await expect(app.top).toHaveAttribute('data-page', 'editorEmployeesBase')
+  await app.page.goBack()
+  await app.top.getByText('周禾').click()
+  await expect(app.top.getByRole('button', { name: /^所属角色/ })).toBeVisible()
+})
+
+test('nobody changes an account, its data or a category that has gone on since he saw it', async ({
+  app,
+}) => {
+  const { UserList } = await app.ask('UserService', 'GetUserList')
+  const { id } = UserList[1]
+  const stale = async () => {
+    await expect(app.page.getByText('该数据已被修改,请返回刷新后再操作')).toBeVisible()
+    await app.page.getByRole('button', { name: '重新加载' }).click()
+  }
+  await app.open('editorMyEmployees', { child_user_id: id, selectStep: 0 })
+  await expect(app.top.getByLabel('姓名')).toHaveValue('周禾')
+  await app.ask('UserService', 'SaveUser_Step1', { id, user_name: 'x', real_name: '周小禾' })
+  await tap(app, '保存')
+  await stale()
+  await expect(app.top.getByLabel('姓名')).toHaveValue('周小禾')
+
+  await app.open('employeDataSet', { child_user_id: id, user_name: '周禾' })
+  await tap(app, /^支付账户/)
+  await tap(app, /选择支付账户/)
+  const [cash] = (await app.ask('CategoryService', 'GetCategoryList', { category_type: 'paytype' }))
+    .CategoryList
+  const chosen = [{ data_id: cash.category_id, data_name: cash.category_name }]
+  await app.ask('UserService', 'SaveUser_Step5', { id, paytype_data: JSON.stringify(chosen) })
+  await tap(app, '保存')
+  await stale()
+  await expect(app.top.getByText(cash.category_name)).toBeVisible()
+  await tap(app, /选择支付账户/)
+  await tap(app, '保存')
+  await expect(app.toast).toHaveText('成功')
+})
+
 test('an account that could not be read is not saved over, and a refused restriction turns back', async ({
   app,
 }) => {

@@ -64,6 +64,15 @@ test('a list of ids is the whole new set of what its picker offers', () => {
     ask('SaveFieldPunchAddressEmployee', { address_id: gate, employee_ids: idOf('陆远') }),
   ).toThrow('未参加外勤打卡')
 
+  // What somebody else has ticked or taken off while a picker was open stays so.
+  const [before, after] = [
+    ['江晚', '韩冬'],
+    ['江晚', '韩冬', '陆远'],
+  ].map((names) => names.map(idOf).join())
+  ask('SaveFieldPunchEmployee', { employee_id: after, ticked_before: before })
+  expect(enrolled().map(([name]: string[]) => name)).toEqual(['周禾', '陆远', '江晚'])
+  ask('SaveFieldPunchEmployee', { employee_id: before, ticked_before: after })
+
   // A place and an enrolment take their links along, not the punches.
   ask('DeleteFieldPunchAddress', { address_id: hall })
   expect(enrolled()).toEqual([

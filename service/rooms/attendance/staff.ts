@@ -42,11 +42,22 @@ interface Ticking<Row> {
   add: (id: number) => void
   end: (row: Row) => void
 }
-/** A picker of several sends all that is ticked in it: the rest ends. */
-function tick<Row>(ids = '', { standing, idOf, offers = () => true, add, end }: Ticking<Row>): void {
-  const ticked = new Set(ids.split(',').map(Number).filter(Boolean))
-  for (const row of standing) if (!ticked.delete(idOf(row)) && offers(idOf(row))) end(row)
-  ticked.forEach(add)
+/**
+ * A picker of several sends all that is ticked in it: the rest ends. Where it tells what was ticked `before`, only what its
+ * user has changed is done.
+ */
+function tick<Row>(
+  ids: string | undefined,
+  before: string | undefined,
+  { standing, idOf, offers = () => true, add, end }: Ticking<Row>,
+): void {
+  const among = (text = '') => new Set(text.split(',').map(Number).filter(Boolean))
+  const [ticked, known] = [among(ids), among(before)]
+  for (const row of standing) {
+    const id = idOf(row)
+    if (!ticked.delete(id) && offers(id) && (before === undefined || known.has(id))) end(row)
+  }
+  for (const id of ticked) if (!known.has(id)) add(id)
 }
 
 function endEnrolment(book: Book, { id, employee_id }: Pick<Enrolled, 'id' | 'employee_id'>): void {
@@ -83,9 +94,9 @@ export const EmployeeService = {
 
   SaveFieldPunchEmployee: needs(
     ['punch_employee_list.add', 'punch_employee_list.delete'],
-    ({ employee_id }, { book, need }) => {
+    ({ employee_id, ticked_before }, { book, need }) => {
       const offered = inService(book)
-      tick(employee_id, {
+      tick(employee_id, ticked_before, {
         standing: book.all(punchStaff),
         idOf: (each) => each.employee_id,
         offers: (id) => offered.has(id),
@@ -115,10 +126,10 @@ export const EmployeeService = {
   /** Who may punch at a place. */
   SaveFieldPunchAddressEmployee: needs(
     'punch_rule_settings.edit',
-    ({ address_id, employee_ids }, { book }) => {
+    ({ address_id, employee_ids, ticked_before }, { book }) => {
       const { id } = book.get(punchPlace, address_id)
       const offered = inService(book)
-      tick(employee_ids, {
+      tick(employee_ids, ticked_before, {
         standing: book.all(punchLink, { where: { address_id: id } }),
         idOf: (link) => link.employee_id,
         offers: (employee_id) => offered.has(employee_id),
@@ -131,9 +142,9 @@ export const EmployeeService = {
   /** Where somebody may punch. */
   SaveFieldPunchAddressEmployee2: needs(
     'punch_employee_list.edit',
-    ({ employee_id, address_ids }, { book }) => {
+    ({ employee_id, address_ids, ticked_before }, { book }) => {
       const { id } = book.get(employee, employee_id)
-      tick(address_ids, {
+      tick(address_ids, ticked_before, {
         standing: book.all(punchLink, { where: { employee_id: id } }),
         idOf: (link) => link.address_id,
         add: (address_id) => link(book, address_id, id),

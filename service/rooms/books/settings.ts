@@ -39,8 +39,10 @@ export const UserService = {
   }),
 
   GetBookTopNavigationList: everybody((_, { company, book }) => {
-    const { locks } = company.get(accountBook, book.id)
+    const { id, revision, locks } = company.get(accountBook, book.id)
     return {
+      id,
+      revision,
       top_nav_list: Object.entries(areas).map(([nav_name, nav_title]) => ({
         nav_name,
         nav_title,

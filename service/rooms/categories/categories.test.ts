@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ModuleKey, Operation } from '../../../src/common/rights'
 import type { Actions, Context } from '../../actions'
 import { CategoryService } from './categories'
-import { Book, type Request, type Rights, everyRight, openBooks, user } from '../../books'
+import { Book, type Request, type Rights, everyRight, grant, openBooks, user } from '../../books'
 import { account } from '../../records/basics/accounts'
 import { type Category, category } from '../../records/basics/categories'
 import { type Ask, openCompany } from '../../testing'
@@ -154,6 +154,25 @@ test('who may enter bills may add a category, and no more', () => {
   for (const action of ['SaveCategory', 'DeleteCategory', 'MergeCategory', 'MoveCategory'])
     expect(() => ask(action, 'incometype', { category_id: `${category_id}` })).toThrow('暂无该权限')
   expect(() => add('expendituretype', '杂项')).toThrow('暂无该权限')
+})
+
+test('a category that is left to who has entered it offers nothing to others', () => {
+  const { ask, as, book } = openCompany()
+  ask('UserService.SaveCompanyInfo', { other_module_modify_only_self: 1 })
+  const clerk = as(grant(['incometype_category_list'])).ask
+  const named = { category_type: 'incometype', category_name: '杂项' }
+  const [mine, theirs] = [clerk, ask].map((asks) => {
+    asks('CategoryService.SaveCategory', named)
+    return { category_type: 'incometype', category_id: book.all(category, { limit: 1 })[0]!.id }
+  })
+  const offered = (which: object) =>
+    Object.values(clerk('CategoryService.GetCategoryInfo', which).CategoryInfo.action_list).join('')
+  expect([offered(mine!), offered(theirs!)]).toEqual(['11111', '00001'])
+  const to_category_id = mine!.category_id
+  for (const action of ['SaveCategory', 'DeleteCategory', 'MergeCategory', 'MoveCategory'])
+    expect(() => clerk(`CategoryService.${action}`, { ...theirs, to_category_id }), action).toThrow(
+      '只有录入人和管理员',
+    )
 })
 
 test('merging takes along what its user may not see, and whoever works with the merged category alone', () => {

@@ -95,13 +95,13 @@ export const CategoryService = {
     const found = find(context.book, type, category_id)
     const children = childrenOf(context.book, found).length > 0
     const flag = (open: unknown) => (open ? '1' : '0')
-    const edit = may(context, type, 'edit')
-    const own = !found.is_sys
+    const open = context.book.actions(category, found, context.may, type.module)
+    const [edit, own] = [open.edit === '1', !found.is_sys]
     return {
       CategoryInfo: {
         ...shown(found, new Set(children ? [found.branch_id] : [])),
         action_list: {
-          delete: flag(own && !children && may(context, type, 'delete')),
+          delete: flag(own && !children && open.delete === '1'),
           edit: flag(edit),
           merge: flag(own && edit),
           move: flag(own && edit && type.levels && !children),

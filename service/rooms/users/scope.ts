@@ -1,5 +1,5 @@
 import { type Actions, administrator } from '../../actions'
-import { type Scope, type ScopeClass, listOf, refuse, scopeClasses, user as users } from '../../books'
+import { type Scope, type ScopeClass, listOf, scopeClasses, user as users } from '../../books'
 import { tellLog } from '../../records/office/people'
 
 // What of a book's data a sub-account works with. The core keeps everybody to it.
@@ -20,10 +20,7 @@ export const UserService = {
       is_restrict_project_data: 0,
       is_restrict_department_data: 0,
     }
-    const { revision = 0 } = old
-    if (fields.data_revision !== undefined && Number(fields.data_revision) !== revision)
-      refuse('该数据已被修改,请核对后再操作')
-    const scope = { ...old, classes: { ...old.classes }, revision: revision + 1 }
+    const scope = { ...old, classes: { ...old.classes } }
     for (const { name, items, mode } of classes) {
       const before = old.classes[name] ?? { mode: 1, items: [] }
       const given = fields[items]

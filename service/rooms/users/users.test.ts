@@ -167,10 +167,20 @@ test('chosen data is all that a sub-account works with, in its lists and totals'
   ])
   const own = { id: clerk.id, book_id: company.book.id }
   expect(clerk.ask('UserService.GetUserInfo', own).UserInfo.paytype_data_list).toEqual([])
-  const { data_revision } = info()
-  save({ paytype_data: [], data_revision })
+  // What the account does with itself meanwhile stands in nobody's way.
+  const seen = `${clerk.id}:${info().revision}`
+  clerk.ask('UserService.SaveUserSetting', { is_date_today: 1 })
+  save({ paytype_data: [], seen })
   expect(names()).toBe(before)
-  expect(() => save({ is_restrict_project_data: 0, data_revision })).toThrow('已被修改')
+  for (const step of [
+    ['SaveUser_Step1', { user_name: '小禾', real_name: '小禾' }],
+    ['SaveUser_Step2', { book_list: [{ book_id: company.book.id, is_checked: 1 }] }],
+    ['SaveUser_Step3', { role_values: [] }],
+    ['SaveUser_Step5', { is_restrict_project_data: 0 }],
+  ] as const)
+    expect(() => ask(`UserService.${step[0]}`, { id: clerk.id, ...step[1], seen }), step[0]).toThrow(
+      '已被修改',
+    )
   expect(ask('UserService.GetUserInfo', { id: clerk.id, book_id: 0 }).UserInfo.is_restrict_project_data).toBe(
     0,
   )

@@ -50,7 +50,7 @@ const roleOf = (company: Book, { user_type, role_id, role_name }: User) =>
  * books there are besides theirs.
  */
 function shown({ company, book, db, now, user }: Context, found: User, book_id = 0) {
-  const { id, user_name, real_name, telephone, is_lock, user_type } = found
+  const { id, user_name, real_name, telephone, is_lock, user_type, revision } = found
   // Those of its role too, where the company works with roles.
   const books = { ...found.rights, ...sessions.personById(db, id, now)?.user.rights }
   const tellsAll = user.user_type === 1
@@ -70,6 +70,7 @@ function shown({ company, book, db, now, user }: Context, found: User, book_id =
     telephone,
     is_lock,
     user_type,
+    revision,
     ...roleOf(company, found),
     book_list: booksIn(company, books, user_type === 1).filter(({ is_checked }) => tellsAll || is_checked),
     qrcodeimage: id ? qrCode(`${binding}?user=${id}`) : '',
@@ -82,7 +83,6 @@ function shown({ company, book, db, now, user }: Context, found: User, book_id =
     ...Object.fromEntries(chosen),
     is_restrict_project_data: scope?.is_restrict_project_data ?? 0,
     is_restrict_department_data: scope?.is_restrict_department_data ?? 0,
-    data_revision: scope?.revision ?? 0,
   }
 }
 
@@ -181,11 +181,16 @@ export const UserService = {
 
   /** Which kinds of record an account approves in a book. */
   GetAuditList: administrator(({ currentUserId }, { book }) => ({
-    audit_list: approvedKinds().map(({ approval, title }) => ({
-      workflow_type: approval,
-      workflow_name: title,
-      is_checked: approves(book, approval, Number(currentUserId)) ? 1 : 0,
-    })),
+    audit_list: approvedKinds().map(({ approval, title }) => {
+      const { id, revision } = settingFor(book, approval) ?? {}
+      return {
+        workflow_type: approval,
+        workflow_name: title,
+        is_checked: approves(book, approval, Number(currentUserId)) ? 1 : 0,
+        id,
+        revision,
+      }
+    }),
   })),
 
   SaveUser_Step4: administrator(({ id, audit_list }, { company, book }) => {

@@ -1,6 +1,6 @@
 import { type AskOptions, type Fields, type Reply, ask } from '@/common/serviceClient'
 import { confirm, toast } from '@/shell/messages'
-import { type Page, reopenPage } from '@/shell/pages'
+import { type Page, closePage, reopenPage, stack } from '@/shell/pages'
 
 // Nobody overwrites what he hasn't seen. A service counts the changes of its records, as their field `revision`. What a
 // page changes then tells which records it shows, each with its revision, and is refused when one has gone on since.
@@ -28,8 +28,21 @@ export function noteRecord(page: Page, asked: Fields, found: Record<string, any>
 }
 
 /** Notes the rows of a list, of which a page may change some. */
-export function noteRows(page: Page, rows: Record<string, any>[], load: () => unknown) {
+export function noteRows(page: Page, rows: Record<string, any>[], load?: () => unknown) {
   for (const { id, revision } of rows) note(page, id, { revision, own: false, load })
+}
+
+/**
+ * Notes a record as the page below has shown it, for one that changes it without loading it. Whoever is refused goes back to
+ * that page, which begins anew.
+ */
+export function noteFromBelow(page: Page, id: unknown, revision: unknown) {
+  const load = () => {
+    const below = stack[stack.indexOf(page) - 1]
+    closePage()
+    if (below) reopenPage(below)
+  }
+  if (revision) note(page, id, { revision, own: true, load })
 }
 
 /** Asks for a change, as `ask` does, of records as the page shows them. */

@@ -42,6 +42,10 @@ export function useAccount(id: Code, loaded: () => unknown = () => {}) {
   return { account, record, take }
 }
 
+/** Where an account of somebody else is made and changed: with rights of its own (`user_manage_mode` 1), or with those of a role. */
+export const accountEditor = (user_manage_mode: Code) =>
+  user_manage_mode === 1 ? 'editorEmployees' : 'editorEmployeesBase'
+
 export const accountChecks = (account: Account, isNew: boolean, password: string): Check[] => [
   [!account.user_name, '登录账号不能为空'],
   [!account.real_name, '姓名不能为空'],
