@@ -12,7 +12,8 @@ export const formField = {
   is_required: code,
   date_type: code,
   comment: text,
-  is_enabled: code,
+  /** 0: nobody is asked it any more. */
+  is_enabled: { ...code, empty: 1 },
   sort_id: place,
 }
 
@@ -29,6 +30,12 @@ type Template = Pick<Stored<typeof template>, 'id' | 'field_list'>
 /** Its questions as pages know them. */
 export const asked = ({ id: module_id, field_list }: Template) =>
   field_list.map(({ id, ...rest }) => ({ field_id: id, field_name: `field_${id}`, module_id, ...rest }))
+
+/** Those that somebody answers who fills the form in, in the order that they are given there. */
+export const toAnswer = (template: Template) =>
+  asked(template)
+    .filter(({ is_enabled }) => is_enabled === 1)
+    .toSorted((a, b) => a.sort_id - b.sort_id)
 
 /** The questions that the save of a template brings, without those that it is to lose. */
 export function questions(field_list: string | undefined): Template['field_list'] | undefined {

@@ -140,8 +140,20 @@ test('departments and projects have a list of approvers each; saving one keeps t
   const after = load()
   expect(after.dept_audit_user_list[0].user_list).toHaveLength(1)
   expect(after.project_audit_user_list[0].user_list).toHaveLength(1)
-  const [tab] = ask('UserService.GetAuditSettingWithDeptProject').AuditSettingList
-  expect(tab.workflow_list[0]).toMatchObject({ workflow_type: 1, audit_mode: 2, audit_user_count: 1 })
+  const line = () => ask('UserService.GetAuditSettingWithDeptProject').AuditSettingList[0].workflow_list[0]
+  expect(line()).toMatchObject({ workflow_type: 1, audit_mode: 2, audit_user_count: 1 })
+
+  // A project that rests for a while keeps its approvers; whoever has gone is named and counted no more.
+  const [{ item_id: projectId }] = after.project_audit_user_list
+  ask('ProjectService.SaveProject', { projectId, is_enabled: 0 })
+  setting({ ...apart, audit_type: 2, deptproject_audit_user_list: load().project_audit_user_list })
+  ask('ProjectService.SaveProject', { projectId, is_enabled: 1 })
+  const users = () =>
+    load().project_audit_user_list.find(({ item_id }: any) => item_id === projectId).user_list
+  expect(users()).toHaveLength(1)
+  ask('UserService.DeleteUser', { id: clerk.id })
+  expect([users(), line().audit_user_count]).toEqual([[], 0])
+  clerk = company.as(bills)
   expect(() => clerk.ask('UserService.GetAuditSetting', { workflow_type: 1 })).toThrow('本账号暂无权限')
 })
 
@@ -166,6 +178,17 @@ test('a form is filed from a template, decided with pictures, and keeps its ques
   expect(fields).toHaveLength(template.field_list.length)
   // A copy has questions of its own.
   expect(fields[0].field_id).not.toBe(template.field_list[0].field_id)
+  // Whoever fills it in answers what is switched on, in the order of its numbers; the editor shows all as they stand.
+  const [first, second] = fields
+  const changed = [{ ...first, is_enabled: 0 }, { ...second, sort_id: 99 }, ...fields.slice(2)]
+  save({ module_id, field_list: changed })
+  const ids = (list: any[]) => list.map(({ field_id }) => field_id)
+  expect(ids(ask('WorkflowService.GetWorkflowFieldList', { module_id }).WorkflowFieldList)).toEqual(
+    ids([...fields.slice(2), second]),
+  )
+  const { WorkflowModuleInfo } = ask('WorkflowService.GetWorkflowModuleInfo', { module_id })
+  expect(ids(WorkflowModuleInfo.field_list)).toEqual(ids(fields))
+  save({ module_id, field_list: fields })
   const field_list = fields.map((field: any) => ({ ...field, field_value: field.field_title }))
   field_list[4].field_value = [{ name: 'a.png', size: 3, url: '/files/a.png' }]
   const { id: instance_id } = ask('WorkflowService.SaveWorkflowInstance', {

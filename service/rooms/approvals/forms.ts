@@ -4,7 +4,6 @@ import {
   type Request,
   type User,
   attachments,
-  auditSetting,
   listOf,
   refuse,
   statusText,
@@ -13,27 +12,18 @@ import {
 import { employee } from '../../records/basics/staff'
 import { makerOf, nameOf } from '../../records/office/people'
 import { workflowInstance, workflowModule } from '../../records/office/approvals'
-import { asked, questions } from '../../records/office/typedForms'
+import { asked, questions, toAnswer } from '../../records/office/typedForms'
 import { library } from './library'
-import { saveSetting, settingOf } from './settings'
+import { counted, saveSetting, settingOf, settingsOf } from './settings'
 
 // Approval forms: templates of typed questions, and the forms that people file from them.
 
 const code = workflowInstance.approval
 
-/** The templates whose forms somebody approves. */
-function approvedTemplates(book: Book): Set<number> {
-  const named = (list: { user_id: number }[]) => list.some(({ user_id }) => user_id > 0)
-  return new Set(
-    book
-      .all(auditSetting, { where: { workflow_type: code } })
-      .filter(({ audit_mode, audit_user_list, dept_audit_user_list }) =>
-        audit_mode === 2
-          ? dept_audit_user_list.some(({ user_list }) => named(user_list))
-          : named(audit_user_list),
-      )
-      .map(({ module_id }) => module_id),
-  )
+/** Whether somebody approves the forms of a template. */
+function approvedTemplates(book: Book): (template: { id: number }) => boolean {
+  const settingFor = settingsOf(book)
+  return ({ id }) => counted(settingFor(code, id)) > 0
 }
 
 /** One of the templates that come with the app, for a company to begin with. */
@@ -60,7 +50,7 @@ export const WorkflowService = {
     const approved = approvedTemplates(book)
     const rows = book
       .all(workflowModule, { where: { status: fields.status }, order: 'sort_id' })
-      .filter(({ id }) => approved.has(id))
+      .filter(approved)
       .map(({ id, module_name, icon }) => ({ id, module_name, icon }))
     return { WorkflowModuleList: rows, RecordCount: rows.length }
   }),
@@ -75,7 +65,7 @@ export const WorkflowService = {
         icon,
         // The list tells a paused template by 2, the editor by 0.
         status: status === 1 ? 1 : 2,
-        has_audit_setting: approved.has(id) ? 1 : 0,
+        has_audit_setting: approved({ id }) ? 1 : 0,
       })),
       RecordCount: count,
     }
@@ -115,7 +105,7 @@ export const WorkflowService = {
   }),
 
   GetWorkflowFieldList: everybody(({ module_id }, { book }) => {
-    return { WorkflowFieldList: asked(book.get(workflowModule, module_id)) }
+    return { WorkflowFieldList: toAnswer(book.get(workflowModule, module_id)) }
   }),
 
   GetWorkflowInstanceList: needs('workflow_instance_list.show', (fields, { book }) => {

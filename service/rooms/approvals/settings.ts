@@ -1,5 +1,6 @@
 import { type Actions, administrator } from '../../actions'
 import { type Book, type Kind, type Stored, auditSetting, kinds, listOf, log, refuse } from '../../books'
+import { peopleOf } from '../../books/approvals'
 import { project } from '../../records/basics/projects'
 import { department } from '../../records/basics/staff'
 import { workflowInstance, workflowModule } from '../../records/office/approvals'
@@ -21,11 +22,27 @@ const areas: [string, number[]][] = [
 /** The kinds whose approvers are set here: those of templates are set for each. */
 const approved = () => [...kinds.values()].filter((kind) => kind.approval && kind.title && !kind.template)
 
-const find = (book: Book, workflow_type: number, module_id = 0) =>
-  book.first(auditSetting, { workflow_type, module_id })
+/** The settings of a kind, or of its templates, by their template: without the accounts that have been deleted since. */
+export function settingsOf(book: Book): (workflow_type: number, module_id?: number) => Setting | undefined {
+  const there = new Set(peopleOf(book)?.map(({ id }) => id))
+  const left = <U extends { user_id: number }>(users: U[]) =>
+    users.filter(({ user_id }) => user_id <= 0 || there.has(user_id))
+  const apart = (entries: Entry[]) => entries.map((entry) => ({ ...entry, user_list: left(entry.user_list) }))
+  return (workflow_type, module_id = 0) => {
+    const setting = book.first(auditSetting, { workflow_type, module_id })
+    return (
+      setting && {
+        ...setting,
+        audit_user_list: left(setting.audit_user_list),
+        dept_audit_user_list: apart(setting.dept_audit_user_list),
+        project_audit_user_list: apart(setting.project_audit_user_list),
+      }
+    )
+  }
+}
 
 /** How many people a setting names. */
-function counted(setting: Setting | undefined): number {
+export function counted(setting: Setting | undefined): number {
   if (!setting) return 0
   const apart = setting.audit_type === 2 ? setting.project_audit_user_list : setting.dept_audit_user_list
   const users =
@@ -55,7 +72,8 @@ const projects = (book: Book) =>
 /** A template that isn't saved yet has none. */
 export function settingOf(book: Book, workflow_type: number, module_id = 0) {
   const of = { workflow_type, module_id }
-  const setting = module_id < 0 ? { ...auditSetting.empty, ...of } : book.only(auditSetting, of)
+  if (module_id >= 0) book.only(auditSetting, of)
+  const setting = settingsOf(book)(workflow_type, module_id) ?? { ...auditSetting.empty, ...of }
   return {
     ...setting,
     dept_audit_user_list: complete(departments(book), setting.dept_audit_user_list),
@@ -77,9 +95,15 @@ export function saveSetting(
   const given = sent(json)
   const { deptproject_audit_user_list: apart, ...setting } = given
   // What is set apart arrives for departments or for projects; the other list stays.
-  const list = Number(setting.audit_type) === 2 ? 'project_audit_user_list' : 'dept_audit_user_list'
-  const fields = { ...setting, ...(apart && { [list]: apart }), workflow_type, module_id }
-  book.save(auditSetting, fields, book.only(auditSetting, { workflow_type, module_id }).id)
+  const byProject = Number(setting.audit_type) === 2
+  const { id, project_audit_user_list } = book.only(auditSetting, { workflow_type, module_id })
+  // Pages know nothing of paused projects: their approvers stay.
+  const paused = new Set(byProject ? book.ids(project, { where: { is_enabled: { not: 1 } } }) : [])
+  const kept = project_audit_user_list.filter(({ item_id }) => paused.has(item_id))
+  const list = byProject ? 'project_audit_user_list' : 'dept_audit_user_list'
+  const entries = apart && [...listOf(apart, list), ...(byProject ? kept : [])]
+  const fields = { ...setting, ...(entries && { [list]: entries }), workflow_type, module_id }
+  book.save(auditSetting, fields, id)
   book.releaseGone()
 }
 
@@ -92,6 +116,7 @@ export const UserService = {
   GetAuditSettingWithDeptProject: administrator((_, { book }) => {
     const areaOf = ({ approval }: Kind) => areas.find(([, codes]) => codes.includes(approval))?.[0] ?? others
     const workflows = approved().toSorted((a, b) => a.approval - b.approval)
+    const settingFor = settingsOf(book)
     return {
       AuditSettingList: [...areas.map(([area]) => area), others]
         .map((type) => ({
@@ -101,7 +126,7 @@ export const UserService = {
             .map((kind) => ({
               workflow_type: kind.approval,
               workflow_type_cn: kind.title,
-              ...line(find(book, kind.approval)),
+              ...line(settingFor(kind.approval)),
             })),
         }))
         .filter(({ workflow_list }) => workflow_list.length),
@@ -122,17 +147,15 @@ export const UserService = {
 } satisfies Actions
 
 export const WorkflowService = {
-  GetAuditSettingWithDept: administrator((_, { book }) => ({
-    AuditSettingList: [
-      {
-        workflow_list: book.all(workflowModule, { order: 'sort_id' }).map(({ id, module_name }) => ({
-          module_id: id,
-          module_name,
-          ...line(find(book, workflowInstance.approval, id)),
-        })),
-      },
-    ],
-  })),
+  GetAuditSettingWithDept: administrator((_, { book }) => {
+    const settingFor = settingsOf(book)
+    const workflow_list = book.all(workflowModule, { order: 'sort_id' }).map(({ id, module_name }) => ({
+      module_id: id,
+      module_name,
+      ...line(settingFor(workflowInstance.approval, id)),
+    }))
+    return { AuditSettingList: [{ workflow_list }] }
+  }),
 
   GetAuditSetting: administrator(({ module_id }, { book }) => ({
     AuditSettingList: [settingOf(book, workflowInstance.approval, book.get(workflowModule, module_id).id)],
