@@ -7,6 +7,7 @@ import {
   getEndData,
   getMonthDays,
   getStartData,
+  lastPickable,
 } from './dates'
 
 afterEach(() => vi.useRealTimers())
@@ -25,6 +26,13 @@ describe('periods', () => {
     vi.setSystemTime(`${today}T23:30:00`)
     expect([getStartData(period), getEndData(period)]).toEqual([start, end])
   })
+})
+
+it('offers the days of the year, also after the last one that was thought of', () => {
+  vi.setSystemTime('2030-12-31T12:00:00')
+  expect([lastPickable(), lastPickable(10)]).toEqual(['2030-12-31', '2030-12-31'])
+  vi.setSystemTime('2031-01-01T12:00:00')
+  expect([lastPickable(), lastPickable(10)]).toEqual(['2031-12-31', '2041-12-31'])
 })
 
 it('counts the days of a month of this year', () => {

@@ -15,6 +15,14 @@ export function fromToday(days: number) {
   const now = new Date()
   return formatDate(new Date(now.getFullYear(), now.getMonth(), now.getDate() + days))
 }
+/**
+ * The last day that date pickers offer: in 2030, and once that is over at the end of the year. What lies ahead, such as a
+ * reminder, may then be some years later.
+ */
+export function lastPickable(yearsAhead = 0) {
+  const year = new Date().getFullYear()
+  return `${year > 2030 ? year + yearsAhead : 2030}-12-31`
+}
 /** Monday 1 to Sunday 7. */
 const weekday = () => new Date().getDay() || 7
 
