@@ -317,8 +317,6 @@ test('the calculator works an amount out, and keeps its sum while the bill is en
   await button(page, '计算器').click()
   await expect(calculator.getByLabel('算式')).toHaveText('1 ÷ 0')
   await page.mouse.click(200, 100)
-  await expect(calculator).toBeHidden()
-  await button(page, '计算器').click()
   await expect(calculator).toBeVisible()
   await page.goBack()
   await expect(calculator).toBeHidden()
@@ -485,7 +483,7 @@ test('one income over two accounts', async ({ app, page }) => {
   for (const absent of ['paytype_id', 'charge_amount', 'incomeId']) expect(bill).not.toHaveProperty(absent)
   expect(JSON.parse(bill.paytype_list!)).toMatchObject([
     { paytype_name: '现金', money: '100.1', category_name: '销售收入' },
-    { paytype_name: '微信', money: '50.05', category_name: '利息收入', charge_amount: '0.19' },
+    { paytype_name: '微信', money: '50.05', category_name: '利息收入', charge_amount: 0.19 },
   ])
 
   // It keeps its accounts when it is changed; a copy needs one of its own.

@@ -5,7 +5,7 @@ import { same } from '@/common/numbers'
 import { useAttributeForm } from '@/components/attributeForm/useAttributeForm'
 import { useHandlingCharge } from '@/components/handlingCharge/useHandlingCharge'
 import { usualFields, useUsualChoices } from '@/components/moneyForm/moneyForm'
-import { useFreshCalculator } from '@/components/xlCalculator/forgetCalculator'
+import { forgetCalculator } from '@/components/xlCalculator/forgetCalculator'
 import { awaitFilling, handsIn, onShow, usePage } from '@/shell/pages'
 import { loadedForm } from './entryFields'
 import { type Entry, emptyForm, noBalances } from './entryForm'
@@ -137,7 +137,6 @@ export function useBillEntry(side: Side) {
   }
 
   const setTitle = () => (page.title = `${entry.id ? '编辑' : '添加'}${side.what}账单`)
-  const forgetCalculator = useFreshCalculator()
 
   setTitle()
   if (!entry.id) start()
