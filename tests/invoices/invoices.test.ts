@@ -24,20 +24,22 @@ test('an invoice over several bills follows from the totals, under the title of 
   await button(page, '保存发票').click()
   await expect(app.toast).toHaveText('输入金额不能为0')
 
-  await choose(app, page, '来往单位', '南山小学')
-  await page.getByLabel('自动开票总额').fill('30')
-  await button(page, '保存').click()
-  await expect(app.top.getByText('30.00 元')).toBeVisible()
-  await expect(page.getByLabel('发票税号')).toHaveValue('12440300000000001X')
-  await page.getByLabel('发票抬头').fill('晨光文具')
-  // What somebody has typed stays; what was brought goes with its counterparty.
-  await choose(app, page, '来往单位', '晨光文具店')
-  await page.getByLabel('自动开票总额').fill('999')
-  await expect(page.getByLabel('自动开票总额')).toHaveValue('150')
-  await page.getByLabel('自动开票总额').fill('120')
-  await button(page, '保存').click()
-  await expect(page.getByLabel('发票税号')).toHaveValue('')
-  await expect(page.getByLabel('发票抬头')).toHaveValue('晨光文具')
+  // The title of its counterparty comes with its number, or neither does.
+  const [title, number] = [page.getByLabel('发票抬头'), page.getByLabel('发票税号')]
+  await title.fill('个人')
+  for (const [party, typed, taken, brought] of [
+    ['南山小学', '30', '30', ''],
+    ['南山小学', '30', '30', '12440300000000001X'],
+    ['晨光文具店', '999', '150', '12440300000000001X'],
+  ] as const) {
+    await choose(app, page, '来往单位', party)
+    await page.getByLabel('自动开票总额').fill(typed)
+    await expect(page.getByLabel('自动开票总额')).toHaveValue(taken)
+    if (party === '晨光文具店') await page.getByLabel('自动开票总额').fill('120')
+    await button(page, '保存').click()
+    await expect(number).toHaveValue(brought)
+    if (!brought) await title.fill('')
+  }
   await expectChecks(app, page, '保存发票', [
     ['请选择发票类型', () => choose(app, page, '发票类型', '增值税普通发票')],
     ['发票日期不能为空', () => pickDay(page, '日期')],
@@ -195,4 +197,32 @@ test('the journal finds invoices by period, type and word, and keeps earlier one
   await choose(app, page, types[0].category_name, types[1].category_name)
   await rows.click()
   await expect(button(page, '核销')).toBeVisible()
+})
+
+test('a list knows by itself of which kind its invoices are', async ({ app, page }) => {
+  const row = {
+    id: 9,
+    category_name: '增值税普通发票',
+    amount: '60.00',
+    invoice_title: '晨光',
+    date: '2026-03-02',
+  }
+  app.answer('GetInvoiceList', { RecordCount: 1, InvoiceList: [{ ...row, attribute: '', remark: '' }] })
+  const opened = async () => {
+    await first(app).click()
+    await expect(app.top).toHaveAttribute('data-page', 'invoiceDetail')
+    const { id, invoice_type, status } = Object.fromEntries(new URL(page.url()).searchParams)
+    await button(page, '返回').click()
+    return [id, invoice_type, status]
+  }
+  for (const [name, query] of [
+    ['invoiceListWater', { invoice_type: 2 }],
+    ['invoiceCustomerList', { invoice_type: 2, payee_id: 5, payee_name: '晨光文具店' }],
+  ] as const) {
+    await enter(app, name, query)
+    await page.getByRole('tab', { name: name === 'invoiceListWater' ? /^发票流水/ : '已开发票' }).click()
+    expect(await opened()).toEqual(['9', '2', '1'])
+    await page.getByRole('tab', { name: /^预开发票/ }).click()
+    expect(await opened()).toEqual(['9', '2', '4'])
+  }
 })

@@ -107,3 +107,39 @@ test('what a deleted receipt had settled is open again on every page below', asy
   await button(page, '返回').click()
   await expect(party).toContainText('800.00')
 })
+
+test('a debt opens each contract as what it is, and tells a service no more than it asks for', async ({
+  app,
+  page,
+}) => {
+  const contract = { payee_name: '恒信纸业', contract_no: 'HT1', quantity: 1, date: '2026-03-01', remark: '' }
+  app.answer('GetPayableInfo', {
+    PayableInfo: {
+      id: 5,
+      amount: '-80.00',
+      amount_balance: '0.00',
+      action_list: { hg_minus_revoke: 1 },
+      contract_list: [{ ...contract, id: 7 }],
+      contract_profit_list: [{ ...contract, id: 8, contract_type: 1 }],
+    },
+  })
+  app.answer('GetContractInfo', { ContactInfo: { id: 7, action_list: {} } })
+  app.answer('MinusHGRevoke', {})
+  await app.open('rapBillDetail', { id: 5, billType: 1 })
+  for (const [place, id, type] of [
+    [0, '7', '2'],
+    [1, '8', '1'],
+  ] as const) {
+    await button(page, '查看').nth(place).click()
+    await expect(app.top).toHaveAttribute('data-page', 'agreementDetail')
+    const { contractId, contract_type } = Object.fromEntries(new URL(page.url()).searchParams)
+    expect([contractId, contract_type]).toEqual([id, type])
+    await button(page, '返回').click()
+  }
+  await button(page, '撤销对冲').click()
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
+  await expect(app.toast).toHaveText('撤销成功')
+  const [sent] = app.sent('MinusHGRevoke')
+  expect(sent).toMatchObject({ data_id: '5', cancellation_type: '2' })
+  expect(sent).not.toHaveProperty('payableId')
+})

@@ -22,8 +22,9 @@ export const linkedSale = (each: Row) =>
 export const linkedPurchase = (each: Row) =>
   linked(each, '采购金额', () => openRecord('purchase', each.id, { op_type: each.op_type }))
 
-/** 1: contracts with customers, 2: with suppliers. */
-export const linkedContract = (contract_type: 1 | 2) => (each: Row) =>
-  linked(each, '总金额', () => openRecord(contractKinds[contract_type], each.id), [
-    [`合同编号: ${each.contract_no}`],
-  ])
+/** Opens a contract as what it is: with a customer (1) or a supplier (2), the usual one where it doesn't say. */
+export const openContract = ({ id, contract_type }: Row, usual: 1 | 2) =>
+  openRecord(contractKinds[contract_type as 1 | 2] ?? contractKinds[usual], id)
+
+export const linkedContract = (usual: 1 | 2) => (each: Row) =>
+  linked(each, '总金额', () => openContract(each, usual), [[`合同编号: ${each.contract_no}`]])

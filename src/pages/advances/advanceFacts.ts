@@ -1,7 +1,7 @@
 import type { RecordOf } from '@/common/replies'
 import type { FinanceServiceUrl } from '@/common/services'
 import { billKinds, openRecord } from '@/common/recordPages'
-import type { Row } from '@/components/record/linkedDocuments'
+import { type Row, openContract } from '@/components/record/linkedDocuments'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
 import { type Fact, answersOf } from '@/components/record/recordView'
 import type { Side } from './advanceSides'
@@ -16,23 +16,23 @@ export type Advance = RecordOf<
 const above0 = (amount: unknown) => (Number(amount) > 0 ? amount : undefined)
 
 export function rowsOf(info: Advance, { name, entry }: Side): Fact[] {
-  const sponsor: Fact = ['经手人', info.sponsor_name]
+  const sponsor: Fact = ['经手人', info.sponsor_name, true]
   const concerns: Fact[] = [
     ['关联项目', info.project_name],
     ['关联部门', info.department_name],
   ]
   return [
-    ['凭证编号', info.voucher_no],
-    ['往来单位', info.payee_name],
+    ['凭证编号', info.voucher_no, true],
+    ['往来单位', info.payee_name, true],
     ['子单位', info.payee_project_name],
-    ['款项类别', info.category_name],
-    ['款项金额', info.amount],
+    ['款项类别', info.category_name, true],
+    ['款项金额', info.amount, true],
     ['利息', above0(info.interest)],
     ['手续费', above0(info.charge_amount)],
-    ['日期', info[entry.date]],
-    ['支付账户', info.paytype_name],
+    ['日期', info[entry.date], true],
+    ['支付账户', info.paytype_name, true],
     ...(name === 'prereceivable' ? [sponsor, ...concerns] : [...concerns, sponsor]),
-    ['录入员', info.user_name],
+    ['录入员', info.user_name, true],
     ...answersOf(info),
     ['状态', info.status_cn, true],
     ['录入时间', info.add_time],
@@ -51,7 +51,7 @@ export function linkedTo(info: Advance, { name, bill: { bill_type } }: Side) {
     linked(`类别: ${each.category_name}`, each.amount, each, () => openRecord(billKinds[bill_type], each.id))
   const contract = (each: Row) =>
     linked(`合同编号: ${each.contract_no}`, each.total_amount, each, () =>
-      openRecord(bill_type ? 'purchaseContract' : 'salesContract', each.id),
+      openContract(each, bill_type ? 2 : 1),
     )
   const order = (each: Row) =>
     linked(each.payee_name, each.amount, each, () =>

@@ -1,4 +1,6 @@
 import type { Flag } from '@/common/flagNames'
+import type { RowOf } from '@/common/replies'
+import type { ContractInvoiceServiceUrl } from '@/common/services'
 
 // Invoices go to customers (1) or come from suppliers (2). This is all that differs on the phone.
 
@@ -31,6 +33,9 @@ export const sideOf = ({ invoice_type }: { invoice_type?: unknown }) =>
 
 /** Raised by whatever changes an invoice. */
 export const invoiceFlags: Flag[] = ['sync_invoice_list', 'sync_invoice_customer_list']
+
+/** An invoice as lists tell of it. */
+export type Invoice = RowOf<typeof ContractInvoiceServiceUrl, 'GetInvoiceList', 'InvoiceList'>
 
 /** The status of an invoice that was entered before its bills. */
 export const earlier = 2
