@@ -4,6 +4,7 @@ import { account, transfer } from '../../records/basics/accounts'
 import { category } from '../../records/basics/categories'
 import { counterparty } from '../../records/basics/counterparties'
 import { expenditure, income } from '../../records/money/bills'
+import { product } from '../../records/goods/products'
 import { receivable } from '../../records/money/debts'
 import { type Reply, openCompany } from '../../testing'
 import { openShop } from '../trade/shop.testing'
@@ -105,6 +106,8 @@ test('what settles a debt is neither sold nor earned twice', () => {
   expect(profit(1)).toMatchObject({ total_profit: '70.00', receivable_bad_amount: '10.00' })
   expect(profit(2)).toMatchObject({ total_profit: '50.00', total_income_amount: '50.00' })
   expect(profit(2)).not.toHaveProperty('receivable_list')
+  // The day of the debt stays as it was told: what was lost counts when it was.
+  expect(profit(1, { start_time: day, end_time: day }).total_profit).toBe('80.00')
   // Whatever has settled them since counts with the debts of a period.
   expect(finance('DebtStatistic2', { debt_type: 1, start_time: day, end_time: day })).toMatchObject({
     RecordCount: 1,
@@ -166,6 +169,26 @@ test('the flow of money has a row for each record, and counts what its settings 
     ['600.00', '21.00', '579.00'],
   ])
   expect(flow({ start_time: '2025-5', end_time: '2025-5' })).toEqual([[], ['0.00', '0.00', '0.00']])
+})
+
+test('goods that came in or left count at the price of their document, whatever they cost by now', () => {
+  const { stock, book, pot, sell, buy, receive, pay, line, head } = openShop()
+  book.change(product, pot, { cost_price: 6 })
+  receive(sell(3), 30)
+  pay(buy(4), 28)
+  stock('SaveInbound', { ...head, product_data: [line(2, { purchase_price: 5 })] })
+  const told = () =>
+    ['Inbound', 'Outbound'].map((way) => {
+      const { total_quantity, total_price } = stock(`${way}Summary`)
+      return [total_quantity, total_price]
+    })
+  const before = told()
+  expect(before).toEqual([
+    [46, '278.00'], // 40 at 6 were there at first, 4 were bought at 7, 2 came in at 5
+    [3, '30.00'],
+  ])
+  book.change(product, pot, { purchase_price: 60 })
+  expect(told()).toEqual(before)
 })
 
 test('goods that only change places concern their warehouses, and nobody learns prices that are not for him', () => {

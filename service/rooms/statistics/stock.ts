@@ -1,26 +1,46 @@
 import { type Actions, type Context, needs } from '../../actions'
 import { type Request, yuan } from '../../books'
+import { tradeFlows } from '../../records/deals/documents'
 import { withBelow } from '../../records/goods/categoryTree'
 import { product } from '../../records/goods/products'
 import { priced } from '../../records/goods/shown'
 import { stockFlows } from '../../records/goods/stock'
 import { pageOf } from './sums'
 
-// What has come into stock, and what has left it, product by product. The stock's ledger holds no money: goods count at
-// their purchase price, as in the stock balance.
+// What has come into stock, and what has left it, product by product. The stock's ledger holds no money: goods count at the
+// price that their document gives, so that a month stays as it was told when prices change.
 
 /** Within the company goods only change places: that concerns one warehouse, not the whole. */
 const within = [stockFlows.transferIn, stockFlows.transferOut].join()
+
+/** What one piece was sold or bought for, before tax. */
+const ofDeal = `(select yuan(total(amount)) / units(total(quantity))
+  from main.effects where record = move.owner_id and ledger = 'trade' and item = goods.id)`
+/** Other documents say in their lines what one of a unit costs. */
+const ofLines = (document: string, list: string, price: string) =>
+  `(select total(value ->> '${price}' * value ->> 'quantity') / total(value ->> 'quantity' * value ->> 'ratio')
+    from main.records document, json_each(document.fields, '$.${list}')
+    where document.id = ${document} and value ->> 'product_id' = goods.id)`
+/** Where a document gives none, such as a stock take, they are worth what was last paid for them by then. */
+const lastPaid = `(select yuan(amount) / units(quantity) from main.effects
+  where book = @book and ledger = 'trade' and item = goods.id and flow = ${tradeFlows.purchase[1].closed}
+    and quantity > 0 and date <= moved.day || '~' order by date desc, record desc limit 1)`
+const ofProduct = (price: string) => `nullif(goods.fields ->> '${price}', '')`
+const price = `coalesce(
+  case move.kind
+    when 'stockStep' then coalesce(${ofDeal}, ${ofLines('move.owner_id', 'product_list', 'purchase_price')})
+    when 'taskMove' then ${ofLines('move.id', 'lines', 'price')}
+    when 'product' then ${ofProduct('cost_price')}
+  end, ${lastPaid}, ${ofProduct('purchase_price')}, 0)`
 
 function movedGoods(sign: 1 | -1, fields: Request, context: Context) {
   const { book } = context
   const warehouse = Number(fields.warehouse_id) > 0 ? Number(fields.warehouse_id) : 0
   const categories = withBelow(book, fields.category_id)
-  const price = "coalesce(nullif(goods.fields ->> 'purchase_price', ''), 0)"
   const { rows, all, count } = pageOf(
     book,
-    `select item as of, quantity, round(quantity * ${price} / 10000) as worth
-     from (select item, total(${sign} * quantity) as quantity from effects e
+    `select goods.id as of, total(quantity) as quantity, total(round(quantity * ${price} / 10000)) as worth
+     from (select item, record, date as day, total(${sign} * quantity) as quantity from effects e
         where book = @book and ledger = 'stock' and date >= @from and date <= @to || '~'
           and ${sign} * quantity > 0 and ${warehouse ? 'party = @warehouse' : `flow not in (${within})`}
           ${
@@ -29,10 +49,12 @@ function movedGoods(sign: 1 | -1, fields: Request, context: Context) {
                   and (r.owner_id = 0 or exists (select 1 from records where id = r.owner_id)))`
               : ''
           }
-        group by item)
+        group by item, record) moved
        cross join records goods on goods.id = item
+       cross join main.records move on move.id = record
      where instr(goods.words, @keyword) > 0
-       and (@categories is null or goods.category_id in (select value from json_each(@categories)))`,
+       and (@categories is null or goods.category_id in (select value from json_each(@categories)))
+     group by goods.id`,
     {
       measures: { quantity: 'units', worth: 'yuan' },
       order: 'worth desc, quantity desc',
