@@ -19,7 +19,7 @@ test('a rule is made, becomes the default of an account and is taken from it', a
     { charge_rate: '0.6', cumulative_amount: '', max_amount: '5', min_amount: '0', is_advance: '1' },
   ])
   await app.skip()
-  await expect(page.getByRole('button', { name: /扫码/ })).toContainText('单笔最高: 5.00')
+  await expect(page.getByRole('link', { name: /扫码/ })).toContainText('单笔最高: 5.00')
   await page.goBack()
 
   const choice = page.getByRole('button', { name: /^默认手续费/ })

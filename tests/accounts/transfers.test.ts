@@ -49,7 +49,7 @@ test('a transfer is entered, corrected and deleted, and the balances follow', as
   await expect(page.getByRole('button', { name: /^现金/ })).toContainText(moved.现金!.toFixed(2))
 
   await page.getByRole('button', { name: '转账记录' }).click()
-  const row = page.getByRole('article').filter({ hasText: '备用零钱' })
+  const row = app.top.getByRole('link').filter({ hasText: '备用零钱' })
   await expect(row).toContainText('手续费: 0.40')
   await row.getByRole('button', { name: '编辑' }).click()
   await expect(page.getByLabel('金额:')).toBeDisabled()
@@ -61,7 +61,7 @@ test('a transfer is entered, corrected and deleted, and the balances follow', as
   await app.skip()
   expect(await balances(app)).toEqual(moved)
 
-  const renamed = page.getByRole('article').filter({ hasText: '周末找零' })
+  const renamed = app.top.getByRole('link').filter({ hasText: '周末找零' })
   await renamed.getByRole('button', { name: '删除' }).click()
   await page.getByRole('button', { name: '确定' }).click()
   await expect(app.toast).toHaveText('删除转账成功')

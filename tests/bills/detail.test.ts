@@ -208,3 +208,23 @@ test('without a record there is nothing to decide; a record that was there stays
   await expect(app.toast).toHaveText('服务异常(502)')
   await expect(app.top).toContainText('待审核人员')
 })
+
+test('what somebody has deleted meanwhile stays deleted, in whichever form it is open', async ({
+  app,
+  page,
+}) => {
+  const { id } = await billOf(app, 'Income', 1)
+  await app.open('addIncomeBill', { id })
+  await expect(page.getByRole('button', { name: /^支付账户/ })).not.toContainText('请选择')
+  await app.ask('FinanceService', 'DeleteIncome', { incomeId: id })
+  await page.getByRole('button', { name: '保存', exact: true }).click()
+  await page.getByRole('button', { name: '重新加载' }).click()
+  await expect(app.top).toContainText('该数据已被删除')
+
+  for (const form of ['addIncomeBill', 'editorIncomeBill'] as const) {
+    await app.open(form, { id })
+    await expect(app.top).toContainText('该数据已被删除')
+  }
+  const { IncomeInfo } = await app.ask('FinanceService', 'GetIncomeInfo', { incomeId: id })
+  expect(IncomeInfo).toMatchObject({ is_recyclebin: 1 })
+})

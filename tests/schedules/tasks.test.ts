@@ -20,7 +20,7 @@ test('a rent is planned, books itself, and single months can be changed', async 
   await page.getByRole('tab', { name: '支出任务' }).click()
   await button(page, '添加定时任务').click()
   await expectChecks(app, page, '下一步', [
-    ['输入金额不能为0', () => typeAmount(page, '支出金额', '3000')],
+    ['输入金额不能为0', () => typeAmount(page, '支出:', '3000')],
     ['支出分类不能为空', () => page.getByRole('radio', { name: '房租水电' }).click()],
     ['请填写规则设置', () => page.getByText('定时记账规则设置').click()],
   ])
@@ -59,7 +59,7 @@ test('a rent is planned, books itself, and single months can be changed', async 
 
   await app.top.getByRole('link').last().click()
   await button(page, '编辑').click()
-  await typeAmount(page, '支出金额', '2800')
+  await typeAmount(page, '支出:', '2800')
   await button(page, '保存提交').click()
   await expect(app.toast).toHaveText('更新账单成功')
   await app.skip()
@@ -100,7 +100,7 @@ test('what the service can’t plan shows in place of its days, and the form is 
   await button(page, '返回修改').click()
   expect(await app.stored('divideBaseData')).toBe('')
 
-  await typeAmount(page, '应收款金额', '500')
+  await typeAmount(page, '应收款:', '500')
   await page.getByText('定时记账规则设置').click()
   for (const day of ['周日', '周三']) await page.getByRole('checkbox', { name: day }).click()
   await button(page, '保存').click()
@@ -219,7 +219,7 @@ test('a payable gives the template of a task', async ({ app, page }) => {
   })
   await enter(app, 'addTimePayBill', { id })
   await expect(page.getByText('编辑应付款')).toBeVisible()
-  await expect(page.getByLabel('应付款金额')).toHaveValue('730.00')
+  await expect(page.getByLabel('应付款:')).toHaveValue('730.00')
   await expect(page.getByLabel('详细事项')).toHaveValue('月结快递费')
   await expect(button(page, '来往单位 安达快递')).toBeVisible()
 })

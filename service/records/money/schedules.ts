@@ -70,6 +70,12 @@ export const timingDetail = kind(
     /** The record that it was booked as. */
     booked_id: code,
   },
-  { data: 'timing', module: 'timing_list', type: 'timing_type', parent_id: 'timing_id' },
+  {
+    data: 'timing',
+    module: 'timing_list',
+    type: 'timing_type',
+    parent_id: 'timing_id',
+    held: ({ status }) => (status === states.booked ? '该期账单已记账,不能修改或删除' : undefined),
+  },
 )
 export type Instalment = Stored<(typeof timingDetail)['shape']>

@@ -57,15 +57,15 @@ function earned({ kind }: Side, fields: Request, book: Book): number {
   return figuresOf(book, { ...fields, view, figures: [figure] }, id)(id)[figure]
 }
 
-const orders: Record<number, '-id' | '-date' | '-last_modify_time'> = {
-  1: '-id',
+const orders: Record<number, '-add_time' | '-date' | '-last_modify_time'> = {
+  1: '-add_time',
   2: '-date',
   3: '-last_modify_time',
 }
 
 /** The order in which the user wants to find bills where the list asks for none. */
 function usual({ account_sort_field, account_sort_type }: User) {
-  const field = account_sort_field === 2 ? 'date' : 'id'
+  const field = account_sort_field === 2 ? 'date' : 'add_time'
   return account_sort_type === 2 ? field : (`-${field}` as const)
 }
 

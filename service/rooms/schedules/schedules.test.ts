@@ -97,7 +97,7 @@ test('what was missed is booked once, each under its own date and in its maker�
   ])
 
   const [booked, , , waiting] = detail.DetailList
-  expect(info(booked.id).action_list).toEqual({ edit: '0', delete: '0' })
+  expect(info(booked.id).action_list).toMatchObject({ edit: '0', delete: '0' })
   expect(() => ask('SaveTimingDetail', { detail_id: booked.id, amount: 1 })).toThrow('已记账')
   expect(() => ask('DeleteTimingDetail', { detail_id: booked.id })).toThrow('已记账')
   // Its bill is an ordinary one: deleted, it does not come back.
@@ -148,6 +148,26 @@ test('what can’t be booked says why, holds up nothing else, and is booked once
   until('2026-06-01')
   expect(instalments(other)[2]!.status_cn).toBe('已记账')
   expect(log).toEqual([])
+})
+
+test('who may not change a task and its instalments is offered nothing to do so', () => {
+  const timing_id = save()
+  const { id: detail_id } = instalments(timing_id)[0]!
+  const colleague = company.as(grant(['timing_list'], ['show', 'view', 'edit', 'delete']))
+  const offered = () => {
+    const { action_list } = colleague.ask('FinanceService.GetTimingDetailInfo', { detail_id }).DetailInfo
+    const { delete: whole } = colleague.ask('FinanceService.GetTimingDetailList', { timing_id })
+    return [action_list.edit, action_list.delete, whole]
+  }
+  expect(offered()).toEqual(['1', '1', 1])
+  company.ask('UserService.SaveCompanyInfo', { other_module_modify_only_self: 1 })
+  expect(offered()).toEqual(['0', '0', 0])
+  for (const [action, fields] of [
+    ['SaveTimingDetail', { detail_id, amount: 1 }],
+    ['DeleteTimingDetail', { detail_id }],
+    ['DeleteTiming', { timing_id }],
+  ] as const)
+    expect(() => colleague.ask(`FinanceService.${action}`, fields)).toThrow('只有录入人和管理员可以')
 })
 
 test('a receivable falls due as agreed with its counterparty', () => {

@@ -83,16 +83,9 @@ function taskStates(book: Book, tasks: number[]): (timing_id: number) => string 
   }
 }
 
-/** An instalment that may still be changed. */
-function openInstalment(book: Book, id: string | undefined): Instalment {
-  const instalment = book.get(timingDetail, id)
-  return instalment.status === states.booked ? refuse('该期账单已记账,不能修改或删除') : instalment
-}
-
 function saveInstalment({ detail_id, ...fields }: Request, context: Context) {
   const { book, db, today } = context
-  const old = openInstalment(book, detail_id)
-  const { timing_id, timing_type } = old
+  const { timing_id, timing_type } = book.get(timingDetail, detail_id)
   const own = { timing_id, timing_type, status: states.waiting, booked_id: 0, trouble: '' }
   // The forms send a charge only while there is one.
   const charge = { charge_id: fields.charge_id ?? 0, charge_amount: fields.charge_amount ?? 0 }
@@ -141,32 +134,26 @@ export const FinanceService = {
       repeat_day,
       start_time,
       end_time,
-      delete: may('timing_list.delete') ? 1 : 0,
+      delete: Number(book.actions(timing, task, may).delete),
       DetailList: rows.map(shownInstalment),
     }
   }),
 
-  GetTimingDetailInfo: viewing(timingDetail, 'detail_id', (instalment, { book, may }) => {
-    const open = instalment.status !== states.booked && !instalment.is_recyclebin
-    return {
-      DetailInfo: {
-        ...shownInstalment(instalment),
-        ...answered(book)(instalment),
-        // Tasks book through one account, and settle nothing.
-        relation_type: 0,
-        is_merge_parent: 0,
-        action_list: {
-          edit: open && may('timing_list.edit') ? '1' : '0',
-          delete: open && may('timing_list.delete') ? '1' : '0',
-        },
-      },
-    }
-  }),
+  GetTimingDetailInfo: viewing(timingDetail, 'detail_id', (instalment, { book, may }) => ({
+    DetailInfo: {
+      ...shownInstalment(instalment),
+      ...answered(book)(instalment),
+      // Tasks book through one account, and settle nothing.
+      relation_type: 0,
+      is_merge_parent: 0,
+      action_list: book.actions(timingDetail, instalment, may),
+    },
+  })),
 
   SaveTimingDetail: needs('timing_list.edit', saveInstalment),
 
   DeleteTimingDetail: needs('timing_list.delete', ({ detail_id }, { book }) => {
-    const { id, date, amount } = openInstalment(book, detail_id)
+    const { id, date, amount } = book.get(timingDetail, detail_id)
     book.remove(timingDetail, id)
     log(book, '删除定时账单', `${date} ${yuan(amount)}元`)
   }),

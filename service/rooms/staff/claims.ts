@@ -30,7 +30,7 @@ function list(fields: Request, { book }: Context) {
     audit_status,
     ...state,
   }
-  const order = fields.sort_order === '2' ? '-date' : '-id'
+  const order = fields.sort_order === '2' ? '-date' : '-add_time'
   const { rows, count, money } = book.list(reimbursement, {
     where,
     keyword,

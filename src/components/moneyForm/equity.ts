@@ -10,5 +10,5 @@ export interface Equity {
 /** Tells so, in place of a save, and leads there. */
 export async function leaveToShareholders({ category, selectType }: Equity) {
   const text = `${category}请到更多功能->${category}模块添加数据`
-  if (await confirm(text, { yes: '去添加' })) openPage('investmentBill', { selectType })
+  if (await confirm(text, { title: '温馨提示!', yes: '去添加' })) openPage('investmentBill', { selectType })
 }

@@ -62,8 +62,9 @@ export const flows: Flow[] = [
   },
 ]
 
+/** Each sum with what it tells, and the comma behind it. */
 export const told = (parts: Told, sums: Sums) =>
-  parts.map(([text, field]) => `${text}${sums[field] ?? 0}`).join(', ')
+  parts.map(([text, field], place) => `${text}${sums[field] ?? 0}${parts[place + 1] ? ', ' : ''}`)
 
 export const notes = ({ has_minus_bill }: Sums) =>
   has_minus_bill === 1
