@@ -131,3 +131,44 @@ test('a search asks for what was chosen, and for nothing else', async ({ app, pa
     }))
   expect(asked).toEqual([{ data_type: '1' }, { data_type: '1', status: '0', keyword: '打车 & 过路' }])
 })
+
+test('a service that tells no more than it has to is enough to delete a bill of a claim and to pay it', async ({
+  app,
+  page,
+}) => {
+  const bill = { id: 12, category_name: '差旅费', amount: '100.00', date: '2026-03-11', remark: '车票' }
+  const reimbursementInfo = {
+    ...{
+      id: 7,
+      voucher_no: 'BX1',
+      employee_id: 9,
+      employee_name: '周禾',
+      money: '342.00',
+      date: '2026-03-10',
+    },
+    ...{ detail: '展会', category_id: 3, category_name: '差旅费', category_id2: 0, category_name2: '' },
+    ...{
+      payee_id: 0,
+      payee_name: '',
+      project_id: 0,
+      project_name: '',
+      department_id: 0,
+      department_name: '',
+    },
+    ...{ status: 0, status_cn: '待报销', audit_status: 3, audit_status_cn: '同意报销', attach_list: [] },
+    ...{ expenditure_list: [bill], expenditure_id: 12, petty_cash_amount: '0.00' },
+    action_list: { transfer_expenditure: '1' },
+  }
+  app.answer('GetReimbursementInfo', { reimbursementInfo })
+  app.answer('DeleteExpenditure', {})
+  await app.open('declareDetail', { id: 7 })
+  await page.getByRole('button', { name: '删除', exact: true }).click()
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect(app.toast).toHaveText('账单删除成功')
+  const [deletion] = app.sent('DeleteExpenditure')
+  expect(deletion).toMatchObject({ expenditureId: '12' })
+  expect(deletion).not.toHaveProperty('reimbursementId')
+
+  await page.getByRole('button', { name: '转为支出' }).click()
+  await expect(page.getByLabel('支出金额')).toHaveValue('342.00')
+})
