@@ -64,6 +64,15 @@ test('a contract is drawn up, delivered in parts and paid, and its page tells wh
   await expect(app.top).toContainText('未执行金额 :0.00')
   await page.getByLabel('应收金额').fill('30')
   await button(page, '保存').click()
+  await expect(app.toast).toHaveText('请选择经手人')
+  await button(page, /^经手人/).click()
+  await app.top.getByText('公司').click()
+  await page.getByRole('switch', { name: '手续费' }).click()
+  await page.getByLabel('手续费金额').fill('501')
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('输入金额不能小于手续费')
+  await page.getByLabel('手续费金额').fill('2')
+  await button(page, '保存').click()
   await expect(app.toast).toHaveText('操作成功')
   await app.skip()
   await expect(app.top).toContainText('未执行金额600.00')
@@ -154,4 +163,83 @@ test('contracts are found by their state and by what a search asks', async ({ ap
   await page.getByText('晨光文具店').click()
   await expect(app.top).toHaveAttribute('data-page', 'agreementDetail')
   expect([id, payee_id].every((each) => each > 0)).toBe(true)
+})
+
+test('pages of orders and contracts make do with what other services reply', async ({ app, page }) => {
+  const line = {
+    id: 1,
+    product_id: 2,
+    product_name: '花盆',
+    spec: '',
+    unit: '个',
+    tax_rate: 13,
+    price_include_tax: '11.3',
+    quantity: '3.00',
+    amount: 33.9,
+    amount_include_tax: 33.9,
+    remark: '',
+  }
+  const money = { id: 3, category_name: '货款', date: '2026-03-10', amount: '20.00' }
+  const record = {
+    id: 5,
+    payee_id: 6,
+    payee_name: '晨光文具店',
+    date: '2026-03-10',
+    total_amount: 33.9,
+    amount: 0,
+    amount_balance: 33.9,
+    quantity: 3,
+    status: 3,
+    status_cn: '已审核',
+    action_list: { payment: '1', edit: '1', commission: '1' },
+    audit_in_order: 0,
+    audithistory_list: [],
+    unaudit_list: [],
+    attach_list: [],
+  }
+  const order = { ...record, order_no: 'XS-1', order_status: 1, order_status_cn: '意向订单' }
+  const debt = { ...money, payee_name: '晨光文具店', amount_balance: '20.00', remark: '' }
+  app.answer('GetSalesInfo', {
+    salesInfo: {
+      ...order,
+      product_list: [{ ...line, sale_price: 10, purchase_price: 4 }],
+      income_list: [{ ...money, detail: '' }],
+      prereceivable_list: [],
+      receivable_list: [debt],
+      contract_list: [],
+      product_sn_flow: [],
+    },
+  })
+  app.answer('GetPurchaseInfo', {
+    purchaseInfo: { ...order, product_list: [{ ...line, purchase_price: 10 }], payable_list: [debt] },
+  })
+  app.answer('GetContractInfo', {
+    ContactInfo: {
+      ...record,
+      contract_no: 'HT-1',
+      deliver_status: 2,
+      deliver_status_cn: '待交付',
+      product_list: [{ ...line, sale_price: 10, purchase_price: 4 }],
+      sale_list: [],
+      income_list: [],
+      receivable_list: [debt],
+    },
+  })
+  app.answer('GetSalesProfitInfo', { SalesProfitInfo: { profit: '1.00', profit_include_tax: 1 } })
+  const pages = [
+    ['erpSalesOrderDetail', { id: 5, op_type: 1 }, '花盆'],
+    ['editorSalesOrderFinance', { salesId: 5, op_type: 1 }, '输入实收金额，剩余未支付款项将自动记入应收款'],
+    ['erpPurchaseOrderDetail', { id: 5, op_type: 1 }, '花盆'],
+    ['agreementPayment', { contractId: 5 }, '应付金额'],
+    ['erpSalesProfitsPurchaseCost', { salesId: 5, op_type: 1 }, '编辑'],
+    ['erpSalesProfitsManage', { salesId: 5, op_type: 1 }, '利润明细'],
+    // Without its sort a contract counts as one with a supplier; its lines have one price.
+    ['agreementDetail', { contractId: 5 }, '单价(不含税):10'],
+  ] as const
+  for (const [name, query, text] of pages) {
+    await enter(app, name, query)
+    await expect(app.top).toContainText(text)
+    await expect(app.top).not.toContainText(/undefined|NaN|null/)
+  }
+  await expect(app.top).toHaveAttribute('aria-label', '采购合同详情')
 })

@@ -14,7 +14,7 @@ import { ContractInvoiceService } from './contracts'
 
 export const after = ['trade', 'advances', 'staff']
 
-type Line = [name: string, quantity: number, price?: number]
+type Line = [name: string, quantity: number, price?: number, unit?: string]
 
 /** Contracts of both sides in every state, delivered and paid in parts. */
 export const demo: Part = ({ administrator, day, on, ask }) => {
@@ -26,12 +26,12 @@ export const demo: Part = ({ administrator, day, on, ask }) => {
   const { sales, purchase } = tradeSides
 
   const sign = (side: TradeSide, ago: number, party: string, lines: Line[], more: object = {}): Contract => {
-    const product_data = lines.map(([product_name, quantity, price]) => {
+    const product_data = lines.map(([product_name, quantity, price, unit]) => {
       const found = start.first(product, { product_name })!
       const sale_price = price ?? found[side.price]
       return {
         product_id: found.id,
-        unit: found.unit,
+        unit: unit ?? found.unit,
         quantity,
         sale_price,
         tax_rate: Number(found[side.tax_rate]) || 0,
@@ -115,7 +115,7 @@ export const demo: Part = ({ administrator, day, on, ask }) => {
   })
 
   const paper = sign(purchase, 60, '恒信纸业', [
-    ['A4复印纸', 60, 74],
+    ['A4复印纸', 60, 74, '箱'],
     ['水彩纸', 100, 25],
   ])
   deliver(purchase, 55, paper, [])

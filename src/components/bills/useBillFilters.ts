@@ -3,6 +3,7 @@ import { categoryTypes } from '@/common/categoryTypes'
 import { onFlag } from '@/common/flags'
 import type { Fields } from '@/common/serviceClient'
 import type { FilterMenu, FilterOption } from '@/components/filters/filterBar.vue'
+import { menu } from '@/components/filters/menu'
 import { quickFields, quickFilter } from '@/components/filters/quickFilter'
 import { categoryOptions } from '@/components/rows/useCategoryOptions'
 import type { BillSide } from './billSides'
@@ -12,8 +13,22 @@ const options = (...labels: [FilterOption['value'], string][]) =>
 const all = options(['', '全部'])
 
 const status = options(['', '审核状态'], [1, '待审核'], [3, '已审核'], [2, '审核驳回'])
-/** The seven choices that narrow a list of bills: what is offered, what is chosen, and how to ask for it. */
-export function useBillFilters({ what, categories, classifyType, advance, filterFlag }: BillSide) {
+const sorting = menu(
+  '默认排序',
+  'sort_order',
+  ['', '默认排序'],
+  [1, '录入时间排序'],
+  [2, '账单时间排序'],
+  [3, '更新时间排序'],
+)
+/**
+ * The seven choices that narrow a list of bills: what is offered, what is chosen, and how to ask for it. A `plain` list asks for
+ * no days.
+ */
+export function useBillFilters(
+  { what, categories, classifyType, advance, filterFlag }: BillSide,
+  plain = false,
+) {
   const answers = ref<Record<string, string | number>>({})
   /** The book's categories, handlers and accounts, as far as they have arrived. */
   const lists = reactive<Record<string, FilterOption[] | undefined>>({})
@@ -41,13 +56,13 @@ export function useBillFilters({ what, categories, classifyType, advance, filter
           { key: 'paytype_id', title: '支付账户(单选)', options: [...all, ...(accounts ?? [])] },
         ],
       },
-      quickFilter,
+      plain ? sorting : quickFilter,
     ]
   })
 
   function fields(): Fields {
     const { period: _, ...chosen } = answers.value
-    const asked = { ...chosen, ...quickFields(answers.value) }
+    const asked = plain ? chosen : { ...chosen, ...quickFields(answers.value) }
     return Object.fromEntries(Object.entries(asked).filter(([, value]) => value !== ''))
   }
   /** Nothing is narrowed or sorted. */

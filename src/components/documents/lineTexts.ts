@@ -23,12 +23,14 @@ interface Priced {
   rate: 'sale_tax_rate' | 'purchase_tax_rate'
   /** Whether the user may see money. */
   sees: boolean
+  /** Stands between a quantity and its unit. */
+  gap?: '' | ' '
 }
 
 /** A line with a price. Its amount is before tax. */
-export function pricedTexts(line: GoodsLine, { price, rate, sees }: Priced): LineTexts {
+export function pricedTexts(line: GoodsLine, { price, rate, sees, gap = ' ' }: Priced): LineTexts {
   const [each, tax] = [number(line[price]), number(line[rate])]
-  const how = `${line.value_num} ${line.unit}`
+  const how = `${line.value_num}${gap}${line.unit}`
   const plain = price === 'sale_price' && !line.spec && !tax
   return {
     about: [

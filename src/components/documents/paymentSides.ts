@@ -6,6 +6,8 @@ export interface PaymentSide {
   action: 'SalesPayment' | 'PurchasePayment'
   /** Under which categories the money is filed, and which of them is meant for it. */
   categories: { of: 'income_type' | 'spend_type'; type: 'incometype' | 'expendituretype'; usual: string }
+  /** Asks for the second level. */
+  secondLevel: string
   /** Money without a second level is refused, where its category has one. */
   asksSecondLevel: boolean
   /** The accounts charge for it by their rules; else a charge is only typed. */
@@ -20,10 +22,7 @@ export interface PaymentSide {
   /** What stays open is shown without what covers it. */
   showsCovered: boolean
   account_period_type: Record<OpType, 1 | 2>
-  texts: Record<
-    OpType,
-    { title: string; about: string; amount: string; open: string; pays: string; hint: string }
-  >
+  texts: Record<OpType, { title: string; about: string; amount: string; open: string; hint: string }>
 }
 
 export const paymentSides: Record<'sales' | 'purchase', PaymentSide> = {
@@ -31,6 +30,7 @@ export const paymentSides: Record<'sales' | 'purchase', PaymentSide> = {
     document: documentSides.sales,
     action: 'SalesPayment',
     categories: { of: 'income_type', type: 'incometype', usual: '销售出货' },
+    secondLevel: '请选择二级类别',
     asksSecondLevel: false,
     chargesByRule: true,
     capsAccounts: false,
@@ -45,7 +45,6 @@ export const paymentSides: Record<'sales' | 'purchase', PaymentSide> = {
         about: '销售出货基本信息',
         amount: '本次实收',
         open: '应收余额',
-        pays: '收款',
         hint: '输入实收金额，剩余未支付款项将自动记入应收款',
       },
       2: {
@@ -53,7 +52,6 @@ export const paymentSides: Record<'sales' | 'purchase', PaymentSide> = {
         about: '销售退货基本信息',
         amount: '本次实退',
         open: '应退余额',
-        pays: '退款',
         hint: '输入实退金额，剩余未支付款项将自动冲抵应收款',
       },
     },
@@ -62,6 +60,7 @@ export const paymentSides: Record<'sales' | 'purchase', PaymentSide> = {
     document: documentSides.purchase,
     action: 'PurchasePayment',
     categories: { of: 'spend_type', type: 'expendituretype', usual: '采购进货' },
+    secondLevel: '请选择支出类别',
     asksSecondLevel: true,
     chargesByRule: false,
     capsAccounts: true,
@@ -76,7 +75,6 @@ export const paymentSides: Record<'sales' | 'purchase', PaymentSide> = {
         about: '采购进货基本信息',
         amount: '本次实付',
         open: '应付余额',
-        pays: '付款',
         hint: '输入实付金额，剩余未支付款项将自动记入应付款账户',
       },
       2: {
@@ -84,7 +82,6 @@ export const paymentSides: Record<'sales' | 'purchase', PaymentSide> = {
         about: '采购退货基本信息',
         amount: '本次实退',
         open: '应退余额',
-        pays: '退款',
         hint: '输入实退金额，剩余未支付款项将自动冲抵应付款',
       },
     },

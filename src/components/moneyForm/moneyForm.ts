@@ -92,12 +92,14 @@ interface Lists {
   fresh: boolean
   /** The name of the category that is meant for such records, in place of the default one. */
   usual?: string
+  /** False: the handler is left open. */
+  handler?: boolean
   /** Called with the default account once it has been taken. */
   account?: (paytype_id: Code) => unknown
 }
 
 /** The categories to tap, and what else a form of income or expense starts with. */
-export function useUsualChoices({ form, type, fresh, usual, account }: Lists) {
+export function useUsualChoices({ form, type, fresh, usual, handler = true, account }: Lists) {
   const choices = reactive({ categories: type ? cachedCategories(type) : [], complete })
 
   /** A loaded record names its category; the list knows the rest of it. Whichever comes last calls this. */
@@ -129,9 +131,10 @@ export function useUsualChoices({ form, type, fresh, usual, account }: Lists) {
     Object.assign(form, { paytype_id: found.category_id, paytype_name: found.category_name })
     void account?.(found.category_id)
   })
-  void listOf('sponsor').then((rows) => {
-    const found = defaultOf(rows, form.sponsor_id)
-    if (found) Object.assign(form, { sponsor_id: found.category_id, sponsor_name: found.category_name })
-  })
+  if (handler)
+    void listOf('sponsor').then((rows) => {
+      const found = defaultOf(rows, form.sponsor_id)
+      if (found) Object.assign(form, { sponsor_id: found.category_id, sponsor_name: found.category_name })
+    })
   return choices
 }

@@ -18,6 +18,10 @@ export interface PaymentOptions<Name extends string = never> {
   chargesByRule: boolean
   /** Whose rule charges at once: that of the account that the form starts with, or also that of each one picked. */
   accountRule?: 'first' | 'each'
+  /** False: a typed charge may stand above the amount, until the save stops it. */
+  bounded?: boolean
+  /** False: nobody is the handler until somebody was chosen. */
+  usualHandler?: boolean
   /** The most that several accounts pay together; 0 for no limit. */
   most?: () => number
   /**
@@ -25,7 +29,7 @@ export interface PaymentOptions<Name extends string = never> {
    * saved by their names here, and `ways` holds them all:
    *
    *     shares: { sum: () => contract.amount_balance, with: { unpay_amount: {}, offset_amount: { holds: () => advance } } }
-   *     <AmountRow v-model="ways.typed.offset_amount" label="抵扣金额" clears-zero />
+   *     <AmountRow v-model="ways.typed.offset_amount" label="抵扣金额" />
    */
   shares?: { sum: () => unknown; with: Record<Name, Way> }
 }
@@ -70,6 +74,7 @@ export function usePayment<Name extends string = never>(options: PaymentOptions<
   const charge = useHandlingCharge({
     amount: () => payment.amount,
     rules: charged && chargesByRule,
+    bounded: options.bounded,
     account: charged && accountRule === 'each' ? () => form.paytype_id : undefined,
     offered: () => charged && !payment.more_charge_switch,
   })
@@ -78,6 +83,7 @@ export function usePayment<Name extends string = never>(options: PaymentOptions<
     type: categories?.type,
     usual: categories?.usual,
     fresh: true,
+    handler: options.usualHandler,
     account: (paytype_id) => charged && accountRule && charge.ofAccount(paytype_id),
   })
 

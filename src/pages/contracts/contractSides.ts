@@ -45,8 +45,8 @@ export const contractSides: Record<'sales' | 'purchase', ContractSide> = {
   },
 }
 
-/** Whatever a page was opened with, only 1 is a sales contract. */
-export const contractSideOf = ({ contract_type = '1' }: Query): ContractSide =>
+/** Whatever a page was opened with, or without, only 1 is a sales contract. */
+export const contractSideOf = ({ contract_type }: Query): ContractSide =>
   Number(contract_type) === 1 ? contractSides.sales : contractSides.purchase
 
 /** Raised with whatever a contract has led to: its orders, bills and debts. */
