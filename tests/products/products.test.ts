@@ -210,9 +210,18 @@ test('units and warehouses are kept, stopped and merged', async ({ app, page }) 
   await page.getByRole('button', { name: '默认仓库', exact: true }).click()
   await save.click()
   await expect(app.toast).toHaveText('合并仓库不能一致')
-  await page.getByRole('button', { name: '目标仓库' }).click()
-  await page.getByRole('button', { name: '门店', exact: true }).click()
-  await save.click()
+  const merge = async () => {
+    await page.getByRole('button', { name: '目标仓库' }).click()
+    await page.getByRole('button', { name: '门店', exact: true }).click()
+    await save.click()
+  }
+  // A colleague has made another warehouse of it meanwhile: whoever merges it looks at that first.
+  await app.ask('StockService', 'SaveWarehouse', { warehouseId: warehouse, warehouse_name: '总仓' })
+  await merge()
+  await page.getByRole('button', { name: '重新加载' }).click()
+  await expect(page.getByLabel('名 称')).toHaveValue('总仓')
+  await page.getByRole('button', { name: '合并' }).click()
+  await merge()
   await app.skip()
   // The form of what is gone can't bring it back.
   await save.click()

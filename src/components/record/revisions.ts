@@ -27,9 +27,10 @@ export function noteRecord(page: Page, asked: Fields, found: Record<string, any>
   for (const { id, revision } of [found].flat()) note(page, id, { revision, own: true })
 }
 
-/** Notes the rows of a list, of which a page may change some. */
+/** Notes the rows of a list, of which a page may change some. What it is about stays as it was shown before. */
 export function noteRows(page: Page, rows: Record<string, any>[], load?: () => unknown) {
-  for (const { id, revision } of rows) note(page, id, { revision, own: false, load })
+  for (const { id, revision } of rows)
+    if (!seen.get(page)?.get(String(id))?.own) note(page, id, { revision, own: false, load })
 }
 
 /**
