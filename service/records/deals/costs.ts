@@ -1,5 +1,6 @@
 import type { DocumentSide } from '../../../src/common/documentSums'
 import type { Book } from '../../books'
+import { unitOf } from '../goods/goodsLines'
 import { product } from '../goods/products'
 import { tradeFlows } from './documents'
 
@@ -53,5 +54,6 @@ export function lastPrices(
      where value ->> 'product_id' = @product_id order by day, record`,
     asked,
   )
-  return new Map(lines.map(({ unit, price }) => [unit, price]))
+  const found = book.whole.get(product, asked.product_id, true)
+  return new Map(lines.map(({ unit, price }) => [unitOf(found, unit)?.unit ?? unit, price]))
 }

@@ -33,6 +33,8 @@ test('a customer is offered the price that was last paid, unit by unit', () => {
   expect(prices('SelectProduct', { payee_id: regular })).toEqual(['8.5', '8.5', '110'])
   expect(prices('SelectProductByBarcode', { payee_id: regular, bar_code: '690' })[0]).toBe('8.5')
   expect(prices('SelectProduct', { payee_id: other })).toEqual(['10', '10', '110'])
+  ask('StockService.SaveProduct', { productId: pot, unit: '只' })
+  expect(prices('SelectProduct', { payee_id: regular })).toEqual(['8.5', '8.5', '110'])
   ask('UserService.SaveCompanyInfo', { sale_get_last_price: 2 })
   expect(prices('SelectProduct', { payee_id: regular })[0]).toBe('10')
 })
