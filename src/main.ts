@@ -5,7 +5,7 @@ import { openSaves } from './common/openSaves'
 import { getGlobalUserInfo } from './common/session'
 import './components/tokens.css'
 import Login from './pages/session/login/login.vue'
-import { pressByKeyboard } from './shell/keyboard'
+import { pressByKeyboard, takeWideFigures } from './shell/keyboard'
 import { startPages, topPage } from './shell/pages'
 
 // The page that the app opens on comes along at once. The home tab, and the list of all others, follow while it shows:
@@ -28,6 +28,7 @@ startPages({
   first: 'login',
 })
 pressByKeyboard()
+takeWideFigures()
 
 // Whoever goes on after a save whose reply got lost is told first what became of it.
 watch(

@@ -12,3 +12,21 @@ export function pressByKeyboard() {
     control.click()
   })
 }
+
+/** Full-width figures, as a Chinese keyboard writes them, in plain ones: １２。５ is 12.5. */
+export const plainFigures = (text: string) => text.normalize('NFKC').replaceAll('。', '.')
+
+/** Lets every box that asks for figures take full-width ones: whatever reads it finds plain ones there. */
+export function takeWideFigures() {
+  const figures = '[inputmode=decimal], [inputmode=numeric], [type=tel]'
+  const write = (event: Event) => {
+    const box = event.target as HTMLInputElement
+    if ((event as InputEvent).isComposing || !box.matches(figures)) return
+    const plain = plainFigures(box.value)
+    if (plain === box.value) return
+    const { selectionStart, selectionEnd } = box
+    box.value = plain
+    box.setSelectionRange(selectionStart, selectionEnd)
+  }
+  addEventListener('input', write, true)
+}

@@ -71,6 +71,11 @@ test('a number box takes what any keyboard writes, and books what it shows', asy
   await page.getByRole('button', { name: '负号' }).click()
   await page.getByRole('button', { name: '5', exact: true }).click()
   await expect(page.getByRole('textbox', { name: '收入金额' })).toHaveValue('85')
+
+  await app.open('editorPayType', { paytype_id: 0 })
+  await page.getByRole('textbox', { name: '排 序' }).click()
+  await compose('１２')
+  await expect(page.getByRole('textbox', { name: '排 序' })).toHaveValue(/12/)
 })
 
 test('a list shows each row once, also when several rows have one id', async ({ app, page }) => {

@@ -1,3 +1,5 @@
+import { plainFigures } from '@/shell/keyboard'
+
 /** What a number box takes: so many decimals, and nothing beyond its bounds. */
 export interface Bounds {
   digits?: number
@@ -19,9 +21,6 @@ export function tidyNumber(
   // A tiny price stays in figures: 0.00000012, not 1.2e-7.
   return bounded && Math.abs(bounded) < 1e-6 ? bounded.toFixed(digits).replace(/\.?0+$/, '') : String(bounded)
 }
-
-/** Full-width figures as a Chinese keyboard writes them, １２。５, in plain ones. */
-export const plainFigures = (text: string) => text.normalize('NFKC').replaceAll('。', '.')
 
 /**
  * What may stand in a number box while it is typed: `0.`, `12.` and a lone sign are on their way to a number. No further
