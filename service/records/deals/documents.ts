@@ -49,6 +49,9 @@ export const tradeFlows = {
   purchase: { 1: { closed: 3, open: 13 }, 2: { closed: 4, open: 14 } },
 } as const
 
+/** The same of whole sales: the item is the employee who has made one. */
+ledger('soldBy', undefined, 'record')
+
 /** One line, of a contract too. */
 export const tradeLine = {
   ...goods,
@@ -246,11 +249,18 @@ const declare = (
         item: line.product_id,
         party,
         quantity: piecesOf(line),
-        amount: amounts[place],
+        amount: amounts[place]!,
         charge: round(line.cost * line.quantity),
         flow,
       }))
-      return [...traded, ...linking(document)]
+      const sum = (of: 'quantity' | 'amount' | 'charge') =>
+        round(
+          traded.reduce((total, each) => total + each[of], 0),
+          6,
+        )
+      const sale = { quantity: sum('quantity'), amount: sum('amount'), charge: sum('charge') }
+      const bySeller = { ledger: 'soldBy', item: document.employee_id, party, ...sale, flow }
+      return [...traded, ...(side === 'sales' ? [bySeller] : []), ...linking(document)]
     },
   })
 

@@ -95,11 +95,18 @@ const upTo = (last: string) => `round(e.amount * (select total(value ->> 'money'
   from json_each(r.fields, '$.paytype_list') where key ${last} part.key) / r.amount)`
 const share = `iif(part.value is null, e.amount, ${upTo('<=')} - ${upTo('<')})`
 
+interface Counted {
+  /** A question whose rows have an `id`, `kind`, `date`, `figure`, `amount`, `of` and `settled`. */
+  rows: string
+  /** Every record of a kind is among them. */
+  all: boolean
+}
+
 /**
  * The records that count: a row for each figure that one is part of, with the project, department, category or account
  * that it counts for (`of`). What a bill has settled of debts stands in rows of its own.
  */
-function counted(asked: Asked, by: Grouping): string {
+function counted(asked: Asked, by: Grouping): Counted[] {
   const { view, inOut, figures, categories = {}, project } = asked
   const isAsked = ({ figure }: { figure: Figure }) => !figures || figures.includes(figure)
   const ofAll = !categories.income && !categories.expenditure
@@ -131,7 +138,7 @@ function counted(asked: Asked, by: Grouping): string {
   const rows = terms
     .filter(isAsked)
     .filter((term) => term.views.includes(view) && (inOut || !term.inOut) && (ofAll || !term.unfiled))
-    .map(({ figure, kind, amount, when = 'true', writtenOff, ofEmployee }) => {
+    .map(({ figure, kind, amount, when, writtenOff, ofEmployee }) => {
       const ofPart: Record<string, string> = {
         'r.amount': own(kind, 'amount', 'money'),
         'r.charge_amount': own(kind, 'charge_amount'),
@@ -142,10 +149,11 @@ function counted(asked: Asked, by: Grouping): string {
       const entered = writtenOff ? '(select add_time from main.records where id = e.record)' : 'r.add_time'
       const writeOffs = `cross join effects e on e.book = r.book and e.ledger = '${kind}' and e.item = r.id
         and e.flow = ${debtFlows.writtenOff}`
-      return `select r.id, r.kind, ${day} as date, '${figure}' as figure, ${ofPart[amount] ?? amount} as amount,
+      const rows = `select r.id, r.kind, ${day} as date, '${figure}' as figure, ${ofPart[amount] ?? amount} as amount,
           coalesce(${of}, 0) as of, 0 as settled from records r ${writtenOff ? writeOffs : parts(kind)}
         where r.book = @book and r.kind = '${kind}' and r.deleted = 0 and r.audit_status = 3
-          and ${found(kind, day, 'r.project_id', entered)} and ${when}`
+          and ${found(kind, day, 'r.project_id', entered)} and ${when ?? 'true'}`
+      return { rows, all: !when }
     })
 
   const told = by === 'project_id' || by === 'department_id'
@@ -153,18 +161,18 @@ function counted(asked: Asked, by: Grouping): string {
   const moved = view === 1 || told || project !== undefined ? moves[view] : []
   const settled = settling.filter(isAsked).flatMap(({ figure, kind, ledger }) =>
     moved.flatMap((move) =>
-      waysOf(project, move).map(
-        ({ from, when, loose }) =>
-          `select r.id, r.kind, e.date, '${figure}' as figure,
+      waysOf(project, move).map(({ from, when, loose }) => ({
+        rows: `select r.id, r.kind, e.date, '${figure}' as figure,
             yuan(${hasParts(kind) ? move.amount.replace('e.amount', share) : move.amount}) as amount,
             coalesce(${told ? move.at(by) : own(kind, by)}, 0) as of, 1 as settled
           from ${from} ${parts(kind)}
           where ${when} and ${loose}e.book = @book and ${loose}e.ledger = '${ledger}' and e.flow = ${debtFlows.paid}
             ${view === 2 ? '' : `and r.kind = '${kind}'`} and ${found(kind, 'e.date', move.at('project_id'))}`,
-      ),
+        all: false,
+      })),
     ),
   )
-  return [...rows, ...settled].join(' union all ')
+  return [...rows, ...settled]
 }
 const valuesOf = (asked: Asked) => ({
   project: asked.project ?? 0,
@@ -184,11 +192,18 @@ export interface Sum {
   /** What bills would come to besides, had they not settled debts: below 0. */
   settled: number
 }
+/** What rows of one figure come to. Of many most may belong to nothing: those needn't be put in order to be added up. */
+const summed = ({ rows, all }: Counted) =>
+  `select of, figure, total(amount) as amount, settled from (${rows}) where ${all ? 'of <> 0' : 'true'} group by of` +
+  (all
+    ? ` union all select 0, figure, total(amount), settled from (${rows}) where of = 0 having count(*)`
+    : '')
+
 /** What figures come to by project, department, category or account. */
 export const sumsOf = (book: Book, asked: Asked, by: Grouping) =>
   book.ask<Sum>(
     `select of, figure, total(amount) as amount, total(amount) filter (where settled) as settled
-     from (${counted(asked, by)}) group by of, figure`,
+     from (${counted(asked, by).map(summed).join(' union all ')}) group by of, figure`,
     valuesOf(asked),
   )
 
@@ -221,11 +236,12 @@ export function recordsOf(
   size: number,
   offset: number,
 ) {
+  const rows = counted({ ...asked, project }, 'project_id').map((each) => each.rows)
   return book.ask<{ id: number; kind: string; date: string; amount: number; name: string; count: number }>(
     `select counted.id, counted.kind, counted.date, counted.amount, count(*) over () as count,
        coalesce(nullif(fields ->> 'payee_name', ''), fields ->> 'employee_name', '') as name
      from (select id, kind, date, total(amount) as amount
-       from (${counted({ ...asked, project }, 'project_id')}) group by id) counted
+       from (${rows.join(' union all ')}) group by id) counted
        join records on records.id = counted.id
      where abs(counted.amount) >= 0.005 and counted.kind in (select value from json_each(@kinds))
      order by counted.date desc, counted.id desc limit @size offset @offset`,

@@ -57,9 +57,21 @@ export interface Term {
 /** What a ledger says of a record now. */
 const left = (kind: Kind, field: string) => said(kind, field, { isNarrow: false }).replace('records.', 'r.')
 
-const charge = { figure: 'total_charge_amount', views: paid, amount: 'r.charge_amount' } as const
+const charge = {
+  figure: 'total_charge_amount',
+  views: paid,
+  amount: 'r.charge_amount',
+  when: 'r.charge_amount <> 0',
+} as const
 const wages = { views: owed, amount: 'r.amount', when: 'r.status = 2', ofEmployee: true } as const
-const lost = { views: byDeal, amount: 'yuan(-e.amount)', writtenOff: true } as const
+const lost = (debt: typeof receivable) =>
+  ({
+    kind: debt.name,
+    views: byDeal,
+    amount: 'yuan(-e.amount)',
+    when: `${left(debt, 'written_off')} <> 0`,
+    writtenOff: true,
+  }) as const
 
 export const terms: Term[] = [
   { figure: 'total_income', kind: 'income', views: paid, amount: 'r.amount' },
@@ -78,10 +90,10 @@ export const terms: Term[] = [
     views: byPayment,
     amount: left(receivable, 'amount_balance'),
   },
-  { ...lost, figure: 'receivable_bad_amount', kind: 'receivable' },
+  { ...lost(receivable), figure: 'receivable_bad_amount' },
   { figure: 'total_payable', kind: 'payable', views: byDeal, amount: 'r.amount' },
   { figure: 'total_payable', kind: 'payable', views: byPayment, amount: left(payable, 'amount_balance') },
-  { ...lost, figure: 'payable_bad_amount', kind: 'payable' },
+  { ...lost(payable), figure: 'payable_bad_amount' },
   { figure: 'total_inbound', kind: 'inbound', views: owed, amount: 'r.amount', inOut: true },
   { figure: 'total_outbound', kind: 'outbound', views: owed, amount: 'r.amount', inOut: true },
   {

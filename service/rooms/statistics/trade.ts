@@ -14,8 +14,10 @@ const { 1: sold, 2: returned } = tradeFlows.sales
 /** What came back counts below 0. */
 const net = (column: 'amount' | 'charge' | 'quantity') =>
   `total(iif(flow = ${returned.closed}, -${column}, ${column}))`
-const closedSales = `book = @book and ledger = 'trade' and flow in (${sold.closed}, ${returned.closed})
-  and date >= @from and date <= @to || '~'`
+const closedSalesIn = (ledger: 'trade' | 'soldBy') =>
+  `book = @book and ledger = '${ledger}' and flow in (${sold.closed}, ${returned.closed})
+   and date >= @from and date <= @to || '~'`
+const closedSales = closedSalesIn('trade')
 const daysOf = ({ start_time, end_time }: Request) => ({ from: start_time || '', to: end_time || '9999' })
 const above0 = (id: string | undefined) => (Number(id) > 0 ? Number(id) : undefined)
 
@@ -75,13 +77,7 @@ const rankings = {
   party: `select party as of, ${sums} from effects where ${closedSales} group by party`,
   item: `select item as of, ${sums} from effects where ${closedSales}
     and (@items is null or item in (select value from json_each(@items))) group by item`,
-  // Who has made a document is looked up once for all of its lines, where lists look as well: far fewer pages are read.
-  employee: `select coalesce(employee_id, 0) as of, total(quantity) as quantity, total(traded.amount) as amount,
-      total(charge) as charge
-    from (select record, date as day, ${sums} from effects where ${closedSales} group by record) traded
-      cross join main.records sale indexed by records_in_lists
-        on book = @book and kind = 'sales' and deleted = 0 and date = day and id = record
-    group by 1`,
+  employee: `select item as of, ${sums} from effects where ${closedSalesIn('soldBy')} group by item`,
 }
 const orders = new Map([
   ['2', 'amount desc'],
