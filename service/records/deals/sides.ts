@@ -1,4 +1,5 @@
 import type { ModuleKey } from '../../../src/common/rights'
+import { type Right, finer } from '../../books'
 import { advanceSides } from '../money/advanceUse'
 import { billSides } from '../money/bills'
 import { debtSides } from '../money/debts'
@@ -57,6 +58,15 @@ export const moneyModule = (
   name === 'sales' && Number(document.is_member_order) === 1
     ? 'member_sale_list'
     : modules[opTypeOf(document)]
+
+/** One of these rights settles a document: whoever sells to members also takes their money. */
+export const toSettle = (
+  side: TradeSide,
+  document: { op_type?: unknown; is_member_order?: unknown },
+): Right[] => {
+  const module = moneyModule(side, document)
+  return [finer(module, 'payment'), ...(module === 'member_sale_list' ? [`${module}.add` as const] : [])]
+}
 
 /** Whatever a request says, only 2 is a return. */
 export const opTypeOf = ({ op_type }: { op_type?: unknown }): 1 | 2 => (Number(op_type) === 2 ? 2 : 1)

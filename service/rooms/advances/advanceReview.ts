@@ -278,7 +278,12 @@ export const FinanceService = {
     const paying =
       op_type === '2'
         ? (['stock_purchase_list.payment', 'contract_list2.payment'] as const)
-        : (['stock_sale_list.payment', 'contract_list1.payment', 'member_sale_list.edit'] as const)
+        : ([
+            'stock_sale_list.payment',
+            'contract_list1.payment',
+            'member_sale_list.edit',
+            'member_sale_list.add',
+          ] as const)
     const sees = may(`${side.module}.show`) || paying.some(may)
     return { Balance: yuan(sees ? advanceLeft(book, side, Number(payee_id) || 0) : 0) }
   }),

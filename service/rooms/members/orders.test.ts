@@ -89,25 +89,35 @@ test('orders of members have a list and rights of their own, and turn up where s
   }
   const money = 'stock_sale_list.viewfinanceinfo'
   expect(listed(['stock_sale_list.show', money])).toEqual([[plain, '10.00']])
-  expect(listed(['member_sale_list.show'], { is_member_order: 1 })).toEqual([[own, '']])
-  expect(listed(['member_sale_list.show', 'member_sale_list.edit'], { is_member_order: 1 })).toEqual([
-    [own, '10.00'],
-  ])
-  expect(listed(['consume_list.show'], { is_member_order: 1 })).toEqual([[own, '10.00']])
+  // What members pay is hidden from nobody who sees their orders.
+  for (const right of ['member_sale_list.show', 'consume_list.show'] as const)
+    expect(listed([right], { is_member_order: 1 })).toEqual([[own, '10.00']])
   expect(() => listed(['stock_sale_list.show'], { is_member_order: 1 })).toThrow('暂无该权限')
   const search = { keyword: 'XS' }
   expect(listed(['stock_sale_list.show', money], search)).toEqual([[plain, '10.00']])
   expect(listed(['stock_sale_list.show', money, 'member_sale_list.show'], search)).toEqual([
-    [own, ''],
+    [own, '10.00'],
     [plain, '10.00'],
   ])
-  expect(listed(['member_sale_list.show'], { payee_id })).toEqual([[own, '']])
+  expect(listed(['member_sale_list.show'], { payee_id })).toEqual([[own, '10.00']])
 
-  const cashier = as({ member_sale_list: { add: 1, edit: 1, view: 1 } })
-  const { action_list, total_amount } = cashier.ask('StockService.GetSalesInfo', { salesId: own }).salesInfo
-  expect(action_list).toMatchObject({ payment: '1', edit: '1', copy: '1', delete: '0' })
-  expect(total_amount).toBe(sale(own).total_amount)
+  const seen = (member_sale_list: object) => {
+    const one = as({ member_sale_list: { show: 1, view: 1, ...member_sale_list } })
+    const { action_list, total_amount } = one.ask('StockService.GetSalesInfo', { salesId: own }).salesInfo
+    expect(total_amount).toBe(sale(own).total_amount)
+    return { ...one, action_list }
+  }
+  expect(seen({}).action_list).toMatchObject({ payment: '0', edit: '0', copy: '0' })
+  const cashier = seen({ add: 1 })
+  expect(cashier.action_list).toMatchObject({ payment: '1', edit: '0', copy: '1', delete: '0' })
+  const asked = { memberId: payee_id, payee_id, op_type: 1 }
+  for (const needed of [
+    'MemberService.GetMemberSetting',
+    'MemberService.GetMemberInfo',
+    'FinanceService.GetPreReceivePayBalance',
+  ])
+    cashier.ask(needed, asked)
   cashier.ask('StockService.SalesPayment', { salesId: own, amount: 0 })
-  cashier.ask('StockService.StockInOut', { op_type: 1, data_id: own })
+  seen({ edit: 1 }).ask('StockService.StockInOut', { op_type: 1, data_id: own })
   expect(() => cashier.ask('StockService.SalesPayment', { salesId: plain, amount: 0 })).toThrow('暂无该权限')
 })

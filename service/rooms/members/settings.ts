@@ -23,9 +23,12 @@ export const MemberService = {
   }),
 
   /** Whoever settles an order learns what points are worth. */
-  GetMemberSetting: needs(['member_setting.show', 'member_sale_list.edit'], (_, { book }) => ({
-    SettingInfo: pointsRules(book),
-  })),
+  GetMemberSetting: needs(
+    ['member_setting.show', 'member_sale_list.edit', 'member_sale_list.add'],
+    (_, { book }) => ({
+      SettingInfo: pointsRules(book),
+    }),
+  ),
 
   SaveMemberSetting: needs('member_setting.edit', (fields, { book }) => void savePointsRules(book, fields)),
 } satisfies Actions

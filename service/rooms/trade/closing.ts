@@ -4,7 +4,7 @@ import { commission } from '../../records/deals/commission'
 import { deliver } from '../../records/deals/delivery'
 import { type Document, dealt, sales } from '../../records/deals/documents'
 import { paymentRecords, paymentOf } from '../../records/deals/payment'
-import { type TradeSide, moneyModule, opTypeOf, tradeSides } from '../../records/deals/sides'
+import { type TradeSide, moneyModule, opTypeOf, toSettle, tradeSides } from '../../records/deals/sides'
 import { cardPayment, settleCard, undoCard } from '../../records/members/settlement'
 import { undoSteps } from '../../records/goods/steps'
 import { expenditure } from '../../records/money/bills'
@@ -65,24 +65,29 @@ function revoke({ book }: Context, side: TradeSide, fields: Request): void {
   log(book, `${kind.titles![opTypeOf(document)]}变更为意向订单`, document.order_no)
 }
 
-const paying =
+const revoking =
   (side: TradeSide) =>
   (fields: Request, { book }: Context) =>
     finer(moneyModule(side, book.find(side.kind, fields[side.id]) ?? fields), 'payment')
 
+const settling =
+  (side: TradeSide) =>
+  (fields: Request, { book }: Context) =>
+    toSettle(side, book.find(side.kind, fields[side.id]) ?? fields)
+
 export const StockService = {
   SalesPayment: needs(
-    paying(tradeSides.sales),
+    settling(tradeSides.sales),
     (fields, context) => void closeDeal(context, tradeSides.sales, fields),
   ),
   PurchasePayment: needs(
-    paying(tradeSides.purchase),
+    settling(tradeSides.purchase),
     (fields, context) => void closeDeal(context, tradeSides.purchase, fields),
   ),
-  RevokeSales: needs(paying(tradeSides.sales), (fields, context) =>
+  RevokeSales: needs(revoking(tradeSides.sales), (fields, context) =>
     revoke(context, tradeSides.sales, fields),
   ),
-  RevokePurchase: needs(paying(tradeSides.purchase), (fields, context) =>
+  RevokePurchase: needs(revoking(tradeSides.purchase), (fields, context) =>
     revoke(context, tradeSides.purchase, fields),
   ),
 } satisfies Actions

@@ -26,7 +26,7 @@ import { changesProfit, seesProfit } from '../../records/deals/profit'
 import { moneyOf } from '../../records/deals/shownMoney'
 import { isWaiting, shownDocument, withoutAnyMoney } from '../../records/deals/shownDocument'
 import { type Document, type DocumentLine, dealt, priceOf } from '../../records/deals/documents'
-import { type TradeSide, moneyModule, opTypeOf, tradeSides } from '../../records/deals/sides'
+import { type TradeSide, moneyModule, opTypeOf, toSettle, tradeSides } from '../../records/deals/sides'
 
 // One sale or purchase: what its detail and everything made from it show.
 
@@ -125,7 +125,7 @@ function detail(side: TradeSide, document: Document, context: Context) {
   const module = moneyModule(side, document)
   // Some steps the company may leave to whoever has entered the document.
   const mayChange = !isOthers(book, kind, document)
-  const settles = may(finer(module, 'payment'))
+  const revokes = may(finer(module, 'payment'))
   const other = side === tradeSides.sales ? tradeSides.purchase : tradeSides.sales
   const waits = isWaiting(book, document)
   const product_list = linesOf(context, side, document)
@@ -147,8 +147,8 @@ function detail(side: TradeSide, document: Document, context: Context) {
     action_list: {
       ...can,
       // What delivers a contract is paid with that.
-      payment: flag(approved && !closed && !document.contract_id && settles),
-      revoke: flag(closed && !returns.length && settles && mayChange),
+      payment: flag(approved && !closed && !document.contract_id && toSettle(side, document).some(may)),
+      revoke: flag(closed && !returns.length && revokes && mayChange),
       stock_out: flag(waits && may(`${module}.edit`)),
       stock_in: flag(waits && may(`${module}.edit`)),
       commission: flag(closed && approved && side === sales && seesProfit(context, module)),
@@ -165,14 +165,16 @@ function detail(side: TradeSide, document: Document, context: Context) {
   }
 }
 
-/** Forms ask for no right to see money: whoever enters or settles documents gets it. */
+/**
+ * Forms ask for no right to see money: whoever enters or settles documents gets it. Orders of members never hide theirs.
+ */
 function seesMoney(side: TradeSide, document: Document, { may }: Context): boolean {
   const own = moneyModule(side, document)
   const owns = document.contract_id ? [own, side.contract.module] : [own]
   const entered = Object.values(tradeSides).flatMap(({ modules }) => Object.values(modules))
   return (
     document.order_status === dealt.quoted ||
-    (document.is_member_order === 1 && may('consume_list.view')) ||
+    document.is_member_order === 1 ||
     owns.some(
       (module) =>
         may(`${module}.edit`) || may(finer(module, 'viewfinanceinfo')) || may(finer(module, 'payment')),

@@ -171,7 +171,7 @@ function list(side: TradeSide, fields: Request, context: Context) {
   const sees = (of: { is_member_order?: unknown }) =>
     quoted ||
     may(finer(moneyModule(side, { op_type: fields.op_type, ...of }), 'viewfinanceinfo')) ||
-    (Number(of.is_member_order) === 1 && may('consume_list.show')) ||
+    Number(of.is_member_order) === 1 ||
     (delivered && may(`${side.contract.module}.viewfinanceinfo`))
   const all = is_member_order === undefined ? [0, 1] : [is_member_order]
   const masked = all.every((each) => sees({ is_member_order: each })) ? same : withoutMoney
