@@ -1,5 +1,6 @@
 import { type Book, type Values, code, date, idOf, kind, money, pick, rate, round, text } from '../../books'
 import type { Standing } from '../../books/kind'
+import { piecesOf } from '../goods/goodsLines'
 import type { Product } from '../goods/products'
 
 // What selling and installing goods brings to staff: it stands in the lines of an order or contract, and is owed from then
@@ -31,7 +32,7 @@ export function commissionOf(
   seller: { employee_id: number; employee_name: string },
 ): Commissions {
   const share = (each: number | '', rate: number | '') => {
-    const sum = round(each ? each * round(quantity * ratio, 6) : (amount * (rate || 0)) / 100)
+    const sum = round(each ? each * piecesOf({ quantity, ratio }) : (amount * (rate || 0)) / 100)
     return { sum, rate: amount ? round((sum / amount) * 100) : 0 }
   }
   const selling = share(product.sales_commission_amount, product.sales_commission_rate)

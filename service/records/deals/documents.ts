@@ -24,7 +24,7 @@ import {
 } from '../../books'
 import type { ModuleKey } from '../../../src/common/rights'
 import { concerning } from '../basics/concerning'
-import { goods, measured } from '../goods/goodsLines'
+import { goods, measured, piecesOf } from '../goods/goodsLines'
 import { debtFlows } from '../money/debts'
 import { commissions } from './commission'
 import { delivered } from './contractLedgers'
@@ -161,8 +161,6 @@ const asPriced = (side: DocumentSide) => (line: DocumentLine) => ({
   rate: line.tax_rate,
   quantity: line.quantity,
 })
-/** How many of the product's smallest unit a line trades, services too. */
-export const piecesOf = ({ quantity, ratio }: DocumentLine) => round(quantity * ratio, 6)
 
 /** What each line comes to before tax: in a sale less its share of the discount on the whole. */
 export function netAmounts(side: DocumentSide, { product_list, discount_amount }: Document): number[] {

@@ -84,15 +84,14 @@ export const measured = <Line extends Goods>(book: Book, lines: Line[]): Line[] 
   })
 
 /**
- * How much a line moves in stock, in the product's smallest unit: 601 pieces are 50.083333 boxes of 12, so the last digits
- * of what several of them hold tell nothing.
+ * How much a line holds in the product's smallest unit. 601 pieces are 50.083333 boxes of 12, so the last digits of what
+ * several of them hold tell nothing.
  */
-export const inStock = ({
-  product_type,
-  quantity,
-  ratio,
-}: Pick<Goods, 'product_type' | 'quantity' | 'ratio'>) =>
-  hasStock(product_type) ? round(quantity * ratio, 6 - digitsOf(ratio)) : 0
+export function piecesOf({ quantity, ratio }: Pick<Goods, 'quantity' | 'ratio'>): number {
+  const digits = Math.ceil(Math.log10(ratio || 1))
+  return round(quantity * ratio, 6 - Math.min(6, Math.max(0, digits)))
+}
 
-/** By how many digits a quantity in the smallest unit is longer. */
-const digitsOf = (ratio: number) => Math.min(6, Math.max(0, Math.ceil(Math.log10(ratio || 1))))
+/** How much of that it moves in stock. */
+export const inStock = (line: Pick<Goods, 'product_type' | 'quantity' | 'ratio'>) =>
+  hasStock(line.product_type) ? piecesOf(line) : 0

@@ -18,8 +18,9 @@ import {
   text,
 } from '../../books'
 import { productTypes } from '../../../src/common/comeTypes'
-import { type Document, type DocumentLine, piecesOf } from '../deals/documents'
+import type { Document, DocumentLine } from '../deals/documents'
 import { opTypeOf } from '../deals/sides'
+import { piecesOf } from '../goods/goodsLines'
 import { product } from '../goods/products'
 import { memberOf } from './members'
 

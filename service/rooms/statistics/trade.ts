@@ -1,9 +1,10 @@
 import type { DocumentSide } from '../../../src/common/documentSums'
 import { type Actions, type Context, needs } from '../../actions'
 import { type Book, type Request, slice, yuan, yuans } from '../../books'
-import { dealt, netAmounts, piecesOf, sales, tradeFlows } from '../../records/deals/documents'
+import { dealt, netAmounts, sales, tradeFlows } from '../../records/deals/documents'
 import { type TradeSide, opTypeOf, tradeSides } from '../../records/deals/sides'
 import { withBelow } from '../../records/goods/categoryTree'
+import { piecesOf } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
 import { pageOf } from './sums'
 
