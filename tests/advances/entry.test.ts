@@ -5,7 +5,7 @@ test('money paid in advance is entered, then used up, and stands in both lists',
   await button(page, '预收货款').click()
   await expect(app.top).toHaveAttribute('data-page', 'preReceivableAccount')
   await expect(button(page, /^支付账户 现金/)).toBeVisible()
-  await expect(button(page, /^经手人 公司/)).toBeVisible()
+  await expect(button(page, /^经 手 人 公司/)).toBeVisible()
   await expectChecks(app, page, '保存提交', [
     [
       '来往单位不能为空',
@@ -14,7 +14,7 @@ test('money paid in advance is entered, then used up, and stands in both lists',
         await app.top.getByText('云杉咖啡').click()
       },
     ],
-    ['输入金额不能为0', () => typeAmount(page, '金额', '900')],
+    ['输入金额不能为0', () => typeAmount(page, '金额:', '900')],
     ['提交账单时间不能为空', () => pickDay(page, '账单时间')],
   ])
   await button(page, '保存再记').click()
@@ -33,16 +33,16 @@ test('money paid in advance is entered, then used up, and stands in both lists',
   await app.top.getByText('云杉咖啡').click()
   await expect(app.top.getByText('剩余可预收货款消费金额: ￥900.00')).toBeVisible()
   await expect(button(page, /^支付账户/)).toHaveCount(0)
-  await typeAmount(page, '金额', '950')
+  await typeAmount(page, '金额:', '950')
   await pickDay(page, '账单时间')
-  await button(page, /^经手人/).click()
+  await button(page, /^经 手 人/).click()
   await app.top.getByText('公司').click()
   await button(page, '保存提交').click()
   await expect(app.toast).toHaveText('收入分类不能为空')
   await page.getByRole('radio', { name: '销售收入' }).click()
   await button(page, '保存提交').click()
   await expect(app.toast).toHaveText('金额不能大于预收货款余额900.00')
-  await typeAmount(page, '金额', '250')
+  await typeAmount(page, '金额:', '250')
   await button(page, '保存提交').click()
   await expect(app.toast).toHaveText('添加成功')
   for (const flag of ['advance_manage', 'advance_sync', 'sync_income_bill', 'sync_statistic_summary'])
@@ -56,14 +56,14 @@ test('money paid in advance is entered, then used up, and stands in both lists',
 
 test('a loan is given with interest and a typed charge, and changed later', async ({ app, page }) => {
   await enter(app, 'prePayableAccount', { add_type: 'lend' })
-  await typeAmount(page, '金额', '1000')
+  await typeAmount(page, '金额:', '1000')
   await page.getByLabel('利息').fill('30')
   await button(page, /^来往单位/).click()
   await app.top.getByText('恒信纸业').click()
   await button(page, /^支付账户/).click()
   await app.top.getByText('现金').click()
   await pickDay(page, '账单时间')
-  await button(page, /^经手人/).click()
+  await button(page, /^经 手 人/).click()
   await app.top.getByText('公司').click()
   await page.getByRole('switch', { name: '手续费' }).click()
   await page.getByLabel('手续费金额').fill('3')
@@ -76,10 +76,10 @@ test('a loan is given with interest and a typed charge, and changed later', asyn
   await app.top.getByRole('link').click()
   await expect(app.top.getByText('手续费')).toBeVisible()
   await button(page, '编辑').click()
-  await expect(page.getByLabel('金额', { exact: true })).toHaveValue('1000.00')
+  await expect(page.getByLabel('金额:', { exact: true })).toHaveValue('1000.00')
   await expect(page.getByLabel('利息')).toHaveValue('30.00')
   await expect(button(page, '保存再记')).toHaveCount(0)
-  await typeAmount(page, '金额', '800')
+  await typeAmount(page, '金额:', '800')
   await page.getByRole('switch', { name: '手续费' }).click()
   await button(page, '保存提交').click()
   await expect(app.toast).toHaveText('更新成功')
@@ -110,4 +110,28 @@ test('the menu opens the sections asked for, and nothing that the user may not e
     await expect(app.toast).toHaveText(told)
   }
   await expect(app.top).toHaveAttribute('data-page', 'moreChargeAccount')
+})
+
+test('what was deleted is entered again by its own button alone', async ({ app, page }) => {
+  const { CustomerList } = await app.ask('CustomerService', 'GetCustomerList')
+  const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', { category_type: 'paytype' })
+  const { id: prereceivableId } = await app.ask('FinanceService', 'SavePreReceivable', {
+    add_type: 'receive_deposit',
+    amount: 500,
+    payee_id: CustomerList[0].id,
+    paytype_id: CategoryList[0].category_id,
+    date: today,
+  })
+  await enter(app, 'advanceDetail', { prereceivableId })
+  await expect(button(page, '编辑')).toBeVisible()
+  await app.ask('FinanceService', 'DeletePreReceivable', { prereceivableId })
+  await button(page, '编辑').click()
+  await expect(app.top.getByText('该数据已被删除')).toBeVisible()
+
+  await enter(app, 'advanceDetail', { prereceivableId })
+  await button(page, '重新添加').click()
+  await button(page, /^经 手 人/).click()
+  await app.top.getByText('公司').click()
+  await button(page, '保存提交').click()
+  await expect(app.toast).toHaveText('更新成功')
 })

@@ -165,3 +165,20 @@ test('the short form collects what was chosen of the open debts', async ({ app, 
   const { ReceivableInfo } = await app.ask('FinanceService', 'GetReceivableInfo', { receivableId: id })
   expect(ReceivableInfo.amount_balance).toBe('380.00')
 })
+
+test('a correction leaves a debt with its counterparty, and can take its sub-unit away', async ({
+  app,
+  page,
+}) => {
+  const { payee_id } = await owe(app, 'Receivable', 100)
+  await app.ask('CustomerService', 'SaveProject', { payee_id, project_name: '城东店', status: 1 })
+  const { ProjectList } = await app.ask('CustomerService', 'GetProjectList', { payee_id })
+  const { id } = await owe(app, 'Receivable', 300, { payee_project_id: ProjectList[0].id })
+  await enter(app, 'addReceivableBill', { id, correction: 1 })
+  await app.top.getByText('城东店').click()
+  await expect(app.top).toHaveAttribute('data-page', 'addReceivableBill')
+  await button(page, '清除子单位').click()
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('编辑成功')
+  expect(app.sent('SaveReceivable')).toMatchObject([{ payee_id: `${payee_id}`, payee_project_id: '0' }])
+})

@@ -36,7 +36,7 @@ test('what is owed both ways is set off, as much of one as of the other', async 
   await expectChecks(app, page, '提交保存', [
     ['支付账户不能为空', () => pick(app, page, '支付账户', '现金')],
     ['提交账单时间不能为空', () => pickDay(page, '账单时间')],
-    ['经手人不能为空', () => pick(app, page, '经手人', '公司')],
+    ['经手人不能为空', () => pick(app, page, '经 手 人', '公司')],
     ['收入分类不能为空', () => pick(app, page, '收入分类', '收回应收款')],
     ['支出项目不能为空', () => pick(app, page, '支出分类', '偿还应付款')],
   ])
@@ -65,7 +65,7 @@ test('an advance pays what is owed, or meets an advance the other way', async ({
   await button(page, '保存').click()
   await expect(app.top.getByText('120', { exact: true })).toBeVisible()
   await pickDay(page, '账单时间')
-  await pick(app, page, '经手人', '公司')
+  await pick(app, page, '经 手 人', '公司')
   await pick(app, page, '收入分类', '收回应收款')
   await button(page, '提交保存').click()
   await expect(app.toast).toHaveText('添加成功')
@@ -75,7 +75,7 @@ test('an advance pays what is owed, or meets an advance the other way', async ({
   await expect(app.top.getByText('可对冲金额为: ￥30.00')).toBeVisible()
   await page.getByLabel('金额:').fill('31')
   await pickDay(page, '账单时间')
-  await pick(app, page, '经手人', '公司')
+  await pick(app, page, '经 手 人', '公司')
   await button(page, '提交保存').click()
   await expect(app.toast).toContainText('余额不足')
   await page.getByLabel('金额:').fill('30')
