@@ -1,3 +1,4 @@
+import type { PageName } from '../../src/shell/pages'
 import { button, expect, expectChecks, test } from '../app'
 import { addMember } from './member'
 
@@ -111,7 +112,7 @@ test('points are switched on with their rates, and a tap on 是 takes it back', 
 })
 
 test('a clerk gets shops to work in, and one to start with', async ({ app, page }) => {
-  await addMember(app)
+  const { ask } = await addMember(app)
   await app.open('memberShopPermissManage')
   const clerk = app.top.locator('.list-item', { hasText: '周禾' })
   await expect(clerk).toContainText('管理门店数: 0 个')
@@ -121,6 +122,16 @@ test('a clerk gets shops to work in, and one to start with', async ({ app, page 
   await expect(app.toast).toHaveText('保存成功')
   await app.skip()
   await expect(clerk).toContainText('管理门店数: 1 个')
+
+  // What a colleague changes meanwhile is not overwritten.
+  await clerk.getByRole('button', { name: '门店权限设置' }).click()
+  await page.getByRole('checkbox', { name: '翠湖店' }).click()
+  const { id } = app.sent('SaveShopAuthority')[0]!
+  await ask('SaveShopAuthority', { id, is_shop_manager: 1, project_list: '[]' })
+  await button(page, '保存').click()
+  await button(page, '重新加载').click()
+  await expect(page.getByRole('switch', { name: '是否门店管理员' })).toBeChecked()
+  await page.goBack()
 
   await clerk.getByRole('button', { name: '默认门店设置' }).click()
   await button(page, /^默认门店/).click()
@@ -133,4 +144,138 @@ test('a clerk gets shops to work in, and one to start with', async ({ app, page 
   await button(page, '保存').click()
   await app.skip()
   expect(app.sent('SaveShopDefault').map(({ project_id }) => Number(project_id) > 0)).toEqual([true, false])
+})
+
+/** What a record's page shows of a reply that tells what it has to, as texts, and nothing else. */
+const lean = {
+  memberDetail: [
+    { memberId: 5 },
+    'GetMemberInfo',
+    {
+      MemberInfo: {
+        customer_name: '温悦',
+        sex: '女',
+        level_name: '银卡',
+        discount_rate: '',
+        mobile: '13700000009',
+        balance: '12.50',
+        package_count: '0',
+        integral: '3',
+        has_bind_wx: '0',
+        birthday: '',
+        birthday_type: '1',
+        address: '',
+        employee_name: '',
+        add_time: '2026-03-01',
+        remark: '',
+        action_list: { edit: '1', delete: '0' },
+      },
+    },
+    ['12.50', '推荐人', '公历', '重置密码'],
+  ],
+  memberCreditDetail: [
+    { integralId: 6 },
+    'GetIntegralInfo',
+    {
+      IntegralInfo: {
+        payee_name: '温悦',
+        flow_type: '1',
+        flow_type_cn: '充值赠送',
+        date: '2026-03-01',
+        integral: '20',
+        project_name: '',
+        remark: '',
+        add_time: '2026-03-01',
+        action_list: { delete: '1' },
+        attach_list: [],
+      },
+    },
+    ['充值赠送', '积分值', '暂无备注信息', '删除'],
+  ],
+  memberSalesOrderDetail: [
+    { id: 7, op_type: 1 },
+    'GetSalesInfo',
+    {
+      salesInfo: {
+        order_no: 'XS1',
+        payee_name: '温悦',
+        warehouse_name: '主仓',
+        date: '2026-03-01',
+        add_time: '2026-03-01',
+        total_amount: '20.00',
+        amount: '5.00',
+        amount_balance: '15.00',
+        order_status_cn: '已成交',
+        product_list: [
+          {
+            product_name: '花盆',
+            spec: '',
+            tax_rate: '0',
+            sale_price: '10',
+            quantity: '2',
+            unit: '个',
+            amount: '20',
+          },
+        ],
+        action_list: { payment: '0', revoke: '1', stock_out: '1' },
+      },
+    },
+    ['应收余额', '15.00', '10 * 2 个', '变更订单状态', '出库'],
+  ],
+  investmentBillDetail: [
+    { id: 8, bill_type: 1 },
+    'GetBonusInfo',
+    {
+      BonusInfo: {
+        id: '8',
+        date: '2026-03-01',
+        money: '50.00',
+        paytype_name: '现金',
+        sponsor_name: '甲',
+        detail: '',
+        charge_amount: '0',
+        user_name: '沈',
+        status: '3',
+        status_cn: '已审核',
+        revoke_status: '1',
+        is_recyclebin: '0',
+        action_list: { audit: '0', edit: '0', delete: '0', revoke_apply: '0', revoke_audit: '1' },
+      },
+    },
+    ['50.00', '撤销状态', '撤销驳回', '撤销通过'],
+  ],
+  projectDetail: [
+    { id: 9 },
+    'GetProjectInfo',
+    {
+      ProjectInfo: {
+        id: '9',
+        project_name: '花房',
+        begin_date: '',
+        end_date: '',
+        director_id: '0',
+        director_name: '',
+        is_enabled: '1',
+        status: '1',
+        sort_id: '99',
+        remark: '',
+      },
+      profit_sum: '8.00',
+      income_sum: '9.00',
+      expenditure_sum: '1.00',
+    },
+    ['花房', '暂无负责人', '8.00', '删除', '编辑'],
+  ],
+} satisfies Partial<Record<PageName, [object, string, object, string[]]>>
+
+test('pages of members, shareholders and projects need no more than a service has to tell', async ({
+  app,
+  page,
+}) => {
+  for (const [name, [query, action, reply, told]] of Object.entries(lean)) {
+    app.answer(action, { ReturnValue: 'true', ...reply })
+    await app.open(name as PageName, query as Record<string, number>)
+    for (const text of told) await expect(app.top.getByText(text).first()).toBeVisible()
+    expect(await app.top.innerText()).not.toMatch(/undefined|NaN|null/)
+  }
 })
