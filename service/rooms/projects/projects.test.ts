@@ -144,7 +144,7 @@ test('a new project comes first, last, or where it was put', () => {
 })
 
 test('a shop is a project with a few facts of its own', () => {
-  const { ask, make } = open()
+  const { ask, make, bill } = open()
   const facts = {
     project_name_short: '花房',
     contact_number: '0871',
@@ -154,4 +154,7 @@ test('a shop is a project with a few facts of its own', () => {
   const shop = make('翠湖店', { is_shop: 1, ...facts })
   expect(ask('ProjectService.GetProjectList', { is_shop: 1 }).ProjectList).toMatchObject([{ id: shop }])
   expect(ask('ProjectService.GetProjectInfo', { projectId: shop }).ProjectInfo).toMatchObject(facts)
+  // Nothing stops a shop, so nobody is told to do that.
+  bill('SaveIncome', 5, { project_id: shop })
+  expect(() => ask('ProjectService.DeleteProject', { projectId: shop })).toThrow(/不能删除$/)
 })

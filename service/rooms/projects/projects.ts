@@ -114,8 +114,11 @@ export const ProjectService = {
   }),
 
   DeleteProject: needs(rightTo('delete'), ({ projectId }, { book }) => {
-    const { id } = book.get(project, projectId)
-    if (book.inUse(project, id)) refuse('该项目已有账单记录,不能删除。如不再使用,可以将其停用。')
+    const { id, is_shop } = book.get(project, projectId)
+    if (book.inUse(project, id))
+      refuse(
+        is_shop ? '该门店已有账单记录,不能删除' : '该项目已有账单记录,不能删除。如不再使用,可以将其停用。',
+      )
     book.remove(project, id)
   }),
 } satisfies Actions

@@ -13,7 +13,12 @@ import { usePage } from '@/shell/pages'
  * The goods that a picker offers, narrowed by category, stock and words: `<GoodsFilters :goods />` asks for these. Whoever
  * opens the page tells the warehouse whose stock shows, and whose prices count. Production asks for no sort of product.
  */
-export function useGoodsList(type: GoodsPick, product_type?: () => 1 | 4 | 5) {
+export function useGoodsList(
+  type: GoodsPick,
+  product_type?: () => 1 | 4 | 5,
+  /** Services are filed like products. */
+  { together = false } = {},
+) {
   const page = usePage()
   page.title = type.title
   const { payee_id, warehouse_name } = page.query
@@ -21,7 +26,7 @@ export function useGoodsList(type: GoodsPick, product_type?: () => 1 | 4 | 5) {
 
   const trees = reactive<Partial<Record<TreeType, CategoryNode[]>>>({})
   const treeType = computed<TreeType>(() =>
-    product_type?.() === productTypes.service ? 'servicetype' : 'producttype',
+    !together && product_type?.() === productTypes.service ? 'servicetype' : 'producttype',
   )
   const loadTree = async (of = treeType.value) => (trees[of] = (await loadCategoryTree(of)) ?? trees[of])
   watch(treeType, (of) => trees[of] ?? loadTree(of), { immediate: true })
