@@ -9,31 +9,30 @@ export type Copied = Map<BookData, number>
 type Part = Record<string, unknown>
 
 /**
- * Copies records of one book into another one of its company. Only what stands approved is copied, and once. The
- * categories, accounts, people and goods that it names come along, unless the other book has them by then; of what
- * happened, such as the debt that a bill has settled, nothing does.
+ * Copies records of one book into another one of its company. Only what stands approved is copied, and once, by whichever
+ * way: what came from the other book, or got there from a third one, is there. The categories, accounts, people and goods
+ * that it names come along, unless the other book has them by then; of what happened, such as the debt that a bill has
+ * settled, nothing does.
  */
 export function copier(source: Book, target: Book) {
   const { db } = source
   const from = source.whole
   const copied: Copied = new Map()
-  const known = sql(
-    db,
-    `select original, copy, deleted from copies join records on records.id = copy where copies.book = ?`,
-  ).all(target.id) as { original: number; copy: number; deleted: number }[]
+  const { known, originals } = knownTo(from, target)
   /** What has been copied, be it that somebody has deleted it since. */
-  const done = new Set(known.map(({ original }) => original))
+  const done = new Set(known.keys())
   /** What stands in the other book for records and lines of this one; 0 for what stays behind. */
-  const copies = new Map(
-    known.filter(({ deleted }) => !deleted).map(({ original, copy }) => [original, copy]),
-  )
+  const copies = new Map([...known].flatMap(([id, { copy, deleted }]) => (deleted ? [] : [[id, copy]])))
+  const earlier = new Map(copies)
   const note = (original: number, copy: number) => {
     copies.set(original, copy)
-    sql(db, 'insert or replace into copies (original, book, copy) values (?, ?, ?)').run(
-      original,
-      target.id,
-      copy,
-    )
+    // Also as a copy of what this one was copied from: it is known by that elsewhere.
+    for (const each of [original, ...(originals.get(original) ?? [])])
+      sql(db, 'insert or replace into copies (original, book, copy) values (?, ?, ?)').run(
+        each,
+        target.id,
+        copy,
+      )
   }
 
   /** The copy of a record that another one names. */
@@ -86,7 +85,7 @@ export function copier(source: Book, target: Book) {
     return copy
   }
 
-  // Those of the other book that are nobody's copy yet, by their name and what else tells them apart.
+  // Those of the other book that stand for nothing of this one yet, by their name and what else tells them apart.
   const others = new Map<Kind, Map<string, number[]>>()
   const nameOf = (kind: Kind, part: Part) =>
     JSON.stringify([part[kind.called!], ...(kind.alike ?? []).map((name) => part[name])])
@@ -94,11 +93,12 @@ export function copier(source: Book, target: Book) {
     const all = new Map<string, number[]>()
     others.set(kind, all)
     const free = target.whole.ask<{ id: number; fields: string }>(
-      `select id, fields from records where book = @book and kind = @kind and deleted = 0
-         and id not in (select copy from copies where book = @book) order by id desc`,
+      'select id, fields from records where book = @book and kind = @kind and deleted = 0 order by id desc',
       { kind: kind.name },
     )
+    const taken = new Set(copies.values())
     for (const { id, fields } of free) {
+      if (taken.has(id)) continue
       const name = nameOf(kind, { ...kind.empty, ...JSON.parse(fields) })
       all.set(name, [...(all.get(name) ?? []), id])
     }
@@ -113,8 +113,9 @@ export function copier(source: Book, target: Book) {
     return (others.get(kind) ?? othersOf(kind)).get(name)?.pop()
   }
 
+  const copying = { from, target: target.whole, before: (id: number) => earlier.get(id) }
   function take(kind: Kind, record: Stored<any>): void {
-    const own = kind.copied ? kind.copied(record) : {}
+    const own = kind.copied ? kind.copied(record, copying) : {}
     if (!own) return
     const twin = twinOf(kind, record)
     if (twin) return note(record.id, twin)
@@ -146,4 +147,33 @@ export function copier(source: Book, target: Book) {
       }
     },
   }
+}
+
+/**
+ * What of one book another one has already, by the record that stands for it there; and what the records of the first were
+ * copied from.
+ */
+function knownTo({ db, id: from }: Book, { id: target }: Book) {
+  type Copy = { original: number; copy: number; deleted: number; book: number | null }
+  const made = sql(
+    db,
+    `select original, copy, deleted, (select book from records where id = original) as book
+     from copies join records on records.id = copy where copies.book = ?`,
+  ).all(target) as Copy[]
+  const byOriginal = (copies: Copy[]) =>
+    new Map(copies.map(({ original, copy, deleted }) => [original, { copy, deleted }]))
+  const there = byOriginal(made)
+  const known = byOriginal(made.filter(({ book }) => book === from))
+  const originals = new Map<number, number[]>()
+  const brought = sql(
+    db,
+    `select original, copy, records.book, deleted from copies left join records on records.id = original
+     where copies.book = ?`,
+  ).all(from) as Copy[]
+  for (const { original, copy, book, deleted } of brought) {
+    originals.set(copy, [...(originals.get(copy) ?? []), original])
+    const found = book === target ? { copy: original, deleted } : there.get(original)
+    if (found && !known.has(copy)) known.set(copy, found)
+  }
+  return { known, originals }
 }

@@ -3,7 +3,7 @@ import { type BookData, bookData, dataOf } from './bookData'
 import { addUp } from './booking'
 import { sql, type Db } from './database'
 import { type Effect, isBill, kinds } from './kind'
-import { touch } from './ledgers'
+import { needs, touch } from './ledgers'
 import { neededBy } from './references'
 import { refuse } from './refusal'
 import { follow } from './said'
@@ -156,6 +156,25 @@ function refuseNeeded(book: Book): void {
   for (const { record, item, party } of moved)
     for (const named of [item, party]) if (isGoing.get(named)) note(record, chosenFor(named))
   for (const [record, named] of neededBy(book, going)) note(record, chosenFor(named))
+  // Some have used up what others have brought, such as an advance.
+  const shared = sql(
+    db,
+    `select ledger, item, party from effects where book = @id and record in (${going})
+     intersect select ledger, item, party from effects where book = @id and record not in (${going})`,
+  ).all({ id }) as Pick<Effect, 'ledger' | 'item' | 'party'>[]
+  const movers = (which: string) =>
+    sql(
+      db,
+      `select min(record) from effects join records on records.id = record
+       where effects.book = @id and ledger = @ledger and item = @item and party = @party and record ${which}
+       group by records.kind, type`,
+    ).pluck()
+  const users = movers(`not in (${going}) and min(effects.amount, quantity) < 0`)
+  const sources = movers(`in (${going}) and max(effects.amount, quantity) > 0`)
+  for (const place of shared as Required<Effect>[])
+    if (needs({ book, ...place }, going))
+      for (const record of users.all({ id, ...place }) as number[])
+        for (const named of sources.all({ id, ...place }) as number[]) note(record, chosenFor(named))
   if (stays.size)
     refuse(`${titles([...stays.values()])}还要用到${titles([...goes.values()])},请一起清除,或一起保留`)
 }

@@ -41,6 +41,7 @@ export {
   moduleOf,
   shown,
   titleOf,
+  type Copying,
   type Effect,
   type Kind,
   type Standing,

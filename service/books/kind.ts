@@ -90,6 +90,14 @@ export type Column = (typeof columns)[number]
 /** Columns that name a record of which few others speak: each has an index of its own. */
 export const links = ['owner_id', 'relation_id', 'contract_id', 'task_id'] as const
 
+/** How a record comes into another book. */
+export interface Copying {
+  from: Book
+  target: Book
+  /** The copy that an earlier run has made there of another record, while that stands. */
+  before: (id: number) => number | undefined
+}
+
 interface Options<S extends Shape> extends Partial<Record<Column, (keyof S & string) | false>> {
   /** What people call such a record: in notices, in the approval centre, in the log. */
   title?: string
@@ -107,7 +115,7 @@ interface Options<S extends Shape> extends Partial<Record<Column, (keyof S & str
   /** What, besides that, makes one of another book the same: where it comes along with a copy, it isn't made twice. */
   alike?: (keyof S & string)[]
   /** What a copy in another book has in the place of its own; nothing where there is nothing left to copy. */
-  copied?(record: Stored<S>): Partial<Values<S>> | undefined
+  copied?(record: Stored<S>, copying: Copying): Partial<Values<S>> | undefined
   /** What others tell of one that is linked to them, besides its number, date, party, amount and remark: see `asLink`. */
   link?(record: Stored<S>): object
   /** What may not be empty, in the order in which it is looked at, and what the user is told. */

@@ -95,24 +95,24 @@ export function touch(
   held.set(key, sum)
 }
 
-function hold({ book, ledger, item, party, ...change }: Touched): string | undefined {
-  const now = sql(
+type Place = Pick<Touched, 'book' | 'ledger' | 'item' | 'party'>
+
+/** A balance as it stands, or as some of the records leave it that have moved it. */
+const standingOf = ({ book, ledger, item, party }: Place, but = '') =>
+  sql(
     book.db,
     `select total(amount - charge) as amount, total(amount - charge) filter (where record = item) as own,
        total(quantity) as quantity
-     from effects where book = ? and ledger = ? and item = ? and party = ?`,
+     from effects where book = ? and ledger = ? and item = ? and party = ? ${but}`,
   ).get(book.id, ledger, item, party) as Standing
-  const before = {
-    amount: now.amount - change.amount,
-    own: now.own - change.own,
-    quantity: now.quantity - change.quantity,
-  }
+
+function holdTo({ book, ledger, item, party }: Place, now: Standing, before: Standing): string | undefined {
   const standing = ({ amount, own, quantity }: Standing) => ({
     amount: amount / cents,
     own: own / cents,
     quantity: quantity / millionths,
   })
-  return ledgers.get(ledger)!.hold!({
+  return ledgers.get(ledger)?.hold?.({
     now: standing(now),
     before: standing(before),
     item,
@@ -120,6 +120,19 @@ function hold({ book, ledger, item, party, ...change }: Touched): string | undef
     book: book.whole,
   })
 }
+
+function hold(touched: Touched): string | undefined {
+  const now = standingOf(touched)
+  return holdTo(touched, now, {
+    amount: now.amount - touched.amount,
+    own: now.own - touched.own,
+    quantity: now.quantity - touched.quantity,
+  })
+}
+
+/** Whether a balance would be beyond its bounds without some records: `going` asks for their ids. */
+export const needs = (place: Place, going: string) =>
+  !!holdTo(place, standingOf(place, `and record not in (${going})`), standingOf(place))
 
 /** Runs a change of the books: it is kept whole, within the bounds of every ledger, or not at all. */
 export function transact<T>(db: Db, run: () => T): T {

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { user } from '../../books'
 import { openCompany } from '../../testing'
 import { account } from './accounts'
+import { category } from './categories'
 import { usual, usualOf } from './usual'
 
 test('what users chose before each book had its own holds on, until they choose for the book', () => {
@@ -18,4 +19,25 @@ test('what users chose before each book had its own holds on, until they choose 
   expect(chosen).toMatchObject({ paytype_id, project_id: 0 })
   book.save(usual, { paytype_id: 0 })
   expect(usualOf(book, id).paytype_id).toBe(0)
+})
+
+test('what has been deleted is nobody’s choice any more: the book’s own account and handler take its place', () => {
+  const { book, company, ask } = openCompany()
+  const { id } = company.first(user, { user_type: 1 })!
+  const gone = [
+    book.save(account, { paytype_name: '旧卡' }),
+    book.save(category, { category_type: 'sponsor', category_name: '旧人' }),
+  ]
+  const [paytype_id, sponsor_id] = gone.map((each) => each.id)
+  ask('UserService.SaveUserSetting', { paytype_id, sponsor_id })
+  ask('CategoryService.DeleteCategory', { category_type: 'paytype', category_id: paytype_id })
+  ask('CategoryService.DeleteCategory', { category_type: 'sponsor', category_id: sponsor_id })
+  const first = (category_type: string) =>
+    ask('CategoryService.GetCategoryList', { category_type }).CategoryList.find(
+      (each: any) => each.is_default === 1,
+    )
+  expect(usualOf(book, id).paytype_id).toBe(0)
+  expect([first('paytype').category_name, first('sponsor').category_name]).toEqual(['现金', '公司'])
+  ask('UserService.SaveUserSetting', { sponsor_id: 0 })
+  expect(first('sponsor')).toBeUndefined()
 })

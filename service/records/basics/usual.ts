@@ -15,12 +15,24 @@ export const usual = kind(
   { data: false, category_id: false, paytype_id: false, sponsor_id: false, project_id: false },
 )
 
-/** The same for whoever has chosen nothing yet: bills have to name a handler, and every book begins with one. */
+/**
+ * The same for whoever has chosen nothing yet: bills have to name a handler, and every book begins with one. What was
+ * deleted since is chosen no more, and the book's own handler takes the place of such a one.
+ */
 export function usualOf(book: Book, user_id: number): Values<(typeof usual)['shape']> {
   const chosen = book.whole.first(usual, { user_id })
-  if (chosen) return chosen
-  const [handler] = book.all(category, { where: { category_type: 'sponsor' }, order: 'id', limit: 1 })
-  return { ...usual.empty, sponsor_id: handler?.id ?? 0, ...chosenBefore(book, user_id) }
+  const handler = () =>
+    book.all(category, { where: { category_type: 'sponsor' }, order: 'id', limit: 1 })[0]?.id ?? 0
+  if (!chosen) return { ...usual.empty, sponsor_id: handler(), ...chosenBefore(book, user_id) }
+  const fields = Object.keys(usual.shape) as (keyof typeof usual.shape)[]
+  const there = book.whole.ask<{ id: number }>(
+    'select id from records where id in (select value from json_each(@ids)) and deleted = 0',
+    { ids: JSON.stringify(fields.map((field) => chosen[field])) },
+  )
+  const stands = (each: number) => there.some(({ id }) => id === each)
+  const left = { ...chosen }
+  for (const field of fields) if (!stands(chosen[field])) left[field] = 0
+  return { ...left, sponsor_id: left.sponsor_id || (chosen.sponsor_id && handler()) }
 }
 
 /** What users had chosen when that still stood in their accounts holds on in the book that it names. */

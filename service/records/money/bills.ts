@@ -1,4 +1,5 @@
 import {
+  type Copying,
   type Effect,
   type Stored,
   answers,
@@ -13,6 +14,7 @@ import {
 } from '../../books'
 import { concerning } from '../basics/concerning'
 import { claimBilled, claimPaid } from './claims'
+import { settledSince } from './copiedBills'
 import { forContract, settlesContract } from './forContract'
 import { coveredOf, invoiced, toInvoice } from './invoicing'
 import { costsTask, madeForTask } from './taskBills'
@@ -93,10 +95,10 @@ const ownMoney = ({ contract_id, money, settled_list }: Bill) =>
   contract_id ? 0 : round(settled_list.reduce((rest, debt) => rest - debt.money, money))
 
 /**
- * What it is in another book: money that came in or went out, and nothing else. What an advance or petty cash has paid there
- * went through no account here.
+ * What it is in another book: money that came in or went out. Of debts it settles those that came there before it was paid.
+ * What an advance or petty cash has paid here goes through no account there.
  */
-const alone = ({ paytype_id }: Bill) => ({
+const alone = (debts: 'receivable' | 'payable') => (bill: Bill, copying: Copying) => ({
   relation_id: 0,
   relation_type: 0,
   contract_id: 0,
@@ -105,13 +107,12 @@ const alone = ({ paytype_id }: Bill) => ({
   is_receivablepayable_offset: 0,
   is_petty_cash_offset: 0,
   bad_amount: 0,
-  settled_list: [],
+  settled_list: settledSince(bill, debts, copying),
   petty_cash_list: [],
-  paytype_id: Math.max(paytype_id, 0),
+  paytype_id: Math.max(bill.paytype_id, 0),
 })
 
 const common = {
-  copied: alone,
   required: { date: '账单日期不能为空' },
   amount: 'money' as const,
   type: 'advance_type' as const,
@@ -123,6 +124,7 @@ const common = {
 export const income = kind('income', shapeOf('category.incometype'), {
   title: '收入账单',
   data: 'income',
+  copied: alone('receivable'),
   ...common,
   approval: 1,
   revocation: 43,
@@ -145,6 +147,7 @@ export const income = kind('income', shapeOf('category.incometype'), {
 export const expenditure = kind('expenditure', shapeOf('category.expendituretype'), {
   title: '支出账单',
   data: 'expenditure',
+  copied: alone('payable'),
   ...common,
   approval: 2,
   revocation: 44,

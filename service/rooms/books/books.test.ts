@@ -18,6 +18,7 @@ import { counterparty } from '../../records/basics/counterparties'
 import { project } from '../../records/basics/projects'
 import { usualOf } from '../../records/basics/usual'
 import { product, unit, warehouse } from '../../records/goods/products'
+import { advance, prereceivable } from '../../records/money/advances'
 import { expenditure, income } from '../../records/money/bills'
 import { receivable } from '../../records/money/debts'
 import { role } from '../../records/office/roles'
@@ -229,6 +230,68 @@ test('copied bills stand alone, with all that they name, and once', () => {
   expect(shop.find(income, copied.id)).toBeUndefined()
 })
 
+test('a copy comes over once, by whichever way', () => {
+  const { book } = company
+  const [shop, branch] = [addBook(), addBook('分店')]
+  const from = (source: Book, to: Book, modules = '3,5,6') =>
+    ask('UserService.CopyBookData', {
+      book_id: source.id,
+      target_books: `${to.id}`,
+      copy_modules: modules,
+    }).ReturnMessage
+  const counts = (of: Book) =>
+    [income, category, counterparty, account].map((kind) => of.total(kind as any, {}).count)
+  const before = counts(book)
+  from(book, shop)
+  expect(from(shop, book)).toBe('默认账本: 没有新的数据')
+  expect(counts(book)).toEqual(before)
+  shop.save(counterparty, { customer_name: '只在门店' })
+  from(shop, branch)
+  expect(from(book, branch)).toBe('分店: 没有新的数据')
+  expect(counts(branch)).toEqual(counts(shop))
+
+  // Also what two books have had from the start, or have both entered under one name.
+  const third = addBook('总店')
+  for (const each of [book, third]) each.save(counterparty, { customer_name: '老顾客' })
+  from(third, branch, '3,5')
+  from(book, branch, '3,5')
+  for (const [kind, where] of [
+    [counterparty, { customer_name: '老顾客' }],
+    [category, { category_type: 'incometype', category_name: '销售收入' }],
+    [account, { paytype_name: '现金' }],
+  ] as const)
+    expect(branch.total(kind as any, { where } as any).count, kind.name).toBe(1)
+})
+
+test('a payment settles the debt that was copied before it, and an advance moves no account there', () => {
+  const { book } = company
+  const shop = addBook()
+  const { id: payee_id } = book.save(counterparty, { customer_name: '新客' })
+  const owed = { amount: 100, date: '2026-03-02', payee_id }
+  const bill = { date: '2026-03-03', paytype_id: book.first(account)!.id, payee_id }
+  const pay = (debt: number, money: number, bad_amount = 0) =>
+    book.save(income, { ...bill, money, settled_list: [{ id: debt, payee_id, money, bad_amount }] })
+  const open = () =>
+    balance(shop, 'receivable', { party: shop.first(counterparty, { customer_name: '新客' })!.id }).amount
+  const [one, other] = [book.save(receivable, owed), book.save(receivable, owed)]
+  pay(one.id, 30)
+  copy(shop, '8')
+  expect(open()).toBe(170)
+  pay(one.id, 60, 10)
+  pay(other.id, 25)
+  book.save(prereceivable, { ...owed, advance_type: advance.goods })
+  book.save(income, { ...bill, paytype_id: -1, money: 7 })
+  copy(shop, '6')
+  expect(open()).toBe(75)
+  expect(
+    shop.first(income, { payee_id: shop.first(counterparty, { customer_name: '新客' })!.id, money: 7 }),
+  ).toMatchObject({
+    paytype_id: 0,
+    advance_type: 0,
+  })
+  expectAgreement(shop)
+})
+
 test('copied accounts of people see in the other book what they see in this one', () => {
   const { book } = company
   const shop = addBook()
@@ -391,7 +454,7 @@ test('what a book or its company has set up holds for every bill', () => {
   }
   ask('UserService.SaveBook', { is_payee_required: 1, is_account_period_required: 1 })
   expect(() => ask('FinanceService.SaveIncome', bill)).toThrow('来往单位不能为空')
-  expect(() => ask('FinanceService.SaveReceivable', debt)).toThrow('请选择账期')
+  expect(() => ask('FinanceService.SaveReceivable', { ...debt, account_period: '' })).toThrow('请选择账期')
   ask('FinanceService.SaveReceivable', { ...debt, account_period: '2026-04-01' })
 
   const settles = () => {
