@@ -151,3 +151,43 @@ test('a form is built from a template of the library, filled in, and decided', a
   await expect(app.top.getByText('备注: 好好休息')).toBeVisible()
   await expect(app.top.getByRole('button', { name: '审批通过' })).toHaveCount(0)
 })
+
+test('a service that replies with no more than it has to is understood', async ({ app }) => {
+  const item = { audit_type: '2', audit_type_cn: '支出账单', date: '2026-03-18', remark: '', payee_name: '' }
+  const TodoList = [
+    { ...item, id: '7', target_id: '70', amount: 0 },
+    { ...item, id: '8', target_id: '80', amount: '12.50' },
+  ]
+  app.answer('GetTodoList', { RecordCount: '2', TodoList })
+  app.answer('AccountBatchAudit', {})
+  await app.open('checkBillList', { audit_type_id: 2, audit_type_name: '支出账单' })
+  for (const amount of ['12.50', '0'])
+    await app.top.getByRole('checkbox', { name: `选择支出账单${amount}` }).click()
+  await expect(app.top.locator('.money', { hasText: /^0$/ })).toBeVisible()
+  await tap(app, '通过')
+  await app.top.getByRole('button', { name: '确定' }).click()
+  await expect(app.toast).toHaveText('操作成功')
+  expect(app.sent('AccountBatchAudit')[0]!.todo_list).toBe(
+    '[{"audit_type":2,"target_id":70},{"audit_type":2,"target_id":80}]',
+  )
+
+  const field = { field_id: '1', field_name: 'f1', control_type: 'multi-pic', field_title: '证明材料' }
+  const form = { id: '9', module_id: '3', module_name: '请假', employee_name: '周禾', status_cn: '' }
+  const action_list = { audit: '0', revoke_audit: '1', edit: '1', delete: '0' }
+  app.answer('GetWorkflowInstanceInfo', {
+    WorkflowInstanceInfo: {
+      ...form,
+      add_time: '2026-03-18 09:00',
+      field_list: [{ ...field, field_value: '[]' }],
+      unaudit_list: [],
+      audithistory_list: [],
+      action_list,
+    },
+  })
+  await app.open('workflowDetail', { reportId: 9 })
+  await expect(app.top.getByText('证明材料')).toBeVisible()
+  await expect(app.top.getByText('空', { exact: true })).toHaveCount(0)
+  await expect(app.top.getByRole('button')).toHaveText(['', '撤销驳回', '撤销通过', '编辑'])
+  await tap(app, '撤销通过')
+  await expect(app.toast).toHaveText('撤销申请请到pc后台处理')
+})

@@ -38,7 +38,7 @@ test('a field is made for expense claims and shows in their manager', async ({ a
   await app.skip()
   await expect(app.top.getByText('属性名称: 交通工具')).toBeVisible()
   await page.goBack()
-  await expect(app.top.locator('.field')).toContainText(['选项: 飞机,火车'])
+  await expect(app.top.locator('.list-item')).toContainText(['选项: 飞机,火车'])
 })
 
 test('the catalogue asks only when a filter has changed, and keeps it while a field is edited', async ({
@@ -46,7 +46,7 @@ test('the catalogue asks only when a filter has changed, and keeps it while a fi
   page,
 }) => {
   await app.open('allAttribute')
-  const fields = app.top.locator('.field b')
+  const fields = app.top.locator('.list-item strong')
   await expect(fields).toHaveCount(4)
   const choose = async (menu: string, option: string) => {
     await page.getByText(menu, { exact: true }).first().click()

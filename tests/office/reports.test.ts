@@ -112,7 +112,7 @@ test('a report is read, answered and deleted', async ({ app, page }) => {
   const row = app.top.getByRole('link').filter({ hasText: '陆远的日报' })
   await expect(row).toHaveText(/未读.*留言1条/s)
   await row.click()
-  await expect(app.top.getByText('空', { exact: true })).toHaveCount(2)
+  await expect(app.top.getByText('空', { exact: true })).toHaveCount(1)
   await expect(button(page, '查看图片1')).toBeVisible()
 
   await page.getByRole('tab', { name: /^留言/ }).click()

@@ -85,6 +85,22 @@ test('a wizard ends with everything saved, also what was refused or got lost on 
   expect(UserInfo.RoleValueList).toEqual([{ income_list: { show: 1 } }])
 })
 
+test('“上一步” forgets nothing of what stands on a step', async ({ app }) => {
+  await app.ask('UserService', 'SaveRole_Step1', { role_id: 0, role_name: '收银', is_template: 1 })
+  const { UserList } = await app.ask('UserService', 'GetUserList')
+  await app.open('editorEmployees', { child_user_id: UserList[1].id, selectStep: 2 })
+  await tap(app, /^权限模板/)
+  await app.page.getByRole('button', { name: '收银' }).click()
+  await app.top.getByText('会员', { exact: true }).click()
+  const shown = app.top.getByRole('heading', { name: '会员卡管理' }).or(app.top.locator('section h2').first())
+  const before = await shown.first().textContent()
+  await tap(app, '下一步')
+  await expect(app.top.getByText('选择审核流程')).toBeVisible()
+  await tap(app, '上一步')
+  await expect(app.top.getByRole('button', { name: /^权限模板/ })).toContainText('收银')
+  await expect(shown.first()).toHaveText(before!)
+})
+
 test('with roles in use, accounts are made and changed with a role wherever they are listed', async ({
   app,
 }) => {

@@ -71,7 +71,8 @@ export const sharedAnswers = (fields: object, entered: number): Answers => ({
 export function checkAnswers(book: Book, kind: Kind, { id, answers }: Answered): void {
   for (const field of all(book)) {
     const value = answers[key(field)]
-    if (field.is_unique !== 1 || !value) continue
+    // A choice keeps the switch of the line of text that it may have been once.
+    if (field.control_type !== 'single-text' || field.is_unique !== 1 || !value) continue
     const [other] = book.whole.ask(
       `select 1 from records where book = @book and kind = @kind and deleted = 0
          and answers ->> @name = @value and coalesce(answers ->> 'entered', id || '') <> @entered limit 1`,

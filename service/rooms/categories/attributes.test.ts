@@ -71,7 +71,7 @@ test('a record keeps its answers and gives them back', () => {
 })
 
 test('an answer that has to be unique is given once', () => {
-  const { book, add } = open()
+  const { book, ask, add } = open()
   const number = add('合同号', { channel_id: '1', is_unique: '1' })
   const save = (value: string, id = 0) =>
     checkAnswers(book, income, book.save(income, { date: '2026-03-18', [number]: value } as object, id))
@@ -81,6 +81,8 @@ test('an answer that has to be unique is given once', () => {
   save('')
   save('A1', id)
   expect(() => save('A1')).toThrow('合同号不能重复')
+  ask('SaveAttribute', { field_id: number.slice(3), control_type: 'select', item_option: 'A1' })
+  save('A1')
 })
 
 test('the numbers of a list are added up', () => {

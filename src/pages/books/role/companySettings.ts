@@ -116,6 +116,11 @@ export const tabs: { title: string; groups: SettingGroup[] }[] = [
             label: '收支账单可对冲应收应付',
             note: '开启后,添加收入、支出时可以同时核销该单位的欠款',
           },
+          {
+            field: 'receivable_payable_balance_minus',
+            label: '应收应付余额可为负数',
+            note: '开启后,收付款可以超过未结清的金额,超出部分记为负数余额',
+          },
         ],
       },
     ],
@@ -203,7 +208,7 @@ export const approvals = [
   [17, '应付款'],
 ] as const
 
-/** Every field, in the order in which it is sent; `receivable_payable_balance_minus` goes back as it came. */
+/** Every field, in the order in which it is sent. */
 export const sentFields = [
   'company_name',
   'address',
