@@ -270,7 +270,6 @@ const lean = {
 
 test('pages of members, shareholders and projects need no more than a service has to tell', async ({
   app,
-  page,
 }) => {
   for (const [name, [query, action, reply, told]] of Object.entries(lean)) {
     app.answer(action, { ReturnValue: 'true', ...reply })
