@@ -74,7 +74,7 @@ export const timingDetail = kind(
     data: 'timing',
     module: 'timing_list',
     type: 'timing_type',
-    parent_id: 'timing_id',
+    task_id: 'timing_id',
     held: ({ status }) => (status === states.booked ? '该期账单已记账,不能修改或删除' : undefined),
   },
 )

@@ -71,11 +71,14 @@ interface Claimant {
 /** What each claimant has asked for, whoever waits for most first. */
 function claimants(book: Book): Claimant[] {
   return book.ask<Claimant>(
-    `select employee_id, max(fields ->> 'employee_name') as employee_name, total(amount) as amount,
-       total(amount - open) filter (where audit_status = 3) as paid, total(open) as waiting
-     from (select *, ${said(reimbursement, 'open', book)} as open
-       from records where book = @book and kind = 'reimbursement' and deleted = 0)
-     group by employee_id order by waiting desc, amount desc, employee_id`,
+    // The sums are found in the index alone; one claim of each is opened for the name.
+    `select claimants.*, fields ->> 'employee_name' as employee_name from (
+       select employee_id, max(id) as last, total(amount) as amount,
+         total(amount - open) filter (where audit_status = 3) as paid, total(open) as waiting
+       from (select id, employee_id, amount, audit_status, ${said(reimbursement, 'open', book)} as open
+         from records where book = @book and kind = 'reimbursement' and deleted = 0)
+       group by employee_id) claimants join records on id = last
+     order by waiting desc, claimants.amount desc, claimants.employee_id`,
   )
 }
 

@@ -79,23 +79,23 @@ function criteria(fields: Request) {
 
 /** What the employees asked for have got and given back, and what they still hold: only they change that. */
 function totals({ kinds, ledger }: Family, book: Book, fields: Request) {
-  const { category_id, audit_status = 3, ...where } = criteria(fields)
-  const sum = (sign: 1 | -1) => {
-    const categories = Object.keys(loanCategories)
+  const { audit_status, amount: _, ...asked } = criteria(fields)
+  const where = { ...asked, audit_status: Number(audit_status) || 3 }
+  const of = (sign: 1 | -1) =>
+    Object.keys(loanCategories)
       .map(Number)
       .filter((each) => loanCategories[each]!.sign === sign)
-      .filter((each) => !Number(category_id) || each === Number(category_id))
-    const { amount } = book.mixed(kinds, {
-      where: { ...where, audit_status: audit_status || 3, category_id: categories },
+  const sums = kinds.map((kind) =>
+    book.total(kind, {
+      where,
       keyword: fields.keyword,
-      page: { pageSize: '1' },
-      sum: ['amount'],
-    })
-    return yuan(amount)
-  }
+      parts: { out: ['money', { category_id: of(1) }], back: ['money', { category_id: of(-1) }] },
+    }),
+  )
+  const sum = (part: 'out' | 'back') => yuan(sums.reduce((all, each) => all + each[part], 0))
   return {
-    total_loan_amount: sum(1),
-    total_repayment_amount: sum(-1),
+    total_loan_amount: sum('out'),
+    total_repayment_amount: sum('back'),
     total_torepaid_amount: yuan(balance(book, ledger, { party: where.employee_id }).amount),
   }
 }
@@ -123,13 +123,13 @@ function holders({ ledger }: Family, fields: Request, book: Book) {
   const { size, offset } = slice(fields)
   const found = book.ask<Holder>(
     `select *, count(*) over () as count from (
-       select records.id as employee_id, fields ->> 'real_name' as employee_name, status, department_id,
-         fields ->> 'sort_id' as place, yuan(total(effects.amount)) as held
-       from records left join effects
-         on effects.book = @book and effects.ledger = @ledger and effects.party = records.id
-       where records.book = @book and kind = 'employee' and deleted = 0 and instr(words, @keyword) > 0
-         and (@status = 0 or status = @status) and (@department = 0 or department_id = @department)
-       group by records.id)
+       select id as employee_id, fields ->> 'real_name' as employee_name, status, department_id,
+         fields ->> 'sort_id' as place,
+         (select yuan(total(amount)) from effects
+          where book = @book and ledger = @ledger and party = records.id) as held
+       from records
+       where book = @book and kind = 'employee' and deleted = 0 and instr(words, @keyword) > 0
+         and (@status = 0 or status = @status) and (@department = 0 or department_id = @department))
      where held <> 0 or not @zero order by held desc, place, employee_id limit @size offset @offset`,
     {
       ledger,
