@@ -212,21 +212,28 @@ export function payFromCard(
 }
 
 /**
- * Goods that come back take along the points that their order has given, by their part of its total, as far as the member
- * still has them. Of 100 points a return of half the goods takes 50.
+ * Goods that come back take along the points that they gave, by their part of the order's total, as far as the member still
+ * has them: of 100 points a return of half the goods takes 50. A return that names no order is part of all that he has bought.
  */
 export function takePointsBack(book: Book, back: Document): void {
-  const order = book.whole.find(sales, back.relation_id)
-  if (!order?.total_amount) return
-  const { payee_id: item, total_amount } = order
-  const given = book.owned(order, memberCredit).reduce((sum, { integral }) => sum + Math.max(integral, 0), 0)
-  const closed = { relation_id: order.id, order_status: dealt.closed }
-  const before = book.whole.total(sales, { where: closed }, 'total_amount').total_amount
-  const part = (returned: number) => round(given * Math.min(returned / total_amount, 1))
+  const { relation_id: order, payee_id } = back
+  const closed = (where: object) =>
+    book.whole.total(sales, { where: { order_status: dealt.closed, payee_id, ...where } }, 'total_amount')
+      .total_amount
+  const bought = closed({ op_type: 1, id: order || undefined })
+  const before = closed({ op_type: 2, relation_id: order })
+  const [given] = book.whole.ask<{ points: number }>(
+    `select total(points.charge_amount) as points
+     from records points cross join records sale on sale.id = points.owner_id and sale.kind = 'sales'
+     where points.book = @book and points.kind = 'memberCredit' and points.deleted = 0 and points.charge_amount > 0
+       and points.payee_id = @payee_id and points.payee_id > 0 and (@order = 0 or sale.id = @order)`,
+    { payee_id, order },
+  )
+  const part = (returned: number) => (bought ? round(given!.points * Math.min(returned / bought, 1)) : 0)
   const integral = Math.min(
     round(part(before + back.total_amount) - part(before)),
-    balance(book.whole, 'memberCredit', { item }).amount,
+    balance(book.whole, 'memberCredit', { item: payee_id }).amount,
   )
-  const lost = { ...about(back), payee_id: item, remark: back.order_no, flow_type: creditFlows.lowered }
-  book.own(back, memberCredit, integral > 0 ? [{ ...lost, integral: -integral }] : [])
+  const lost = { ...about(back), remark: back.order_no, flow_type: creditFlows.lowered, integral: -integral }
+  book.own(back, memberCredit, integral > 0 ? [lost] : [])
 }

@@ -222,6 +222,12 @@ test('goods that come back take along the points that they gave, as far as there
   expect(holds()[1]).toBe(5)
 })
 
+test('selling and taking back leaves no points, also where a return names no order', () => {
+  const { sell, receive, holds, payee_id } = openDesk()
+  for (const op_type of [1, 1, 2, 1, 2, 2]) receive(sell(5, { op_type, payee_id, is_member_order: 1 }), 50)
+  expect(holds()).toEqual([0, 0, 0])
+})
+
 test('points that come to a fraction of a cent pay as well, down to the last', () => {
   const { sell, sale, receive, changePoints, holds, line, payee_id } = openDesk()
   changePoints(5, 38.4)
