@@ -59,9 +59,11 @@ function sumsOf({ ledger }: AdvanceSide, fields: Request, book: Book): Sums {
     Boolean,
   )
   const found = book.ask<{ item: number; amount: number }>(
-    `select item, yuan(total(amount)) as amount from effects where book = @book and ledger = @ledger
-       and (@party = 0 or party = @party) and date >= @from and date <= @to || '~' ${asksRecords ? ofRecord : ''}
-     group by item`,
+    `select item, yuan(total(held)) as amount from
+       (select party, item, sum(amount) as held from main.effects where book = @book and ledger = @ledger
+          and (@party = 0 or party = @party) and date >= @from and date <= @to || '~' ${asksRecords ? ofRecord : ''}
+        group by party, item)
+     cross join records on id = party group by item`,
     {
       ledger,
       keyword,
@@ -144,7 +146,7 @@ function parties(side: AdvanceSide, fields: Request, book: Book) {
      join records party on party.id = holder
      left join (select party as of, yuan(total(amount)) as balance, ${held(advance.goods)} as goods,
                   ${held(advance.loan)} as loan, ${held(advance.deposit)} as deposit
-                from effects where book = @book and ledger = @ledger group by party) on of = holder
+                from main.effects where book = @book and ledger = @ledger group by party) on of = holder
      where coalesce(balance, 0) <> 0 or not @zero
      order by ${orders[Number(fields.sort_order)] ?? ''} last desc, holder desc limit @size offset @offset`,
     {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Context } from '../../actions'
-import { auditSetting, balance, grant, transact } from '../../books'
-import { openCompany } from '../../testing'
+import { auditSetting, balance, grant, transact, user } from '../../books'
+import { type Reply, openCompany } from '../../testing'
 import { account } from '../../records/basics/accounts'
 import { billSides } from '../../records/money/bills'
 import { category } from '../../records/basics/categories'
@@ -233,4 +233,37 @@ test('two advances of a counterparty are set off against each other, and come ba
   expect(other).toMatchObject({ prereceivable_list: [{ id }], action_list: { delete: '0' } })
   ask('FinanceService.DeletePreReceivable', { prereceivableId: id })
   expect([held(), paid()]).toEqual([300, 200])
+})
+
+test.each(both)('%s: whoever may not see the account that took some reads all that is left', (name) => {
+  const { side, save, ask, as, book, company, party, paytype_id } = open(name)
+  const [adds, refunds] = side.types
+  save(adds, 100)
+  const other = book.save(account, { paytype_name: '备用' }).id
+  const clerk = as(grant([side.module], ['show', 'view', 'add']))
+  const items = [{ data_id: paytype_id, data_name: '' }]
+  const scope = {
+    classes: { paytype: { mode: 2, items } },
+    is_restrict_project_data: 0,
+    is_restrict_department_data: 0,
+  }
+  company.patch(user, clerk.id, { scopes: { [book.id]: scope } })
+  const told = (by: typeof ask) => [
+    by(`FinanceService.${side.parties}`).CustomerList.map((row: Reply) => row[side.balance]),
+    by(`FinanceService.${side.list}`, { payee_id: party })[`total_${side.balance}`],
+    by('FinanceService.GetCustomerList', { add_type: refunds }).CustomerList[0].balance,
+  ]
+  expect(told(clerk.ask)).toEqual([['100.00'], '100.00', '100.00'])
+  const giveBack = (amount: number) =>
+    clerk.ask(`FinanceService.${side.save}`, {
+      add_type: refunds,
+      amount,
+      payee_id: party,
+      paytype_id: other,
+      date: '2026-03-12',
+    })
+  expect(() => giveBack(101)).toThrow('余额为100.00元')
+  giveBack(60)
+  expect(told(clerk.ask)).toEqual([['40.00'], '40.00', '40.00'])
+  expect(told(ask)).toEqual(told(clerk.ask))
 })
