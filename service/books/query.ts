@@ -187,6 +187,15 @@ export function select<S extends Shape>(book: Asking, kind: Kind<S>, query: Quer
   const direction = order.startsWith('-') ? 'desc' : 'asc'
   const field = place(order.replace(/^-/, ''))
 
+  // The index goes by date. Read from the end at which the page lies, most records are found to come too late for it at once.
+  const [laidOut, sorted] =
+    names.length === 1 && standing.includes(field) && field.endsWith('_time')
+      ? [
+          `(select id, ${field} as time from records where ${where} order by date ${direction} limit -1)`,
+          'time',
+        ]
+      : [`records where ${where}`, field]
+
   const total = (name: string, filter = '') =>
     `round(total(${place(name)})${filter}, ${kind.shape[name]?.money ? 2 : 6})`
   const added = (sum: string[]) => sum.map((name) => `${total(name)} as "${name}"`)
@@ -195,7 +204,7 @@ export function select<S extends Shape>(book: Asking, kind: Kind<S>, query: Quer
     rows: (limit = -1, offset = 0) => ({
       // The page is found in the index alone; only its own records are opened.
       text: `select ${opened}${saidOf(kind, book, query.at)} from
-        (select id as found from records where ${where} order by ${field} ${direction}, id ${direction} limit ? offset ?)
+        (select id as found from ${laidOut} order by ${sorted} ${direction}, id ${direction} limit ? offset ?)
         cross join records on id = found order by ${field} ${direction}, id ${direction}`,
       values: [...values, limit, offset],
     }),

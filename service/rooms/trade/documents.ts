@@ -180,7 +180,7 @@ function list(side: TradeSide, fields: Request, context: Context) {
   const query: Selection<typeof kind.shape> = {
     where: {
       op_type: opTypeOf(fields),
-      order_status: fields.order_status || [dealt.intended, dealt.closed],
+      order_status: fields.order_status || { not: dealt.quoted },
       date: { from: fields.start_time, to: fields.end_time },
       add_time: { from: fields.start_time1, to: fields.end_time1 },
       payee_id: above0(fields.payee_id),
