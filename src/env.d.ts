@@ -4,3 +4,5 @@
 
 /** The installed app's version text. */
 declare const __APP_VERSION__: string
+
+declare module '@vant/touch-emulator'

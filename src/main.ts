@@ -15,8 +15,12 @@ const others = () => import('./pages')
 const follow = () => {
   for (const load of [home, others]) void load().catch(() => {})
 }
-if (getGlobalUserInfo()) follow()
+const isSignedIn = !!getGlobalUserInfo()
+if (isSignedIn) follow()
 else requestAnimationFrame(() => setTimeout(follow))
+
+/** What one may need before one can sign in. */
+const beforeSignIn = ['registerTel', 'forgetPassword', 'registerProtocol', 'userPrivacy', 'customerService']
 
 startPages({
   async load(name) {
@@ -26,8 +30,11 @@ startPages({
   },
   tabs: ['index', 'moreFunctionManage', 'me'],
   first: 'login',
+  open: (name) => !isSignedIn && beforeSignIn.includes(name),
 })
 pressByKeyboard()
+// Some controls listen to fingers alone. A mouse passes for one where there is no touch screen.
+if (!('ontouchstart' in window)) void import('@vant/touch-emulator')
 takeWideFigures()
 
 // Whoever goes on after a save whose reply got lost is told first what became of it.

@@ -126,6 +126,12 @@ export class App {
     )
   }
 
+  /** Goes on as this user, with the rights that stand here and not in the books. */
+  async goOnAs(user: object) {
+    await this.store('UserInfo', user)
+    this.answer('StartLogin', { UserInfo: user })
+  }
+
   /** The code of the last text message to a number. */
   smsCode(mobile: string) {
     return this.messages.findLast((line) => line.startsWith(`SMS to ${mobile}`))?.slice(-6) ?? ''

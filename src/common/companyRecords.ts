@@ -93,6 +93,9 @@ export async function loadBookSettings() {
   if (reply) storage.set('customDataInfo', reply.BookInfo)
 }
 
+/** For a form that may be opened before the home tab shows: it follows the user and the book, too. */
+export const loadForForms = () => Promise.all([loadProfile(), loadBookSettings(), loadCompanyOptions()])
+
 export async function loadSummary(options: Quiet = {}) {
   const reply = await ask(
     UserServiceUrl,

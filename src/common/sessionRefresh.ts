@@ -1,6 +1,6 @@
 import { toast } from '@/shell/messages'
 import { storage } from '@/shell/storage'
-import { loadBookSettings, loadCompanyOptions, loadProfile } from './companyRecords'
+import { loadForForms } from './companyRecords'
 import type { Flag } from './flagNames'
 import { raise } from './flags'
 import { type SavedAccount, savedAccounts } from './savedAccounts'
@@ -43,8 +43,7 @@ export function refreshSession(
   for (const [key, value] of Object.entries({ UserInfo, accountList, open_saves }))
     if (value && (!Array.isArray(value) || value.length)) storage.set(key, value)
   raise(...always, ...ways[way])
-  // A form may be opened before the home tab shows again: it follows the book, too.
-  if (UserInfo) void Promise.all([loadProfile(), loadBookSettings(), loadCompanyOptions()])
+  if (UserInfo) void loadForForms()
 }
 
 /** The saved accounts but for the signed-in one. */

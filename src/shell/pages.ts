@@ -53,7 +53,12 @@ export const stack = shallowReactive<Page[]>([])
 const tabPages = shallowReactive(new Map<PageName, Page>())
 export let loadPage: Loader = async () => undefined
 let tabs: PageName[] = []
+let first: PageName
 let lastId = 0
+
+/** How many pages sleep behind the app's first page until it lets somebody in. Undefined once it has. */
+let behind: number | undefined
+export const isInside = () => behind === undefined
 
 export const topPage = () => stack[stack.length - 1]
 export const livePages = () => [...new Set([...tabPages.values(), ...stack])]
@@ -120,15 +125,17 @@ export function reopenPage(page: Page) {
   change(() => stack.splice(place, 1, fresh))
 }
 
-/** Closes the top pages. The last page of all gives way to the home tab. */
+/** Closes the top pages. The last page of all gives way to the home tab, and before anybody is in to the first page. */
 export function closePage(count = 1) {
-  if (stack.length > count) change(() => stack.splice(-count))
+  if (stack.length - (behind ?? 0) > count) change(() => stack.splice(-count))
+  else if (!isInside()) restartAt(first)
   else if (tabs[0] && !isTab(stack[0]?.name)) switchTab(tabs[0])
   else if (stack.length > 1) change(() => stack.splice(1))
 }
 
 /** Shows a tab page; every page above the tabs closes. */
 export function switchTab(name: PageName) {
+  behind = undefined
   change(() => {
     const page = tabPages.get(name) ?? createPage({ name, query: {} })
     tabPages.set(name, page)
@@ -141,8 +148,17 @@ export function tapTab(name: PageName) {
   run(tabPages.get(name), 'tabTap')
 }
 
+/** The first page lets somebody in: to what the address has named, or home. */
+export function enter() {
+  const waiting = behind
+  if (!waiting) return switchTab(tabs[0]!)
+  behind = undefined
+  change(() => stack.splice(waiting))
+}
+
 /** Closes everything, tab pages included, and starts again at one page. */
 export function restartAt(name: PageName, query: QueryIn = {}) {
+  behind = name === first ? 0 : undefined
   change(() => {
     tabPages.clear()
     const page = createPage({ name, query: texts(query) })
@@ -168,29 +184,52 @@ export const pullDown = (page: Page) => Promise.all(page.hooks.pullDown.map((ste
 // The browser's history follows the stack: one entry a page, each holding the places below it,
 // so that Back closes a page and a reload keeps the user where they were. Below them lies one more,
 // so that Back also closes what lies over the first page before it leaves the app.
+// A phone's own Back may pass over entries that no tap has made. So those of the start are made again by the first tap,
+// and what Back has left without closing its page is gone forward to, not made anew.
 
 let depth = 0
-let travelling: (() => void) | undefined
+/** How many entries a tap has made, from the first. */
+let firm = 0
+let tappedAt = -Infinity
+/** Where Back came from when it closed what lay over a page. */
+let left = 0
+/** The way that the app itself is on. */
+let travelling: { from: number; crossed: boolean; arrive: () => void } | undefined
 
 const places = (count: number) =>
   stack.slice(0, count).map(({ name, query }) => ({ name, query: { ...query } }))
+
+/** Moves along the entries that there are. */
+function travel(to: number) {
+  const [from, steps] = [depth, to - depth]
+  depth = to
+  return new Promise<void>((done) => {
+    const way = { from, crossed: false, arrive: done }
+    travelling = way
+    history.go(steps)
+    // A browser that has forgotten those entries answers nothing.
+    setTimeout(() => travelling === way && arrived(), 1000)
+  })
+}
+
+function arrived() {
+  travelling?.arrive()
+  travelling = undefined
+}
 
 let mirroring = false
 async function mirror() {
   if (mirroring) return
   mirroring = true
   await Promise.resolve()
-  while (depth > stack.length) {
-    const back = depth - stack.length
-    depth = stack.length
-    await new Promise<void>((done) => {
-      travelling = done
-      history.go(-back)
-      setTimeout(done, 1000) // a browser that has forgotten those entries answers nothing
-    })
-  }
+  for (let to; (to = Math.min(left, stack.length)) > depth;) await travel(to)
+  left = 0
+  const tapped = Date.now() - tappedAt < 5000
+  const stays = () => Math.min(stack.length, tapped ? firm : depth)
+  while (depth > stays()) await travel(stays())
   while (depth < stack.length) {
     if (depth) history.replaceState(places(depth), '', addressOf(stack[depth - 1]!))
+    firm = Math.min(firm, depth) + Number(tapped)
     depth++
     history.pushState(places(depth), '', addressOf(stack[depth - 1]!))
   }
@@ -198,64 +237,86 @@ async function mirror() {
   mirroring = false
 }
 
-/** Where the browser stood when Back closed a layer: a second Back, pressed at once, may have started from there. */
-let layerClosedAt = 0
+function tapped({ isTrusted }: Event) {
+  if (!isTrusted) return
+  tappedAt = Date.now()
+  if (firm < depth || depth !== stack.length) void mirror()
+}
 
 function travelled(event: PopStateEvent) {
   const target: Place[] = event.state ?? []
-  if (travelling) {
-    travelling()
-    travelling = undefined
-    if (target.length === depth) return event.stopImmediatePropagation() // no dialog takes this for a Back
-    // Else the user has pressed Back meanwhile.
+  if (travelling && (travelling.crossed || target.length === depth)) {
+    depth = target.length
+    arrived()
+    return event.stopImmediatePropagation() // no dialog takes this for a Back
   }
+  const closes = (travelling?.from ?? depth) - target.length
   depth = target.length
-  const second = layerClosedAt > 0 && depth === layerClosedAt - 1
-  layerClosedAt = 0
+  if (travelling) {
+    // A Back that was pressed meanwhile started where the app did. Whether the app's own steps still follow, a moment tells.
+    travelling.crossed = true
+    setTimeout(arrived, 200)
+  }
   // Back first closes what lies over the page: a panel, a list of options, a dialog.
-  if (depth < stack.length && closeLayer()) {
-    layerClosedAt = depth
+  if (closes > 0 && closeLayer()) {
+    left = Math.max(left, depth + closes)
     return void mirror()
   }
-  if (second) return closePage()
-  if (!depth) return leave()
-  if (depth > stack.length) openPage(target.at(-1)!.name, target.at(-1)!.query)
-  else if (depth < stack.length) closePage(stack.length - depth)
+  if (stack.length - closes <= (behind ?? 0)) return leave()
+  if (closes > 0) return closePage(closes)
+  if (depth <= stack.length) return
+  if (isInside()) openPage(target.at(-1)!.name, target.at(-1)!.query)
+  else void mirror()
 }
 
 /** Goes to where the user came from. Who came from nowhere is still here, and may go on. */
 function leave() {
-  history.replaceState([], '', addressOf(topPage()!)) // the way forward leads here again
-  history.back()
-  addEventListener('pointerdown', () => void mirror(), { once: true })
+  if (!depth) history.replaceState([], '', addressOf(topPage()!)) // the way forward leads here again
+  history.go(-depth - 1)
 }
 
 interface Start {
   load: Loader
   /** The tab pages; the first is home. */
   tabs: PageName[]
-  /** Where the app opens without an address. */
+  /** Where the app opens, whatever its address: this page calls `enter` for whoever may go on. */
   first: PageName
+  /** Pages that an address opens at once. */
+  open: (name: PageName) => boolean
 }
 
-/** Starts the stack at the page that the address names, with the pages that lay below it before a reload. */
+/**
+ * Starts the stack at its first page. Behind it wait the page that the address names and those that lay below it before a
+ * reload, else home.
+ */
 export function startPages(options: Start) {
   loadPage = options.load
   tabs = options.tabs
+  first = options.first
   const name = location.pathname.match(/^\/pages\/(\w+)\/\1$/)?.[1] as PageName | undefined
-  const here = {
-    name: name ?? options.first,
-    query: Object.fromEntries(new URLSearchParams(location.search)),
-  }
+  const here = { name: name ?? first, query: Object.fromEntries(new URLSearchParams(location.search)) }
   const kept: Place[] = name && Array.isArray(history.state) ? history.state : []
-  const below = kept.slice(0, -1)
-  depth = kept.length
+  depth = firm = kept.length
   if (!depth) history.replaceState([], '')
-  change(() => {
-    stack.push(...[...below, here].map(createPage))
-    if (isTab(stack[0]!.name)) tabPages.set(stack[0]!.name, stack[0]!)
-  })
+
+  let pages = [...kept.slice(0, -1), here]
+  behind = 0
+  if (!options.open(here.name)) {
+    const door = pages.findIndex((place) => place.name === first)
+    const from = pages[door] ?? { name: first, query: {} }
+    pages = pages.slice(0, door < 0 ? undefined : door)
+    if (pages.length && !isTab(pages[0]!.name)) pages.unshift({ name: tabs[0]!, query: {} })
+    behind = pages.length
+    if (behind) void loadPage(here.name).catch(() => {}) // by the time that it is shown, it has come
+    pages.push(from)
+  }
+  stack.push(...pages.map(createPage))
+  if (isTab(stack[0]!.name)) tabPages.set(stack[0]!.name, stack[0]!)
+  topPage()!.awake = true
+  if (!behind) void mirror()
+
   addEventListener('popstate', travelled)
+  addEventListener('click', tapped, true)
   const tell = () => console.log(document.hidden ? 'App Hide' : 'App Show')
   document.addEventListener('visibilitychange', tell)
   tell()

@@ -45,6 +45,7 @@ function set(key: string, value: unknown, spare: readonly string[] = []) {
   unkept.delete(key)
   written.set(key, text)
   const keep = () => attempt((kept) => (kept.setItem(key, text), true))
+  if (attempt((kept) => kept.getItem(key)) === text) return
   if (keep() || spare.some((other) => makeRoom(other) && keep())) return
   attempt((kept) => kept.removeItem(key)) // an older value must not come back with the next start
   unkept.set(key, text)

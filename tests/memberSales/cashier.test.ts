@@ -79,7 +79,7 @@ test('who sells to members alone finds their orders and what they come to', asyn
   })
   const user = await app.signIn()
   user.RoleValueList[0] = { member_sale_list: { show: 1, edit: 1 } }
-  await app.store('UserInfo', user)
+  await app.goOnAs(user)
   await enter(app, 'erpSalesOrderSearch', { op_type: 1, selectKey: payee_name })
   await page.getByRole('link', { name: '销售总额 : 90.00' }).click()
   await expect(app.top).toHaveAttribute('data-page', 'memberSalesOrderDetail')

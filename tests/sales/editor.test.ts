@@ -149,7 +149,7 @@ test('without the right to see money a form shows none, and keeps the prices', a
   const user = await app.signIn()
   const [rights] = user.RoleValueList
   rights.stock_sale_list = { ...rights.stock_sale_list, viewfinanceinfo: 0, payment: 0 }
-  await app.store('UserInfo', user)
+  await app.goOnAs(user)
   await enter(app, 'editorSalesOrder', { salesId: id, op_type: 1 })
   await expect(page.getByText('3 个')).toBeVisible()
   await expect(page.getByText('合计金额')).toBeHidden()

@@ -21,7 +21,7 @@ test('sales are narrowed by period and state, and told without sums to who may n
 
   const user = await app.stored('UserInfo')
   user.RoleValueList[0].stock_sale_list = { show: 1 }
-  await app.store('UserInfo', user)
+  await app.goOnAs(user)
   await enter(app, 'erpSalesOrder', { op_type: 1, order_from: '' })
   await expect(app.top).toContainText('销售总额 :****(元)')
   await expect(page.getByRole('link').first()).toContainText('晨光文具店')
@@ -103,7 +103,7 @@ test('the trade hub shows everything, opens what its user may see, and takes new
   user.UserType = 2
   user.RoleValueList[0].stock_sale_list = { show: 1 }
   user.RoleValueList[0].stock_check = {}
-  await app.store('UserInfo', user)
+  await app.goOnAs(user)
   await app.open('erpManage')
   for (const name of ['新增销售出货', '库存盘点', '功能设置']) {
     await button(page, name).click()

@@ -82,6 +82,26 @@ test('a stored session is refreshed: in, to the secure step, or back to the form
   expect(await app.stored('UserInfo')).toBeNull()
 })
 
+test('who follows an address signs in first, and then finds its page over home', async ({ app, page }) => {
+  const ended = await app.signIn()
+  await app.store('UserInfo', { ...ended, encryptKey: 'ended' })
+  await app.open('department')
+  await expect(app.toast).toHaveText('登录已失效,请重新登录')
+  expect(await app.stored('UserInfo')).toBeNull()
+  await page.reload()
+  await page.getByPlaceholder('请输入手机号码或账号').fill('13800000001')
+  await page.getByPlaceholder('请输入密码').fill('123456')
+  await page.getByText('我已阅读并同意').click()
+  await page.getByRole('button', { name: '登 录' }).click()
+  await expect(app.toast).toHaveText('登录成功')
+  await app.skip(1000)
+  await expect(page.getByRole('button', { name: '行政部' })).toBeVisible()
+  await page.goBack()
+  await expect(app.top).toHaveAttribute('data-page', 'index')
+  await page.goForward()
+  await expect(app.top).toHaveAttribute('data-page', 'department')
+})
+
 test('signing out keeps the accounts of others', async ({ app, page }) => {
   const other = { userId: 9, encryptKey: 'k', loginName: 'other', company_name: '乙公司' }
   const own = { userId: 1, encryptKey: 'k', loginName: '13800000001', company_name: '甲公司' }

@@ -49,6 +49,51 @@ test('a code is set and secures the next start', async ({ app, page }) => {
   await expect(app.top).toHaveAttribute('data-page', 'index')
 })
 
+test('no address leads past the step; behind it waits the page that was asked for', async ({ app, page }) => {
+  await app.ask('UserService', 'SaveSecureSetting', {
+    is_command_password: 1,
+    login_command_password: '123456',
+  })
+  const top = (name: string) => expect(app.top).toHaveAttribute('data-page', name)
+  await app.open('index')
+  await top('digitalPasswordLogin')
+  await page.reload()
+  await top('digitalPasswordLogin')
+  expect(app.sent('GetStatisticSummary')).toEqual([])
+
+  await app.open('department')
+  await top('digitalPasswordLogin')
+  await page.goBack()
+  await expect(page.getByRole('button', { name: '登 录' })).toBeVisible()
+  await page.goForward()
+  await expect(page.getByRole('button', { name: '登 录' })).toBeVisible()
+  await page.reload()
+  await type(app, '123456')
+  await app.skip(1000)
+  await top('department')
+  await page.getByRole('button', { name: '行政部' }).click()
+  await page.reload()
+  await type(app, '123456')
+  await app.skip(1000)
+  await top('editorDepartment')
+  for (const below of ['department', 'index']) {
+    await page.goBack()
+    await top(below)
+  }
+})
+
+test('a wrong code is told, and a pause that the service asks for as well', async ({ app }) => {
+  await app.open('digitalPasswordLogin', { digital_type: 0 })
+  app.refuse('CheckLoginCommandPassword', '口令密码错误')
+  await type(app, '000000')
+  await expect(prompt(app)).toHaveText('密码验证失败,请重新输入密码')
+  expect(await app.toast.count()).toBe(0)
+  app.refuse('CheckLoginCommandPassword', '密码错误次数过多,请8秒后再试', { is_paused: 1 })
+  await type(app, '000000')
+  await expect(app.toast).toHaveText('密码错误次数过多,请8秒后再试')
+  await expect(prompt(app)).toHaveText('密码验证失败,请重新输入密码')
+})
+
 test('a code is changed by whoever knows it, and switched off', async ({ app, page }) => {
   const code = page.getByRole('switch', { name: '口令密码登录' })
   await app.ask('UserService', 'SaveSecureSetting', {
@@ -56,6 +101,8 @@ test('a code is changed by whoever knows it, and switched off', async ({ app, pa
     login_command_password: '123456',
   })
   await app.open('secureLoginManage')
+  await type(app, '123456')
+  await app.skip(1000)
   await page.getByText('修改口令密码').click()
   const steps = [
     ['请输入原6位口令密码', '000000'],
@@ -120,6 +167,8 @@ test('the fingerprint needs its device and the code, and goes off before the cod
     login_command_password: '123456',
   })
   await page.reload()
+  await type(app, '123456')
+  await app.skip(1000)
   app.refuse('SaveSecureSetting', '设置失败')
   await finger.click()
   await expect(app.toast).toHaveText('设置失败')

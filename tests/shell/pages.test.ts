@@ -41,6 +41,50 @@ test('Back first closes what lies over the page', async ({ app, page }) => {
   await expect(app.top).toHaveAttribute('data-page', 'me_center')
 })
 
+test('Back also closes one thing where a phone passes over what no tap has made', async ({ app, page }) => {
+  await page.addInitScript(() => {
+    const untapped = new Set<string>()
+    const push = history.pushState.bind(history)
+    const { navigation: visited } = window as any
+    const here = () => visited.currentEntry
+    history.pushState = (...entry) => {
+      push(...entry)
+      if (!navigator.userActivation.isActive) untapped.add(here().key)
+    }
+    const made = ({ key }: { key: string }) => untapped.has(key)
+    Object.assign(window, {
+      phoneBack() {
+        let to = here().index - 1
+        if (made(here()))
+          to =
+            visited.entries().findLastIndex((each: { key: string }, at: number) => at <= to && !made(each)) -
+            1
+        history.go(to - here().index)
+      },
+    })
+  })
+  const back = () => page.evaluate('phoneBack()')
+  const question = page.getByText('确定要退出登录吗？')
+  const panel = page.getByRole('dialog', { name: '快速记账' })
+  await app.open('index')
+  await page.getByRole('button', { name: '快速记账' }).click()
+  await expect(panel).toBeVisible()
+  await back()
+  await expect(panel).toBeHidden()
+  await expect(app.top).toHaveAttribute('data-page', 'index')
+
+  await page.getByRole('button', { name: '我的' }).click()
+  await page.getByRole('button', { name: '设置中心' }).first().click()
+  await page.getByText('退出当前账号').click()
+  await expect(question).toBeVisible()
+  await page.waitForTimeout(6000) // by then the tap counts no more
+  await back()
+  await expect(question).toBeHidden()
+  await expect(app.top).toHaveAttribute('data-page', 'me_center')
+  await back()
+  await expect(app.top).toHaveAttribute('data-page', 'me')
+})
+
 test('a page below keeps its place; a page opened by its address leads home', async ({ app, page }) => {
   const departments = Array.from({ length: 60 }, (_, index) => ({
     id: index + 1,

@@ -70,14 +70,14 @@ test('the second of two quick taps falls on nothing', async ({ app, page }) => {
 })
 
 test('a page below sleeps until it is shown', async ({ app, page }) => {
-  await app.open('login', {}, null)
-  await page.getByText('忘记密码').click()
-  await expect(app.top).toHaveAttribute('data-page', 'forgetPassword')
-  await app.store('UserInfo', await app.signIn())
+  await app.open('department')
+  await page.getByRole('button', { name: '行政部' }).click()
   await page.reload()
   await page.waitForLoadState('networkidle')
-  await expect(app.top).toHaveAttribute('data-page', 'forgetPassword')
-  expect(app.sent('StartLogin')).toEqual([])
+  await expect(app.top).toHaveAttribute('data-page', 'editorDepartment')
+  expect(app.sent('GetDepartmentList')).toHaveLength(1)
+  await page.goBack()
+  await expect.poll(() => app.sent('GetDepartmentList')).toHaveLength(2)
 })
 
 test('Back closes whatever lies over a page, and nothing else', async ({ app, page }) => {

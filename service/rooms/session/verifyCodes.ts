@@ -75,7 +75,7 @@ function drawCode(code: string): string {
     })
     return [...pieces(line)]
   })
-  const shuffled = digits.map((piece) => [randomInt(2 ** 32), piece] as const).sort(([a], [b]) => a - b)
+  const shuffled = digits.map((piece) => [randomInt(2 ** 32), piece] as const).toSorted(([a], [b]) => a - b)
   const lines = Array.from(
     { length: 3 },
     () => `M0 ${between(4, 36)}Q54 ${between(0, 40)} 108 ${between(4, 36)}`,
