@@ -31,6 +31,18 @@ const iconFont: Plugin = {
   },
 }
 
+/** The styles come after what `index.html` shows by itself, which doesn't wait for them then. */
+const stylesLast: Plugin = {
+  name: 'styles-last',
+  transformIndexHtml: {
+    order: 'post',
+    handler(html) {
+      const styles = html.match(/<link rel="stylesheet"[^>]*>/)?.[0]
+      return styles && html.replace(styles, '').replace('</body>', `${styles}</body>`)
+    },
+  },
+}
+
 /** Code is compressed once, here, and not for every phone that asks for it. */
 const compressed: Plugin = {
   name: 'compressed',
@@ -50,6 +62,7 @@ export default defineConfig({
     components({ dirs: [], dts: false, resolvers: [VantResolver()] }),
     names,
     iconFont,
+    stylesLast,
     compressed,
   ],
   define: { __APP_VERSION__: JSON.stringify(app.version) },
