@@ -13,6 +13,14 @@ test('home shows the book, its figures and what the user may open', async ({ app
   expect(await app.stored('incometype')).not.toHaveLength(0)
 })
 
+test('a home tab that is left open asks for the figures of the new day', async ({ app, page }) => {
+  await app.open('index')
+  await expect(page.getByText('本月 · 3月18日')).toBeVisible()
+  await app.skip(15 * 3600_000)
+  await expect(page.getByText('本月 · 3月19日')).toBeVisible()
+  await expect.poll(() => app.sent('GetStatisticSummary')).toHaveLength(2)
+})
+
 test('what is answered after signing out is nobody’s any more', async ({ app, page }) => {
   let answer = () => {}
   await page.route('**/UserService.ashx', async (route) => {
