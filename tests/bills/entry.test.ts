@@ -116,6 +116,7 @@ test('an income is charged by its account, settles a debt, and carries what the 
 })
 
 test('the advance of a counterparty pays in place of an account', async ({ app, page }) => {
+  await app.store('erpSetInfo', { income_expenditure_offset_receivable_payable: 0 })
   await enter(app, 'addSpendBill')
   await page.getByLabel('支出金额').fill('50')
   await category(page, '办公费')
@@ -133,6 +134,14 @@ test('the advance of a counterparty pays in place of an account', async ({ app, 
   await page.getByRole('link', { name: '恒信纸业' }).click()
   await expect(page.getByText(/剩余可预付货款消费金额/)).toBeVisible()
   expect(app.sent('GetCustomerList').at(-1)).toMatchObject({ add_type: 'refund_pre_pay_consume' })
+  // What is left of the advance concerns no other account.
+  const choose = async (account: string) => {
+    await button(page, /^支付账户/).click()
+    await page.getByText(account, { exact: true }).click()
+  }
+  await choose('现金')
+  await expect(page.getByText(/剩余可预付货款消费金额/)).toBeHidden()
+  await choose('预付账户')
   app.answer('SaveExpenditure', {})
   await save(page)
   expect(await saved(app, 'SaveExpenditure')).toMatchObject({ paytype_id: '-2', payee_id: '7' })
