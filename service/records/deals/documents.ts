@@ -162,6 +162,9 @@ const asPriced = (side: DocumentSide) => (line: DocumentLine) => ({
   quantity: line.quantity,
 })
 
+/** What all of a line has cost, in whole cents: whoever adds lines up comes to the same. */
+export const costIn = ({ cost, quantity }: Pick<DocumentLine, 'cost' | 'quantity'>) => round(cost * quantity)
+
 /** What each line comes to before tax: in a sale less its share of the discount on the whole. */
 export function netAmounts(side: DocumentSide, { product_list, discount_amount }: Document): number[] {
   const amounts = product_list.map(({ amount }) => amount)
@@ -248,7 +251,7 @@ const declare = (
         party,
         quantity: piecesOf(line),
         amount: amounts[place]!,
-        charge: round(line.cost * line.quantity),
+        charge: costIn(line),
         flow,
       }))
       const sum = (of: 'quantity' | 'amount' | 'charge') =>

@@ -3,6 +3,7 @@ import { type Book, type Kind, type Right, type Standing, finer, isOthers, round
 import type { ModuleKey } from '../../../src/common/rights'
 import { priced } from '../goods/shown'
 import { enteredCommissions } from './commission'
+import { costIn } from './documents'
 import { type LinkType, type Profitable, linkKinds, linkedSum } from './profitLinks'
 import type { Commissions } from './commission'
 
@@ -31,22 +32,27 @@ export interface Deal extends Profitable {
   product_list: Line[]
 }
 
+interface Told {
+  sells: boolean
+  returned?: boolean
+  taxed: boolean
+  /** What its lines come to before tax, where the ledger of trade tells that, too. */
+  net?: number
+}
+
 /**
  * The profit sheet of an order or contract. Goods that come back count the other way round; what is bought has earned
  * nothing by itself.
  */
-export function profitOf(
-  book: Book,
-  deal: Deal,
-  { sells, returned = false, taxed }: { sells: boolean; returned?: boolean; taxed: boolean },
-) {
+export function profitOf(book: Book, deal: Deal, { sells, returned = false, taxed, net }: Told) {
   const { product_list, total_amount, carriage = 0 } = deal
   const way = returned ? -1 : 1
   const add = (of: (line: Line) => number) =>
     round(way * product_list.reduce((sum, line) => sum + of(line), 0))
   const goods = product_list.reduce((sum, { amount }) => sum + amount, 0)
   // A discount on the whole, or another amount agreed on, takes its part of the tax along.
-  const whole_tax = goods ? round((deal.tax_amount * (total_amount - carriage)) / goods) : 0
+  const paid = total_amount - carriage
+  const whole_tax = round(net === undefined ? goods && (deal.tax_amount * paid) / goods : paid - net)
   const tax = sells ? way * whole_tax : 0
   const sale_price = sells ? round(way * total_amount - tax) : 0
   const links = Object.fromEntries(
@@ -55,7 +61,7 @@ export function profitOf(
       linkedSum(book, deal, Number(type) as LinkType),
     ]),
   ) as Record<(typeof linkKinds)[LinkType]['figure'], number>
-  const purchase_price = add(({ cost, quantity }) => cost * quantity)
+  const purchase_price = add(costIn)
   const technical_installation_fee = add((line) => line.technical_installation_fee)
   const entered = enteredCommissions(book, deal).reduce((sum, { amount }) => sum + amount, 0)
   // All that staff gets is told as one.

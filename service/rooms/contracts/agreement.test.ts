@@ -4,6 +4,7 @@ import { dice, tryOut } from '../../books/agreement.testing'
 import type { Reply } from '../../testing'
 import { counterparty } from '../../records/basics/counterparties'
 import { department, employee } from '../../records/basics/staff'
+import { product } from '../../records/goods/products'
 import { purchaseBill } from '../../records/deals/purchaseBills'
 import { type TradeSide, tradeSides } from '../../records/deals/sides'
 import { pettyCash } from '../../records/money/loans'
@@ -27,6 +28,7 @@ function openContracts(seed: number) {
   const finance = (action: string, fields: object = {}) => ask(`FinanceService.${action}`, fields)
   const parties = [shop.payee_id, book.save(counterparty, { customer_name: '恒信' }).id]
   const employee_id = book.save(employee, { real_name: '周禾' }).id
+  book.patch(product, pot, { sales_commission_rate: 10 })
   const approved = book.save(department, { department_name: '市场部' }).id
   const wanted = [1, 2, 3].map(() => book.save(purchaseBill, { product_id: pot, quantity: 1 }).id)
   const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
@@ -165,6 +167,7 @@ function openContracts(seed: number) {
             () =>
               finance(`Save${ofBill}`, {
                 money: money(debt.amount),
+                bad_amount: one([0, 0.5]),
                 payee_id: debt.payee_id,
                 relation_id: debt.id,
                 relation_type: 1,
@@ -176,6 +179,22 @@ function openContracts(seed: number) {
         : []),
     ]
     if (steps.length) one(steps)()
+  }
+  /** Some of what a contract has delivered comes back. */
+  function giveBack(side: TradeSide, id: number) {
+    const order = one(ordersOf(side, id))
+    if (!order) return
+    const name = word(side.name)
+    const product_data = order.product_list.map(({ id: refund_product_id, product_id, unit, quantity }) => ({
+      refund_product_id,
+      product_id,
+      unit,
+      quantity: 1 + upTo(quantity),
+    }))
+    const { payee_id } = order
+    const head = { op_type: 2, relation_id: order.id, payee_id, warehouse_id, date: '2026-03-14' }
+    const back = stock(`Save${name}`, { ...head, product_data }).id
+    stock(`${name}Payment`, { [side.id]: back, amount: 0, paytype_id })
   }
   const decide = (_: TradeSide, contractId: number) =>
     contracts('AuditContract', { contractId, auditType: one([1, 1, 1, 2]) })
@@ -200,6 +219,7 @@ function openContracts(seed: number) {
     pay,
     changeOrder,
     changeOrder,
+    giveBack,
     changeMoney,
     changeMoney,
     decide,
@@ -255,7 +275,8 @@ function openContracts(seed: number) {
         const later = debtsOf(side, id).filter(({ audit_status }) => audit_status === 3)
         expect(Number(info.amount), `${of}: paid`).toEqual(
           near(
-            total(received, ({ money }) => money) + total(later, (each) => each.amount - each.amount_balance),
+            total(received, ({ money }) => money) +
+              total(later, (each) => each.amount - each.amount_balance + each.written_off),
           ),
         )
       }
@@ -272,6 +293,21 @@ function openContracts(seed: number) {
           )
       }
     }
+    // What a contract brings to its seller, less what its goods take back, is what he is owed.
+    const sheets = [
+      ...ids.sales
+        .filter((contractId) => infoOf(contractId).audit_status === 3)
+        .map((contractId) => contracts('GetContractProfitInfo', { contractId }).ContractProfitInfo as Reply),
+      ...book
+        .all(tradeSides.sales.kind, { where: { op_type: 2 } })
+        .map(({ id: salesId }) => stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo as Reply),
+    ]
+    const { CommissionList } = stock('GetCommissionToPayList', { pageSize: 999, pageIndex: 1 })
+    expect(
+      total(CommissionList as Reply[], ({ amount }) => amount),
+      'commissions',
+    ).toEqual(near(total(sheets, (sheet) => sheet.sales_commission_amount)))
+
     const bought = wanted.filter((id) => book.get(purchaseBill, id).bought === 1)
     expect(taken.toSorted(), 'lines of the purchase list').toEqual(bought)
   }

@@ -11,13 +11,14 @@ import {
   price,
   refuse,
   respectMaker,
+  round,
   yuan,
 } from '../../books'
 import type { ModuleKey } from '../../../src/common/rights'
 import { employee } from '../../records/basics/staff'
 import { commissions, enteredCommissions, keepCommissions } from '../../records/deals/commission'
 import type { Contract } from '../../records/deals/contracts'
-import { type Document, dealt, sales } from '../../records/deals/documents'
+import { type Document, dealt, netAmounts, sales } from '../../records/deals/documents'
 import { changesProfit, profitOf, seesProfit } from '../../records/deals/profit'
 import { type LinkType, countedTwice, linkKinds, profitLinksOf } from '../../records/deals/profitLinks'
 import { sideOfContract } from '../../records/deals/shownContract'
@@ -33,6 +34,8 @@ interface Deal {
   /** A purchase contract has no sales: its lines are its cost. */
   sells: boolean
   returned: boolean
+  /** What the lines of an order come to before tax. */
+  net?: number
   stands: boolean
 }
 /** Where a deal is found, and whose rights open it. */
@@ -51,6 +54,7 @@ const order: Source = {
       number: record.order_no,
       sells: true,
       returned: record.op_type === 2,
+      net: round(netAmounts('sales', record).reduce((sum, amount) => sum + amount, 0)),
       stands: record.audit_status === 3 && record.order_status === dealt.closed,
     }
   },
@@ -110,7 +114,7 @@ const isTaxed = ({ record }: Deal, { settings }: Context) =>
   (record.profit_include_tax || settings.profit_include_tax) !== 2
 
 function sheet(deal: Deal, context: Context, module: ModuleKey) {
-  const { kind, record, sells, returned } = deal
+  const { kind, record, sells, returned, net } = deal
   const product_list = record.product_list.map((line) => ({
     ...line,
     cost: sells ? line.cost : line.cost || line.sale_price,
@@ -119,7 +123,7 @@ function sheet(deal: Deal, context: Context, module: ModuleKey) {
     ...profitOf(
       context.book,
       { ...record, product_list },
-      { sells, returned, taxed: isTaxed(deal, context) },
+      { sells, returned, net, taxed: isTaxed(deal, context) },
     ),
     revision: record.revision,
     action_list: changesProfit(context, module, kind, record),

@@ -33,6 +33,7 @@ function openTrade(seed: number) {
   const { ask, stock, book, db, typed, pot } = shop
   const made = (product_name: string, more: object) =>
     book.save(product, { product_name, unit: '个', category_id: typed('producttype'), ...more }).id
+  book.patch(product, pot, { sales_commission_rate: 10, technical_installation_fee: 2 })
   const soil = made('花土', { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12 })
   const pump = made('水泵', { is_serial_number: 1 })
   const care = made('上门养护', { product_type: 5 })
@@ -321,6 +322,23 @@ function openTrade(seed: number) {
           )
       }
     }
+    // What a sale has cost, and what it brings to staff, is one figure wherever it is told.
+    const { SalesGrossProfitList: earned } = stock('SalesGrossProfit', { pageSize: 999, pageIndex: 1 })
+    const sheets = (earned as Reply[]).map(({ id, amount, cost_price, order_no }) => {
+      const sheet = stock('GetSalesProfitInfo', { salesId: id }).SalesProfitInfo
+      const { op_type, carriage } = infoOf(tradeSides.sales, id)
+      const goods = sheet.sale_price - (op_type === 2 ? -carriage : Number(carriage))
+      expect([Number(amount), Number(cost_price)], order_no).toEqual([goods, +sheet.purchase_price].map(near))
+      return sheet as Reply
+    })
+    const { CommissionList } = stock('GetCommissionToPayList', { pageSize: 999, pageIndex: 1 })
+    expect(
+      total(CommissionList as Reply[], ({ amount }) => amount),
+      'commissions',
+    ).toEqual(
+      near(total(sheets, (sheet) => sheet.sales_commission_amount - sheet.technical_installation_fee)),
+    )
+
     const bought = wanted.filter((id) => book.get(purchaseBill, id).bought === 1)
     expect(taken.toSorted(), 'lines of the purchase list').toEqual(bought)
     const stands = balances(book, 'stock', 'item')

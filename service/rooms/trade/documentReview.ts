@@ -26,7 +26,14 @@ import { changesProfit, seesProfit } from '../../records/deals/profit'
 import { moneyOf } from '../../records/deals/shownMoney'
 import { isWaiting, shownDocument, withoutAnyMoney } from '../../records/deals/shownDocument'
 import { type Document, type DocumentLine, dealt, priceOf } from '../../records/deals/documents'
-import { type TradeSide, moneyModule, opTypeOf, toSettle, tradeSides } from '../../records/deals/sides'
+import {
+  type TradeSide,
+  alsoOpeningDeal,
+  moneyModule,
+  opTypeOf,
+  toSettle,
+  tradeSides,
+} from '../../records/deals/sides'
 
 // One sale or purchase: what its detail and everything made from it show.
 
@@ -192,12 +199,6 @@ const info = (side: TradeSide, document: Document, context: Context, converted: 
   return wanted ? { ...shown, [converted]: convertedLines(context, to, shown.product_list) } : shown
 }
 
-/** Whoever may see contracts sees the orders that deliver them, and what members consume is also what was sold to them. */
-const alsoBy =
-  ({ contract }: TradeSide) =>
-  ({ contract_id, is_member_order }: Document) =>
-    contract_id ? (`${contract.module}.view` as const) : is_member_order ? 'consume_list.view' : undefined
-
 export const StockService = {
   GetSalesInfo: viewing(
     sales.kind,
@@ -205,7 +206,7 @@ export const StockService = {
     (document, context, fields: Request) => ({
       salesInfo: info(sales, document, context, 'purchase_product_list', fields.purchase),
     }),
-    alsoBy(sales),
+    alsoOpeningDeal(sales),
   ),
   GetPurchaseInfo: viewing(
     purchase.kind,
@@ -213,6 +214,6 @@ export const StockService = {
     (document, context, fields: Request) => ({
       purchaseInfo: info(purchase, document, context, 'sale_product_list', fields.sale),
     }),
-    alsoBy(purchase),
+    alsoOpeningDeal(purchase),
   ),
 } satisfies Actions
