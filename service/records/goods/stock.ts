@@ -34,7 +34,7 @@ export const stockFlows = {
 } as const
 
 const names: Record<keyof typeof stockFlows, string> = {
-  opening: '期初库存',
+  opening: '初始库存',
   purchase: '采购进货',
   purchaseReturn: '采购退货',
   sale: '销售出货',
