@@ -107,7 +107,7 @@ function gist(book: Book, kind: Kind, record: Record<string, unknown>, reader: n
       ...(number ? [`单号：${number}`] : []),
       ...(date ? [`日期：${String(date).slice(0, 10)}`] : []),
       ...(name && name !== number ? [amount === undefined ? `名称：${name}` : `金额：${name}`] : []),
-      ...(party ? [`${record.payee_name ? '往来单位' : '员工'}：${party}`] : []),
+      ...(party ? [`${record.payee_name ? '来往单位' : '员工'}：${party}`] : []),
       ...(detail ? [`备注：${detail}`] : []),
     ],
   }
