@@ -1,11 +1,22 @@
-import { type Book, asLink, linked } from '../../books'
-import type { Standing } from '../../books/kind'
+import { type Context, opens } from '../../actions'
+import { type Linked, type Standing, asLink, linked } from '../../books'
+import type { Document } from './documents'
+import { alsoOpeningDeal, tradeSides } from './sides'
 
 const contracts = ['salesContract', 'purchaseContract']
 
-/** The deals that a bill or debt belongs to, and those that count it in their profit, for its detail. */
-export function dealsOf(book: Book, record: Standing) {
-  const rows = (by: string, ...kinds: string[]) => linked(book, record, by, ...kinds).map(asLink)
+/** Whether the user may open a deal that something is linked to. */
+function isOpenTo(context: Context, { kind, record }: Linked): boolean {
+  const side = Object.values(tradeSides).find((each) => each.kind.name === kind.name)
+  return opens(context, kind, record, side && alsoOpeningDeal(side)(record as unknown as Document))
+}
+
+/** The deals that a bill or debt belongs to, and those that count it in their profit, as many as its user may open. */
+export function dealsOf(context: Context, record: Standing) {
+  const rows = (by: string, ...kinds: string[]) =>
+    linked(context.book, record, by, ...kinds)
+      .filter((deal) => isOpenTo(context, deal))
+      .map(asLink)
   return {
     sales_list: rows('owner_id', 'sales'),
     purchase_list: rows('owner_id', 'purchase'),

@@ -29,7 +29,7 @@ function detail(side: Side, bill: Bill, context: Context) {
     prepayable_id: bill.paytype_id === settlings.expenditure.advance.account ? bill.id : 0,
     ...settlement(book, settlings[kind.name as keyof typeof settlings].ledger, bill),
     ...billLinks(book, bill),
-    ...dealsOf(book, bill),
+    ...dealsOf(context, bill),
     ...balanceAfter(context, bill),
     ...trail(book.approval(kind, bill.id)),
     action_list: { ...book.actions(kind, bill, may), ...mayRemind(may, bill) },

@@ -106,7 +106,7 @@ function detail(side: DebtSide, debt: Debt, context: Context) {
     ...shownDebt(side, debt, book),
     ...answered(book)(debt),
     ...lists,
-    ...dealsOf(book, debt),
+    ...dealsOf(context, debt),
     ...trail(approval),
     ...named(side.bill === 'income' ? 'income_id' : 'expenditure_id', made[0]?.id ?? 0),
     action_list: {

@@ -254,7 +254,7 @@ test('a due date is asked for where the form has one', () => {
 })
 
 test('what is owed for goods leads to their sale', () => {
-  const { sell, sale, receive, ask } = openShop()
+  const { sell, sale, receive, ask, as } = openShop()
   const id = sell(4)
   receive(id, 10)
   const [{ id: receivableId }] = sale(id).receivable_list
@@ -264,6 +264,9 @@ test('what is owed for goods leads to their sale', () => {
     sales_list: [{ id, op_type: 1 }],
     purchase_list: [],
   })
+  const clerk = as(grant(['receivable_list'], ['view']))
+  const seen = clerk.ask('FinanceService.GetReceivableInfo', { receivableId }).ReceivableInfo
+  expect(seen).toMatchObject({ amount: ReceivableInfo.amount, sales_list: [] })
 })
 
 test('who may see the receivables alone sees no payables', () => {
