@@ -47,4 +47,13 @@ watch(
   },
   { immediate: true },
 )
+
+// The styles that come with the start stand at the end of the page, where nothing waits for them. Those that pages bring
+// along count more, and so have to come after them.
+const styles = document.querySelector<HTMLLinkElement>('body > link[rel="stylesheet"]')
+if (styles) {
+  const first = styles.cloneNode() as HTMLLinkElement
+  first.addEventListener('load', () => styles.remove())
+  document.head.prepend(first)
+}
 createApp(App).use(createPinia()).mount('#app')
