@@ -116,13 +116,15 @@ export function actionsOf(context: Context, kind: TaskKind, each: Task) {
   }
 }
 
-/** The operations on a record of a task: none once that is completed. */
-export function partActions({ book, may }: Context, kind: Kind, record: Standing & { task_id: number }) {
+/** The operations on a record of a task: none once that is completed, or where the user sees no more of it than this. */
+export function partActions({ book, may }: Context, kind: Kind, record: Standing) {
   const can = book.actions(kind, record, may)
-  const state = stateOf(findTask(book, record.task_id).task)
+  const whole = book.ruling(kind, record)
+  const seen = book.find(whole.kind, whole.record.id) as Task | undefined
+  const stands = (...open: number[]) => !!seen && open.includes(stateOf(seen))
   return {
-    edit: flag(can.edit === '1' && state === states.runs),
-    delete: flag(can.delete === '1' && (state === states.runs || state === states.void)),
+    edit: flag(can.edit === '1' && stands(states.runs)),
+    delete: flag(can.delete === '1' && stands(states.runs, states.void)),
   }
 }
 
