@@ -115,6 +115,8 @@ function openStaff(seed: number, approved: boolean) {
     )
     expect(new Map(found)).toEqual(new Map(reimbursementList.map(({ id, status }: Reply) => [id, status])))
     expect(found).toHaveLength(reimbursementList.length)
+    for (const { id, money, billed } of reimbursementList)
+      expect(Number(billed), `paid of claim ${id}`).toBeLessThanOrEqual(Number(money))
     const { total_audited_amount, total_unaudit_amount } = claims('GetReimbursementEmployeeList')
     expect(told).toMatchObject({ total_audited_amount, total_unaudit_amount })
   }
