@@ -1,5 +1,5 @@
 import { spread } from '../../../src/common/spread'
-import { type Book, refuse, round, yuan } from '../../books'
+import { type Book, idOf, refuse, round, yuan } from '../../books'
 
 // What is open between the company and a counterparty, and what may be taken from it.
 
@@ -72,15 +72,18 @@ function nameOf(book: Book, id: number): string {
   return debt?.date ? `${debt.date} ${debt.category} ` : ''
 }
 
+const { read: readId } = idOf([])
+
 /** What requests call `cancellation_ids` and `cancellation_amount`: each debt once, those without an amount left out. */
 export function chosenDebts(ids = '', amounts = ''): Settled[] {
   const sums = new Map<number, number>()
   const given = amounts.split(',')
-  for (const [index, id] of ids.split(',').entries()) {
+  for (const [index, text] of ids.split(',').entries()) {
+    const id = readId(text, 'id')
     const money = Number(given[index] || 0)
     if (!Number.isFinite(money)) refuse('核销金额不是有效的数字')
     if (money < 0) refuse('填写金额不能小于0')
-    if (money) sums.set(Number(id), round((sums.get(Number(id)) ?? 0) + money))
+    if (money) sums.set(id, round((sums.get(id) ?? 0) + money))
   }
   return [...sums].map(([id, money]) => ({ id, money }))
 }

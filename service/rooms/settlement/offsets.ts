@@ -72,8 +72,8 @@ export const FinanceService = {
     'prereceivable_list.add',
     'prepayable_list.add',
     (fields, context) => {
-      const { amount, payee_id, date = '', paytype_id: _, paytype_name: __, ...more } = fields
-      const offset = { ...more, id: 0, payee_id: Number(payee_id), date, amount: Number(amount) }
+      const { amount, paytype_id: _, paytype_name: __, ...more } = fields
+      const offset = { ...more, id: 0, amount: Number(amount) }
       return { id: offsetAdvances(context, offset).id }
     },
   ),

@@ -464,6 +464,9 @@ test.each(both)(
     const settle = (by: typeof ask, debt: number) =>
       by(side.settleBy[0], { [side.settleBy[1]]: id, ...chosen({ [debt]: 10 }) })
     expect(() => settle(askAsClerk, hidden)).toThrow('数据不存在或已被删除')
+    const otherwise = { cancellation_ids: `0x${hidden.toString(16)}`, cancellation_amount: 10 }
+    const receipt = { ...bill, project_id, money: 10, ...otherwise }
+    expect(() => askAsClerk(side.settle, receipt)).toThrow('不是有效的编号')
     settle(askAsClerk, seen)
     settle(ask, hidden)
     expect(left(hidden, seen)).toEqual([40, 40])
