@@ -6,7 +6,7 @@ import { alsoOpeningDeal, tradeSides } from './sides'
 const contracts = ['salesContract', 'purchaseContract']
 
 /** Whether the user may open a deal that something is linked to. */
-function isOpenTo(context: Context, { kind, record }: Linked): boolean {
+export function isOpenTo(context: Context, { kind, record }: Pick<Linked, 'kind' | 'record'>): boolean {
   const side = Object.values(tradeSides).find((each) => each.kind.name === kind.name)
   return opens(context, kind, record, side && alsoOpeningDeal(side)(record as unknown as Document))
 }

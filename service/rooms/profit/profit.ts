@@ -1,4 +1,4 @@
-import { type Actions, type Context, needs } from '../../actions'
+import { type Actions, type Context, needs, opens } from '../../actions'
 import {
   type Book,
   type Kind,
@@ -140,9 +140,15 @@ const typeOf = ({ relation_type }: Request): LinkType => {
   return type in linkKinds ? type : refuse('不支持关联该类型的单据')
 }
 
-function links({ record }: Deal, { book }: Context, fields: Request) {
+/** The linked records of a kind that the user may open. */
+const openLinks = ({ record }: Deal, context: Context, type: LinkType) =>
+  profitLinksOf(context.book, record, type).filter((found) =>
+    opens(context, kinds.get(linkKinds[type].kind)!, found),
+  )
+
+function links(deal: Deal, context: Context, fields: Request) {
   const type = typeOf(fields)
-  return profitLinksOf(book, record, type).map((found) => ({
+  return openLinks(deal, context, type).map((found) => ({
     relation_id: found.id,
     relation_type: type,
     relation_type_name: linkKinds[type].name,
@@ -153,15 +159,16 @@ function links({ record }: Deal, { book }: Context, fields: Request) {
   }))
 }
 
-/** The links of one kind become those of a list, each record once. What the user doesn't see stays linked. */
-function saveLinks({ kind, record }: Deal, { book }: Context, fields: Request): void {
+/** The links of one kind become those of a list, each record once. What the user may not open stays linked. */
+function saveLinks(deal: Deal, context: Context, fields: Request): void {
+  const [{ kind, record }, { book }] = [deal, context]
   const type = typeOf(fields)
-  const seen = new Set(profitLinksOf(book, record, type).map(({ id }) => id))
-  const kept = record.profit_links.filter(
-    ({ relation_type, relation_id }) => relation_type !== type || !seen.has(relation_id),
-  )
   const ids = new Set(
     listOf(fields.relation_data ?? '', 'relation_data').map((row) => Number(row.relation_id)),
+  )
+  const told = new Set([...openLinks(deal, context, type).map(({ id }) => id as number), ...ids])
+  const kept = record.profit_links.filter(
+    ({ relation_type, relation_id }) => relation_type !== type || !told.has(relation_id),
   )
   for (const id of ids) book.get(kinds.get(linkKinds[type].kind)!, id)
   const listed = [...ids].map((relation_id) => ({ relation_type: type, relation_id }))

@@ -21,6 +21,7 @@ import { hasStock } from '../../records/goods/stock'
 import { priced, unitPrices } from '../../records/goods/shown'
 import { decimals } from '../../records/goods/units'
 import { serialsMoved, waiting } from '../../records/goods/steps'
+import { isOpenTo } from '../../records/deals/links'
 import { reckoned } from '../../records/deals/reckoning'
 import { changesProfit, seesProfit } from '../../records/deals/profit'
 import { moneyOf } from '../../records/deals/shownMoney'
@@ -121,14 +122,15 @@ function detail(side: TradeSide, document: Document, context: Context) {
   const flag = (open: boolean) => (open && !document.is_recyclebin ? '1' : '0')
   const closed = document.order_status === dealt.closed
   const approved = document.audit_status === 3
-  const returns = book.all(kind, { where: { relation_id: document.id } })
+  const returns = book.whole.all(kind, { where: { relation_id: document.id } })
   const back = book.whole.total(
     kind,
     { where: { relation_id: document.id, audit_status: [1, 3] } },
     'discount_amount',
     'carriage',
   )
-  const source = document.relation_id ? book.find(kind, document.relation_id) : undefined
+  const source = document.relation_id ? book.whole.find(kind, document.relation_id) : undefined
+  const open = (record: Document) => isOpenTo(context, { kind, record })
   const module = moneyModule(side, document)
   // Some steps the company may leave to whoever has entered the document.
   const mayChange = !isOthers(book, kind, document)
@@ -143,13 +145,15 @@ function detail(side: TradeSide, document: Document, context: Context) {
     product_list,
     quoted_price_list: document.quoted_price_list,
     ...linkedMoney(context, side, document),
-    contract_list: linked(book, document, 'contract_id').map(asLink),
+    contract_list: linked(book, document, 'contract_id')
+      .filter((contract) => isOpenTo(context, contract))
+      .map(asLink),
     product_sn_flow: serialsMoved(book, document),
     // How much of its discount and carriage its returns have taken, as each line tells of its goods.
     refund_discount_amount: yuan(back.discount_amount),
     refund_carriage: yuan(back.carriage),
-    refund_list: returns.map((each) => shownDocument(side, each)),
-    source_list: source ? [shownDocument(side, source)] : [],
+    refund_list: returns.filter(open).map((each) => shownDocument(side, each)),
+    source_list: source && open(source) ? [shownDocument(side, source)] : [],
     ...trail(book.approval(kind, document.id)),
     action_list: {
       ...can,

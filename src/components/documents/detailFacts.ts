@@ -6,7 +6,7 @@ import type { Row } from '@/components/record/linkedDocuments'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
 import { type Fact, answersOf } from '@/components/record/recordView'
 import type { DetailSide } from './detailSides'
-import { type OpType, documentSides } from './documentSides'
+import { type OpType, documentSides, ofContract } from './documentSides'
 
 /** A sale or purchase as the stock service tells of it. */
 export type Document = RecordOf<
@@ -28,7 +28,7 @@ export function factsOf(info: Document, side: DetailSide, op_type: OpType, money
     added: '添加时间',
   }
   /** What delivers a contract is paid there. */
-  const owed = money && !info.contract_list?.length
+  const owed = money && !ofContract(info)
   const remarks = [info.remark_print, info.remark].map((text) => text ?? '')
   const first: Fact[] = [
     [paid, formatMoney(info.amount), owed],

@@ -122,3 +122,7 @@ export const documentSides = {
     data_type: 2,
   },
 } satisfies Record<string, DocumentTwin>
+
+/** Whether an order delivers a contract, which is paid in its place: also where its user may not open that. */
+export const ofContract = ({ contract_id, contract_list }: Record<string, any> = {}): boolean =>
+  Number(contract_id) > 0 || contract_list?.length > 0

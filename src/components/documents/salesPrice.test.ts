@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { GoodsLine } from '../lines/mergeLines'
-import { capDiscount, followPrice, keepPrices, openPrices, type PriceField, salesTotal } from './salesPrice'
+import { followPrice, keepPrices, openPrices, type PriceField, salesTotal } from './salesPrice'
 
 const picked = (more: object = {}): GoodsLine => ({
   id: 1,
@@ -11,13 +11,12 @@ const picked = (more: object = {}): GoodsLine => ({
   sale_tax_rate: 13,
   ...more,
 })
-/** Types into the boxes one after another, and leaves each. */
+/** Types into the boxes one after another. */
 function typed(line: GoodsLine, ...entries: [PriceField, string][]) {
   const open = openPrices(line)
   for (const [field, text] of entries) {
     open[field] = text
     followPrice(open, field)
-    if (field === 'tax_rate_price') capDiscount(open)
   }
   return open
 }
@@ -40,7 +39,7 @@ test('price, discount and tax of a line follow each other, whichever is typed', 
       ['90', '10', '11.11', '90.4'],
     ],
     [[['tax_rate_price', '25']], ['100', '25', '25', '84.75']],
-    [[['tax_rate_price', '130']], ['100', '100', '100', '']],
+    [[['tax_rate_price', '100']], ['100', '100', '100', '']],
     [
       [
         ['tax_rate', '10'],
@@ -50,10 +49,10 @@ test('price, discount and tax of a line follow each other, whichever is typed', 
     ],
     [
       [
+        ['tax_rate', '10'],
         ['actual_sale_price', '0'],
-        ['tax_rate_price', '5'],
       ],
-      ['0', '', '', ''],
+      ['0', '', '10', ''],
     ],
     [[['sale_tax_rate', '']], ['100', '', '', '100']],
   ]

@@ -20,8 +20,6 @@ export type InCents = (typed?: PriceField) => boolean
 export const olderCents: InCents = (typed) => typed !== 'actual_sale_price' && typed !== 'tax_rate_price'
 const never: InCents = () => false
 
-/** Discounts never go beyond the price. */
-const discountOf = (line: GoodsLine) => Math.min(number(line.tax_rate_price), number(line.actual_sale_price))
 const net = (line: GoodsLine) => number(line.actual_sale_price) - number(line.tax_rate_price)
 const withTax = (line: GoodsLine) => net(line) + (net(line) * number(line.sale_tax_rate)) / 100
 
@@ -56,18 +54,11 @@ export function followPrice(line: GoodsLine, typed: PriceField, inCents = never)
     line.tax_rate = rateOf(number(line.tax_rate_price))
     return
   }
-  if (typed === 'tax_rate_price') line.tax_rate = rateOf(discountOf(line))
+  if (typed === 'tax_rate_price') line.tax_rate = rateOf(number(line.tax_rate_price))
   else if (typed !== 'sale_tax_rate')
     line.tax_rate_price = boxed(numFilter((number(line.actual_sale_price) * number(line.tax_rate)) / 100))
   const round = inCents(typed) ? numFilter : numFilterEight
-  const discount = typed === 'tax_rate_price' ? discountOf(line) : line.tax_rate_price
-  line.sale_tax_rate_all_price = boxed(round(withTax({ ...line, tax_rate_price: discount })))
-}
-
-/** Brings a typed discount back to the price once its box is left. */
-export function capDiscount(line: GoodsLine) {
-  if (number(line.tax_rate_price) > number(line.actual_sale_price))
-    line.tax_rate_price = boxed(line.actual_sale_price)
+  line.sale_tax_rate_all_price = boxed(round(withTax(line)))
 }
 
 /** The line as its document holds it again: its price is what is left after the discount. */
