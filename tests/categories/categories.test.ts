@@ -114,6 +114,23 @@ test('a category is merged into the second level of another, and no form offers 
   await expect(chip).toHaveCount(0)
 })
 
+test('nobody merges a category that goes by another name since he saw it', async ({ app, page }) => {
+  const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', {
+    category_type: 'incometype',
+  })
+  const { category_id } = CategoryList.find((each: any) => each.category_name === '其他收入')
+  await app.open('editorClassify', { classifyType: 1, category_id })
+  await page.getByRole('button', { name: '合并' }).click()
+  const named = { category_type: 'incometype', category_id, category_name: '押金' }
+  await app.ask('CategoryService', 'SaveCategory', named)
+  await page.getByRole('button', { name: /^目标分类/ }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '服务收入' }).click()
+  await page.getByRole('button', { name: '保存' }).click()
+  await page.getByRole('button', { name: '重新加载' }).click()
+  await expect(app.top).toHaveAttribute('data-page', 'editorClassify')
+  await expect(page.getByLabel('名 称')).toHaveValue('押金')
+})
+
 test('a category is moved under another, for those who may', async ({ app, page }) => {
   await app.open('commonClassify', { classifyType: 2 })
   await page.getByRole('button', { name: '4 办公费' }).click()

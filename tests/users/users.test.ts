@@ -92,13 +92,13 @@ test('“上一步” forgets nothing of what stands on a step', async ({ app })
   await tap(app, /^权限模板/)
   await app.page.getByRole('button', { name: '收银' }).click()
   await app.top.getByText('会员', { exact: true }).click()
-  const shown = app.top.getByRole('heading', { name: '会员卡管理' }).or(app.top.locator('section h2').first())
-  const before = await shown.first().textContent()
+  const shown = app.top.locator('section h2').first()
+  const before = await shown.textContent()
   await tap(app, '下一步')
   await expect(app.top.getByText('选择审核流程')).toBeVisible()
   await tap(app, '上一步')
   await expect(app.top.getByRole('button', { name: /^权限模板/ })).toContainText('收银')
-  await expect(shown.first()).toHaveText(before!)
+  await expect(shown).toHaveText(before!)
 })
 
 test('with roles in use, accounts are made and changed with a role wherever they are listed', async ({
@@ -113,9 +113,7 @@ test('with roles in use, accounts are made and changed with a role wherever they
   await expect(app.top.getByRole('button', { name: /^所属角色/ })).toBeVisible()
 })
 
-test('nobody changes an account, its data or a category that has gone on since he saw it', async ({
-  app,
-}) => {
+test('nobody changes an account or its data that have gone on since he saw them', async ({ app }) => {
   const { UserList } = await app.ask('UserService', 'GetUserList')
   const { id } = UserList[1]
   const stale = async () => {
