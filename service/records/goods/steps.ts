@@ -5,6 +5,7 @@ import {
   date,
   idOf,
   kind,
+  money,
   quantity,
   refuse,
   round,
@@ -45,6 +46,8 @@ export const stockStep = kind(
       product_name: text,
       /** How many of the product's smallest unit. */
       count: quantity,
+      /** What its order asks for them, before tax. */
+      amount: money,
       serials: rows({
         serial_id: idOf('serialNumber'),
         serial_name: text,
@@ -57,12 +60,13 @@ export const stockStep = kind(
     title: '出入库',
     data: 'stock',
     effects: ({ flow, warehouse_id, lines }) =>
-      lines.flatMap(({ product_id, count, serials }) => [
+      lines.flatMap(({ product_id, count, amount, serials }) => [
         {
           ledger: 'stock',
           item: product_id,
           party: warehouse_id,
           quantity: signOf(flow) * count,
+          amount: signOf(flow) * amount,
           flow,
         },
         ...serials.map(({ serial_id, warehouse_id }) => ({
@@ -85,6 +89,9 @@ interface Line {
   product_type: number
   quantity: number
   ratio: number
+  /** Sales have the one, all other orders the other. */
+  sale_price?: number
+  purchase_price?: number
 }
 /** A record of whatever kind. */
 type Owner = Stored<{}>
@@ -167,11 +174,14 @@ export function takeStep(
     const { id: serial_id } = known ?? enterSerial(book, { serial_number, product_id, warehouse_id })
     return { serial_id, serial_name: serial_number, warehouse_id }
   }
+  const priceOf = ({ sale_price = 0, purchase_price = 0 }: Line) =>
+    move === 'sale' || move === 'saleReturn' ? sale_price : purchase_price
   const lines = moving.map(({ line, named = [], count }) => ({
     line_id: line.id,
     product_id: line.product_id,
     product_name: line.product_name,
     count,
+    amount: round((priceOf(line) * count) / (line.ratio || 1)),
     serials: named.map((serial) => rowOf(line, serial)),
   }))
   const date = book.actor.now.slice(0, 10)

@@ -7,21 +7,21 @@ import { priced } from '../../records/goods/shown'
 import { stockFlows } from '../../records/goods/stock'
 import { pageOf } from './sums'
 
-// What has come into stock, and what has left it, product by product. The stock's ledger holds no money: goods count at the
-// price that their document gives, so that a month stays as it was told when prices change.
+// What has come into stock, and what has left it, product by product. Goods count at the price that their document gives,
+// so that a month stays as it was told when prices change.
 
 /** Within the company goods only change places: that concerns one warehouse, not the whole. */
 const within = [stockFlows.transferIn, stockFlows.transferOut].join()
 
-/** What one piece was sold or bought for, before tax. */
+// Most movements tell in the ledger what their order asks for the goods. Of others it is looked up: what one piece was sold
+// or bought for, or what the lines of a document say.
 const ofDeal = `(select yuan(total(amount)) / units(total(quantity))
   from main.effects where record = move.owner_id and ledger = 'trade' and item = goods.id)`
-/** Other documents say in their lines what one of a unit costs. */
 const ofLines = (document: string, list: string, price: string) =>
   `(select total(value ->> '${price}' * value ->> 'quantity') / total(value ->> 'quantity' * value ->> 'ratio')
     from main.records document, json_each(document.fields, '$.${list}')
     where document.id = ${document} and value ->> 'product_id' = goods.id)`
-/** Where a document gives none, such as a stock take, they are worth what was last paid for them by then. */
+/** Where a document gives no price, such as a stock take, they are worth what was last paid for them by then. */
 const lastPaid = `(select yuan(amount) / units(quantity) from main.effects
   where book = @book and ledger = 'trade' and item = goods.id and flow = ${tradeFlows.purchase[1].closed}
     and quantity > 0 and date <= moved.day || '~' order by date desc, record desc limit 1)`
@@ -37,24 +37,30 @@ function movedGoods(sign: 1 | -1, fields: Request, context: Context) {
   const { book } = context
   const warehouse = Number(fields.warehouse_id) > 0 ? Number(fields.warehouse_id) : 0
   const categories = withBelow(book, fields.category_id)
+  const moved = `from effects e where book = @book and ledger = 'stock' and date >= @from and date <= @to || '~'
+    and ${sign} * quantity > 0 and ${warehouse ? 'party = @warehouse' : `flow not in (${within})`}
+    ${
+      book.isNarrow // a step is seen with its order
+        ? `and exists (select 1 from records r where r.id = e.record
+            and (r.owner_id = 0 or exists (select 1 from records where id = r.owner_id)))`
+        : ''
+    }`
   const { rows, all, count } = pageOf(
     book,
-    `select goods.id as of, total(quantity) as quantity, total(round(quantity * ${price} / 10000)) as worth
-     from (select item, record, date as day, total(${sign} * quantity) as quantity from effects e
-        where book = @book and ledger = 'stock' and date >= @from and date <= @to || '~'
-          and ${sign} * quantity > 0 and ${warehouse ? 'party = @warehouse' : `flow not in (${within})`}
-          ${
-            book.isNarrow // a step is seen with its order
-              ? `and exists (select 1 from records r where r.id = e.record
-                  and (r.owner_id = 0 or exists (select 1 from records where id = r.owner_id)))`
-              : ''
-          }
-        group by item, record) moved
+    `select item as of, total(quantity) as quantity, total(worth) as worth
+     from (
+       select item, total(${sign} * quantity) as quantity, total(${sign} * amount) as worth
+         ${moved} and amount <> 0 group by item
+       union all
+       select item, quantity, round(quantity * ${price} / 10000)
+         from (select item, record, date as day, total(${sign} * quantity) as quantity
+             ${moved} and amount = 0 group by item, record) moved
+           cross join main.records goods on goods.id = item
+           cross join main.records move on move.id = record)
        cross join records goods on goods.id = item
-       cross join main.records move on move.id = record
      where instr(goods.words, @keyword) > 0
        and (@categories is null or goods.category_id in (select value from json_each(@categories)))
-     group by goods.id`,
+     group by item`,
     {
       measures: { quantity: 'units', worth: 'yuan' },
       order: 'worth desc, quantity desc',
