@@ -37,6 +37,15 @@ test('who has no shareholders yet is led to them; a form entered in full is save
   await page.getByRole('button', { name: '删除' }).click()
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
   await expect(app.toast).toHaveText('删除成功')
+
+  // Deleted, it is entered again only where somebody asks for that.
+  const { investmentId: id } = app.sent('DeleteInvestment')[0]!
+  await app.open('addInvestment', { id: id! })
+  await expect(page.getByText('该数据已被删除')).toBeVisible()
+  await app.open('investmentBillDetail', { id: id!, bill_type: 0 })
+  await page.getByRole('button', { name: '重新提交' }).click()
+  await save.click()
+  await expect(app.toast).toHaveText('更新成功')
 })
 
 test('who has paid in how much is told for the period that was chosen', async ({ app, page }) => {
