@@ -300,9 +300,9 @@ export function startPages(options: Start) {
   if (!depth) history.replaceState([], '')
 
   let pages = [...kept.slice(0, -1), here]
-  behind = 0
+  const door = pages.findIndex((place) => place.name === first)
+  behind = Math.max(door, 0)
   if (!options.open(here.name)) {
-    const door = pages.findIndex((place) => place.name === first)
     const from = pages[door] ?? { name: first, query: {} }
     pages = pages.slice(0, door < 0 ? undefined : door)
     if (pages.length && !isTab(pages[0]!.name)) pages.unshift({ name: tabs[0]!, query: {} })

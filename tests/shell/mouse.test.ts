@@ -19,6 +19,7 @@ test('a mouse empties a search box, closes a menu and drags the columns of a dat
 
   await app.open('addReceivableBill', { id: 0 })
   await button(page, /^账单日期/).click()
+  await button(page, '确认').hover() // the panel has arrived
   const day = page.locator('.van-picker-column').last()
   const { x, y, width, height } = (await day.boundingBox())!
   const before = await day.locator('.van-picker-column__item--selected').textContent()
