@@ -22,7 +22,8 @@ test('a shop and a grade are set up, and a member joins, is found at the counter
   await page.getByLabel('优惠折扣').fill('10.5')
   await expectChecks(app, page, '保存', [
     ['请输入会员名称', () => page.getByLabel('等级名称').fill('银卡')],
-    ['会员折扣不能大于10', () => page.getByLabel('优惠折扣').fill('9.5')],
+    ['会员折扣不能大于10', () => page.getByLabel('优惠折扣').fill('-9.5')],
+    ['会员折扣不能小于0', () => page.getByLabel('优惠折扣').fill('9.5')],
   ])
   await button(page, '保存').click()
   await app.skip()
