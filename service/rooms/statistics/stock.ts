@@ -21,7 +21,7 @@ const ofLines = (document: string, list: string, price: string) =>
   `(select total(value ->> '${price}' * value ->> 'quantity') / total(value ->> 'quantity' * value ->> 'ratio')
     from main.records document, json_each(document.fields, '$.${list}')
     where document.id = ${document} and value ->> 'product_id' = goods.id)`
-/** Where a document gives no price, such as a stock take, they are worth what was last paid for them by then. */
+/** Where a document gives no price, such as a stock take, they are worth what was last paid for them by then, or at first. */
 const lastPaid = `(select yuan(amount) / units(quantity) from main.effects
   where book = @book and ledger = 'trade' and item = goods.id and flow = ${tradeFlows.purchase[1].closed}
     and quantity > 0 and date <= moved.day || '~' order by date desc, record desc limit 1)`
@@ -31,7 +31,7 @@ const price = `coalesce(
     when 'stockStep' then coalesce(${ofDeal}, ${ofLines('move.owner_id', 'product_list', 'purchase_price')})
     when 'taskMove' then ${ofLines('move.id', 'lines', 'price')}
     when 'product' then ${ofProduct('cost_price')}
-  end, ${lastPaid}, ${ofProduct('purchase_price')}, 0)`
+  end, ${lastPaid}, ${ofProduct('cost_price')}, ${ofProduct('purchase_price')}, 0)`
 
 function movedGoods(sign: 1 | -1, fields: Request, context: Context) {
   const { book } = context
