@@ -6,7 +6,7 @@ import { getGlobalUserInfo } from './common/session'
 import './components/tokens.css'
 import Login from './pages/session/login/login.vue'
 import { pressByKeyboard, takeWideFigures } from './shell/keyboard'
-import { startPages, topPage } from './shell/pages'
+import { isInside, startPages, topPage } from './shell/pages'
 
 // The page that the app opens on comes along at once. The home tab, and the list of all others, follow while it shows:
 // for whoever is signed in without delay, else once the form can be used.
@@ -41,7 +41,7 @@ takeWideFigures()
 watch(
   () => topPage()?.name,
   async (name) => {
-    if (name === 'login' || !openSaves().length) return
+    if (!isInside() || name === 'login' || !openSaves().length) return
     const { settleSaves } = await import('./components/save/lostSaves')
     await settleSaves()
   },

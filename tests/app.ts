@@ -248,6 +248,15 @@ export async function typeAmount(page: Page, label: string, text: string) {
   await button(page, '完成').click()
 }
 
+/** Signs the administrator in by the form. */
+export async function signInByHand({ page, toast }: App) {
+  await page.getByPlaceholder('请输入手机号码或账号').fill(signIn.administrator.name)
+  await page.getByPlaceholder('请输入密码').fill(signIn.administrator.password)
+  await page.getByText('我已阅读并同意').click()
+  await page.getByRole('button', { name: '登 录' }).click()
+  await expect(toast).toHaveText('登录成功')
+}
+
 /** Takes the day that a date row offers. */
 export async function pickDay(page: Page, row: string) {
   await button(page, new RegExp(`^${row}`)).click()

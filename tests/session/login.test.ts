@@ -1,4 +1,4 @@
-import { expect, test } from '../app'
+import { expect, signInByHand, test } from '../app'
 
 test('signing in checks the form, says what was refused, and leads home', async ({ app, page }) => {
   await app.open('login', {}, null)
@@ -32,17 +32,10 @@ test('signing in checks the form, says what was refused, and leads home', async 
   expect(app.sent('Login')[0]).not.toMatchObject({ password: 'wrong' })
 })
 
-test('an account is saved once where that was asked for, and keeps up with its key', async ({
-  app,
-  page,
-}) => {
+test('an account is saved once where that was asked for, and keeps up with its key', async ({ app }) => {
   const signIn = async (query = {}) => {
     await app.open('login', query, null)
-    await page.getByPlaceholder('请输入手机号码或账号').fill('13800000001')
-    await page.getByPlaceholder('请输入密码').fill('123456')
-    await page.getByText('我已阅读并同意').click()
-    await page.getByRole('button', { name: '登 录' }).click()
-    await expect(app.toast).toHaveText('登录成功')
+    await signInByHand(app)
     const { encryptKey } = await app.stored('UserInfo')
     await app.store('UserInfo', '')
     return encryptKey
@@ -89,11 +82,7 @@ test('who follows an address signs in first, and then finds its page over home',
   await expect(app.toast).toHaveText('登录已失效,请重新登录')
   expect(await app.stored('UserInfo')).toBeNull()
   await page.reload()
-  await page.getByPlaceholder('请输入手机号码或账号').fill('13800000001')
-  await page.getByPlaceholder('请输入密码').fill('123456')
-  await page.getByText('我已阅读并同意').click()
-  await page.getByRole('button', { name: '登 录' }).click()
-  await expect(app.toast).toHaveText('登录成功')
+  await signInByHand(app)
   await app.skip(1000)
   await expect(page.getByRole('button', { name: '行政部' })).toBeVisible()
   await page.goBack()

@@ -1,7 +1,7 @@
 import { sessions } from '../../service/books'
 import { createCompany } from '../../service/rooms/session/newCompany'
 import type { PageName } from '../../src/shell/pages'
-import { type App, expect, test, today } from '../app'
+import { type App, expect, signInByHand, test, today } from '../app'
 
 // What lies between the app and its service: a storage that keeps nothing, replies that get lost, and other windows.
 
@@ -45,11 +45,7 @@ test('without a storage the app starts all the same', async ({ app, page }) => {
     }),
   )
   await page.goto(app.origin)
-  await page.getByPlaceholder('请输入手机号码或账号').fill('13800000001')
-  await page.getByPlaceholder('请输入密码').fill('123456')
-  await page.getByText('我已阅读并同意').click()
-  await page.getByRole('button', { name: '登 录' }).click()
-  await expect(app.toast).toHaveText('登录成功')
+  await signInByHand(app)
   await app.skip(1000)
   await expect(page.getByText('默认账本')).toBeVisible()
 })
