@@ -152,6 +152,18 @@ test('a form is built from a template of the library, filled in, and decided', a
   await expect(app.top.getByRole('button', { name: '审批通过' })).toHaveCount(0)
 })
 
+test('nobody sets the approvers of a template over those that somebody else has set', async ({ app }) => {
+  const given = { module_name: '外出', icon: '/static/navbar/hb_6.png', status: 1, field_list: [] }
+  const { id: module_id } = await app.ask('WorkflowService', 'SaveWorkflowModule', given)
+  await app.open('workflowModuleEditor', { module_id })
+  await tap(app, '下一步')
+  await expect(app.top.getByText('审核人列表')).toBeVisible()
+  const audit_setting_list = [{ module_id, is_one_approve: 2, audit_mode: 1, audit_user_list: [] }]
+  await app.ask('WorkflowService', 'SaveAuditSettingWithDept', { audit_setting_list })
+  await tap(app, '保存')
+  await expect(app.page.getByRole('dialog')).toContainText('该数据已被修改')
+})
+
 test('a service that replies with no more than it has to is understood', async ({ app }) => {
   const item = { audit_type: '2', audit_type_cn: '支出账单', date: '2026-03-18', remark: '', payee_name: '' }
   const TodoList = [

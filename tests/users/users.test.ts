@@ -4,13 +4,18 @@ import { type App, expect, test } from '../app'
 const tap = (app: App, name: string | RegExp) =>
   app.top.getByRole('button', { name, exact: typeof name === 'string' }).click()
 
-test('a sub-account is made in four steps and signs in with just its rights', async ({ app }) => {
+/** The first step of a new account. */
+async function begin(app: App, password: string) {
   await app.open('employees')
   await tap(app, '新增子账号')
   await app.top.getByLabel('登录帐号').fill('xiaohe')
-  await app.top.getByLabel('登录密码').fill('12345')
+  await app.top.getByLabel('登录密码').fill(password)
   await app.top.getByLabel('姓名').fill('小禾')
   await tap(app, '下一步')
+}
+
+test('a sub-account is made in four steps and signs in with just its rights', async ({ app }) => {
+  await begin(app, '12345')
   await expect(app.toast).toHaveText('登录密码不能小于6位')
   await app.top.getByLabel('登录密码').fill('secret1')
   await tap(app, '下一步')
@@ -56,12 +61,7 @@ test('a role is made and changed in the same three steps', async ({ app }) => {
 })
 
 test('a wizard ends with everything saved, also what was refused or got lost on the way', async ({ app }) => {
-  await app.open('employees')
-  await tap(app, '新增子账号')
-  await app.top.getByLabel('登录帐号').fill('xiaohe')
-  await app.top.getByLabel('登录密码').fill('secret1')
-  await app.top.getByLabel('姓名').fill('小禾')
-  await tap(app, '下一步')
+  await begin(app, 'secret1')
   await expect(app.top.getByRole('checkbox', { name: '默认账本' })).toBeChecked()
   app.lose('SaveUser_Step2')
   await tap(app, '下一步')
