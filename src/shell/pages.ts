@@ -237,9 +237,13 @@ async function mirror() {
   mirroring = false
 }
 
+/** As many entries as browsers keep. A full history gives up those that no tap has made: a step back would leave the app. */
+const most = 50
+
 function tapped({ isTrusted }: Event) {
   if (!isTrusted) return
   tappedAt = Date.now()
+  if (history.length >= most) firm = Math.max(firm, depth)
   if (firm < depth || depth !== stack.length) void mirror()
 }
 

@@ -85,6 +85,20 @@ test('Back also closes one thing where a phone passes over what no tap has made'
   await expect(app.top).toHaveAttribute('data-page', 'me')
 })
 
+test('the first tap stays in the app also where the browser keeps no more pages', async ({ app, page }) => {
+  await app.open('index')
+  await page.evaluate(() => {
+    for (let n = 0; n < 60; n++) history.pushState(null, '')
+  })
+  for (const name of ['payBill', 'receivableBill', 'me_center'] as const) {
+    await app.open(name)
+    await expect(app.top).toHaveAttribute('data-page', name)
+  }
+  await page.getByText('更改密码').click()
+  await page.waitForTimeout(500)
+  await expect(app.top).toHaveAttribute('data-page', 'changePassword')
+})
+
 test('a page below keeps its place; a page opened by its address leads home', async ({ app, page }) => {
   const departments = Array.from({ length: 60 }, (_, index) => ({
     id: index + 1,
