@@ -222,6 +222,8 @@ async function mirror() {
   if (mirroring) return
   mirroring = true
   await Promise.resolve()
+  // A second Back that follows at once would be lost on the way forward.
+  if (left > depth) await new Promise((pass) => setTimeout(pass, 100))
   for (let to; (to = Math.min(left, stack.length)) > depth;) await travel(to)
   left = 0
   const tapped = Date.now() - tappedAt < 5000
