@@ -1,0 +1,10 @@
+export {}
+
+declare module 'vue' {
+  /** What happens inside a component reaches its element. */
+  interface AllowedComponentProps {
+    onFocusin?: (event: FocusEvent) => void
+    onFocusout?: (event: FocusEvent) => void
+    onKeydown?: (event: KeyboardEvent) => void
+  }
+}
