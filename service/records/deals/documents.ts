@@ -38,7 +38,7 @@ export const dealt = { quoted: 0, intended: 1, closed: 2 }
 /** How a closed document moves its goods: as the company wanted it when the deal was made. */
 export const stockModes = { waits: 1, atOnce: 2, none: 3 }
 
-ledger('trade', undefined, 'record')
+ledger('trade', undefined, { owner: 'record' })
 /**
  * What the ledger 'trade' says of a line: the item is the product, the party the counterparty, the quantity in the
  * product's smallest unit, the amount without tax, of sales also without the discount on the whole, its cost as charge.
@@ -50,7 +50,7 @@ export const tradeFlows = {
 } as const
 
 /** The same of whole sales: the item is the employee who has made one. */
-ledger('soldBy', undefined, 'record')
+ledger('soldBy', undefined, { owner: 'record' })
 
 /** One line, of a contract too. */
 export const tradeLine = {
@@ -148,7 +148,7 @@ const shapeOf = (side: DocumentSide) => ({
   open_amount: saidBy(debtsOf[side], 'amount', undefined, 'debt_id'),
   /** What nobody will pay any more, below 0. */
   written_off: saidBy(debtsOf[side], 'amount', debtFlows.writtenOff, 'debt_id'),
-  /** What goods that came back have settled of it, in place of money. */
+  /** What goods that came back have settled of it, in place of money. Of a return it is below 0. */
   set_off: saidBy('setOff', 'amount', undefined, 'debt_id'),
 })
 export type Document = Stored<ReturnType<typeof shapeOf>>

@@ -20,7 +20,7 @@ export const isWaiting = (book: Book, document: Document) =>
 export const paidOf = (
   closed: number,
   { open_amount, written_off, set_off }: Pick<Document, 'open_amount' | 'written_off' | 'set_off'>,
-) => round(closed - Math.abs(open_amount) - Math.abs(written_off) - set_off)
+) => round(closed - Math.abs(open_amount) - Math.abs(written_off) - Math.abs(set_off))
 
 /** A document without its lines, as lists and other pages show it. */
 export function shownDocument({ kind }: TradeSide, document: Document) {
@@ -38,6 +38,7 @@ export function shownDocument({ kind }: TradeSide, document: Document) {
     ...shown(kind, head),
     amount: yuan(isPaid ? paidOf(document.total_amount, document) : 0),
     amount_balance: yuan(openOf(document)),
+    set_off: yuan(Math.abs(document.set_off)),
     status: document.audit_status,
     status_cn: statusText(document),
     order_status_cn: statusTexts[document.order_status] ?? '',

@@ -10,6 +10,7 @@ import {
   kind,
   ledger,
   money,
+  round,
   saidBy,
   text,
 } from '../../books'
@@ -35,6 +36,8 @@ const shapeOf = (side: 'receivable' | 'payable') => ({
   amount_balance: saidBy(side, 'amount'),
   /** What nobody will pay any more, below 0. */
   written_off: saidBy(side, 'amount', debtFlows.writtenOff),
+  /** What credits have settled of it, or what of a credit was used up so: below 0. */
+  set_off: saidBy('setOff', 'amount'),
   date,
   /** The day on which it falls due. */
   account_period: date,
@@ -51,6 +54,15 @@ const shapeOf = (side: 'receivable' | 'payable') => ({
   answers,
 })
 export type Debt = Stored<ReturnType<typeof shapeOf>>
+
+/** What money has paid of debts: neither a write-off nor a credit is money. */
+export const paidOf = ({
+  amount,
+  amount_balance,
+  written_off,
+  set_off,
+}: Pick<Debt, 'amount' | 'amount_balance' | 'written_off' | 'set_off'>) =>
+  round(amount - amount_balance + written_off - set_off)
 
 /** Debts are invoiced as bills of their side are. */
 const billsLike = { receivable: 'income', payable: 'expenditure' } as const

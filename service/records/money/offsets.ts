@@ -20,7 +20,7 @@ import { inOrder, openDebts, refuseBeyond, sumOf } from './openDebts'
 
 // What settles debts without money: a write-off, and a credit that is set off against what else is owed.
 
-/** Item is a debt: how much of it, or of a credit, was set off so. */
+/** Item is a debt: how much of it was set off so. Of a credit that is below 0, as all that settles it. */
 ledger('setOff')
 
 /** The side that requests and records know by a code: 1 receivables, 2 payables. */
@@ -103,7 +103,7 @@ export const creditOffset = kind(
       const taken = { id: credit_id, money: -sumOf(settled_list) }
       return [...settled_list, taken].flatMap(({ id: item, money }) => [
         { ledger, item, party, amount: -money, flow: debtFlows.paid },
-        { ledger: 'setOff', item, amount: Math.abs(money) },
+        { ledger: 'setOff', item, amount: money },
       ])
     },
   },

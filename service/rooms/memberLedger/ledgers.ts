@@ -153,8 +153,7 @@ export const MemberService = {
       detail: ['会员充值', fields.remark].filter(Boolean).join(' '),
       project_id: fields.project_id,
       category_id: fields.category_id,
-      // Its form doesn't insist on a category.
-      category_name: fields.category_name || '会员充值',
+      category_name: fields.category_name,
       paytype_id: fields.paytype_id,
       sponsor_id: fields.sponsor_id,
       attach_list: memberBalance.shape.attach_list.gather!(fields),

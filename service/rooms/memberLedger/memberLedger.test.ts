@@ -34,7 +34,7 @@ test('the money of a recharge pays for no debt: it lies on the card', () => {
   receive(salesId, 0)
   const { income_id } = member('GetAccountInfo', { accountId: recharge(100) }).AccountInfo
   const { IncomeInfo } = ask('FinanceService.GetIncomeInfo', { incomeId: income_id })
-  expect(IncomeInfo).toMatchObject({ category_name: '会员充值', cancellation_amount: '0.00' })
+  expect(IncomeInfo).toMatchObject({ detail: '会员充值', cancellation_amount: '0.00' })
   const settles = { incomeId: income_id, payee_id, is_receivablepayable_offset: 1 }
   const told = '会员充值的账单已计入会员余额,不能核销'
   expect(() => ask('FinanceService.SaveIncome', settles)).toThrow(told)

@@ -3,7 +3,7 @@ import { type Book, type Request, slice, yuans } from '../../books'
 import { namesOf } from '../../books/links'
 import { said } from '../../books/said'
 import { debtSums } from './debts'
-import { type DebtSide, debtSides } from '../../records/money/debts'
+import { type DebtSide, debtSides, paidOf } from '../../records/money/debts'
 
 // What stands open between the company and its counterparties: all of them side by side, or one in detail.
 
@@ -56,7 +56,8 @@ function parties({ kind }: DebtSide, fields: Request, book: Book) {
       ...yuans({ final_balance: balance }),
     })),
     count: rows[0]?.count ?? 0,
-    sums: yuans({ owed: all_owed, settled: all_owed - all_balance - all_bad, balance: all_balance }),
+    // A credit is set off within its counterparty, where it adds nothing to what was paid.
+    sums: yuans({ owed: all_owed, paid: all_owed - all_balance - all_bad, balance: all_balance }),
   }
 }
 
@@ -67,11 +68,11 @@ function statement(side: DebtSide, fields: Request, book: Book) {
   return {
     count,
     sums: yuans(debtSums(side, book, { where })),
-    lines: rows.map(({ id, date, category_name, amount, amount_balance, written_off }) => ({
-      id,
-      date,
-      category_name,
-      ...yuans({ amount, settled: amount - amount_balance + written_off, bad: -written_off }),
+    lines: rows.map((debt) => ({
+      id: debt.id,
+      date: debt.date,
+      category_name: debt.category_name,
+      ...yuans({ amount: debt.amount, paid: paidOf(debt), bad: -debt.written_off }),
     })),
   }
 }
@@ -83,7 +84,7 @@ export const FinanceService = {
       CustomerList: rows,
       RecordCount: count,
       total_receivable_amount: sums.owed,
-      total_received_amount: sums.settled,
+      total_received_amount: sums.paid,
       total_final_balance: sums.balance,
     }
   }),
@@ -93,22 +94,22 @@ export const FinanceService = {
       CustomerList: rows,
       RecordCount: count,
       total_payable_amount: sums.owed,
-      total_paid_amount: sums.settled,
+      total_paid_amount: sums.paid,
       total_final_balance: sums.balance,
     }
   }),
   GetReceivableDetail: needs('receivable_list.show', (fields, { book }) => {
     const { lines, count, sums } = statement(debtSides.receivable, fields, book)
     return {
-      ReceivableDetail: lines.map(({ amount, settled, bad, ...line }) => ({
+      ReceivableDetail: lines.map(({ amount, paid, bad, ...line }) => ({
         ...line,
         receivable_amount: amount,
-        received_amount: settled,
+        received_amount: paid,
         bad_amount: bad,
       })),
       RecordCount: count,
       total_receivable_amount: sums.amount,
-      total_received_amount: sums.settled,
+      total_received_amount: sums.paid,
       total_bad_amount: sums.bad,
       total_final_balance: sums.balance,
     }
@@ -116,15 +117,15 @@ export const FinanceService = {
   GetPayableDetail: needs('payable_list.show', (fields, { book }) => {
     const { lines, count, sums } = statement(debtSides.payable, fields, book)
     return {
-      PayableDetail: lines.map(({ amount, settled, bad, ...line }) => ({
+      PayableDetail: lines.map(({ amount, paid, bad, ...line }) => ({
         ...line,
         payable_amount: amount,
-        paid_amount: settled,
+        paid_amount: paid,
         bad_amount: bad,
       })),
       RecordCount: count,
       total_payable_amount: sums.amount,
-      total_paid_amount: sums.settled,
+      total_paid_amount: sums.paid,
       total_bad_amount: sums.bad,
       total_final_balance: sums.balance,
     }

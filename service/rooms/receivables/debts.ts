@@ -3,7 +3,7 @@ import { type Book, type Request, accountBook, named, refuse, round, yuan } from
 import type { Selection } from '../../books/query'
 import { answered } from '../../records/basics/answers'
 import { subUnit } from '../../records/basics/counterparties'
-import { type DebtSide, debtSides } from '../../records/money/debts'
+import { type DebtSide, debtSides, paidOf } from '../../records/money/debts'
 import { enterDebt, shownDebt, orderOf } from '../../records/money/debtEntry'
 
 function save(side: DebtSide, fields: Request, context: Context) {
@@ -23,25 +23,26 @@ type Selected = Selection<DebtSide['kind']['shape']>
 
 /** What the debts asked for come to. Those that await approval, or were rejected, don't count. */
 export function debtSums({ kind }: DebtSide, book: Book, query: Selected) {
-  const { amount, amount_balance, written_off } = book.total(
+  const sums = book.total(
     kind,
     { ...query, where: { ...query.where, audit_status: 3 } },
     'amount',
     'amount_balance',
     'written_off',
+    'set_off',
   )
   return {
-    amount,
-    balance: amount_balance,
-    bad: round(-written_off),
-    settled: round(amount - amount_balance + written_off),
+    amount: sums.amount,
+    balance: sums.amount_balance,
+    bad: round(-sums.written_off),
+    paid: paidOf(sums),
   }
 }
 
 /** The same as the lists of debts, and of what settles them, show it above their rows. */
 export function debtTotals(side: DebtSide, book: Book, query: Selected) {
-  const { amount, balance, settled } = debtSums(side, book, query)
-  return { total_amount: yuan(amount), balance_amount: yuan(balance), ...named(side.settled, yuan(settled)) }
+  const { amount, balance, paid } = debtSums(side, book, query)
+  return { total_amount: yuan(amount), balance_amount: yuan(balance), ...named(side.settled, yuan(paid)) }
 }
 
 function list(side: DebtSide, fields: Request, book: Book) {

@@ -170,6 +170,23 @@ test.each(both)('what is owed, collected and written off adds up everywhere (%s)
   })
 })
 
+test.each(both)('a credit that was set off is told as no money (%s)', (name) => {
+  const { side, ask, party, owe, pay, sums } = open(name)
+  const debt = owe(100)
+  pay(debt, 30)
+  const credit = owe(-50, { date: '2026-04-01' })
+  const cancellation_type = name === 'payable' ? 2 : 1
+  const chosen = { cancellation_ids: debt, cancellation_amount: 50 }
+  ask('MinusHGCancellation', { data_id: credit, cancellation_type, ...chosen })
+  expect(sums(ask(side.list, { end_time: '2026-03-31' }))).toEqual(['100.00', '30.00', '20.00'])
+  expect(sums(ask(side.list))).toEqual(['50.00', '30.00', '20.00'])
+  const lines: Reply[] = ask(side.detail, { payee_id: party })[side.lines]
+  expect(lines.map((line) => Object.values(line).slice(3))).toEqual([
+    ['-50.00', '0.00', '0.00'],
+    ['100.00', '30.00', '0.00'],
+  ])
+})
+
 test.each(both)('what was settled holds its debt (%s)', (name) => {
   const { side, ask, book, party, other, owe, pay, info } = open(name)
   const id = owe(1000)

@@ -8,7 +8,7 @@ import { pageOf } from './sums'
 
 // What counterparties owe and are owed: for each of them what became of it, and each open debt by how long it is overdue.
 
-/** The period chooses debts by their own day; whatever has settled them since counts. */
+/** The period chooses debts by their own day; whatever has settled them since counts, also a credit of another day. */
 function byParty(ledger: 'receivable' | 'payable', fields: Request, book: Book) {
   const { start_time, end_time, payee_ids } = fields
   const inTime = `and item in (select item from effects
