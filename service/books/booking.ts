@@ -23,7 +23,7 @@ const key = (row: Row) => `${row.ledger} ${row.item} ${row.party} ${row.flow}`
 
 function whole(effect: Effect): Row {
   const { ledger, item = 0, party = 0, flow = 0, amount = 0, charge = 0, quantity = 0 } = effect
-  inLedger(ledger)
+  inLedger(ledger, flow)
   return {
     ledger,
     item,

@@ -32,14 +32,16 @@ interface Ledger {
    * happened and not what is left, each `record` that has moved it.
    */
   owner: 'item' | 'party' | 'record'
+  /** The flows that its readers know: no other moves it. */
+  flows?: number[]
 }
 /** Every ledger by its name. */
 export const ledgers = new Map<string, Ledger>()
 
 /** Declares a ledger, and what its balances may be, if not anything. */
-export function ledger(name: string, hold?: Bounds, owner: Ledger['owner'] = 'item'): void {
+export function ledger(name: string, hold?: Bounds, more: Partial<Omit<Ledger, 'hold'>> = {}): void {
   if (ledgers.has(name)) throw new Error(`There are two ledgers named ${name}.`)
-  ledgers.set(name, { hold, owner })
+  ledgers.set(name, { hold, owner: 'item', ...more })
 }
 
 /** For what somebody holds, such as petty cash or the uses of a package: nobody takes more of it than there is. */

@@ -18,7 +18,10 @@ export function checkNames(): void {
   for (const { name, shape } of kinds.values()) check(name, shape)
 }
 
-/** A ledger that nobody has declared says 0 to everybody. */
-export function inLedger(name: string): void {
-  if (!ledgers.has(name)) throw new Error(`There is no ledger named ${name}.`)
+/** A ledger that nobody has declared says 0 to everybody, and a flow that its readers don't know is in no total. */
+export function inLedger(name: string, flow?: number): void {
+  const found = ledgers.get(name)
+  if (!found) throw new Error(`There is no ledger named ${name}.`)
+  if (flow !== undefined && found.flows && !found.flows.includes(flow))
+    throw new Error(`The ledger ${name} knows no flow ${flow}.`)
 }

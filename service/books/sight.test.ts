@@ -48,7 +48,7 @@ const bill = kind(
     revocation: 962,
     amount: 'money',
     effects: ({ paytype_id, money }) =>
-      paytype_id ? [{ ledger: 'account', item: paytype_id, amount: money }] : [],
+      paytype_id ? [{ ledger: 'account', item: paytype_id, amount: money, flow: 1 }] : [],
   },
 )
 

@@ -1,3 +1,4 @@
+import { moneyFlows } from '@/shared/moneyFlows'
 import { toast } from '@/shell/messages'
 import { openPage } from '@/shell/pages'
 import type { Flag } from './flagNames'
@@ -36,23 +37,14 @@ export function recordOpener(data_type: string, id: number | string): (() => voi
   return kind && (() => openRecord(kind, id))
 }
 
-const kinds: Record<string, [label: string, kind?: RecordKind]> = {
-  1: ['收入', 'income'],
-  2: ['支出', 'expenditure'],
-  3: ['预收款', 'prereceivable'],
-  4: ['预付款', 'prepayable'],
-  5: ['股东投资', 'investment'],
-  6: ['股东分红', 'dividend'],
-  7: ['借款', 'loan'],
-  8: ['备用金', 'pettyCash'],
-  9: ['转入', 'transfer'],
-  10: ['转出', 'transfer'],
-  11: ['初始余额'],
-}
+const kinds: Partial<Record<string, { name: string; kind?: RecordKind }>> = moneyFlows
 const isTransfer = (kind: unknown) => same(kind, 9) || same(kind, 10)
 
 /** The kinds in the order of their codes, for a filter. */
-export const flowOptions = Object.entries(kinds).map(([code, [label]]) => ({ value: Number(code), label }))
+export const flowOptions = Object.entries(moneyFlows).map(([code, { name: label }]) => ({
+  value: Number(code),
+  label,
+}))
 
 interface Exceptions {
   /** Its transfers open nothing, or those out of the account their form. */
@@ -86,7 +78,7 @@ export interface FlowRow {
 export function flowOpener(row: FlowRow, list: keyof typeof exceptions): (() => void) | undefined {
   const { transfers, right = ['payment_account', 'transfer'] }: Exceptions = exceptions[list]
   const { data_type = row.flow_type, data_id: id, op_type_cn = '新增' } = row
-  const [, kind] = kinds[String(data_type)] ?? []
+  const { kind } = kinds[String(data_type)] ?? {}
   if (!kind || op_type_cn !== '新增') return
   if (kind !== 'transfer') return () => openRecord(kind, id)
   if (transfers === 'closed') return

@@ -1,3 +1,4 @@
+import { moneyFlows } from '../../../src/shared/moneyFlows'
 import {
   type Stored,
   attachments,
@@ -13,23 +14,14 @@ import {
 } from '../../books'
 
 /** What moved money through an account, as the account's flow and ledger name it. */
-export const flowNames: Record<number, string> = {
-  1: '收入',
-  2: '支出',
-  3: '预收款',
-  4: '预付款',
-  5: '股东投资',
-  6: '股东分红',
-  7: '借款',
-  8: '备用金',
-  9: '转入',
-  10: '转出',
-  11: '初始余额',
-}
+export const flowNames = Object.fromEntries(
+  Object.entries(moneyFlows).map(([flow, { name }]) => [flow, name]),
+) as Record<number, string>
+const flows = Object.keys(moneyFlows).map(Number)
 /** Those that take money out. */
-export const outgoing = [2, 4, 6, 7, 8, 10]
+export const outgoing = flows.filter((flow) => moneyFlows[flow as keyof typeof moneyFlows].out)
 
-ledger('account')
+ledger('account', undefined, { flows })
 
 /** A payment account. Its balance is the ledger 'account' under its id. */
 export const account = kind(

@@ -1,4 +1,4 @@
-import { type DocumentSide, documentSums, lineSums, shares } from '../../../src/common/documentSums'
+import { type DocumentSide, documentSums, lineSums } from '../../../src/common/documentSums'
 import {
   type Bounds,
   type Effect,
@@ -24,6 +24,7 @@ import {
 } from '../../books'
 import type { ModuleKey } from '../../../src/common/rights'
 import { concerning } from '../basics/concerning'
+import { netAmounts, priceOf } from '../goods/amounts'
 import { goods, measured, piecesOf } from '../goods/goodsLines'
 import { debtFlows } from '../money/debts'
 import { commissions } from './commission'
@@ -154,8 +155,6 @@ const shapeOf = (side: DocumentSide) => ({
 export type Document = Stored<ReturnType<typeof shapeOf>>
 export type DocumentLine = Document['product_list'][number]
 
-export const priceOf = (side: DocumentSide, line: DocumentLine) =>
-  side === 'sales' ? line.sale_price : line.purchase_price
 const asPriced = (side: DocumentSide) => (line: DocumentLine) => ({
   price: priceOf(side, line),
   rate: line.tax_rate,
@@ -164,18 +163,6 @@ const asPriced = (side: DocumentSide) => (line: DocumentLine) => ({
 
 /** What all of a line has cost, in whole cents: whoever adds lines up comes to the same. */
 export const costIn = ({ cost, quantity }: Pick<DocumentLine, 'cost' | 'quantity'>) => round(cost * quantity)
-
-/** What each line comes to before tax: in a sale less its share of the discount on the whole. */
-export function netAmounts(side: DocumentSide, { product_list, discount_amount }: Document): number[] {
-  const amounts = product_list.map(({ amount }) => amount)
-  const goods = amounts.reduce((sum, amount) => sum + amount, 0)
-  // What is taken off beyond the goods is carriage.
-  const off = shares(side === 'sales' ? Math.min(discount_amount, goods) : 0, amounts)
-  return product_list.map((line, place) => {
-    const paid = line.amount ? 1 - off[place]! / line.amount : 1
-    return round(priceOf(side, line) * line.quantity * paid)
-  })
-}
 
 /** What is open of a document: all of it before the deal, and nothing of what a contract pays. */
 export const openOf = ({ total_amount, open_amount, order_status, contract_id }: Document) =>

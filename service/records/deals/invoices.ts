@@ -39,7 +39,7 @@ export type InvoiceSide = (typeof invoiceSides)[keyof typeof invoiceSides]
 export const billCodes: Record<string, number> = { ...invoiceSides[1].bills, ...invoiceSides[2].bills }
 
 /** Party is the counterparty: what was invoiced before there were bills for it. */
-for (const { early } of Object.values(invoiceSides)) ledger(early, undefined, 'party')
+for (const { early } of Object.values(invoiceSides)) ledger(early, undefined, { owner: 'party' })
 
 export const typeOfInvoice = ({ invoice_type }: { invoice_type?: unknown }) =>
   Number(invoice_type) === 2 ? 2 : 1

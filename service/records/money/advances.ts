@@ -93,5 +93,5 @@ const held = (side: SideName) =>
     const name = advanceNames[side][item]
     return `${name}余额不足,该单位当前${name}余额为${yuan(before.amount)}元`
   })
-ledger('prereceivable', held('prereceivable'), 'party')
-ledger('prepayable', held('prepayable'), 'party')
+ledger('prereceivable', held('prereceivable'), { owner: 'party' })
+ledger('prepayable', held('prepayable'), { owner: 'party' })

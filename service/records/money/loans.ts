@@ -119,8 +119,8 @@ export function keepPettyCashUse(book: Book, bill: Bill, employee_id = bill.empl
 
 const held = (what: string) =>
   notBelow0(({ before }) => `${what}余额不足,该员工当前余额为${yuan(before.amount)}元`)
-ledger('loan', held('借款'), 'party')
-ledger('petty_cash', held('备用金'), 'party')
+ledger('loan', held('借款'), { owner: 'party' })
+ledger('petty_cash', held('备用金'), { owner: 'party' })
 ledger('fundApply', ({ now }) => (now.quantity > 1 ? '该申请已转为借款或备用金' : undefined))
 
 /** What somebody asks for in the staff's own program: a loan (1) or petty cash (2). */
