@@ -159,6 +159,8 @@ interface Options<S extends Shape> extends Partial<Record<Column, (keyof S & str
    * is saved, and again when it is passed. It may refuse.
    */
   derive?(record: Stored<S>, book: Book): Partial<Values<S>>
+  /** What a record has in fields that its kind has gained since: worked out once, as a file is brought up to the code. */
+  completed?(record: Stored<S>, book: Book): Partial<Values<S>>
   /** Seals hold its records, though they are no bills: they count in what a month has earned. */
   sealed?: boolean
   /** What a record does to the books while it stands: by its own fields, whatever ledgers say of it. */

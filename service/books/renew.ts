@@ -30,9 +30,8 @@ export function renewAll(db: Db): void {
      where record between ? and ? order by record, rowid`,
   )
   const awaiting = db.prepare('select * from awaited where record between ? and ? order by rowid')
-  const renew = db.transaction((kind: Kind, { book, id }: Found) =>
-    new Book(db, book, { user: { id: 0, name: '' }, now: '' }).renew(kind, id),
-  )
+  const bookOf = ({ book }: Found) => new Book(db, book, { user: { id: 0, name: '' }, now: '' })
+  const renew = db.transaction((kind: Kind, row: Found) => bookOf(row).renew(kind, row.id))
   for (let last = 0, rows: Found[]; (rows = next.all(last) as Found[]).length;) {
     const span = [last + 1, (last = rows.at(-1)!.id)]
     const booked = byRecord(effects.all(...span) as Booked[])
@@ -45,12 +44,13 @@ export function renewAll(db: Db): void {
         const fields = JSON.parse(row.fields)
         const renamed = nameCodes(kind, fields)
         const record = stored(kind, row, fields)
+        const whole = isWhole(kind, fields)
+        if (!whole && kind.completed) Object.assign(record, kind.completed(record, bookOf(row)))
         const now = listedOf(kind, record)
         const changed: Record<string, unknown> = {}
         for (const [column, name] of listed.entries())
           if (now[name] !== held[place]![column]) changed[name] = now[name]
-        if (renamed || !isWhole(kind, fields))
-          changed.fields = rowOf(row.book, kind, record, undefined).fields
+        if (renamed || !whole) changed.fields = rowOf(row.book, kind, record, undefined).fields
         const names = Object.keys(changed)
         if (names.length)
           sql(

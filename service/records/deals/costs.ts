@@ -10,7 +10,7 @@ import { tradeFlows } from './documents'
  */
 export function costOf(book: Book, product_id: number, cost_type: number): number {
   if (cost_type === 3) return 0
-  const { cost_price, purchase_price, opening } = book.whole.get(product, product_id, true)
+  const { cost_price, purchase_price, purchase_prices, opening } = book.whole.get(product, product_id, true)
   const flow = tradeFlows.purchase[1].closed
   if (cost_type === 2) {
     const back = tradeFlows.purchase[2].closed
@@ -22,8 +22,8 @@ export function costOf(book: Book, product_id: number, cost_type: number): numbe
     ) as [{ amount: number; quantity: number }]
     const held = opening.reduce((sum, { count }) => sum + count, 0)
     const quantity = bought.quantity + held
-    // Opening stock that nobody has priced, such as that of assembled goods, is worth what one would buy it for.
-    const each = Number(cost_price === '' ? purchase_price : cost_price)
+    // Opening stock that nobody has priced, such as that of assembled goods, is worth what one would have bought it for.
+    const each = Number(cost_price === '' ? (purchase_prices[0]?.price ?? purchase_price) : cost_price)
     if (quantity > 0) return Math.max(0, (bought.amount + held * each) / quantity)
   }
   const [last] = book.whole.ask<{ price: number }>(

@@ -4,6 +4,7 @@ import {
   answers,
   attachments,
   code,
+  date,
   idOf,
   kind,
   optional,
@@ -61,6 +62,17 @@ const unpriced = (product: Record<`vice_unit${1 | 2 | 3}`, string>) =>
       ]),
   )
 
+/** The purchase prices of a product, with that of today. */
+function pricesSince(
+  product: { purchase_price: number | ''; purchase_prices: { since: string; price: number }[] },
+  since: string,
+) {
+  const { purchase_price, purchase_prices: known } = product
+  const price = Number(purchase_price)
+  if (price === (known.at(-1)?.price ?? 0)) return known
+  return [...known.filter((each) => each.since !== since), { since, price }]
+}
+
 /** Goods, services, and what is put together from others. */
 export const product = kind(
   'product',
@@ -105,6 +117,8 @@ export const product = kind(
     sale_tax_rate: optional(rate),
     purchase_price: optional(price),
     purchase_tax_rate: optional(rate),
+    /** The same price as it was, and since when: what came without a price of its own keeps that of its day. */
+    purchase_prices: rows({ since: date, price }),
     /** What the opening stock has cost, and where it lies. */
     cost_price: optional(price),
     opening: rows({ warehouse_id: idOf('warehouse'), count: quantity }),
@@ -146,10 +160,12 @@ export const product = kind(
     type: 'product_type',
     payee_id: false,
     derive: (product, book) => ({
+      purchase_prices: pricesSince(product, book.actor.now.slice(0, 10)),
       name_key: pinyinKey(product.product_name),
       assemble_list: measured(book, product.assemble_list),
       ...unpriced(product),
     }),
+    completed: (product) => ({ purchase_prices: pricesSince(product, '') }),
     effects: ({ id, product_type, opening }) =>
       hasStock(product_type)
         ? opening.map(({ warehouse_id, count }) => ({

@@ -12,6 +12,7 @@ import {
   rows,
   text,
 } from '../../books'
+import { netAmounts } from './amounts'
 import { inStock } from './goodsLines'
 import { product } from './products'
 import { hasStock, stockFlows } from './stock'
@@ -29,6 +30,13 @@ const directions = {
 export type Move = keyof typeof directions
 const signOf = (flow: number) =>
   Object.entries(directions).find(([move]) => stockFlows[move as Move] === flow)?.[1] ?? 0
+
+/** What an order asks for one piece of each line, by the line's id. */
+function pricesIn(flow: number, order: Pick<Order, 'product_list'>): Map<number, number> {
+  const isSale = flow === stockFlows.sale || flow === stockFlows.saleReturn
+  const amounts = netAmounts(isSale ? 'sales' : 'purchase', order)
+  return new Map(order.product_list.map((line, place) => [line.id, amounts[place]! / inStock(line)]))
+}
 
 /** Goods of an order as they moved, all of them or some. It belongs to its order, and goes with it. */
 export const stockStep = kind(
@@ -59,6 +67,19 @@ export const stockStep = kind(
   {
     title: '出入库',
     data: 'stock',
+    // The steps of an older file have no amounts.
+    completed({ flow, lines, owner_id }, book) {
+      const [order] = book.whole.ask<{ fields: string }>('select fields from records where id = @order', {
+        order: Math.abs(owner_id),
+      })
+      const prices = order && pricesIn(flow, JSON.parse(order.fields))
+      return {
+        lines: lines.map((line) => ({
+          ...line,
+          amount: round((prices?.get(line.line_id) ?? 0) * line.count),
+        })),
+      }
+    },
     effects: ({ flow, warehouse_id, lines }) =>
       lines.flatMap(({ product_id, count, amount, serials }) => [
         {
@@ -89,15 +110,16 @@ interface Line {
   product_type: number
   quantity: number
   ratio: number
-  /** Sales have the one, all other orders the other. */
   sale_price?: number
   purchase_price?: number
+  amount?: number
 }
 /** A record of whatever kind. */
 type Owner = Stored<{}>
 export interface Order extends Owner {
   warehouse_id: number
   product_list: Line[]
+  discount_amount?: number
 }
 
 /** The steps that an order has taken. */
@@ -174,14 +196,13 @@ export function takeStep(
     const { id: serial_id } = known ?? enterSerial(book, { serial_number, product_id, warehouse_id })
     return { serial_id, serial_name: serial_number, warehouse_id }
   }
-  const priceOf = ({ sale_price = 0, purchase_price = 0 }: Line) =>
-    move === 'sale' || move === 'saleReturn' ? sale_price : purchase_price
+  const prices = pricesIn(stockFlows[move], order)
   const lines = moving.map(({ line, named = [], count }) => ({
     line_id: line.id,
     product_id: line.product_id,
     product_name: line.product_name,
     count,
-    amount: round((priceOf(line) * count) / (line.ratio || 1)),
+    amount: round(prices.get(line.id)! * count),
     serials: named.map((serial) => rowOf(line, serial)),
   }))
   const date = book.actor.now.slice(0, 10)

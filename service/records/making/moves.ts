@@ -126,7 +126,14 @@ function effectsOf(line: MovedLine, flow: number, party: number): Effect[] {
     byproduct: [],
   }
   return [
-    { ledger: 'stock', item: line.product_id, party, quantity: sign * inStock(line), flow },
+    {
+      ledger: 'stock',
+      item: line.product_id,
+      party,
+      quantity: sign * inStock(line),
+      amount: sign * round(line.price * quantity),
+      flow,
+    },
     ...inTask[moved],
   ]
 }

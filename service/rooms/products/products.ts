@@ -23,7 +23,7 @@ function openings(fields: Request, old?: Product) {
 function save(fields: Request, { book }: Context, more: object) {
   const old = Number(fields.productId) > 0 ? book.get(product, fields.productId) : undefined
   // Into the recycle bin and out of it lead actions with a right of their own.
-  const unsaid = { is_recycle_bin: undefined, renamed_units: undefined }
+  const unsaid = { is_recycle_bin: undefined, renamed_units: undefined, purchase_prices: undefined }
   const given = { ...fields, ...unsaid, opening: openings(fields, old), ...more }
   const saved = book.save(product, given, fields.productId)
   checkAnswers(book, product, saved)
@@ -64,6 +64,7 @@ export const StockService = {
       opening: _,
       name_key: __,
       renamed_units: ___,
+      purchase_prices: ____,
       answers,
       attach_list,
       status,

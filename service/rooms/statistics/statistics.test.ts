@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { grant } from '../../books'
+import { Book, grant } from '../../books'
+import { renewAll } from '../../books/renew'
 import { account, transfer } from '../../records/basics/accounts'
 import { category } from '../../records/basics/categories'
 import { counterparty } from '../../records/basics/counterparties'
@@ -172,9 +173,8 @@ test('the flow of money has a row for each record, and counts what its settings 
 })
 
 test('goods that came in or left count at the price of their document, whatever they cost by now', () => {
-  const { stock, book, pot, sell, buy, receive, pay, line, head } = openShop()
-  book.change(product, pot, { cost_price: 6 })
-  receive(sell(3), 30)
+  const { stock, book, db, pot, sell, buy, receive, pay, line, head } = openShop()
+  receive(sell(3, { discount_amount: 3 }), 27)
   pay(buy(4), 28)
   stock('SaveInbound', { ...head, product_data: [line(2, { purchase_price: 5 })] })
   const told = () =>
@@ -185,9 +185,17 @@ test('goods that came in or left count at the price of their document, whatever 
   const before = told()
   expect(before).toEqual([
     [46, '278.00'], // 40 at 6 were there at first, 4 were bought at 7, 2 came in at 5
-    [3, '30.00'],
+    [3, '27.00'],
   ])
-  book.change(product, pot, { purchase_price: 60 })
+  const later = new Book(db, book.id, { ...book.actor, now: '2026-04-02 10:00:00' })
+  later.save(product, { purchase_price: 60 }, pot)
+  expect(told()).toEqual(before)
+  later.patch(product, pot, { purchase_price: 6 })
+  // A file in which neither steps nor products have kept what they were worth.
+  db.exec(`update records set fields = json_remove(fields, '$.lines[0].amount') where kind = 'stockStep';
+    update records set fields = json_remove(fields, '$.purchase_prices') where kind = 'product'`)
+  renewAll(db)
+  later.save(product, { purchase_price: 60 }, pot)
   expect(told()).toEqual(before)
 })
 

@@ -13,25 +13,17 @@ import { pageOf } from './sums'
 /** Within the company goods only change places: that concerns one warehouse, not the whole. */
 const within = [stockFlows.transferIn, stockFlows.transferOut].join()
 
-// Most movements tell in the ledger what their order asks for the goods. Of others it is looked up: what one piece was sold
-// or bought for, or what the lines of a document say.
-const ofDeal = `(select yuan(total(amount)) / units(total(quantity))
-  from main.effects where record = move.owner_id and ledger = 'trade' and item = goods.id)`
-const ofLines = (document: string, list: string, price: string) =>
-  `(select total(value ->> '${price}' * value ->> 'quantity') / total(value ->> 'quantity' * value ->> 'ratio')
-    from main.records document, json_each(document.fields, '$.${list}')
-    where document.id = ${document} and value ->> 'product_id' = goods.id)`
-/** Where a document gives no price, such as a stock take, they are worth what was last paid for them by then, or at first. */
+// Orders and tasks tell in the ledger what they ask for the goods. What else moves them, such as a stock take, gives no
+// price: they are worth what was last paid for them by then, and what was there at first what that has cost, or else what
+// one would have bought them for.
 const lastPaid = `(select yuan(amount) / units(quantity) from main.effects
   where book = @book and ledger = 'trade' and item = goods.id and flow = ${tradeFlows.purchase[1].closed}
     and quantity > 0 and date <= moved.day || '~' order by date desc, record desc limit 1)`
-const ofProduct = (price: string) => `nullif(goods.fields ->> '${price}', '')`
-const price = `coalesce(
-  case move.kind
-    when 'stockStep' then coalesce(${ofDeal}, ${ofLines('move.owner_id', 'product_list', 'purchase_price')})
-    when 'taskMove' then ${ofLines('move.id', 'lines', 'price')}
-    when 'product' then ${ofProduct('cost_price')}
-  end, ${lastPaid}, ${ofProduct('cost_price')}, ${ofProduct('purchase_price')}, 0)`
+const atFirst = "nullif(goods.fields ->> 'cost_price', '')"
+const ofItsDay = `(select value ->> 'price' from json_each(goods.fields, '$.purchase_prices')
+  where key = 0 or value ->> 'since' <= moved.day order by key desc limit 1)`
+const price = `case when move.kind in ('stockStep', 'taskMove') then 0
+  else coalesce(iif(move.kind = 'product', null, ${lastPaid}), ${atFirst}, ${ofItsDay}, 0) end`
 
 function movedGoods(sign: 1 | -1, fields: Request, context: Context) {
   const { book } = context

@@ -26,7 +26,8 @@ import { reckoned } from '../../records/deals/reckoning'
 import { changesProfit, seesProfit } from '../../records/deals/profit'
 import { moneyOf } from '../../records/deals/shownMoney'
 import { isWaiting, shownDocument, withoutAnyMoney } from '../../records/deals/shownDocument'
-import { type Document, type DocumentLine, dealt, priceOf } from '../../records/deals/documents'
+import { type Document, type DocumentLine, dealt } from '../../records/deals/documents'
+import { priceOf } from '../../records/goods/amounts'
 import {
   type TradeSide,
   alsoOpeningDeal,
