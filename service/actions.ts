@@ -130,11 +130,14 @@ export interface Names {
   remove?: string
 }
 
+/** Some of these names, and none that nobody asks for. */
+export type Known<N extends Names> = N & Record<Exclude<keyof N, keyof Names>, never>
+
 /** The actions by which records of a kind are approved, taken back and deleted. */
 export function decisions<const N extends Names>(
   kind: Kind,
   id: string,
-  names: N,
+  names: Known<N>,
 ): Record<N[keyof N] & string, Action<void>> {
   const actions: Actions = {}
   const add = (name: string | undefined, action: Action) => void (name && (actions[name] = action))

@@ -15,7 +15,14 @@ export function checkNames(): void {
       if (row) check(`${of}.${field}`, row)
     }
   }
-  for (const { name, shape } of kinds.values()) check(name, shape)
+  const codes = new Map<number, string>()
+  for (const { name, shape, approval, revocation } of kinds.values()) {
+    check(name, shape)
+    for (const code of [approval, revocation].filter(Boolean)) {
+      if (codes.has(code)) throw new Error(`${codes.get(code)} and ${name} are both approved under ${code}.`)
+      codes.set(code, name)
+    }
+  }
 }
 
 /** A ledger that nobody has declared says 0 to everybody, and a flow that its readers don't know is in no total. */

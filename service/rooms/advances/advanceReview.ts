@@ -1,5 +1,14 @@
 import { advanceOperation } from '../../../src/common/advanceOperations'
-import { type Actions, type Context, type Names, chosen, decisions, everybody, needs } from '../../actions'
+import {
+  type Actions,
+  type Context,
+  type Known,
+  type Names,
+  chosen,
+  decisions,
+  everybody,
+  needs,
+} from '../../actions'
 import {
   type Book,
   type Request,
@@ -229,7 +238,7 @@ function detail(side: AdvanceSide, id: string | undefined, context: Context) {
 }
 
 /** The decisions on advances, and under the same names those on bills that one has paid: with the rights to advances. */
-function review<const N extends Names>(side: AdvanceSide, names: N) {
+function review<const N extends Names>(side: AdvanceSide, names: Known<N>) {
   const own = decisions(side.kind, side.id, names)
   const bills = decisions({ ...side.bills.kind, module: side.module }, side.id, names)
   return chosen(own, (fields, { book }) => {

@@ -1,5 +1,6 @@
 import { ref } from 'vue'
-import { type RecordKind, type Sort, openRecord } from '@/common/recordPages'
+import { approvalTargets } from '@/common/approvalTargets'
+import { openRecord } from '@/common/recordPages'
 import { ask } from '@/common/serviceClient'
 import { UserServiceUrl } from '@/common/services'
 import { toast } from '@/shell/messages'
@@ -46,40 +47,10 @@ export interface ApprovalItem {
   status_cn?: string
 }
 
-/** The kind of record that each type decides on, and of which sort it is; some tell that by their first and others. */
-const targets: Record<string, [kind: RecordKind, sort?: (first: boolean) => Sort]> = {
-  1: ['income'],
-  43: ['income'],
-  2: ['expenditure'],
-  44: ['expenditure'],
-  11: ['sales', (first) => ({ op_type: first ? 1 : 2 })],
-  12: ['purchase', (first) => ({ op_type: first ? 1 : 2 })],
-  15: ['taskPlan'],
-  16: ['receivable'],
-  17: ['payable'],
-  21: ['workflowInstance'],
-  51: ['reimbursement'],
-  71: ['prereceivable'],
-  73: ['prereceivable'],
-  81: ['prepayable'],
-  83: ['prepayable'],
-  1001: ['investment'],
-  1043: ['investment'],
-  1002: ['dividend'],
-  1044: ['dividend'],
-  1501: ['outTaskPlan'],
-  2002: ['loan'],
-  2044: ['loan'],
-  2102: ['pettyCash'],
-  2144: ['pettyCash'],
-  2302: ['fundApply', (first) => ({ come_loan_type: first ? 1 : 2 })],
-  3001: ['salesContract'],
-  3002: ['purchaseContract'],
-}
 const elsewhere: Record<string, string> = { 61: '请在电脑版查看工资条详情' }
 
 export function goBillDetail({ audit_type, target_id, data_type }: ApprovalItem) {
-  const target = targets[audit_type]
+  const target = approvalTargets[audit_type]
   if (!target) return toast(elsewhere[audit_type] ?? '请在电脑版或相应模块查看详情')
   const [kind, sort] = target
   openRecord(kind, target_id, sort?.(data_type === 1))

@@ -1,0 +1,32 @@
+import type { RecordKind, Sort } from './recordPages'
+
+/** The kind of record that each type decides on, and of which sort it is; some tell that by their first and others. */
+export const approvalTargets: Record<string, [kind: RecordKind, sort?: (first: boolean) => Sort]> = {
+  1: ['income'],
+  43: ['income'],
+  2: ['expenditure'],
+  44: ['expenditure'],
+  11: ['sales', (first) => ({ op_type: first ? 1 : 2 })],
+  12: ['purchase', (first) => ({ op_type: first ? 1 : 2 })],
+  15: ['taskPlan'],
+  16: ['receivable'],
+  17: ['payable'],
+  21: ['workflowInstance'],
+  51: ['reimbursement'],
+  71: ['prereceivable'],
+  73: ['prereceivable'],
+  81: ['prepayable'],
+  83: ['prepayable'],
+  1001: ['investment'],
+  1043: ['investment'],
+  1002: ['dividend'],
+  1044: ['dividend'],
+  1501: ['outTaskPlan'],
+  2002: ['loan'],
+  2044: ['loan'],
+  2102: ['pettyCash'],
+  2144: ['pettyCash'],
+  2302: ['fundApply', (first) => ({ come_loan_type: first ? 1 : 2 })],
+  3001: ['salesContract'],
+  3002: ['purchaseContract'],
+}
