@@ -9,14 +9,8 @@ export type LineKey =
   | 'group_goods_select_goods'
 
 /** The lists of production and of packages, which lie in memory alone while their form is open. */
-export const memoryKeys = [
-  'bomMaterialList',
-  'outProductData',
-  'taskProcessList',
-  'employeeWageList',
-  'packageConsumeList',
-] as const
-export type MemoryKey = (typeof memoryKeys)[number]
+export type MemoryKey =
+  'bomMaterialList' | 'outProductData' | 'taskProcessList' | 'employeeWageList' | 'packageConsumeList'
 
 /** What a product is: 2 and 3 are put together from others. */
 export const productTypes = { goods: 1, assembled: 2, package: 4, service: 5 } as const

@@ -1,3 +1,4 @@
+import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createSSRApp, reactive } from 'vue'
 import { emptyStorage } from '@/common/session.fixture'
@@ -34,6 +35,7 @@ function open({ ready = true, waits = 0 } = {}) {
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {}) // no component is unmounted here
   emptyStorage()
+  setActivePinia(createPinia())
   stack.splice(0)
 })
 

@@ -1,20 +1,44 @@
 import { onUnmounted, reactive } from 'vue'
 import { type Page, onHide, onShow, stack, usePage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
-import { type LineKey, type MemoryKey, memoryKeys } from '@/common/comeTypes'
+import type { LineKey, MemoryKey } from '@/common/comeTypes'
 import type { GoodsLine } from './mergeLines'
+import { useMrpData } from './mrpData'
+import { useSmemberData } from './smemberData'
 
 // While a document is open, its lines also lie under a key: pickers merge theirs into that list, and the form takes it up
 // when it is shown again. Forms that lie above each other under one key each have their own lines. Some keys are those of
-// the phone's storage, others (`memoryKeys`) of memory alone.
+// the phone's storage, others name a list of a store, which lives in memory alone.
 
 type Key = LineKey | MemoryKey
 
-const memory = new Map<string, object[]>()
-const inMemory = (key: string): key is MemoryKey => (memoryKeys as readonly string[]).includes(key)
+const memory: Record<MemoryKey, { list: () => object[]; set: (rows: any[]) => void }> = {
+  bomMaterialList: {
+    list: () => useMrpData().bomMaterialList,
+    set: (rows) => useMrpData().setMrpBomMaterialList(rows),
+  },
+  outProductData: {
+    list: () => useMrpData().outProductData,
+    set: (rows) => useMrpData().setMrpOutProductList(rows),
+  },
+  taskProcessList: {
+    list: () => useMrpData().taskProcessList,
+    set: (rows) => useMrpData().setMrpTaskProcessList(rows),
+  },
+  employeeWageList: {
+    list: () => useMrpData().employeeWageList,
+    set: (rows) => useMrpData().setMrpEmployeeWageList(rows),
+  },
+  packageConsumeList: {
+    list: () => useSmemberData().packageConsumeList,
+    set: (rows) => useSmemberData().setMemberPackageConsumeMutations(rows),
+  },
+}
+const inMemory = (key: string): key is MemoryKey => key in memory
 const put = (key: string, rows: object[] | '') =>
-  inMemory(key) ? void memory.set(key, rows || []) : storage.set(key, rows)
-const lying = (key: string): object[] => (inMemory(key) ? memory.get(key) : storage.get<object[]>(key)) || []
+  inMemory(key) ? memory[key].set(rows || []) : storage.set(key, rows)
+const lying = (key: string): object[] =>
+  (inMemory(key) ? memory[key].list() : storage.get<object[]>(key)) || []
 /** Another window may use the same key of the storage. */
 const isOurs = (key: string) => inMemory(key) || storage.isOwn(key)
 
