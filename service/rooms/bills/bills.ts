@@ -1,9 +1,11 @@
 import { monthOf } from '../../../src/shared/calendar'
 import { type Actions, type Context, needs } from '../../actions'
 import { answerTotals, answered } from '../../records/basics/answers'
-import { type Book, type Range, type Request, type User, type Right, yuan } from '../../books'
-import { billsOf, figuresOf } from '../../records/money/figures'
-import { type Side, billSides } from '../../records/money/bills'
+import { type Book, type Range, type Request, type User, type Right, slice, yuan } from '../../books'
+import { type Bill, type Side, billSides } from '../../records/money/bills'
+import { debtSides } from '../../records/money/debts'
+import { billsOf, figuresOf, recordsOf } from '../../records/money/figures'
+import { creditOffset } from '../../records/money/offsets'
 import { consumedBill } from '../../records/money/settling'
 import { shownBill } from '../../records/money/shownBill'
 
@@ -22,7 +24,8 @@ export const FinanceService = {
   }),
 } satisfies Actions
 
-function list(side: Side, fields: Request, { book, today, user }: Context) {
+function list(side: Side, fields: Request, context: Context) {
+  const { book, today, user } = context
   const { kind } = side
   const byPayment = fields.project_detail_show_type === '2'
   const of = byPayment && { project_id: undefined, id: billsOf(book, fields.project_id) }
@@ -38,9 +41,13 @@ function list(side: Side, fields: Request, { book, today, user }: Context) {
   })
   const inMonth = { ...query, where: { ...where, date: both(where.date, monthOf(today)) } }
   const answersOf = answered(book)
+  const shown = rows.map((bill) => ({ ...shownBill(side, bill), attribute: answersOf(bill).attribute }))
+  const { size, offset } = slice(fields)
+  const offsets = byPayment ? offsetsOf(side, fields, context) : []
   return {
-    rows: rows.map((bill) => ({ ...shownBill(side, bill), attribute: answersOf(bill).attribute })),
-    RecordCount: count,
+    // What was set off comes after the bills.
+    rows: [...shown, ...offsets.slice(Math.max(0, offset - count), Math.max(0, offset + size - count))],
+    RecordCount: count + offsets.length,
     TotalMoney: yuan(fields.project_detail_show_type ? earned(side, fields, book) : money),
     TotalMoney_Month: yuan(book.total(kind, inMonth, 'money').money),
     TotalChargeAmount: yuan(charge_amount),
@@ -49,9 +56,32 @@ function list(side: Side, fields: Request, { book, today, user }: Context) {
   }
 }
 
+const figureOf = ({ kind }: Side) => (kind.name === 'income' ? 'total_income' : 'total_expense')
+
+/** A credit for one project may have settled the debt of another: that counts for both as money does, without a bill. */
+function offsetsOf(side: Side, fields: Request, { book, may }: Context) {
+  const debts = debtSides[side.kind.name === 'income' ? 'receivable' : 'payable']
+  const project = Number(fields.project_id) || 0
+  if (!project || !may(`${debts.module}.show`)) return []
+  const found = recordsOf(
+    book,
+    { ...fields, view: 2, figures: [figureOf(side)] },
+    project,
+    [creditOffset.name],
+    9999,
+    0,
+  )
+  return found.map(({ id, date, amount, name }) => {
+    const { credit_id, add_time } = book.whole.get(creditOffset, id)
+    const told = { id, date, money: amount, payee_name: name, category_name: creditOffset.title, add_time }
+    const bill = { ...side.kind.empty, ...told, audit_status: 3 } as Bill
+    return { ...shownBill(side, bill), attribute: '', credit_id }
+  })
+}
+
 /** What the bills asked for come to in the figures of their project, which count no money twice. */
-function earned({ kind }: Side, fields: Request, book: Book): number {
-  const figure = kind.name === 'income' ? 'total_income' : 'total_expense'
+function earned(side: Side, fields: Request, book: Book): number {
+  const figure = figureOf(side)
   const view = fields.project_detail_show_type === '2' ? 2 : 1
   const id = Number(fields.project_id) || 0
   return figuresOf(book, { ...fields, view, figures: [figure] }, id)(id)[figure]

@@ -3,7 +3,7 @@ import { grant } from '../../books'
 import { type Reply, openCompany } from '../../testing'
 import { account } from '../../records/basics/accounts'
 import { counterparty } from '../../records/basics/counterparties'
-import { receivable } from '../../records/money/debts'
+import { payable, receivable } from '../../records/money/debts'
 import { reimbursement } from '../../records/money/claims'
 import { employee } from '../../records/basics/staff'
 import { payroll, piecework } from '../../records/making/wages'
@@ -121,6 +121,31 @@ test('what settles a debt of a project counts for it once, whatever the receipt 
     [0, '0.00'],
     [1, '300.00'],
   ])
+})
+
+test('what a credit for one project has settled of another is listed with the bills of both', () => {
+  const { ask, book, id, make, bill } = open()
+  const payee_id = book.first(counterparty)!.id
+  const owe = (amount: number, project_id: number) =>
+    book.save(payable, { amount, date: '2026-03-02', payee_id, project_id }).id
+  const other = make('花店')
+  const [debt, credit] = [owe(100, id), owe(-30, other)]
+  ask('FinanceService.MinusHGCancellation', {
+    data_id: credit,
+    cancellation_type: 2,
+    cancellation_ids: debt,
+    cancellation_amount: 30,
+  })
+  bill('SaveExpenditure', 5, { expenditure_date: '2026-03-12' })
+  const listed = (project_id: number, page: object = {}) => {
+    const fields = { project_id, project_detail_show_type: 2, ...page }
+    const { ExpenditureList, ...reply } = ask('FinanceService.GetExpenditureList', fields)
+    const rows = ExpenditureList.map((row: Reply) => [row.money, row.credit_id ?? 0])
+    return [rows, reply.RecordCount, reply.TotalMoney]
+  }
+  expect(listed(id)).toEqual([[['5.00', 0], ['30.00', credit]], 2, '35.00']) // prettier-ignore
+  expect(listed(id, { pageSize: 1, pageIndex: 2 })[0]).toEqual([['30.00', credit]])
+  expect(listed(other)).toEqual([[['-30.00', credit]], 1, '-30.00'])
 })
 
 test('a new project comes first, last, or where it was put', () => {
