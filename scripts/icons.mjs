@@ -228,10 +228,6 @@ Object.assign(pictures, {
   'common/bill_add_sys': tinted('banknote-arrow-down', 32),
   'common/bill_add_fyf': tinted('banknote-arrow-up', 155),
   'erp/class_delete_layer': line('x', '#969799'),
-  // The states of a record.
-  'common/state_awaiting': round('hourglass', 70),
-  'common/state_rejected': round('x', 25),
-  'common/state_approved': round('check', 150),
   'common/adviser': round('headset', 32),
   // Securing the app, and signing in on a desktop.
   'common/fingerprint': line('fingerprint-pattern', '#ff533d'),

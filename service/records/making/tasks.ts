@@ -1,3 +1,4 @@
+import { states } from '../../../src/shared/taskStates'
 import {
   type Book,
   type Kind,
@@ -21,8 +22,7 @@ import { notBelow0 as planned, procedure } from './boms'
 // What the company makes: in its own workshop step by step, at a supplier's, or quickly, without steps, approval and
 // checks. What a task needs and makes are parts of it, and so is all that happens to them.
 
-/** The states of a task. The first three follow from its approval. */
-export const states = { draft: 1, waits: 2, runs: 3, completed: 4, void: 5 } as const
+export { states }
 
 /** How the ledgers of a task tell what was done, by the side of the goods. */
 export const materialFlows = { issued: 1, returned: 2, used: 3 }

@@ -10,7 +10,7 @@ import type { PageName } from '@/shell/pages'
 /** 1: the document itself, 2: a return. */
 export type OpType = 1 | 2
 /** Whatever a page was opened with, only 1 is no return. */
-export const opTypeOf = ({ op_type }: Record<string, string | undefined>): OpType =>
+export const typeAsked = ({ op_type }: Record<string, string | undefined>): OpType =>
   Number(op_type) === 1 ? 1 : 2
 
 export interface DocumentTwin {

@@ -1,7 +1,7 @@
 import type { ComeTypeCode, LineKey } from '@/common/comeTypes'
 import type { Query } from '@/shell/pages'
 import type { HeadRows } from './documentHead'
-import { type DocumentTwin, documentSides, type OpType, opTypeOf } from './documentSides'
+import { type DocumentTwin, documentSides, type OpType, typeAsked } from './documentSides'
 
 // What the editors of sales and purchases differ in, and the ways to begin a document.
 
@@ -122,7 +122,7 @@ export interface Beginning {
 }
 
 export function beginningOf(side: FormSide, query: Query): Beginning {
-  const op_type = opTypeOf(query)
+  const op_type = typeAsked(query)
   const { what } = side.kinds[op_type]
   const usual = {
     op_type,

@@ -1,4 +1,5 @@
 import type { Flag } from '@/common/flagNames'
+import { states } from '@/shared/taskStates'
 import { same } from '@/common/numbers'
 import type { PageName } from '@/shell/pages'
 import type { LineTexts } from '../documents/lineTexts'
@@ -12,7 +13,7 @@ import type { Check } from '../save/useSave'
 
 export type Task = Record<string, any>
 
-export const states = { draft: 1, waits: 2, runs: 3, completed: 4, void: 5 } as const
+export { states }
 /** Completed or void: nothing more is entered. */
 export const hasEnded = (status: unknown) => same(status, states.completed) || same(status, states.void)
 
