@@ -1,6 +1,14 @@
 import { beforeEach, describe, expect, it } from 'vitest'
 import { storage } from '@/shell/storage'
-import { formatMoney, numFilter, numFilterEight, numFilterFour, numFilterSix, same } from './numbers'
+import {
+  formatMoney,
+  numFilter,
+  numFilterEight,
+  numFilterFour,
+  numFilterSix,
+  same,
+  shortQuantity,
+} from './numbers'
 import { emptyStorage } from './session.fixture'
 
 beforeEach(emptyStorage)
@@ -26,6 +34,13 @@ describe('rounding', () => {
   ])('%o of %j is %d', (round, value, expected) => {
     expect(round(value)).toBe(expected)
   })
+})
+
+it('tells a quantity without an end shorter, and any other as it is', () => {
+  const told = ['20.583333', 50.083333, '0.083333', '-0.000123', '1.125', 12, '', undefined].map(
+    shortQuantity,
+  )
+  expect(told).toEqual([20.58, 50.08, 0.083, -0.00012, '1.125', 12, '', undefined])
 })
 
 describe('money', () => {

@@ -13,6 +13,16 @@ const leading = (decimals: number) => (value: unknown) =>
 export const numFilterFour = leading(4)
 /** Quantities: 6 decimals of the number that the text begins with. */
 export const numFilterSix = leading(6)
+/**
+ * A quantity to be read: one without an end, such as 601 pieces in boxes of 12, is told shorter. Whatever is reckoned with
+ * it takes all of it.
+ */
+export const shortQuantity = <T>(quantity: T): T | number =>
+  !/\.\d{6}/.test(String(quantity))
+    ? quantity
+    : Math.abs(Number(quantity)) < 1
+      ? Number(Number(quantity).toPrecision(2))
+      : numFilter(quantity)
 /** Unit prices and production amounts: 8 decimals; whatever is no number counts as 0. */
 export const numFilterEight = (value: unknown) => Number((Number(value) || 0).toFixed(8))
 

@@ -1,6 +1,6 @@
 import type { RecordOf } from '@/common/replies'
 import type { StockServiceUrl } from '@/common/services'
-import { formatMoney, numFilter } from '@/common/numbers'
+import { formatMoney, numFilter, shortQuantity } from '@/common/numbers'
 import { type RecordKind, contractKinds, openRecord } from '@/common/recordPages'
 import type { Row } from '@/components/record/linkedDocuments'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
@@ -60,7 +60,7 @@ export function goodsOf(line: Row, { document, unit }: DetailSide, money: boolea
   const taxed = Number(line.tax_rate) !== 0
   const about = line.spec || taxed ? [`规格: ${line.spec || '无'}`] : []
   const tax = money && taxed ? [`税率:${line.tax_rate}%`, `单价(不含税):${line[document.price]}`] : []
-  const count = `${line.quantity} ${line.unit}`
+  const count = `${shortQuantity(line.quantity)} ${line.unit}`
   const price = document.members
     ? [`${line.sale_price} * ${count}`, `合计: ${numFilter(line.amount)}`]
     : [`${line.price_include_tax} * ${count}`, `含税合计: ${numFilter(line.amount_include_tax)}${unit}`]
@@ -69,7 +69,7 @@ export function goodsOf(line: Row, { document, unit }: DetailSide, money: boolea
       [line.product_name],
       [...about, ...tax],
       money ? price : [`数量: ${count}`],
-      above0(line.refund_quantity) ? [`退货:${Number(line.refund_quantity)}`] : [],
+      above0(line.refund_quantity) ? [`退货:${shortQuantity(Number(line.refund_quantity))}`] : [],
       line.remark ? [`备注: ${line.remark}`] : [],
     ].filter((texts) => texts.length),
   }
@@ -97,7 +97,7 @@ export function linkedTo(info: Document, side: DetailSide, op_type: OpType, mone
       [`订单编号: ${row.order_no}`],
       money ? [`订单金额: ${row.total_amount}`, `${debt.word}余额: ${row.amount_balance}`] : [],
       [`往来单位: ${row.payee_name}`, `日期: ${row.date}`],
-      [`数量: ${row.quantity}`],
+      [`数量: ${shortQuantity(row.quantity)}`],
       row.remark ? [`详细事项: ${row.remark}`] : [],
     ].filter((texts) => texts.length),
     open: () => openRecord(document.side, row.id, { op_type: other }),

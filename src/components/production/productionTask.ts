@@ -1,4 +1,4 @@
-import { same } from '@/common/numbers'
+import { same, shortQuantity } from '@/common/numbers'
 import { openRecord } from '@/common/recordPages'
 import { plannedTexts } from '../documents/lineTexts'
 import { type ReviewedSide, states } from './taskSides'
@@ -68,7 +68,7 @@ export const productionTask: ReviewedSide = {
     done: '操作账单成功',
     facts: (task) => [
       ['生产产品', task.product_name],
-      ['生产数量', `${task.quantity} ${task.unit ?? ''}`],
+      ['生产数量', `${shortQuantity(task.quantity)} ${task.unit ?? ''}`],
       ['计划完工日期', task.planned_completion_date],
       ['项目', task.project_name],
       ['部门', task.department_name],

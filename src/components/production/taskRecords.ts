@@ -1,3 +1,4 @@
+import { shortQuantity } from '@/common/numbers'
 import type { Flag } from '@/common/flagNames'
 import { openPage } from '@/shell/pages'
 import type { Fact } from '../record/recordView'
@@ -103,7 +104,7 @@ export function picking(task_type: number, op_type: number): RecordDetail {
       [`${word}料时间`, of.add_time],
     ],
     lines: ({ DetailList }) => DetailList,
-    moved: (line) => [`本次${word}料 : ${line.quantity}`],
+    moved: (line) => [`本次${word}料 : ${shortQuantity(line.quantity)}`],
     remove: 'task_material_picking_delete',
     flags: [
       'sync_task_material_manage',
@@ -135,7 +136,10 @@ export const use: RecordDetail = {
     ['领料时间', of.add_time],
   ],
   lines: ({ DetailList }) => DetailList,
-  moved: (line) => [`本次领料 : ${line.used_quantity}`, `本次废料 : ${line.waste_quantity}`],
+  moved: (line) => [
+    `本次领料 : ${shortQuantity(line.used_quantity)}`,
+    `本次废料 : ${shortQuantity(line.waste_quantity)}`,
+  ],
   remove: 'task_material_used_delete',
   flags: ['sync_task_material_manage', 'sync_task_detail', 'sync_task_material_use_record'],
 }
@@ -154,7 +158,7 @@ export function stored(op_type: number): RecordList {
       mark: `成品${word}`,
       lines: [
         [`${word}仓库 : ${row.warehouse_name}`, `${word}人员：${row.employee_name}`],
-        [`${word}数量 : ${row.quantity}`, `${word}单价：${row.unit_price}`],
+        [`${word}数量 : ${shortQuantity(row.quantity)}`, `${word}单价：${row.unit_price}`],
       ],
       remark: row.remark,
     }),
@@ -171,7 +175,7 @@ export const byproducts: RecordList = {
     title: `产品: ${row.product_name}`,
     lines: [
       [`入库仓库 : ${row.warehouse_name}`, `入库时间：${row.add_time}`],
-      [`入库数量 : ${row.quantity}`, `入库单价：${row.unit_price}`],
+      [`入库数量 : ${shortQuantity(row.quantity)}`, `入库单价：${row.unit_price}`],
     ],
     remark: row.remark,
   }),
@@ -235,7 +239,10 @@ export const outChecks: RecordList = {
   card: (row) => ({
     title: `产品名称: ${row.product_name}`,
     lines: [
-      [`本次合格数 : ${row.qualified_quantity}`, `本次不合格数：${row.unqualified_quantity}`],
+      [
+        `本次合格数 : ${shortQuantity(row.qualified_quantity)}`,
+        `本次不合格数：${shortQuantity(row.unqualified_quantity)}`,
+      ],
       [`验收时间 : ${row.add_time}`],
     ],
     remark: row.remark,
@@ -273,7 +280,7 @@ export function outStoredOne(op_type: number): RecordDetail {
       ['备注', of.remark || '暂无备注'],
     ],
     lines: ({ DetailList }) => DetailList,
-    moved: (line) => [`${word}价格 : ${line.unit_price}`, `${word}数量 : ${line.quantity}`],
+    moved: (line) => [`${word}价格 : ${line.unit_price}`, `${word}数量 : ${shortQuantity(line.quantity)}`],
     remove: 'outsourcing_inbound_delete',
     flags: ['sync_out_task_put_storage_record', ...outFlags],
   }
@@ -291,7 +298,7 @@ const quickOne = (way: 'outbound' | 'inbound', word: '出库' | '入库', price:
     ['备注', of.remark || '暂无备注'],
   ],
   lines: (of) => of[way === 'outbound' ? 'OutboundList' : 'InboundList'],
-  moved: (line) => [`${price} : ${line.purchase_price}`, `本次${word}数 : ${line.quantity}`],
+  moved: (line) => [`${price} : ${line.purchase_price}`, `本次${word}数 : ${shortQuantity(line.quantity)}`],
   remove: `rapid_task_${way}_delete`,
   flags: ['sync_fast_task_manage', 'sync_fast_task_detail_info', 'sync_fast_task_material_record'],
 })
