@@ -1,4 +1,4 @@
-export {}
+import 'vue'
 
 declare module 'vue' {
   /** What happens inside a component reaches its element. */

@@ -165,7 +165,7 @@ test('contracts are found by their state and by what a search asks', async ({ ap
   expect([id, payee_id].every((each) => each > 0)).toBe(true)
 })
 
-test('pages of orders and contracts make do with what other services reply', async ({ app, page }) => {
+test('pages of orders and contracts make do with what other services reply', async ({ app }) => {
   const line = {
     id: 1,
     product_id: 2,

@@ -1,5 +1,16 @@
 import { numFilterSix, same } from '@/common/numbers'
 
+/** A unit of a product that comes in several. */
+export interface GoodsUnit {
+  vice_unit: string
+  sale_price: number | string
+  purchase_price: number | string
+  stock_count: number | string
+  /** How many of the smallest unit it holds. */
+  ratio?: number | string
+  allow_decimal?: number
+}
+
 /** A product in a document: the fields that its picker gave, the unit chosen and how much of it. */
 export interface GoodsLine {
   /** The product's. */
@@ -17,7 +28,39 @@ export interface GoodsLine {
   /** Of a stock take: nobody has counted it, its quantity is what the books say. */
   is_filled?: 0 | 1
   product_type?: number | string
-  [field: string]: any
+  product_img?: string
+  remark?: string
+  /** The line's own id in its document. */
+  gid?: number | string
+  /** The line of the purchase list that it takes. */
+  bill_id?: number | string
+  /** 1: it comes in several units. */
+  is_multi_unit?: number | string
+  /** How many of the smallest unit make one of the line's. */
+  ratio?: number | string
+  unit_list?: GoodsUnit[]
+  /** In percent. A document has one rate for each line, a product one for sales and one for purchases. */
+  tax_rate?: number | string
+  sale_tax_rate?: number | string
+  purchase_tax_rate?: number | string
+  /** The price after a discount, with its tax, and what the whole line comes to. */
+  actual_sale_price?: number | string
+  tax_rate_price?: number | string
+  sale_tax_rate_all_price?: number | string
+  /** How much of it a return has taken back by now, and how much there was before a change. */
+  refund_quantity?: number | string
+  old_value_num?: number | string
+  /** The name that production gives its quantity. */
+  quantity?: number | string
+  /** Of a package: its item, what it is called, and its last day. */
+  sub_product_id?: number | string
+  package_name?: string
+  expired_time?: string
+  /** Whom a line of the purchase list is for. */
+  payee_id?: number | string
+  payee_name?: string
+  payee_project_id?: number | string
+  payee_project_name?: string
 }
 
 export interface MergeRules<Line extends GoodsLine = GoodsLine> {

@@ -137,7 +137,7 @@ export function useContract(side: ContractSide) {
     emptied.value = !emptied.value
     if (emptied.value) discount = form.discount_amount
     else if (!Number(form.discount_amount)) form.discount_amount = discount
-    lines.set(lines.rows.map((line) => ({ ...line, value_num: emptied.value ? 0 : line.old_value_num })))
+    lines.set(lines.rows.map((line) => ({ ...line, value_num: emptied.value ? 0 : line.old_value_num! })))
   }
 
   return {

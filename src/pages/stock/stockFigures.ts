@@ -6,7 +6,7 @@ import type { Lines } from '@/components/lines/useLines'
 
 /** How many of a product's smallest unit make one of a line's: stored lines know it, picked ones by their units. */
 const ratioOf = ({ ratio, unit, unit_list }: GoodsLine) =>
-  Number(ratio ?? (unit_list as any[] | undefined)?.find(({ vice_unit }) => vice_unit === unit)?.ratio) || 1
+  Number(ratio ?? unit_list?.find(({ vice_unit }) => vice_unit === unit)?.ratio) || 1
 
 /** Brings the lines of a document the stock figures of its warehouse, which is another one now. */
 export async function refreshStock(lines: Lines, form: { warehouse_id: number | string }) {
