@@ -221,10 +221,13 @@ function openDeals(seed: number) {
       const { name, debt, bill, code, settled } = side
       const rows: Reply[] = ask(`Get${debt}List`, { pageSize: 999 })[`${debt}List`]
       const owed = new Map(parties.map((party) => [party, 0]))
+      const received = new Map<number, number>()
       for (const { id, audit_status, payee_id } of rows) {
         const info = infoOf(debt, id)
         const [amount, left] = [Number(info.amount), Number(info.amount_balance)]
-        const paid = total(info[`${bill.toLowerCase()}_list`], 'amount') + total(info.bad_list, 'amount')
+        const money = total(info[`${bill.toLowerCase()}_list`], 'amount')
+        received.set(id, money)
+        const paid = money + total(info.bad_list, 'amount')
         const credits = Math.sign(amount) * total(info[`hg_${name}_list`], 'hg_amount')
         const of = `${name} ${id}`
         expect(left, of).toEqual(near(amount - paid - credits))
@@ -238,7 +241,9 @@ function openDeals(seed: number) {
       for (const [payee_id, sum] of owed) {
         const of = `${name}s of ${payee_id}`
         const ledger = ask(`Get${debt}List`, { payee_id })
-        const { total_bad_amount } = ask(`Get${debt}Detail`, { payee_id })
+        const { total_bad_amount, ...statement } = ask(`Get${debt}Detail`, { payee_id, pageSize: 999 })
+        for (const { id, received_amount, paid_amount = received_amount } of statement[`${debt}Detail`])
+          expect(Number(paid_amount), `${name} ${id}`).toEqual(near(received.get(id)!))
         const open = ask('GetCancellation', { payee_id, cancellation_type: code }).cancellation_list
         const shown = balances.find((row) => row.payee_id === payee_id)?.final_balance ?? 0
         const sums = [balance(book, name, { party: payee_id }).amount, ledger.balance_amount, shown]

@@ -215,6 +215,12 @@ function openBooks(seed: number) {
         expect(lines!.GetSalesProductFlow).toHaveLength(lines!.RecordCount)
       }
     }
+    // What left the stock is worth what its orders ask for it.
+    const traded = (side: string, op_type: 1 | 2) =>
+      Number(stock(`Get${side}ProductList`, { op_type, order_status: 2 }).total_amount)
+    expect(Number(stock('OutboundSummary').total_price)).toBeCloseTo(
+      traded('Sales', 1) + traded('Purchase', 2),
+    )
     // What a project has used of its budget are the records that are told with it, and what other lists say of them.
     for (const { project_id, ...used } of ask('ProjectService.GetBudgetList', { pageSize: 999 })
       .BudgetList as Reply[]) {
