@@ -4,5 +4,12 @@ import app from './vite.config.ts'
 
 export default mergeConfig(
   app,
-  defineConfig({ test: { include: ['{src,service}/**/*.test.ts'], pool: 'threads', testTimeout: 180_000 } }),
+  defineConfig({
+    test: {
+      include: ['{src,service}/**/*.test.ts'],
+      pool: 'threads',
+      testTimeout: 180_000,
+      server: { deps: { inline: ['vant'] } }, // its components import their styles
+    },
+  }),
 )
