@@ -4,8 +4,9 @@ test('a rule is made, becomes the default of an account and is taken from it', a
   const { PayTypeList } = await app.ask('FinanceService', 'GetPayTypeList')
   const { paytype_id, paytype_name } = PayTypeList[0]
   await app.open('payTypeHandlingCharge', { paytype_id, paytype_name })
-  await page.getByRole('button', { name: '+ 新增手续费' }).click()
-  await page.getByRole('button', { name: '新增手续费', exact: true }).click()
+  await page.getByRole('button', { name: '新增手续费' }).click()
+  const rules = page.locator('[data-page=handlingChargeManage]')
+  await rules.getByRole('button', { name: '新增手续费' }).click()
 
   await page.getByRole('button', { name: '保存' }).click()
   await expect(app.toast).toHaveText('手续费名称不能为空')

@@ -32,7 +32,7 @@ test("a bill entered from a project's ledger belongs to the project", async ({ a
   await expect(app.toast).toHaveText('添加账单成功')
   await app.skip()
   await expect(app.top.getByText('收入总额: 880.00')).toBeVisible()
-  await page.getByRole('button', { name: '利润明细' }).click()
+  await page.getByRole('button', { name: '总利润(元)' }).click()
   await expect(app.top.getByText('880.00收入')).toBeVisible()
   await page.getByRole('button', { name: '返回' }).click()
 
