@@ -1,11 +1,11 @@
 import { type Actions, needs } from '../../actions'
-import { type Book, type Kind, type Request, shown, yuan } from '../../books'
+import { type Book, type Kind, type Request, type Shape, type Stored, shown, yuan } from '../../books'
 import { commission } from '../../records/deals/commission'
 import { payroll, piecework, timework } from '../../records/making/wages'
 
 /** One page of what the staff have earned, by project, state and day. */
-function list(
-  kind: Kind,
+function list<S extends Shape>(
+  kind: Kind<S>,
   { project_id, keyword, ...fields }: Request,
   book: Book,
   owed: 'amount' | 'amount_balance' = 'amount',
@@ -18,7 +18,7 @@ function list(
     date: { from: fields.start_time, to: fields.end_time },
     add_time: { from: fields.start_time1, to: fields.end_time1 },
   }
-  const { rows, count, ...sums } = book.list(kind, {
+  const { rows, count, ...sums } = book.list(kind as Kind, {
     where,
     keyword,
     order: '-date',
@@ -26,7 +26,7 @@ function list(
     sum: [owed],
   })
   return {
-    rows: rows.map((row) => shown(kind, row)),
+    rows: rows.map((row) => shown(kind, row as Stored<S>)),
     all: { RecordCount: count, total_amount: yuan(sums[owed]!) },
   }
 }
