@@ -38,9 +38,13 @@ interface Question {
   danger?: boolean
 }
 
+/** What is asked is also the dialog's name: the component library means to give it one, and names nothing. */
+const called = (name: string) => ({ 'aria-label': name, 'aria-labelledby': undefined })
+
 /** Asks before a step: true when the user confirms. */
 export const confirm = (text: string, { title, yes = '确定', no = '取消', danger }: Question = {}) =>
   showConfirmDialog({
+    ...called(title || text),
     title,
     message: text,
     confirmButtonText: yes,
@@ -53,7 +57,7 @@ export const confirm = (text: string, { title, yes = '确定', no = '取消', da
 
 /** Tells something that the user has to acknowledge. */
 export const tell = (text: string, title?: string, button = '确定') =>
-  showDialog({ title, message: text, confirmButtonText: button })
+  showDialog({ ...called(title || text), title, message: text, confirmButtonText: button })
 
 // The blocking overlay stays up until everybody who raised it has lifted it. It covers the page that it was raised for:
 // who goes back does not wait for what that page asked.
