@@ -1,4 +1,4 @@
-import type { ModuleKey, Operation } from '../src/common/rights'
+import type { ModuleKey, Operation } from '../src/shared/rights'
 import type { Context, OpenContext } from './actions'
 import { Book, type Request, company, refuse, sessions, user } from './books'
 import { seenIn } from './seen'

@@ -8,7 +8,7 @@ import { md5 } from 'js-md5'
 import type { Db } from '../service/books'
 import { asSent, testBooks, signIn } from '../service/company'
 import { createServer } from '../service/server'
-import { appAccount } from '../src/common/services'
+import { appAccount } from '../src/shared/services'
 import type { PageName } from '../src/shell/pages'
 
 export { expect } from '@playwright/test'

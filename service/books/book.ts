@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import type { ModuleKey } from '../../src/common/rights'
+import type { ModuleKey } from '../../src/shared/rights'
 import {
   approvalOf,
   approves,

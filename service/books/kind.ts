@@ -1,4 +1,4 @@
-import type { ModuleKey } from '../../src/common/rights'
+import type { ModuleKey } from '../../src/shared/rights'
 import type { Book } from './book'
 import type { BookData } from './bookData'
 import { code, date, empties, type Field, money, type Shape, text, type Values, written } from './fields'

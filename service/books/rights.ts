@@ -1,4 +1,4 @@
-import { type ModuleKey, type Operation, moduleKeys } from '../../src/common/rights'
+import { type ModuleKey, type Operation, moduleKeys } from '../../src/shared/rights'
 
 /** What a user may do: module by module, operation by operation; 1 grants. */
 export type Rights = Partial<Record<ModuleKey, Partial<Record<Operation, number>>>>

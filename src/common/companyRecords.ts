@@ -1,6 +1,6 @@
 import { storage } from '@/shell/storage'
 import { type AskOptions, type Fields, ask } from './serviceClient'
-import { CategoryServiceUrl, UserServiceUrl } from './services'
+import { CategoryServiceUrl, UserServiceUrl } from '@/shared/services'
 
 // The records that the home tab fetches for the whole app and every page reads from storage.
 

@@ -1,6 +1,6 @@
 import { onShow, showAgain, topPage, usePage, type Page } from '@/shell/pages'
 import { onOtherWindow, storage } from '@/shell/storage'
-import type { Flag } from './flagNames'
+import type { Flag } from '@/shared/flagNames'
 
 // A page that changed data raises a flag; pages that show such data reload when they are shown again.
 // Each reader remembers what it has seen, so that it misses nothing when another has reset the stored key.

@@ -1,10 +1,10 @@
 import { moneyFlows } from '@/shared/moneyFlows'
 import { toast } from '@/shell/messages'
 import { openPage } from '@/shell/pages'
-import type { Flag } from './flagNames'
+import type { Flag } from '@/shared/flagNames'
 import { same } from './numbers'
 import { type RecordKind, openRecord } from './recordPages'
-import type { ModuleKey, Operation } from './rights'
+import type { ModuleKey, Operation } from '@/shared/rights'
 import { getPms } from './session'
 
 // What moves money through a payment account: each kind by its code, and the page that shows such a record.

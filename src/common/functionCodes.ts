@@ -1,8 +1,8 @@
 import { toast } from '@/shell/messages'
 import { type PageName, openPage } from '@/shell/pages'
-import type { Flag } from './flagNames'
+import type { Flag } from '@/shared/flagNames'
 import { raise } from './flags'
-import type { ModuleKey } from './rights'
+import type { ModuleKey } from '@/shared/rights'
 import { getPms, isAdministrator } from './session'
 
 // Every function of the app by its code: the first two digits name its area, the first four its group.

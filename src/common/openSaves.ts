@@ -1,6 +1,6 @@
 import { topPage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
-import type { Flag } from './flagNames'
+import type { Flag } from '@/shared/flagNames'
 import { getGlobalUserInfo } from './session'
 
 /**

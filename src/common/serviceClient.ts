@@ -2,11 +2,11 @@ import { appInfo } from '@/shell/device/appInfo'
 import { overlay, toast } from '@/shell/messages'
 import { replacePage, topPage } from '@/shell/pages'
 import { withCodes } from './codes'
-import type { Flag } from './flagNames'
+import type { Flag } from '@/shared/flagNames'
 import { keepSave } from './openSaves'
 import { isOurs } from './owner'
 import type { Known, ReplyOf } from './replies'
-import { appAccount, appPassword } from './services'
+import { appAccount, appPassword } from '@/shared/services'
 import { getBookId, getEncryptKey, getGlobalUserInfo } from './session'
 
 /** A flat record; every value travels as text, an absent one not at all. */

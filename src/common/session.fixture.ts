@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
 import { storage } from '@/shell/storage'
-import type { ModuleKey, Operation } from './rights'
+import type { ModuleKey, Operation } from '@/shared/rights'
 
 /** An empty phone storage in place of the browser's. */
 export function emptyStorage() {

@@ -1,6 +1,6 @@
 import { storage } from '@/shell/storage'
-import type { ModuleKey, Operation } from './rights'
-import { reviewAccount } from './services'
+import type { ModuleKey, Operation } from '@/shared/rights'
+import { reviewAccount } from '@/shared/services'
 
 /** Grants by module and operation; what it does not hold is refused. */
 export type PermissionMap = Partial<Record<ModuleKey, Partial<Record<Operation, number | string>>>>

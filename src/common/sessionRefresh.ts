@@ -1,11 +1,11 @@
 import { toast } from '@/shell/messages'
 import { storage } from '@/shell/storage'
 import { loadForForms } from './companyRecords'
-import type { Flag } from './flagNames'
+import type { Flag } from '@/shared/flagNames'
 import { raise } from './flags'
 import { type SavedAccount, savedAccounts } from './savedAccounts'
 import { ask } from './serviceClient'
-import { UserServiceUrl } from './services'
+import { UserServiceUrl } from '@/shared/services'
 import { type SessionRecord, getGlobalUserInfo } from './session'
 
 // Every way out of a book or an account. The phone forgets what belongs to it, and the tabs, which live on, load anew.

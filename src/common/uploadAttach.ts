@@ -1,5 +1,5 @@
 import type { Reply } from './serviceClient'
-import { appAccount, appPassword, FinanceServiceUrl } from './services'
+import { appAccount, appPassword, FinanceServiceUrl } from '@/shared/services'
 import { getEncryptKey, getGlobalUserInfo } from './session'
 
 /** Stores one file with the finance service. Its reply holds `AttachPath`; null when none came. */

@@ -1,4 +1,4 @@
-import { type Usage, channels } from '../../../src/common/customFields'
+import { type Usage, channels } from '../../../src/shared/customFields'
 import { type Stored, code, kind, place, text } from '../../books'
 
 const usages = Object.fromEntries(channels.map(({ usage }) => [usage, code])) as Record<Usage, typeof code>

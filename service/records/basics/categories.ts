@@ -1,4 +1,4 @@
-import { categoryTypes } from '../../../src/common/categoryTypes'
+import { categoryTypes } from '../../../src/shared/categoryTypes'
 import { type Stored, code, kind, place, text } from '../../books'
 
 /** An entry of one of a book's typed lists: bill categories, handlers, tags, shareholders … */

@@ -1,5 +1,5 @@
 import { daysIn } from '../../../src/shared/calendar'
-import type { TimingRule } from '../../../src/common/timingRule'
+import type { TimingRule } from '../../../src/shared/timingRule'
 
 // The days on which something comes again and again, from its first day on, without an end.
 

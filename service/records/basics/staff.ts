@@ -1,4 +1,4 @@
-import { type StaffSwitch, staffSwitches } from '../../../src/common/staffSwitches'
+import { type StaffSwitch, staffSwitches } from '../../../src/shared/staffSwitches'
 import { type Stored, attachments, code, date, idOf, kind, place, rows, text } from '../../books'
 
 export const department = kind(

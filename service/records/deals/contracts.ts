@@ -1,4 +1,4 @@
-import { documentSums, lineSums } from '../../../src/common/documentSums'
+import { documentSums, lineSums } from '../../../src/shared/documentSums'
 import {
   type Book,
   type Stored,

@@ -1,4 +1,4 @@
-import type { DocumentSide } from '../../../src/common/documentSums'
+import type { DocumentSide } from '../../../src/shared/documentSums'
 import type { Book } from '../../books'
 import { unitOf } from '../goods/goodsLines'
 import { product } from '../goods/products'

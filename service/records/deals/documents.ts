@@ -1,4 +1,4 @@
-import { type DocumentSide, documentSums, lineSums } from '../../../src/common/documentSums'
+import { type DocumentSide, documentSums, lineSums } from '../../../src/shared/documentSums'
 import {
   type Bounds,
   type Effect,
@@ -22,7 +22,7 @@ import {
   text,
   yuan,
 } from '../../books'
-import type { ModuleKey } from '../../../src/common/rights'
+import type { ModuleKey } from '../../../src/shared/rights'
 import { concerning } from '../basics/concerning'
 import { netAmounts, priceOf } from '../goods/amounts'
 import { goods, measured, piecesOf } from '../goods/goodsLines'

@@ -1,6 +1,6 @@
 import type { Context } from '../../actions'
 import { type Book, type Kind, type Right, type Standing, finer, isOthers, round, yuan } from '../../books'
-import type { ModuleKey } from '../../../src/common/rights'
+import type { ModuleKey } from '../../../src/shared/rights'
 import { priced } from '../goods/shown'
 import { enteredCommissions } from './commission'
 import { costIn } from './documents'

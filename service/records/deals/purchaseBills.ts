@@ -1,4 +1,4 @@
-import { documentSums } from '../../../src/common/documentSums'
+import { documentSums } from '../../../src/shared/documentSums'
 import { type Stored, kind, money, price, rate, refuse, saidBy, text } from '../../books'
 import { concerning } from '../basics/concerning'
 import { goods, measured } from '../goods/goodsLines'

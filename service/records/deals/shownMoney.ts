@@ -1,4 +1,4 @@
-import { advanceOperation, consuming } from '../../../src/common/advanceOperations'
+import { advanceOperation, consuming } from '../../../src/shared/advanceOperations'
 import { type Context, opens } from '../../actions'
 import { round, yuan } from '../../books'
 import type { Bill } from '../money/bills'

@@ -1,4 +1,4 @@
-import type { ModuleKey } from '../../../src/common/rights'
+import type { ModuleKey } from '../../../src/shared/rights'
 import { type Right, finer } from '../../books'
 import { advanceSides } from '../money/advanceUse'
 import { billSides } from '../money/bills'

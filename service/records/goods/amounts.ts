@@ -1,4 +1,4 @@
-import { type DocumentSide, shares } from '../../../src/common/documentSums'
+import { type DocumentSide, shares } from '../../../src/shared/documentSums'
 import { round } from '../../books'
 
 /** A line of an order. Sales have the one price, all other orders the other: without tax, for one of its unit. */

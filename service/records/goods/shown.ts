@@ -1,4 +1,4 @@
-import { isPicture } from '../../../src/common/attachments'
+import { isPicture } from '../../../src/shared/attachments'
 import type { Context } from '../../actions'
 import { type Right, round } from '../../books'
 import { pathsOf } from './categoryTree'

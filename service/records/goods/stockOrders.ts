@@ -1,5 +1,5 @@
-import { documentSums, lineSums } from '../../../src/common/documentSums'
-import { takeSums } from '../../../src/common/stockTake'
+import { documentSums, lineSums } from '../../../src/shared/documentSums'
+import { takeSums } from '../../../src/shared/stockTake'
 import {
   type Stored,
   answers,

@@ -1,4 +1,4 @@
-import type { ModuleKey } from '../../../src/common/rights'
+import type { ModuleKey } from '../../../src/shared/rights'
 import {
   type Effect,
   type Stored,

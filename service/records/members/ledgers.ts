@@ -1,5 +1,5 @@
-import { balanceFlows, creditFlows } from '../../../src/common/memberFlows'
-import type { ModuleKey } from '../../../src/common/rights'
+import { balanceFlows, creditFlows } from '../../../src/shared/memberFlows'
+import type { ModuleKey } from '../../../src/shared/rights'
 import {
   type Book,
   type Stored,

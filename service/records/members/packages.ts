@@ -17,7 +17,7 @@ import {
   saidBy,
   text,
 } from '../../books'
-import { productTypes } from '../../../src/common/comeTypes'
+import { productTypes } from '../../../src/shared/comeTypes'
 import type { Document, DocumentLine } from '../deals/documents'
 import { opTypeOf } from '../deals/sides'
 import { piecesOf } from '../goods/goodsLines'

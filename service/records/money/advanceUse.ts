@@ -1,6 +1,6 @@
 import type { Context } from '../../actions'
 import { type Book, balance, refuse } from '../../books'
-import type { AdvanceType } from '../../../src/common/advanceOperations'
+import type { AdvanceType } from '../../../src/shared/advanceOperations'
 import { billSides } from './bills'
 import { type Advance, advance, prepayable, prereceivable } from './advances'
 import { inOrderOfApproval } from './halves'

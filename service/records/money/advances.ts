@@ -2,7 +2,7 @@ import {
   type AdvanceSide as SideName,
   advanceOperation,
   advanceTypes as advance,
-} from '../../../src/common/advanceOperations'
+} from '../../../src/shared/advanceOperations'
 import {
   type Effect,
   type Stored,

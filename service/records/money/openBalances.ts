@@ -1,5 +1,5 @@
-import { advanceOperations } from '../../../src/common/advanceOperations'
-import type { ModuleKey } from '../../../src/common/rights'
+import { advanceOperations } from '../../../src/shared/advanceOperations'
+import type { ModuleKey } from '../../../src/shared/rights'
 import type { Context } from '../../actions'
 import { type Book, type Effect, balance, balances, kinds, round } from '../../books'
 import { advance } from './advances'

@@ -1,4 +1,4 @@
-import { spread } from '../../../src/common/spread'
+import { spread } from '../../../src/shared/spread'
 import { type Book, idOf, refuse, round, yuan } from '../../books'
 
 // What is open between the company and a counterparty, and what may be taken from it.

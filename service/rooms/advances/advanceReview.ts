@@ -1,4 +1,4 @@
-import { advanceOperation } from '../../../src/common/advanceOperations'
+import { advanceOperation } from '../../../src/shared/advanceOperations'
 import {
   type Actions,
   type Context,

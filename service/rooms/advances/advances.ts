@@ -1,6 +1,6 @@
 import { type Actions, type Context, needs, saving } from '../../actions'
 import { type Book, type Request, refuse } from '../../books'
-import { type AdvanceOperation, advanceOperation, consuming } from '../../../src/common/advanceOperations'
+import { type AdvanceOperation, advanceOperation, consuming } from '../../../src/shared/advanceOperations'
 import { enterBill } from '../../records/money/billEntry'
 import { type Bill, billSides } from '../../records/money/bills'
 import { checkAnswers } from '../../records/basics/answers'

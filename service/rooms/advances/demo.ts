@@ -1,4 +1,4 @@
-import { type AddType, advanceOperation } from '../../../src/common/advanceOperations'
+import { type AddType, advanceOperation } from '../../../src/shared/advanceOperations'
 import type { Part } from '../../company'
 import { letApprove } from '../../company/approvers'
 import { account } from '../../records/basics/accounts'

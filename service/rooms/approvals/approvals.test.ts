@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { accountBook, auditSetting, grant } from '../../books'
 import { type Ask, type Opened, openCompany } from '../../testing'
 import { income } from '../../records/money/bills'
-import type { Operation } from '../../../src/common/rights'
+import type { Operation } from '../../../src/shared/rights'
 import { openShop } from '../trade/shop.testing'
 import { employee } from '../../records/basics/staff'
 

@@ -1,4 +1,4 @@
-import { channels, filedUnder } from '../../../src/common/customFields'
+import { channels, filedUnder } from '../../../src/shared/customFields'
 import { type Actions, type Context, administrator, everybody } from '../../actions'
 import { kinds, moduleOf, refuse } from '../../books'
 import { type Attribute, attribute } from '../../records/basics/attributes'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ModuleKey, Operation } from '../../../src/common/rights'
+import type { ModuleKey, Operation } from '../../../src/shared/rights'
 import type { Actions, Context } from '../../actions'
 import { CategoryService } from './categories'
 import { Book, type Request, type Rights, everyRight, grant, openBooks, user } from '../../books'

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { type CategoryType, categoryTypes } from '../../../src/common/categoryTypes'
+import { type CategoryType, categoryTypes } from '../../../src/shared/categoryTypes'
 import { type Actions, type Context, everybody, needs } from '../../actions'
 import { type Book, type Right, refuse, user } from '../../books'
 import { nameBeside, rewriteReferences } from '../../books/references'

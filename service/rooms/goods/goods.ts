@@ -1,4 +1,4 @@
-import { comeTypes } from '../../../src/common/comeTypes'
+import { comeTypes } from '../../../src/shared/comeTypes'
 import { type Actions, type Context, everybody } from '../../actions'
 import { type Request, balance, round } from '../../books'
 import { counterparty } from '../../records/basics/counterparties'

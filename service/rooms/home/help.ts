@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { basename } from 'node:path'
-import { defaultContacts } from '../../../src/common/about'
+import { defaultContacts } from '../../../src/shared/about'
 import { type Actions, everybody, open } from '../../actions'
 import { refuse } from '../../books'
 import { slice } from '../../books/query'

@@ -1,4 +1,4 @@
-import { balanceFlowNames, balanceFlows, creditFlowNames, creditFlows } from '../../../src/common/memberFlows'
+import { balanceFlowNames, balanceFlows, creditFlowNames, creditFlows } from '../../../src/shared/memberFlows'
 import { type Actions, type Context, decisions, needs } from '../../actions'
 import { type Book, type Request, type Right, balance, balanceAfter, refuse, shown, yuan } from '../../books'
 import {

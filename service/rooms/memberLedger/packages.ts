@@ -1,5 +1,5 @@
-import { productTypes } from '../../../src/common/comeTypes'
-import { isPicture } from '../../../src/common/attachments'
+import { productTypes } from '../../../src/shared/comeTypes'
+import { isPicture } from '../../../src/shared/attachments'
 import { type Actions, type Context, needs, saving } from '../../actions'
 import { type Book, type Request, listOf, log, refuse, slice } from '../../books'
 import { defaultCategory } from '../../records/goods/categoryTree'

@@ -1,4 +1,4 @@
-import { productTypes } from '../../../src/common/comeTypes'
+import { productTypes } from '../../../src/shared/comeTypes'
 import { auditSetting } from '../../books'
 import type { Part } from '../../company'
 import { account } from '../../records/basics/accounts'

@@ -1,4 +1,4 @@
-import { isPicture } from '../../../src/common/attachments'
+import { isPicture } from '../../../src/shared/attachments'
 import { type Action, type Context, needs } from '../../actions'
 import {
   type Book,

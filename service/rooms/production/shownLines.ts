@@ -1,4 +1,4 @@
-import { isPicture } from '../../../src/common/attachments'
+import { isPicture } from '../../../src/shared/attachments'
 import type { Context } from '../../actions'
 import type { Attachment } from '../../books'
 import { priced } from '../../records/goods/shown'

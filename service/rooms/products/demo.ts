@@ -1,4 +1,4 @@
-import { productTypes } from '../../../src/common/comeTypes'
+import { productTypes } from '../../../src/shared/comeTypes'
 import { type Book, accountBook } from '../../books'
 import type { Demo } from '../../company'
 import { category } from '../../records/basics/categories'

@@ -1,4 +1,4 @@
-import { productTypes } from '../../../src/common/comeTypes'
+import { productTypes } from '../../../src/shared/comeTypes'
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
 import { type Request, balances, log, refuse } from '../../books'
 import { answered, checkAnswers } from '../../records/basics/answers'

@@ -14,7 +14,7 @@ import {
   round,
   yuan,
 } from '../../books'
-import type { ModuleKey } from '../../../src/common/rights'
+import type { ModuleKey } from '../../../src/shared/rights'
 import { employee } from '../../records/basics/staff'
 import { commissions, enteredCommissions, keepCommissions } from '../../records/deals/commission'
 import type { Contract } from '../../records/deals/contracts'

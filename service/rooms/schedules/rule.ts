@@ -1,4 +1,4 @@
-import { ruleTrouble, type TimingRule } from '../../../src/common/timingRule'
+import { ruleTrouble, type TimingRule } from '../../../src/shared/timingRule'
 import { refuse } from '../../books'
 import { dayOf, series } from '../../records/basics/series'
 

@@ -1,4 +1,4 @@
-import { type TimingRule, ruleModes } from '../../../src/common/timingRule'
+import { type TimingRule, ruleModes } from '../../../src/shared/timingRule'
 import { type Actions, type Context, needs, viewing } from '../../actions'
 import { type Book, type Request, log, pick, refuse, shown, wouldRefuse, yuan } from '../../books'
 import { read } from '../../books/fields'

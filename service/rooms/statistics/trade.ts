@@ -1,4 +1,4 @@
-import type { DocumentSide } from '../../../src/common/documentSums'
+import type { DocumentSide } from '../../../src/shared/documentSums'
 import { type Actions, type Context, needs } from '../../actions'
 import { type Book, type Request, slice, yuan, yuans } from '../../books'
 import { dealt, sales, tradeFlows } from '../../records/deals/documents'

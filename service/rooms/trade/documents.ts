@@ -1,4 +1,4 @@
-import { shares } from '../../../src/common/documentSums'
+import { shares } from '../../../src/shared/documentSums'
 import { type Actions, type Context, decisions, everybody, needs } from '../../actions'
 import {
   type Book,

@@ -1,4 +1,4 @@
-import type { ModuleKey, Operation } from '../../../src/common/rights'
+import type { ModuleKey, Operation } from '../../../src/shared/rights'
 import { listOf, operationsOf, type Rights } from '../../books'
 
 // The rights of a user as the administrator sets them: groups of modules, each with its operations. It is the same

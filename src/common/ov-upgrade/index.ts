@@ -1,9 +1,9 @@
 import { createApp } from 'vue'
 import { appInfo } from '@/shell/device/appInfo'
 import { toast } from '@/shell/messages'
-import { version } from '../about'
+import { version } from '@/shared/about'
 import { ask, getDirect } from '../serviceClient'
-import { AppServiceUrl } from '../services'
+import { AppServiceUrl } from '@/shared/services'
 
 export interface UpgradeOptions {
   title?: string

@@ -1,7 +1,7 @@
 import { type MaybeRefOrGetter, reactive, toValue } from 'vue'
 import { onFlag } from '@/common/flags'
 import { ask } from '@/common/serviceClient'
-import { FinanceServiceUrl } from '@/common/services'
+import { FinanceServiceUrl } from '@/shared/services'
 import { openPage } from '@/shell/pages'
 
 /** One of the company's own fields, with its answer. */

@@ -1,6 +1,6 @@
 import { type FlowRow, moneyFlags } from '@/common/flowKinds'
 import type { Fields } from '@/common/serviceClient'
-import { FinanceServiceUrl } from '@/common/services'
+import { FinanceServiceUrl } from '@/shared/services'
 import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
 import { usePage } from '@/shell/pages'
 

@@ -1,4 +1,4 @@
-import { type Flag, sync_income_bill, sync_spend_bill } from '@/common/flagNames'
+import { type Flag, sync_income_bill, sync_spend_bill } from '@/shared/flagNames'
 import type { PageName } from '@/shell/pages'
 
 /** What the lists of income and expense bills differ in. */

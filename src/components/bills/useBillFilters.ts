@@ -1,5 +1,5 @@
 import { computed, reactive, ref } from 'vue'
-import { categoryTypes } from '@/common/categoryTypes'
+import { categoryTypes } from '@/shared/categoryTypes'
 import { onFlag } from '@/common/flags'
 import type { Fields } from '@/common/serviceClient'
 import type { FilterMenu, FilterOption } from '@/components/filters/filterBar.vue'

@@ -1,4 +1,4 @@
-import { FinanceServiceUrl } from '@/common/services'
+import { FinanceServiceUrl } from '@/shared/services'
 import type { ListRecord } from '../listItems/listItem'
 import { type ListOptions, usePagedList } from '../pagedList/usePagedList'
 import type { BillSide } from './billSides'

@@ -1,5 +1,5 @@
 import { ask } from '@/common/serviceClient'
-import { CategoryServiceUrl } from '@/common/services'
+import { CategoryServiceUrl } from '@/shared/services'
 import type { CategoryNode, TreeType } from './categoryTree'
 
 /** The categories to choose from, with those that nobody can change; undefined when they could not be had. */

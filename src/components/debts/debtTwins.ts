@@ -1,4 +1,4 @@
-import type { Flag } from '@/common/flagNames'
+import type { Flag } from '@/shared/flagNames'
 import type { PageName } from '@/shell/pages'
 
 /** What everybody has to know of receivables (0) and payables (1). */

@@ -1,5 +1,5 @@
 import type { RecordOf } from '@/common/replies'
-import type { StockServiceUrl } from '@/common/services'
+import type { StockServiceUrl } from '@/shared/services'
 import { formatMoney, numFilter, shortQuantity } from '@/common/numbers'
 import { type RecordKind, contractKinds, openRecord } from '@/common/recordPages'
 import type { Row } from '@/components/record/linkedDocuments'

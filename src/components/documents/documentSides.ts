@@ -1,6 +1,6 @@
-import type { Flag } from '@/common/flagNames'
-import { memberFlags } from '@/common/memberFlows'
-import type { ModuleKey } from '@/common/rights'
+import type { Flag } from '@/shared/flagNames'
+import { memberFlags } from '@/shared/memberFlows'
+import type { ModuleKey } from '@/shared/rights'
 import { getPms } from '@/common/session'
 import type { PageName } from '@/shell/pages'
 

@@ -1,4 +1,4 @@
-import { documentSums, lineSums } from '@/common/documentSums'
+import { documentSums, lineSums } from '@/shared/documentSums'
 import { numFilter } from '@/common/numbers'
 import type { GoodsLine } from '../lines/mergeLines'
 import type { Beginning, FormSide } from './formSides'

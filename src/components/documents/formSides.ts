@@ -1,4 +1,4 @@
-import type { ComeTypeCode, LineKey } from '@/common/comeTypes'
+import type { ComeTypeCode, LineKey } from '@/shared/comeTypes'
 import type { Query } from '@/shell/pages'
 import type { HeadRows } from './documentHead'
 import { type DocumentTwin, documentSides, type OpType, typeAsked } from './documentSides'

@@ -1,4 +1,4 @@
-import { shares } from '@/common/documentSums'
+import { shares } from '@/shared/documentSums'
 import { numFilter, numFilterSix } from '@/common/numbers'
 import type { GoodsLine } from '../lines/mergeLines'
 

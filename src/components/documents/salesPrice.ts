@@ -1,4 +1,4 @@
-import { documentSums } from '@/common/documentSums'
+import { documentSums } from '@/shared/documentSums'
 import { numFilter, numFilterEight } from '@/common/numbers'
 import { tidyNumber } from '../rows/typed'
 import type { GoodsLine } from '../lines/mergeLines'

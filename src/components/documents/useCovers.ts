@@ -2,7 +2,7 @@ import { computed, reactive } from 'vue'
 import { numFilterFour } from '@/common/numbers'
 import { payOff } from '@/common/payOff'
 import { ask } from '@/common/serviceClient'
-import { FinanceServiceUrl } from '@/common/services'
+import { FinanceServiceUrl } from '@/shared/services'
 import type { PaymentSide } from './paymentSides'
 
 type Field = 'is_pre_amount_offset' | 'is_petty_cash_offset'

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
-import { joinAttachments, splitAttachments, unfinishedUpload } from '@/common/attachments'
-import { StockServiceUrl } from '@/common/services'
+import { joinAttachments, splitAttachments, unfinishedUpload } from '@/shared/attachments'
+import { StockServiceUrl } from '@/shared/services'
 import { handsIn } from '@/shell/pages'
 import type { AttributeForm } from '../attributeForm/useAttributeForm'
 import type { Lines } from '../lines/useLines'

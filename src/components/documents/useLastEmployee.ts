@@ -1,5 +1,5 @@
 import { ask } from '@/common/serviceClient'
-import { StockServiceUrl } from '@/common/services'
+import { StockServiceUrl } from '@/shared/services'
 import { onShow } from '@/shell/pages'
 import type { DocumentHead } from './documentHead'
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { ref } from 'vue'
-import { type AttachedFile, splitAttachments } from '@/common/attachments'
+import { type AttachedFile, splitAttachments } from '@/shared/attachments'
 import { toast } from '@/shell/messages'
 import { useFileList } from './fileList'
 

@@ -1,5 +1,5 @@
 import { type Ref, reactive } from 'vue'
-import type { AttachedFile } from '@/common/attachments'
+import type { AttachedFile } from '@/shared/attachments'
 import { storedPath, uploadAttach } from '@/common/uploadAttach'
 import { toast } from '@/shell/messages'
 

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { ask } from '@/common/serviceClient'
-import { EmployeeServiceUrl } from '@/common/services'
+import { EmployeeServiceUrl } from '@/shared/services'
 import { menu } from './menu'
 
 /** A menu of the staff, as many as there is room for: everybody, until the names are there. */

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { ask } from '@/common/serviceClient'
-import { StockServiceUrl } from '@/common/services'
+import { StockServiceUrl } from '@/shared/services'
 import { menu } from './menu'
 
 /** A menu of the warehouses in use. */

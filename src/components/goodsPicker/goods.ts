@@ -1,4 +1,4 @@
-import { type ComeType, type GoodsPick, type MemoryKey, productTypes } from '@/common/comeTypes'
+import { type ComeType, type GoodsPick, type MemoryKey, productTypes } from '@/shared/comeTypes'
 import { companyOptions } from '@/common/companyRecords'
 import { numFilter, numFilterSix } from '@/common/numbers'
 import { getPms } from '@/common/session'

@@ -1,7 +1,7 @@
 import { computed, reactive, watch } from 'vue'
 import { type ChargeRule, chargeLine, chargeOf } from '@/common/chargeRule'
 import { ask } from '@/common/serviceClient'
-import { FinanceServiceUrl } from '@/common/services'
+import { FinanceServiceUrl } from '@/shared/services'
 import { handsIn, onShow, useLater } from '@/shell/pages'
 
 type Code = number | string

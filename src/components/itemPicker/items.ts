@@ -1,4 +1,4 @@
-import type { Flag } from '@/common/flagNames'
+import type { Flag } from '@/shared/flagNames'
 import type { Fields } from '@/common/serviceClient'
 
 /** Where the items come from, and what tells one from another. */

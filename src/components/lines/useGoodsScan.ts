@@ -2,8 +2,8 @@ import { ask } from '@/common/serviceClient'
 import { scanCode } from '@/shell/device/scanner'
 import { toast } from '@/shell/messages'
 import { openPage } from '@/shell/pages'
-import { type ComeTypeCode, comeTypeOf, purposeOf } from '@/common/comeTypes'
-import { StockServiceUrl } from '@/common/services'
+import { type ComeTypeCode, comeTypeOf, purposeOf } from '@/shared/comeTypes'
+import { StockServiceUrl } from '@/shared/services'
 import type { GoodsLine } from './mergeLines'
 
 type Id = number | string

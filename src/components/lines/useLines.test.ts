@@ -4,7 +4,7 @@ import { createSSRApp, reactive } from 'vue'
 import { emptyStorage } from '@/common/session.fixture'
 import { PAGE, type Page, stack } from '@/shell/pages'
 import { storage } from '@/shell/storage'
-import type { LineKey, MemoryKey } from '@/common/comeTypes'
+import type { LineKey, MemoryKey } from '@/shared/comeTypes'
 import type { GoodsLine } from './mergeLines'
 import { storedLines, storeLines, useLines } from './useLines'
 

@@ -1,7 +1,7 @@
 import { onUnmounted, reactive } from 'vue'
 import { type Page, onHide, onShow, stack, usePage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
-import type { LineKey, MemoryKey } from '@/common/comeTypes'
+import type { LineKey, MemoryKey } from '@/shared/comeTypes'
 import type { GoodsLine } from './mergeLines'
 import { useMrpData } from './mrpData'
 import { useSmemberData } from './smemberData'

@@ -4,7 +4,7 @@ import type {
   FinanceServiceUrl,
   MemberServiceUrl,
   StockServiceUrl,
-} from '@/common/services'
+} from '@/shared/services'
 
 // What the rows here read of a record is what the list of its kind tells.
 

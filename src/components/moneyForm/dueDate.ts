@@ -1,5 +1,5 @@
 import { ask } from '@/common/serviceClient'
-import { FinanceServiceUrl } from '@/common/services'
+import { FinanceServiceUrl } from '@/shared/services'
 
 interface Debt {
   payee_id: number | string

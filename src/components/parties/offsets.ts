@@ -1,4 +1,4 @@
-import type { ModuleKey } from '@/common/rights'
+import type { ModuleKey } from '@/shared/rights'
 import { getPms } from '@/common/session'
 import { toast } from '@/shell/messages'
 import { openPage } from '@/shell/pages'

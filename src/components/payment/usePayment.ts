@@ -1,5 +1,5 @@
 import { computed, reactive } from 'vue'
-import { type Attached, joinAttachments, splitAttachments, unfinishedUpload } from '@/common/attachments'
+import { type Attached, joinAttachments, splitAttachments, unfinishedUpload } from '@/shared/attachments'
 import { isSponsorRequired, profile } from '@/common/companyRecords'
 import { handsIn } from '@/shell/pages'
 import { useHandlingCharge } from '../handlingCharge/useHandlingCharge'

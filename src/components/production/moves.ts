@@ -1,4 +1,4 @@
-import type { Flag } from '@/common/flagNames'
+import type { Flag } from '@/shared/flagNames'
 import { numFilterEight, numFilterSix, shortQuantity } from '@/common/numbers'
 import type { LineTexts } from '../documents/lineTexts'
 

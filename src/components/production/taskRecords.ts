@@ -1,5 +1,5 @@
 import { shortQuantity } from '@/common/numbers'
-import type { Flag } from '@/common/flagNames'
+import type { Flag } from '@/shared/flagNames'
 import { openPage } from '@/shell/pages'
 import type { Fact } from '../record/recordView'
 

@@ -1,4 +1,4 @@
-import type { Flag } from '@/common/flagNames'
+import type { Flag } from '@/shared/flagNames'
 import { states } from '@/shared/taskStates'
 import { same } from '@/common/numbers'
 import type { PageName } from '@/shell/pages'

@@ -1,7 +1,7 @@
 import { computed, reactive, ref } from 'vue'
 import { numFilterSix } from '@/common/numbers'
 import { ask } from '@/common/serviceClient'
-import { ProductionServiceUrl } from '@/common/services'
+import { ProductionServiceUrl } from '@/shared/services'
 import { onShow } from '@/shell/pages'
 import { plannedLine } from '../lines/plannedLines'
 import { procedureLine } from './procedures'

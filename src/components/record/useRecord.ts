@@ -1,5 +1,5 @@
 import { reactive, shallowRef } from 'vue'
-import type { Flag } from '@/common/flagNames'
+import type { Flag } from '@/shared/flagNames'
 import { onFlag } from '@/common/flags'
 import type { Known, KnownPart, PartOf, ReplyOf } from '@/common/replies'
 import { type Answer, type Fields, type Reply, ask } from '@/common/serviceClient'

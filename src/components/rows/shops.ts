@@ -1,5 +1,5 @@
 import { ask } from '@/common/serviceClient'
-import { MemberServiceUrl } from '@/common/services'
+import { MemberServiceUrl } from '@/shared/services'
 
 /** The shops in which the user serves members, and the one that entries start with. Nobody has more than a hundred. */
 export async function loadShops() {

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { categoryRows } from '@/common/companyRecords'
-import { categoryTypes } from '@/common/categoryTypes'
+import { categoryTypes } from '@/shared/categoryTypes'
 import { onFlag } from '@/common/flags'
 import type { Fields } from '@/common/serviceClient'
 

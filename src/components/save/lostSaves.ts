@@ -1,7 +1,7 @@
 import { raise } from '@/common/flags'
 import { closeSave, lostSaves } from '@/common/openSaves'
 import { type Once, RequestFailure, postHttp, sessionFields } from '@/common/serviceClient'
-import { UserServiceUrl } from '@/common/services'
+import { UserServiceUrl } from '@/shared/services'
 import { confirm, tell, toast } from '@/shell/messages'
 import { showAgain } from '@/shell/pages'
 

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import type { Flag } from '@/common/flagNames'
+import type { Flag } from '@/shared/flagNames'
 import { raise } from '@/common/flags'
 import { openSaves } from '@/common/openSaves'
 import type { Known, ReplyOf } from '@/common/replies'

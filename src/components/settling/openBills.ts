@@ -1,5 +1,5 @@
 import { numFilter } from '@/common/numbers'
-import { spread } from '@/common/spread'
+import { spread } from '@/shared/spread'
 import { type CancellationRow, settledOf, sumSettled } from './cancellation'
 
 /** What is open of a bill, and what is done about it. */

@@ -1,6 +1,6 @@
-import type { Flag } from '@/common/flagNames'
-import type { ModuleKey } from '@/common/rights'
-import { ReportServiceUrl, WorkflowServiceUrl } from '@/common/services'
+import type { Flag } from '@/shared/flagNames'
+import type { ModuleKey } from '@/shared/rights'
+import { ReportServiceUrl, WorkflowServiceUrl } from '@/shared/services'
 import type { PageName } from '@/shell/pages'
 import type { FormField } from './typedForm'
 

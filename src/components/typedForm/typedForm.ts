@@ -1,4 +1,4 @@
-import { type Attached, splitAttachments, unfinishedUpload } from '@/common/attachments'
+import { type Attached, splitAttachments, unfinishedUpload } from '@/shared/attachments'
 import type { Fields } from '@/common/serviceClient'
 
 // Forms that a company puts together from twelve types of question: approval forms and work reports.

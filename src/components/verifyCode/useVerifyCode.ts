@@ -1,7 +1,7 @@
 import { computed, reactive, ref } from 'vue'
 import { useCountdown } from '@/common/countdown'
 import { type AskOptions, ask, getDirect, postDirect } from '@/common/serviceClient'
-import { UserServiceUrl } from '@/common/services'
+import { UserServiceUrl } from '@/shared/services'
 import { appInfo } from '@/shell/device/appInfo'
 import { toast } from '@/shell/messages'
 

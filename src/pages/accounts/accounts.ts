@@ -1,5 +1,5 @@
 import type { ChargeRule } from '@/common/chargeRule'
-import { CategoryServiceUrl } from '@/common/services'
+import { CategoryServiceUrl } from '@/shared/services'
 import { getPms } from '@/common/session'
 import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
 import { toast } from '@/shell/messages'

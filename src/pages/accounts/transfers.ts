@@ -1,5 +1,5 @@
-import type { AttachRecord } from '@/common/attachments'
-import { FinanceServiceUrl } from '@/common/services'
+import type { AttachRecord } from '@/shared/attachments'
+import { FinanceServiceUrl } from '@/shared/services'
 import { getPms } from '@/common/session'
 import { useSave } from '@/components/save/useSave'
 import { toast } from '@/shell/messages'

@@ -1,5 +1,5 @@
 import type { RecordOf } from '@/common/replies'
-import type { FinanceServiceUrl } from '@/common/services'
+import type { FinanceServiceUrl } from '@/shared/services'
 import { billKinds, openRecord } from '@/common/recordPages'
 import { type Row, openContract } from '@/components/record/linkedDocuments'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'

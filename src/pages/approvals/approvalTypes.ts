@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { approvalTargets } from '@/common/approvalTargets'
 import { openRecord } from '@/common/recordPages'
 import { ask } from '@/common/serviceClient'
-import { UserServiceUrl } from '@/common/services'
+import { UserServiceUrl } from '@/shared/services'
 import { toast } from '@/shell/messages'
 import { onShow } from '@/shell/pages'
 

@@ -1,5 +1,5 @@
 import { type Fields, ask } from '@/common/serviceClient'
-import { EmployeeServiceUrl } from '@/common/services'
+import { EmployeeServiceUrl } from '@/shared/services'
 import { type PageName, openPage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
 

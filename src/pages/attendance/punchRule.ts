@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { EmployeeServiceUrl } from '@/common/services'
+import { EmployeeServiceUrl } from '@/shared/services'
 import { useRecord } from '@/components/record/useRecord'
 import { useSave } from '@/components/save/useSave'
 

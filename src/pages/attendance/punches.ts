@@ -1,4 +1,4 @@
-import type { AttachRecord } from '@/common/attachments'
+import type { AttachRecord } from '@/shared/attachments'
 
 /** One punch of somebody of the staff, as the service tells of it. */
 export interface Punch {

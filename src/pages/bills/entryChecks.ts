@@ -1,4 +1,4 @@
-import { unfinishedUpload } from '@/common/attachments'
+import { unfinishedUpload } from '@/shared/attachments'
 import { same } from '@/common/numbers'
 import { leaveToShareholders } from '@/components/moneyForm/equity'
 import { instalmentChecks } from '@/components/moneyForm/instalments'

@@ -1,4 +1,4 @@
-import { joinAttachments } from '@/common/attachments'
+import { joinAttachments } from '@/shared/attachments'
 import { same } from '@/common/numbers'
 import { instalmentFields } from '@/components/moneyForm/instalments'
 import { noCategory } from '@/components/moneyForm/moneyForm'

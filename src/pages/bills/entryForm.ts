@@ -1,4 +1,4 @@
-import type { Attached } from '@/common/attachments'
+import type { Attached } from '@/shared/attachments'
 import type { AttributeForm } from '@/components/attributeForm/useAttributeForm'
 import type { HandlingCharge } from '@/components/handlingCharge/useHandlingCharge'
 import { type Code, emptyMoneyForm, type useUsualChoices } from '@/components/moneyForm/moneyForm'

@@ -1,4 +1,4 @@
-import { splitAttachments } from '@/common/attachments'
+import { splitAttachments } from '@/shared/attachments'
 import { bookSettings } from '@/common/companyRecords'
 import { same } from '@/common/numbers'
 import { ask } from '@/common/serviceClient'

@@ -1,5 +1,5 @@
-import type { Flag } from '@/common/flagNames'
-import { EmployeeServiceUrl, FinanceServiceUrl } from '@/common/services'
+import type { Flag } from '@/shared/flagNames'
+import { EmployeeServiceUrl, FinanceServiceUrl } from '@/shared/services'
 import { type BillSide, billSides } from '@/components/bills/billSides'
 import type { PageName } from '@/shell/pages'
 import type { EntryForm } from './entryForm'

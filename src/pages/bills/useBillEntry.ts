@@ -1,5 +1,5 @@
 import { reactive, watch } from 'vue'
-import { splitAttachments } from '@/common/attachments'
+import { splitAttachments } from '@/shared/attachments'
 import { companyOptions, profile } from '@/common/companyRecords'
 import { same } from '@/common/numbers'
 import { useAttributeForm } from '@/components/attributeForm/useAttributeForm'

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { FinanceServiceUrl } from '@/common/services'
+import { FinanceServiceUrl } from '@/shared/services'
 import { stopped, useSave } from '@/components/save/useSave'
 import { toast } from '@/shell/messages'
 import { openPage } from '@/shell/pages'

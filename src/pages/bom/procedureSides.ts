@@ -1,4 +1,4 @@
-import type { Flag } from '@/common/flagNames'
+import type { Flag } from '@/shared/flagNames'
 
 /** Whoever shows a bill of materials, or counts what it holds. */
 const bomFlags: Flag[] = [

@@ -1,5 +1,5 @@
 import type { Fields } from '@/common/serviceClient'
-import { FinanceServiceUrl } from '@/common/services'
+import { FinanceServiceUrl } from '@/shared/services'
 import { usePagedList } from '@/components/pagedList/usePagedList'
 
 type Code = number | string

@@ -1,6 +1,6 @@
-import { type CategoryType, categoryTypes } from '@/common/categoryTypes'
+import { type CategoryType, categoryTypes } from '@/shared/categoryTypes'
 import type { Fields } from '@/common/serviceClient'
-import { CategoryServiceUrl } from '@/common/services'
+import { CategoryServiceUrl } from '@/shared/services'
 import { type List, usePagedList } from '@/components/pagedList/usePagedList'
 
 export interface Category {

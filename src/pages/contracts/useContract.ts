@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { companyOptions, isShown, profile } from '@/common/companyRecords'
-import { ContractInvoiceServiceUrl, StockServiceUrl } from '@/common/services'
+import { ContractInvoiceServiceUrl, StockServiceUrl } from '@/shared/services'
 import { getPms } from '@/common/session'
 import { useAttributeForm } from '@/components/attributeForm/useAttributeForm'
 import { emptyHead, headChecks } from '@/components/documents/documentHead'

@@ -1,4 +1,4 @@
-import type { AttachRecord } from '@/common/attachments'
+import type { AttachRecord } from '@/shared/attachments'
 
 type Code = number | string
 

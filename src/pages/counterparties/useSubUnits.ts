@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { CustomerServiceUrl } from '@/common/services'
+import { CustomerServiceUrl } from '@/shared/services'
 import { usePagedList } from '@/components/pagedList/usePagedList'
 
 export interface SubUnit {

@@ -1,4 +1,4 @@
-import { InvestmentBonusServiceUrl } from '@/common/services'
+import { InvestmentBonusServiceUrl } from '@/shared/services'
 
 // Capital and profit are kept alike: this is what differs.
 

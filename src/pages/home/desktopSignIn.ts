@@ -1,6 +1,6 @@
 import { requestAppPermission } from '@/common/permission'
 import { ask } from '@/common/serviceClient'
-import { UserServiceUrl } from '@/common/services'
+import { UserServiceUrl } from '@/shared/services'
 import { scanCode } from '@/shell/device/scanner'
 import { openPage } from '@/shell/pages'
 

@@ -1,6 +1,6 @@
-import type { Flag } from '@/common/flagNames'
+import type { Flag } from '@/shared/flagNames'
 import type { RowOf } from '@/common/replies'
-import type { ContractInvoiceServiceUrl } from '@/common/services'
+import type { ContractInvoiceServiceUrl } from '@/shared/services'
 
 // Invoices go to customers (1) or come from suppliers (2). This is all that differs on the phone.
 

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import type { RowOf } from '@/common/replies'
-import { ContractInvoiceServiceUrl } from '@/common/services'
+import { ContractInvoiceServiceUrl } from '@/shared/services'
 import { useRecord } from '@/components/record/useRecord'
 import { type CancellationRow, settledOf } from '@/components/settling/cancellation'
 import { type OpenBill, openBills } from '@/components/settling/openBills'

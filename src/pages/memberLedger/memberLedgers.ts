@@ -1,4 +1,4 @@
-import { balanceFlowNames, balanceFlows, creditFlowNames, creditFlows } from '@/common/memberFlows'
+import { balanceFlowNames, balanceFlows, creditFlowNames, creditFlows } from '@/shared/memberFlows'
 import type { PageName } from '@/shell/pages'
 
 // Members hold money and points. Both are kept alike: this is what differs.

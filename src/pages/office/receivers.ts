@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { type AskOptions, ask } from '@/common/serviceClient'
-import { EmployeeServiceUrl, UserServiceUrl } from '@/common/services'
+import { EmployeeServiceUrl, UserServiceUrl } from '@/shared/services'
 import { type Account, fullName } from '@/components/approvers/approvers'
 
 // Who gets the reports on a template: users of the app, and staff in their own program.

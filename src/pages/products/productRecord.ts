@@ -1,4 +1,4 @@
-import type { AttachRecord } from '@/common/attachments'
+import type { AttachRecord } from '@/shared/attachments'
 import type { Check } from '@/components/save/useSave'
 
 type Value = string | number

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { ask } from '@/common/serviceClient'
-import { StockServiceUrl } from '@/common/services'
+import { StockServiceUrl } from '@/shared/services'
 import type { Option } from '@/components/rows/useCategoryOptions'
 
 /** A unit of measure. Products keep its name. */

@@ -1,6 +1,6 @@
 import { onUnmounted, ref, watch } from 'vue'
 import { ask } from '@/common/serviceClient'
-import { StockServiceUrl } from '@/common/services'
+import { StockServiceUrl } from '@/shared/services'
 import { onShow, openPage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
 

@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { type Fields, type Reply } from '@/common/serviceClient'
-import { StockServiceUrl } from '@/common/services'
-import type { Flag } from '@/common/flagNames'
+import { StockServiceUrl } from '@/shared/services'
+import type { Flag } from '@/shared/flagNames'
 import { usePagedList } from '@/components/pagedList/usePagedList'
 import { usePage } from '@/shell/pages'
 

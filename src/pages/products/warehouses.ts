@@ -1,4 +1,4 @@
-import { StockServiceUrl } from '@/common/services'
+import { StockServiceUrl } from '@/shared/services'
 import { usePagedList } from '@/components/pagedList/usePagedList'
 
 export interface Warehouse {

@@ -1,4 +1,4 @@
-import type { Flag } from '@/common/flagNames'
+import type { Flag } from '@/shared/flagNames'
 import { type RecordKind, openRecord } from '@/common/recordPages'
 import type { ListRecord } from '@/components/listItems/listItem'
 import { type PageName, handBack } from '@/shell/pages'

@@ -1,4 +1,4 @@
-import { ContractInvoiceServiceUrl, StockServiceUrl } from '@/common/services'
+import { ContractInvoiceServiceUrl, StockServiceUrl } from '@/shared/services'
 import type { PageName, Query } from '@/shell/pages'
 
 // Orders and contracts tell in the same way what they have earned; their services have other names for it.

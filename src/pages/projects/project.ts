@@ -1,5 +1,5 @@
-import type { AttachRecord } from '@/common/attachments'
-import type { Flag } from '@/common/flagNames'
+import type { AttachRecord } from '@/shared/attachments'
+import type { Flag } from '@/shared/flagNames'
 import { menu } from '@/components/filters/menu'
 
 type Code = number | string

@@ -1,6 +1,6 @@
 import { reactive, ref } from 'vue'
 import { ask, type Reply } from '@/common/serviceClient'
-import { EmployeeServiceUrl, FinanceServiceUrl, StockServiceUrl } from '@/common/services'
+import { EmployeeServiceUrl, FinanceServiceUrl, StockServiceUrl } from '@/shared/services'
 import { chosenIn, menu } from '@/components/filters/menu'
 import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
 import { unchosen } from '@/components/rows/records'

@@ -1,5 +1,5 @@
-import type { Flag } from '@/common/flagNames'
-import { ProductionServiceUrl } from '@/common/services'
+import type { Flag } from '@/shared/flagNames'
+import { ProductionServiceUrl } from '@/shared/services'
 import { useRecord } from '@/components/record/useRecord'
 import { usePage } from '@/shell/pages'
 

@@ -1,5 +1,5 @@
-import { type Flag, sync_income_bill, sync_spend_bill } from '@/common/flagNames'
-import type { ModuleKey } from '@/common/rights'
+import { type Flag, sync_income_bill, sync_spend_bill } from '@/shared/flagNames'
+import type { ModuleKey } from '@/shared/rights'
 import { type DebtTwin, debtTwins } from '@/components/debts/debtTwins'
 import type { Offset } from '@/components/parties/offsets'
 import type { PageName } from '@/shell/pages'

@@ -1,4 +1,4 @@
-import type { Flag } from '@/common/flagNames'
+import type { Flag } from '@/shared/flagNames'
 import { choiceFields } from '@/components/rows/records'
 
 // Income and expenses are spread over periods, receivables and payables settled in instalments. This is all that differs.

@@ -1,6 +1,6 @@
 import type { Ref } from 'vue'
-import { type Attached, joinAttachments, unfinishedUpload } from '@/common/attachments'
-import type { TimingRule } from '@/common/timingRule'
+import { type Attached, joinAttachments, unfinishedUpload } from '@/shared/attachments'
+import type { TimingRule } from '@/shared/timingRule'
 import type { AttributeForm } from '@/components/attributeForm/useAttributeForm'
 import type { HandlingCharge } from '@/components/handlingCharge/useHandlingCharge'
 import { leaveToShareholders } from '@/components/moneyForm/equity'

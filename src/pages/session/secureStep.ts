@@ -1,5 +1,5 @@
 import { ask } from '@/common/serviceClient'
-import { UserServiceUrl } from '@/common/services'
+import { UserServiceUrl } from '@/shared/services'
 import { openPage } from '@/shell/pages'
 
 /** The steps that secure the start of the app, each on (1) or off. */

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { FinanceServiceUrl } from '@/common/services'
+import { FinanceServiceUrl } from '@/shared/services'
 import { useRecord } from '@/components/record/useRecord'
 import { type OpenBill, openBills } from '@/components/settling/openBills'
 

@@ -1,5 +1,5 @@
 import type { Fields } from '@/common/serviceClient'
-import { EmployeeServiceUrl } from '@/common/services'
+import { EmployeeServiceUrl } from '@/shared/services'
 import { menu } from '@/components/filters/menu'
 import type { ListRecord } from '@/components/listItems/listItem'
 import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'

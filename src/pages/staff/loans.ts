@@ -1,5 +1,5 @@
 import type { Fields, Reply } from '@/common/serviceClient'
-import { FinanceServiceUrl } from '@/common/services'
+import { FinanceServiceUrl } from '@/shared/services'
 import { menu } from '@/components/filters/menu'
 import type { ListRecord } from '@/components/listItems/listItem'
 import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'

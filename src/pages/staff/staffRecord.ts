@@ -1,5 +1,5 @@
-import type { AttachRecord } from '@/common/attachments'
-import { type StaffSwitch, staffSwitches } from '@/common/staffSwitches'
+import type { AttachRecord } from '@/shared/attachments'
+import { type StaffSwitch, staffSwitches } from '@/shared/staffSwitches'
 
 type Code = number | string
 

@@ -1,5 +1,5 @@
 import { usePagedList } from '@/components/pagedList/usePagedList'
-import { EmployeeServiceUrl } from '@/common/services'
+import { EmployeeServiceUrl } from '@/shared/services'
 
 export interface Department {
   id: number

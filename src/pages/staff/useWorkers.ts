@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { type Fields, ask } from '@/common/serviceClient'
-import { EmployeeServiceUrl, FinanceServiceUrl } from '@/common/services'
+import { EmployeeServiceUrl, FinanceServiceUrl } from '@/shared/services'
 import { menu } from '@/components/filters/menu'
 import { type List, type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
 import type { Department } from './useDepartments'

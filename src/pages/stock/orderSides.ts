@@ -1,4 +1,4 @@
-import type { ModuleKey } from '@/common/rights'
+import type { ModuleKey } from '@/shared/rights'
 
 /** What differs between other inbound orders (1) and other outbound ones (2). */
 export interface OrderSide {

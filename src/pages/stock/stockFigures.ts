@@ -1,6 +1,6 @@
 import { numFilterSix } from '@/common/numbers'
 import { ask } from '@/common/serviceClient'
-import { StockServiceUrl } from '@/common/services'
+import { StockServiceUrl } from '@/shared/services'
 import { atStock, type GoodsLine } from '@/components/lines/mergeLines'
 import type { Lines } from '@/components/lines/useLines'
 

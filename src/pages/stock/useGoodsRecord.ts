@@ -1,5 +1,5 @@
-import type { Flag } from '@/common/flagNames'
-import { StockServiceUrl } from '@/common/services'
+import type { Flag } from '@/shared/flagNames'
+import { StockServiceUrl } from '@/shared/services'
 import { useRecord } from '@/components/record/useRecord'
 import { useReview } from '@/components/record/useReview'
 

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
-import { StockServiceUrl } from '@/common/services'
-import type { Flag } from '@/common/flagNames'
+import { StockServiceUrl } from '@/shared/services'
+import type { Flag } from '@/shared/flagNames'
 import { usePagedList } from '@/components/pagedList/usePagedList'
 
 /** Serial numbers with a search: of one product, or of all. */

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { UserServiceUrl } from '@/common/services'
+import { UserServiceUrl } from '@/shared/services'
 import { useRecord } from '@/components/record/useRecord'
 import type { Check } from '@/components/save/useSave'
 import { usePage } from '@/shell/pages'

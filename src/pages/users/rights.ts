@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { onFlag } from '@/common/flags'
 import { ask } from '@/common/serviceClient'
-import { UserServiceUrl } from '@/common/services'
+import { UserServiceUrl } from '@/shared/services'
 
 type Code = number | string
 

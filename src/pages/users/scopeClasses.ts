@@ -3,7 +3,7 @@ import {
   EmployeeServiceUrl,
   FinanceServiceUrl,
   ProjectServiceUrl,
-} from '@/common/services'
+} from '@/shared/services'
 import type { Source } from '@/components/itemPicker/items'
 
 // The sorts of data that a sub-account, or somebody of the staff, may be kept to.

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import type { Fields, Once } from '@/common/serviceClient'
-import { UserServiceUrl } from '@/common/services'
+import { UserServiceUrl } from '@/shared/services'
 import { askChange } from '@/components/record/revisions'
 import { usePage } from '@/shell/pages'
 

@@ -1,5 +1,5 @@
 import type { RecordOf } from '@/common/replies'
-import type { FinanceServiceUrl } from '@/common/services'
+import type { FinanceServiceUrl } from '@/shared/services'
 import { same } from '@/common/numbers'
 import { type RecordKind, debtKinds, openRecord } from '@/common/recordPages'
 import { type State, billState } from '@/components/listItems/listItem'

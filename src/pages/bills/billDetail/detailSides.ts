@@ -1,5 +1,5 @@
-import type { Flag } from '@/common/flagNames'
-import type { ModuleKey } from '@/common/rights'
+import type { Flag } from '@/shared/flagNames'
+import type { ModuleKey } from '@/shared/rights'
 import { type Side, sides } from '../entrySides'
 
 /** What the details of income and expense bills differ in, besides what their entry does. */

@@ -1,4 +1,4 @@
-import type { ModuleKey } from '@/common/rights'
+import type { ModuleKey } from '@/shared/rights'
 import { type PageName, openPage } from '@/shell/pages'
 import { signInDesktop } from '../desktopSignIn'
 

@@ -1,5 +1,5 @@
 import type { ReplyOf } from '@/common/replies'
-import type { ProjectServiceUrl } from '@/common/services'
+import type { ProjectServiceUrl } from '@/shared/services'
 
 type Cell = [label: string, field: keyof ReplyOf<typeof ProjectServiceUrl, 'GetProjectInfo'>]
 

@@ -1,4 +1,4 @@
-import { EmployeeServiceUrl, StockServiceUrl } from '@/common/services'
+import { EmployeeServiceUrl, StockServiceUrl } from '@/shared/services'
 import type { LedgerTab } from '@/components/ledger/ledger.vue'
 import BadItem from '@/components/listItems/badItem.vue'
 import CommissionItem from '@/components/listItems/commissionItem.vue'

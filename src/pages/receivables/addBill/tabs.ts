@@ -1,4 +1,4 @@
-import type { Flag } from '@/common/flagNames'
+import type { Flag } from '@/shared/flagNames'
 
 /** What one of the four tabs enters, and what it asks for besides what all of them do. */
 export interface BillTab {

@@ -1,5 +1,5 @@
 import type { RecordOf } from '@/common/replies'
-import type { FinanceServiceUrl } from '@/common/services'
+import type { FinanceServiceUrl } from '@/shared/services'
 import { openRecord } from '@/common/recordPages'
 import type { State } from '@/components/listItems/listItem'
 import { type Row, linkedContract, linkedPurchase, linkedSale } from '@/components/record/linkedDocuments'

@@ -1,4 +1,4 @@
-import type { Flag } from '@/common/flagNames'
+import type { Flag } from '@/shared/flagNames'
 import type { Offset } from '@/components/parties/offsets'
 
 /** One way to set two balances with a counterparty off against each other. */

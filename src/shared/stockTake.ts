@@ -1,4 +1,4 @@
-import { numFilterSix } from './numbers'
+import { numFilterSix } from './rounding'
 
 /** A line of a stock take: how much of a product the books name, and how much was found. */
 export interface Counted {

@@ -1,4 +1,4 @@
-import { numFilter, numFilterEight } from './numbers'
+import { numFilter, numFilterEight } from './rounding'
 
 // What a document costs. The forms show it and the service books it by these same functions: what a user saw is what
 // counts.
