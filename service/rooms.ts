@@ -13,10 +13,10 @@ export const codeIn = (folder: 'records' | 'rooms') =>
     .filter((name) => name.endsWith('.ts') && !name.includes('.test'))
     .toSorted()
 
-for (const name of codeIn('records')) await import(`./records/${name}`)
+for (const name of codeIn('records')) await import(/* @vite-ignore */ `./records/${name}`)
 
 /** What each file of the rooms exports, by its path. */
 export const rooms: Record<string, Record<string, unknown>> = {}
-for (const name of codeIn('rooms')) rooms[name] = await import(`./rooms/${name}`)
+for (const name of codeIn('rooms')) rooms[name] = await import(/* @vite-ignore */ `./rooms/${name}`)
 
 checkNames()

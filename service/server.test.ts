@@ -15,7 +15,7 @@ type Reply = Record<string, any>
 function start(options: ServerOptions = {}) {
   const files = mkdtempSync(join(tmpdir(), 'books-'))
   const db = testBooks('2026-03-15')
-  const app = createServer(db, { today: '2026-03-15', files, log: () => {}, ...options })
+  const app = createServer(db, { today: '2026-03-15', files, dist: files, log: () => {}, ...options })
   const ask = async (service: string, fields: Record<string, unknown>): Promise<Reply> => {
     const body = new URLSearchParams(fields as Record<string, string>)
     const response = await app.request(`/${service}.ashx`, { method: 'POST', body })
