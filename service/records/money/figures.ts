@@ -98,8 +98,8 @@ const share = `iif(part.value is null, e.amount, ${upTo('<=')} - ${upTo('<')})`
 interface Counted {
   /** A question whose rows have an `id`, `kind`, `date`, `figure`, `amount`, `of` and `settled`. */
   rows: string
-  /** Every record of a kind is among them. */
-  all: boolean
+  /** Where every record of a kind is among them: those that belong somewhere. */
+  placed?: string
 }
 
 /**
@@ -149,11 +149,19 @@ function counted(asked: Asked, by: Grouping): Counted[] {
       const entered = writtenOff ? '(select add_time from main.records where id = e.record)' : 'r.add_time'
       const writeOffs = `cross join effects e on e.book = r.book and e.ledger = '${kind}' and e.item = r.id
         and e.flow = ${debtFlows.writtenOff}`
-      const rows = `select r.id, r.kind, ${day} as date, '${figure}' as figure, ${ofPart[amount] ?? amount} as amount,
+      const rowsOf = (
+        where: string,
+        loose = '',
+      ) => `select r.id, r.kind, ${day} as date, '${figure}' as figure, ${ofPart[amount] ?? amount} as amount,
           coalesce(${of}, 0) as of, 0 as settled from records r ${writtenOff ? writeOffs : parts(kind)}
-        where r.book = @book and r.kind = '${kind}' and r.deleted = 0 and r.audit_status = 3
-          and ${found(kind, day, 'r.project_id', entered)} and ${when ?? 'true'}`
-      return { rows, all: !when }
+        where ${loose}r.book = @book and ${loose}r.kind = '${kind}' and r.deleted = 0 and r.audit_status = 3
+          and ${found(kind, day, 'r.project_id', entered)} and ${where}`
+      const rows = rowsOf(when ?? 'true')
+      if (when) return { rows }
+      // An index of their own leads to those of projects.
+      const placed =
+        by === 'project_id' ? rowsOf('r.project_id > 0', '+') : `select * from (${rows}) where of <> 0`
+      return { rows, placed }
     })
 
   const told = by === 'project_id' || by === 'department_id'
@@ -168,7 +176,6 @@ function counted(asked: Asked, by: Grouping): Counted[] {
           from ${from} ${parts(kind)}
           where ${when} and ${loose}e.book = @book and ${loose}e.ledger = '${ledger}' and e.flow = ${debtFlows.paid}
             ${view === 2 ? '' : `and r.kind = '${kind}'`} and ${found(kind, 'e.date', move.at('project_id'))}`,
-        all: false,
       })),
     ),
   )
@@ -193,9 +200,9 @@ export interface Sum {
   settled: number
 }
 /** What rows of one figure come to. Of many most may belong to nothing: those needn't be put in order to be added up. */
-const summed = ({ rows, all }: Counted) =>
-  `select of, figure, total(amount) as amount, settled from (${rows}) where ${all ? 'of <> 0' : 'true'} group by of` +
-  (all
+const summed = ({ rows, placed }: Counted) =>
+  `select of, figure, total(amount) as amount, settled from (${placed ?? rows}) group by of` +
+  (placed
     ? ` union all select 0, figure, total(amount), settled from (${rows}) where of = 0 having count(*)`
     : '')
 
