@@ -252,8 +252,8 @@ export class Book {
   }
 
   /**
-   * What follows from something else, and so the service itself changes in a record: its approval stays as it is. A seal holds what it does to the books,
-   * unless it is `unsealed`: nothing that the sealed bills come to.
+   * What follows from something else, and so the service itself changes in a record: its approval stays as it is. A seal
+   * holds what it does to the books, unless it is `unsealed`: nothing that the sealed bills come to.
    */
   patch<S extends Shape>(
     kind: Kind<S>,

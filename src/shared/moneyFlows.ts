@@ -12,4 +12,3 @@ export const moneyFlows = {
   10: { name: '转出', kind: 'transfer', out: true },
   11: { name: '初始余额', kind: undefined, out: false },
 } as const
-export type MoneyFlow = (typeof moneyFlows)[keyof typeof moneyFlows]
