@@ -1,5 +1,5 @@
 import type { Book, Db, Kind, Request, Right, Shape, Stored, User } from './books'
-import { refuse } from './books'
+import { refuse, applyRevoke, audit, auditRevoke, reopen } from './books'
 import type { company } from './books'
 
 /** What every action finds at hand. */
@@ -148,19 +148,19 @@ export function decisions<const N extends Names>(
   // Who may decide is up to the record.
   add(
     names.audit,
-    everybody((fields, { book }) => void book.audit(kind, fields[id], fields)),
+    everybody((fields, { book }) => void audit(book, kind, fields[id], fields)),
   )
   add(
     names.applyRevoke,
-    needs(right('edit'), (fields, { book }) => book.applyRevoke(kind, fields[id], fields)),
+    needs(right('edit'), (fields, { book }) => applyRevoke(book, kind, fields[id], fields)),
   )
   add(
     names.auditRevoke,
-    everybody((fields, { book }) => void book.auditRevoke(kind, fields[id], fields)),
+    everybody((fields, { book }) => void auditRevoke(book, kind, fields[id], fields)),
   )
   add(
     names.reopen,
-    everybody((fields, { book }) => void book.reopen(kind, fields[id])),
+    everybody((fields, { book }) => void reopen(book, kind, fields[id])),
   )
   add(
     names.remove,

@@ -57,6 +57,8 @@ export interface Approval {
   one: boolean
   in_order: boolean
   steps: Step[]
+  /** Where all have to pass it: those who have, since it was last saved or reopened, each for the group named. */
+  agreed?: Approver[]
   /** What the choice of approvers went by when they last passed the record: a change goes to the same ones. */
   passed?: Chooser
   /** The same for one that they have sent back: it returns to them. */
@@ -145,21 +147,38 @@ const byAdministrator = (book: Book): Chosen => {
 
 /**
  * The approval that a record has to pass as it is saved, or nothing when nobody is set to approve it. What approvers
- * have passed once goes to those whom today's settings name for the record as it was then. That, and a form, which is
- * filed to be approved, goes to the administrator where nobody is set to.
+ * have decided on once goes to those whom today's settings name for the record as it was then; where they name nobody,
+ * for the record as it is. That, and a form, which is filed to be approved, goes to the administrator where nobody is
+ * set to.
  */
 export function approvalOf(book: Book, kind: Kind, record: Chooser, before?: Approval): Approval | undefined {
-  const by =
-    chosen(book, kind, before?.passed ?? before?.rejected ?? record) ??
-    (before?.passed || kind.template ? byAdministrator(book) : undefined)
-  if (!by?.approvers.length) return
   const { steps = [], passed, rejected } = before ?? {}
+  const then = passed ?? rejected
+  const by =
+    (then && chosen(book, kind, then)) ??
+    chosen(book, kind, record) ??
+    (then || kind.template ? byAdministrator(book) : undefined)
+  if (!by?.approvers.length) return
   return { ...by, waiting: by.approvers, steps, passed, rejected }
 }
 
+/** Those of some approvers whom a record still needs: nobody twice, and one member speaks for his group. */
+function stillNeeded(approvers: Approver[], agreed: Approver[]): Approver[] {
+  const hasAgreed = ({ user_id }: Approver) => agreed.some((each) => each.user_id === user_id)
+  const groups = [...agreed, ...approvers.filter(hasAgreed)].map((each) => each.audit_user_group_id)
+  return approvers.filter(
+    (each) => !hasAgreed(each) && !(each.audit_user_group_id && groups.includes(each.audit_user_group_id)),
+  )
+}
+
+/** Who has passed a record that waits for others. */
+const agreedOn = ({ agreed, approvers, waiting }: Approval): Approver[] =>
+  agreed ?? approvers.filter(({ user_id }) => !waiting.some((each) => each.user_id === user_id))
+
 /**
- * Those who approve it are others now, or some of them have gone. A record waits for nobody who can't decide: where
- * nobody else is left of those for whom it does, it is up to today's approvers, or to the administrator.
+ * Those who approve it are others now, or some of them have gone. Where one is enough, a record stays with those for whom
+ * it waits while some of them are left. Where all have to pass it, it waits for those of today who haven't. With nobody
+ * left the administrator decides, whoever has passed it: a setting books nothing by itself.
  */
 export function withoutGone(book: Book, kind: Kind, record: Chooser, approval: Approval): Approval {
   const { revocation, waiting, approvers, passed, rejected } = approval
@@ -173,10 +192,14 @@ export function withoutGone(book: Book, kind: Kind, record: Chooser, approval: A
     const asked = left(revocation.approvers ?? approvers)
     return { ...approval, revocation: { ...revocation, approvers: asked.length ? asked : others.approvers } }
   }
-  const rest = left(waiting)
-  return waiting.length && !rest.length
-    ? { ...approval, ...others, waiting: others.approvers }
-    : { ...approval, waiting: rest }
+  if (!waiting.length) return approval
+  const agreed = agreedOn(approval)
+  const stay = today && !today.one ? [] : left(waiting)
+  if (stay.length) return { ...approval, one: approval.one || !!today, waiting: stay, agreed }
+  const needed = stillNeeded(others.approvers, agreed)
+  if (needed.length) return { ...approval, ...others, waiting: needed, agreed }
+  const last = byAdministrator(book)
+  return { ...approval, ...last, waiting: last.approvers, agreed }
 }
 
 /** Who may decide now: the first in an ordered chain (with the others of its group), else all who wait. */
@@ -207,17 +230,10 @@ export function awaited(kind: Kind, status: number, approval: Approval | undefin
 export function decide(approval: Approval | undefined, step: Step, pass: boolean): [Approval, number] {
   if (!approval || !mayDecide(approval, step.user_id)) refuse('您不是当前审核人')
   const steps = [...approval.steps, step]
-  if (!pass) return [{ ...approval, steps, waiting: [] }, 2]
-  const groups = approval.waiting
-    .filter((each) => each.user_id === step.user_id)
-    .map((each) => each.audit_user_group_id)
-    .filter(Boolean)
-  const waiting = approval.one
-    ? []
-    : approval.waiting.filter(
-        (each) => each.user_id !== step.user_id && !groups.includes(each.audit_user_group_id),
-      )
-  return [{ ...approval, steps, waiting }, waiting.length ? 1 : 3]
+  if (!pass) return [{ ...approval, steps, waiting: [], agreed: [] }, 2]
+  const agreed = [...agreedOn(approval), ...approval.waiting.filter((each) => each.user_id === step.user_id)]
+  const waiting = approval.one ? [] : stillNeeded(approval.waiting, agreed)
+  return [{ ...approval, steps, waiting, agreed }, waiting.length ? 1 : 3]
 }
 
 /** The trail of a record as its detail page shows it; whoever wants it back waits for its approvers again. */

@@ -1,27 +1,14 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { ModuleKey } from '../../src/shared/rights'
-import {
-  approvalOf,
-  approves,
-  awaited,
-  chooserOf,
-  decide,
-  mayDecide,
-  mayDecideRevocation,
-  withoutGone,
-  type Approval,
-  type Step,
-} from './approvals'
-import type { Attachment } from './attachments'
+import { approvalOf, chooserOf, type Approval } from './approvals'
 import { bookEffects, type Cause } from './booking'
 import { company as companies, type Settings } from './company'
 import { nextId, sql, type Db } from './database'
+import { noteAwaited, tell } from './deciding'
 import { read, type Input, type Shape } from './fields'
 import { kinds, moduleOf, together, type Column, type Kind, type Standing, type Stored } from './kind'
 import { namesOf } from './links'
-import { logRecord } from './log'
-import { isOthers, respectMaker } from './makers'
-import { tellOf } from './notices'
+import { respectMaker } from './makers'
 import {
   opened,
   saidOf,
@@ -38,7 +25,6 @@ import { isNamed, lookUp, noteNamed, renameReferences } from './references'
 import { refuse } from './refusal'
 import { approvalIn, dayOf, effectsOf, rowOf, save, stored, type Row } from './rows'
 import { hide, narrowed, sightOf, type Scope, type Sight } from './scope'
-import type { Right } from './rights'
 import { respectSeals } from './seals'
 
 type Totals<Sum extends string> = { count: number; awaiting: number } & Record<Sum, number>
@@ -55,12 +41,6 @@ export interface Actor {
   seen?: Map<number, number>
   /** Every number in the request: what else a record names the service has chosen. */
   asked?: Set<number>
-}
-
-export interface Decision {
-  auditType?: string
-  remark?: string
-  attach_list?: Attachment[]
 }
 
 /** The records of one account book, or of a company itself: what its books share. */
@@ -237,7 +217,7 @@ export class Book {
     const saved = this.#write(kind, { ...record, ...standing, ...this.#joined(kind, record) }, kept, '撤销')
     const name = kind.called && saved[kind.called]
     if (old && name !== old[kind.called!]) renameReferences(this.whole, saved.id, String(name))
-    this.#tell(kind, saved, approval, old ? (old.is_recyclebin ? '恢复' : '修改') : '添加')
+    tell(this, kind, saved, approval, old ? (old.is_recyclebin ? '恢复' : '修改') : '添加')
     return kind.said.length ? this.whole.get(kind, saved.id) : saved
   }
 
@@ -280,7 +260,7 @@ export class Book {
     this.#mayGo(kind, record)
     const alone = { ...record, ...this.#joined(kind, record), is_recyclebin: 1, owner_id: 0 }
     const removed = this.#write(kind, alone, approval, '删除')
-    this.#tell(kind, removed, approval, '删除')
+    tell(this, kind, removed, approval, '删除')
   }
 
   #mayGo(kind: Kind, { id }: Standing): void {
@@ -309,7 +289,7 @@ export class Book {
    * whose kind says `belongsTo` are also changed by themselves.
    */
   own<S extends Shape>(owner: Standing, kind: Kind<S>, inputs: Owned<S>[]): Stored<S>[] {
-    this.#asSeen(owner)
+    this.asSeen(owner)
     const left = new Map(this.owned(owner, kind).map((record) => [record.id, record]))
     const made = inputs.map((input) => {
       const old = left.get(Number(input.id))
@@ -336,7 +316,7 @@ export class Book {
 
   /** One more record that belongs to another one, beside those that do already. */
   ownMore<S extends Shape>(owner: Standing, kind: Kind<S>, input: Input<S>): Stored<S> {
-    this.#asSeen(owner)
+    this.asSeen(owner)
     return this.#keepOwned(owner, kind, input)
   }
 
@@ -394,94 +374,9 @@ export class Book {
     return approvalIn(this.whole.#row(kind, id))
   }
 
-  /** An approver passes (`auditType` 1) or rejects (2) a record that awaits approval. */
-  audit<S extends Shape>(kind: Kind<S>, id: number | string | undefined, fields: Decision): Stored<S> {
-    const record = this.get(kind, id)
-    this.#asSeen(record)
-    if (record.audit_status !== 1) refuse('该数据已审核,请刷新后查看')
-    const pass = passes(fields)
-    const step = {
-      ...this.#step(pass ? '审核通过' : '审核驳回', fields.remark),
-      ...(fields.attach_list && { attach_list: fields.attach_list }),
-    }
-    const [approval, audit_status] = decide(this.approval(kind, record.id), step, pass)
-    this.#decided(kind, record.id, kind.approval, step, pass)
-    const derived = audit_status === 3 && kind.derive?.(record, this.whole)
-    const passed = audit_status === 3 ? { passed: chooserOf(kind, record) } : {}
-    const saved = this.#write(
-      kind,
-      { ...record, ...derived, audit_status },
-      { ...approval, ...passed },
-      '撤销',
-    )
-    this.#tell(kind, saved, approval, step.operate_command, fields.remark)
-    return saved
-  }
-
-  /** Asks the approvers to take an approved record back. */
-  applyRevoke(kind: Kind, id: number | string | undefined, fields: Pick<Decision, 'remark'>): void {
-    const record = this.get(kind, id)
-    this.#asSeen(record)
-    respectMaker(this, kind, record)
-    const approval = this.approval(kind, record.id)
-    if (record.audit_status !== 3 || !approval || !kind.revocation) refuse('该数据当前不能申请撤销')
-    if (approval.revocation) refuse('已申请撤销,请等待审核')
-    const step = this.#step('申请撤销', fields.remark)
-    const { approvers } = approvalOf(this.whole, kind, record, approval) ?? approval
-    const steps = [...approval.steps, step]
-    const asked = { ...approval, steps, revocation: { ...step, approvers } }
-    this.#tell(kind, this.#write(kind, record, asked, '撤销'), asked, step.operate_command)
-  }
-
-  /** An approver grants (`auditType` 1) or refuses (2) that; a record taken back stands as rejected. */
-  auditRevoke<S extends Shape>(kind: Kind<S>, id: number | string | undefined, fields: Decision): Stored<S> {
-    const record = this.get(kind, id)
-    this.#asSeen(record)
-    const approval = this.approval(kind, record.id)
-    if (!approval?.revocation) refuse('该数据没有撤销申请')
-    if (!mayDecideRevocation(approval, this.actor.user.id)) refuse('您不是当前审核人')
-    const pass = passes(fields)
-    const { revocation: _, ...rest } = approval
-    const step = this.#step(pass ? '撤销通过' : '撤销驳回', fields.remark)
-    this.#decided(kind, record.id, kind.revocation, step, pass)
-    const taken = pass ? { ...record, audit_status: 2 } : record
-    const after = { ...rest, steps: [...approval.steps, step] }
-    const saved = this.#write(kind, taken, after, '撤销')
-    this.#tell(kind, saved, after, step.operate_command, fields.remark, approval.revocation.user_id)
-    return saved
-  }
-
-  /** An approver puts an approved record back to awaiting approval. */
-  reopen<S extends Shape>(kind: Kind<S>, id: number | string | undefined): Stored<S> {
-    const record = this.get(kind, id)
-    this.#asSeen(record)
-    const before = this.approval(kind, record.id)
-    if (record.audit_status !== 3 || !before || before.revocation) refuse('该数据当前不能变更审核状态')
-    const held = kind.held?.(record, this.whole)
-    if (held) refuse(held)
-    if (!approves(before, this.actor.user.id)) refuse('您不是当前审核人')
-    const approval = approvalOf(this.whole, kind, record, before) ?? refuse('该数据没有设置审核人')
-    const step = this.#step('变更为待审核', '')
-    approval.steps = [...approval.steps, step]
-    const saved = this.#write(kind, { ...record, audit_status: 1 }, approval, '撤销')
-    this.#tell(kind, saved, approval, step.operate_command)
-    return saved
-  }
-
-  /** What waits for approvers who have gone waits for the others, or for the administrator. */
-  releaseGone(): void {
-    const waiting = this.whole.ask<{ id: number; kind: string }>(
-      'select id, kind from records where id in (select record from awaited where book = @book)',
-    )
-    for (const { id, kind: name } of waiting) {
-      const kind = kinds.get(name)!
-      const approval = this.approval(kind, id)!
-      const record = this.whole.get(kind, id)
-      const left = withoutGone(this.whole, kind, record, approval)
-      this.#keepApproval(kind, record, left)
-      sql(this.db, 'update records set approval = ? where id = ?').run(JSON.stringify(left), id)
-      this.#tell(kind, record, left)
-    }
+  /** Keeps a record as its approvers have left it. */
+  decided<S extends Shape>(kind: Kind<S>, record: Stored<S>, approval: Approval): Stored<S> {
+    return this.#write(kind, record, approval, '撤销')
   }
 
   /** Whether somebody has made a record, has to decide on it or has done so. */
@@ -494,37 +389,6 @@ export class Book {
          union all select 1 from decided where record = @id and user_id = @user`,
       ).get({ id, user })
     )
-  }
-
-  /**
-   * The operations open to the user on a record, for its detail page: "1" or "0" each. `allowed` tests a right, of the
-   * kind's own module or of the one that is named.
-   */
-  actions(
-    kind: Kind,
-    record: Standing,
-    allowed: (right: Right) => boolean,
-    module: ModuleKey | undefined = this.moduleOf(kind, record),
-  ) {
-    const others = isOthers(this, kind, record)
-    const may = (operation: 'edit' | 'delete') => !others && (!module || allowed(`${module}.${operation}`))
-    const approval = this.approval(kind, record.id)
-    const user = this.actor.user.id
-    const own = !record.owner_id || !!kind.belongsTo
-    const flag = (open: boolean) => (open && !record.is_recyclebin && own ? '1' : '0')
-    const passed = record.audit_status === 3 && !!approval
-    const fixed = passed && kind.revocation > 0
-    const held = !!kind.held?.(record as Stored<any>, this.whole)
-    const back = fixed && !approval.revocation
-    return {
-      audit: flag(record.audit_status === 1 && mayDecide(approval, user)),
-      edit: flag(!fixed && !held && may('edit')),
-      delete: flag(!fixed && !held && may('delete')),
-      revoke_apply: flag(back && may('edit')),
-      revoke_audit: flag(mayDecideRevocation(approval, user)),
-      change_status: flag(passed && !approval.revocation && !held && approves(approval, user)),
-      correction: flag(back && may('edit')),
-    }
   }
 
   /**
@@ -579,7 +443,7 @@ export class Book {
 
   /** Refuses a change of what the user hasn't seen, of what belongs to another record, and of what others build on. */
   #mayChange(kind: Kind, record: Stored<any>, how: string): void {
-    this.#asSeen(record)
+    this.asSeen(record)
     if (record.owner_id && !kind.belongsTo)
       refuse(`该${kind.title || '数据'}由关联单据生成,请在关联单据中${how}`)
     const held = !record.is_recyclebin && kind.held?.(record, this.whole)
@@ -592,7 +456,7 @@ export class Book {
    * Nobody changes what he hasn't seen: neither a record that has changed since, nor what belongs to it. Once it has been
    * found so, later changes are the action's own.
    */
-  #asSeen({ id, revision }: Standing): void {
+  asSeen({ id, revision }: Standing): void {
     const seen = this.actor.seen?.get(id)
     if (seen === undefined) return
     if (seen !== revision) refuse('该数据已被修改,请返回刷新后再操作', { changed: id })
@@ -637,32 +501,6 @@ export class Book {
     return { ...kind.empty, ...standing, id: this.nextId() }
   }
 
-  #step(operate_command: string, remark = ''): Step {
-    const { user, now } = this.actor
-    return { user_id: user.id, audit_name: user.name, operate_command, audit_time: now, remark }
-  }
-
-  #decided(kind: Kind, record: number, code: number, step: Step, pass: boolean): void {
-    sql(
-      this.db,
-      'insert into decided (record, book, code, user_id, passed, command, time) values (?, ?, ?, ?, ?, ?, ?)',
-    ).run(record, this.id, code, step.user_id, pass ? 1 : 0, step.operate_command, step.audit_time)
-  }
-
-  /** Writes the log, and tells those whom a record concerns now. */
-  #tell(
-    kind: Kind,
-    record: Standing,
-    approval?: Approval,
-    operation = '',
-    remark = '',
-    asker = record.user_id,
-  ): void {
-    if (operation) logRecord(this, kind, record as never, operation)
-    const decided = /^(撤销|变更)/.test(operation) ? operation : ''
-    if (kind.approval) tellOf(this.whole, kind, record, approval, { remark, decided, asker })
-  }
-
   #write<S extends Shape>(
     kind: Kind<S>,
     record: Stored<S>,
@@ -670,7 +508,7 @@ export class Book {
     cause: Cause,
     { unsealed = false, isAside = false } = {},
   ): Stored<S> {
-    if (!isAside) this.#asSeen(record)
+    if (!isAside) this.asSeen(record)
     const { now: time, user } = this.actor
     const revision = record.revision + (isAside ? 0 : 1)
     const changed = { ...record, last_modify_time: time, revision }
@@ -707,29 +545,14 @@ export class Book {
     sql(this.db, save).run(row)
     const { user_id: _, owner_id: __, ...fields } = record
     noteNamed(this.db, kind, record.id, fields)
-    if (kind.approval) this.#keepApproval(kind, record, approval)
+    if (kind.approval) noteAwaited(this, kind, record, approval)
     return bookEffects(
       { book: this, record: record.id, date: dayOf(row.date, record), ...by },
       effectsOf(kind, record),
       cause,
     )
   }
-
-  /** Whom a record awaits, for the lists of approvers. */
-  #keepApproval(kind: Kind, record: Standing, approval?: Approval): void {
-    sql(this.db, 'delete from awaited where record = ?').run(record.id)
-    if (record.is_recyclebin) return
-    const wait = sql(
-      this.db,
-      'insert into awaited (record, book, code, user_id, now) values (@record, @book, @code, @user_id, @now)',
-    )
-    for (const each of awaited(kind, record.audit_status, approval))
-      wait.run({ record: record.id, book: this.id, ...each })
-  }
 }
 
 const isEmpty = (value: unknown) =>
   typeof value === 'string' ? !value.trim() : Array.isArray(value) ? !value.length : !value
-
-const passes = ({ auditType }: Decision) =>
-  auditType === '1' || (auditType !== '2' && refuse('请选择通过或驳回'))

@@ -6,6 +6,11 @@ import { expect, test, vi } from 'vitest'
 import { dice, expectAgreement } from './agreement.testing'
 import { auditSetting } from './approvals'
 import {
+  actionsOn,
+  applyRevoke,
+  audit,
+  auditRevoke,
+  reopen,
   Book,
   answers,
   attachments,
@@ -134,10 +139,10 @@ test.each([1, 2, 3, 4])(
       (kind, id) => book.save(kind as typeof debt, input(), id),
       (kind, id) => book.patch(kind as typeof debt, id, { money: upTo(900) }),
       (kind, id) => book.remove(kind, id),
-      (kind, id) => book.audit(kind as typeof debt, id, { auditType: one(['1', '1', '2']) }),
-      (kind, id) => book.applyRevoke(kind, id, {}),
-      (kind, id) => book.auditRevoke(kind as typeof debt, id, { auditType: one(['1', '2']) }),
-      (kind, id) => book.reopen(kind as typeof debt, id),
+      (kind, id) => audit(book, kind as typeof debt, id, { auditType: one(['1', '1', '2']) }),
+      (kind, id) => applyRevoke(book, kind, id, {}),
+      (kind, id) => auditRevoke(book, kind as typeof debt, id, { auditType: one(['1', '2']) }),
+      (kind, id) => reopen(book, kind as typeof debt, id),
       (_, debt_id) => book.save(packet, { debt_id, product: upTo(3), count: upTo(9) }),
       (_, id) => {
         const there = book.owned({ id }, packet)
@@ -343,7 +348,7 @@ test.each([
   book.save(auditSetting, approvers(901, [2, 3], setting))
   const { id } = book.save(debt, { money: 50, payee_id: 4 })
   const decide = () => {
-    for (const user of deciders) new Book(book.db, book.id, actor(user)).audit(debt, id, { auditType: '1' })
+    for (const user of deciders) audit(new Book(book.db, book.id, actor(user)), debt, id, { auditType: '1' })
     return book.get(debt, id).audit_status
   }
   if (typeof outcome === 'string') expect(decide).toThrow(outcome)
@@ -363,7 +368,7 @@ test('approvers of one group stand for each other; those of a department decide 
     approvers(901, [], { is_audit_by_group: 1, audit_in_order: 1, audit_user_list: list }),
   )
   const { id } = book.save(debt, { money: 50 })
-  for (const user of [3, 4]) new Book(book.db, book.id, actor(user)).audit(debt, id, { auditType: '1' })
+  for (const user of [3, 4]) audit(new Book(book.db, book.id, actor(user)), debt, id, { auditType: '1' })
   expect(book.get(debt, id).audit_status).toBe(3)
 
   const apart = kind('test.apart', { department_id: code }, { approval: 903 })
@@ -381,10 +386,10 @@ test('approvers of one group stand for each other; those of a department decide 
 
   const sent = book.save(apart, { department_id: 10 })
   const head = new Book(book.db, book.id, actor(5))
-  head.audit(apart, sent.id, { auditType: '2' })
+  audit(head, apart, sent.id, { auditType: '2' })
   book.save(apart, { department_id: 11 }, sent.id, { draft: true })
   expect(book.save(apart, {}, sent.id).audit_status).toBe(1)
-  expect(head.audit(apart, sent.id, { auditType: '1' }).audit_status).toBe(3)
+  expect(audit(head, apart, sent.id, { auditType: '1' }).audit_status).toBe(3)
 })
 
 test('an approved record is taken back only through its approvers, and a change starts the approval anew', () => {
@@ -393,7 +398,7 @@ test('an approved record is taken back only through its approvers, and a change 
   const approver = new Book(book.db, book.id, actor(2))
   const { id } = book.save(debt, { money: 50 })
   const open = (who: Book) =>
-    Object.entries(who.actions(debt, who.get(debt, id), () => true))
+    Object.entries(actionsOn(who, debt, who.get(debt, id), () => true))
       .filter(([, flag]) => flag === '1')
       .map(([name]) => name)
   const owed = () => balance(book, 'owed').amount
@@ -402,21 +407,21 @@ test('an approved record is taken back only through its approvers, and a change 
     ['edit', 'delete'],
     ['audit', 'edit', 'delete'],
   ])
-  approver.audit(debt, id, { auditType: '1', remark: '同意' })
+  audit(approver, debt, id, { auditType: '1', remark: '同意' })
   expect([owed(), open(book)]).toEqual([50, ['revoke_apply', 'correction']])
   expect(() => book.remove(debt, id)).toThrow('已审核的数据不能删除')
-  book.applyRevoke(debt, id, { remark: '记错了' })
+  applyRevoke(book, debt, id, { remark: '记错了' })
   expect(open(approver)).toEqual(['revoke_audit'])
-  expect(() => approver.reopen(debt, id)).toThrow('不能变更审核状态')
-  expect(() => book.auditRevoke(debt, id, { auditType: '1' })).toThrow('您不是当前审核人')
-  approver.auditRevoke(debt, id, { auditType: '1' })
+  expect(() => reopen(approver, debt, id)).toThrow('不能变更审核状态')
+  expect(() => auditRevoke(book, debt, id, { auditType: '1' })).toThrow('您不是当前审核人')
+  auditRevoke(approver, debt, id, { auditType: '1' })
   expect([owed(), book.get(debt, id).audit_status]).toEqual([0, 2])
 
   book.save(debt, { money: 60 }, id)
-  approver.audit(debt, id, { auditType: '1' })
+  audit(approver, debt, id, { auditType: '1' })
   expect(owed()).toBe(60)
-  expect(() => book.reopen(debt, id)).toThrow('您不是当前审核人')
-  approver.reopen(debt, id)
+  expect(() => reopen(book, debt, id)).toThrow('您不是当前审核人')
+  reopen(approver, debt, id)
   expect([owed(), book.get(debt, id).audit_status]).toEqual([0, 1])
   const steps = book.approval(debt, id)?.steps.map((step) => step.operate_command)
   expect(steps?.join()).toBe('审核通过,申请撤销,撤销通过,审核通过,变更为待审核')

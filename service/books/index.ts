@@ -2,10 +2,11 @@
 export { auditSetting, mayDecide, statusText, trail, type Approval } from './approvals'
 export { attachments, type Attachment } from './attachments'
 export { bookData, dataOf, type BookData } from './bookData'
-export { Book, type Actor, type Decision } from './book'
+export { Book, type Actor } from './book'
 export { accountBook, company, user, userDefaults, type User } from './company'
 export type { Db } from './database'
 export { type Copied, copier } from './copy'
+export { actionsOn, applyRevoke, audit, auditRevoke, releaseGone, reopen, type Decision } from './deciding'
 export { clearBook, eraseBook, eraseCompany } from './erase'
 export {
   answers,

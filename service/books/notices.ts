@@ -113,6 +113,17 @@ function gist(book: Book, kind: Kind, record: Record<string, unknown>, reader: n
   }
 }
 
+/** What a notice tells besides the record. */
+export interface Telling {
+  remark?: string
+  /** What was decided about a record that had been approved. */
+  decided?: string
+  /** Whom the decision answers, if not the record's maker. */
+  askers?: number[]
+  /** How its approval stood before, where the record itself has stayed as it was: whose turn it was already isn't told again. */
+  before?: Approval
+}
+
 /**
  * After a record was saved, decided or deleted: tells those who have to decide on it now, or else how it ended to its
  * maker, or whoever has asked to take it back.
@@ -122,7 +133,7 @@ export function tellOf(
   kind: Kind,
   record: Standing,
   approval: Approval | undefined,
-  { remark = '', decided = '', asker = record.user_id } = {},
+  { remark = '', decided = '', askers = [record.user_id], before }: Telling = {},
 ): void {
   const { user } = book.actor
   const { id } = record
@@ -143,31 +154,36 @@ export function tellOf(
   if (awaited) {
     const told = unread.filter(isOpen).map(({ reader_id }) => reader_id)
     const waiting = revocation ? (revocation.approvers ?? approval.approvers) : approval.waiting
-    const maker = peopleOf(book)?.find(({ id }) => id === record.user_id)?.name
-    for (const { user_id } of waiting)
-      if (may(approval, user_id) && !told.includes(user_id)) {
-        const { subject, text } = gistFor(user_id)
-        notify(book, user_id, {
-          title: `${titleOf(kind, record)}${revocation ? `申请撤销,${asks}` : asks}${subject}`,
-          text: [
-            ...text,
-            ...(maker ? [`录入人员：${maker}`] : []),
-            ...(waits === concerns.nothing ? ['请到“审批中心”处理'] : []),
-          ],
-          type: waits,
-          relation_id,
-          about_id: id,
-        })
-      }
+    const news = waiting.filter(
+      ({ user_id }) => may(approval, user_id) && !told.includes(user_id) && !may(before, user_id),
+    )
+    const maker = news.length && peopleOf(book)?.find(({ id }) => id === record.user_id)?.name
+    for (const user_id of new Set(news.map((each) => each.user_id))) {
+      const { subject, text } = gistFor(user_id)
+      notify(book, user_id, {
+        title: `${titleOf(kind, record)}${revocation ? `申请撤销,${asks}` : asks}${subject}`,
+        text: [
+          ...text,
+          ...(maker ? [`录入人员：${maker}`] : []),
+          ...(waits === concerns.nothing ? ['请到“审批中心”处理'] : []),
+        ],
+        type: waits,
+        relation_id,
+        about_id: id,
+      })
+    }
     if (!decided) return
   }
-  if (asker === user.id || record.audit_status === 0) return
-  const { subject, text } = gistFor(asker)
-  notify(book, asker, {
-    title: `${titleOf(kind, record)}${decided || statusText(record)}${subject}`,
-    text: [...text, `审核人：${user.name}`, ...(remark ? [`审核意见：${remark}`] : [])],
-    type: type?.decided ?? concerns.nothing,
-    relation_id,
-    about_id: id,
-  })
+  if (record.audit_status === 0) return
+  for (const asker of new Set(askers)) {
+    if (asker === user.id) continue
+    const { subject, text } = gistFor(asker)
+    notify(book, asker, {
+      title: `${titleOf(kind, record)}${decided || statusText(record)}${subject}`,
+      text: [...text, `审核人：${user.name}`, ...(remark ? [`审核意见：${remark}`] : [])],
+      type: type?.decided ?? concerns.nothing,
+      relation_id,
+      about_id: id,
+    })
+  }
 }

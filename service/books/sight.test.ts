@@ -16,6 +16,10 @@ import {
   rows,
   text,
   user,
+  applyRevoke,
+  audit,
+  auditRevoke,
+  releaseGone,
 } from './'
 import { account, transfer } from '../records/basics/accounts'
 import { category } from '../records/basics/categories'
@@ -174,7 +178,7 @@ test('what somebody has entered or has to approve stays open, whatever it names'
   const narrow = by(clerk, { classes: { payee: chosen(1, one) } })
   const ids = () => narrow.all(bill, { order: 'id' }).map(({ id }) => id)
   expect(ids()).toEqual([own.id, waits.id])
-  narrow.audit(bill, waits.id, { auditType: '1' })
+  audit(narrow, bill, waits.id, { auditType: '1' })
   expect(ids()).toEqual([own.id, waits.id])
 })
 
@@ -188,18 +192,18 @@ test('what approvers have passed changes only with their word', () => {
   })
   const mine = by(clerk)
   const { id } = mine.save(bill, { date: '2026-03-01', money: 5, project_id: shop })
-  by(chief).audit(bill, id, { auditType: '1' })
+  audit(by(chief), bill, id, { auditType: '1' })
   // Without its project nobody would have to approve it: it still goes to whoever has passed it.
   const corrected = mine.save(bill, { money: 99_999, project_id: 0 }, id)
   expect(corrected.audit_status).toBe(1)
   expect(mine.save(bill, { money: 99_999 }, id).audit_status).toBe(1)
-  expect(() => mine.audit(bill, id, { auditType: '1' })).toThrow('您不是当前审核人')
-  by(chief).audit(bill, id, { auditType: '1' })
+  expect(() => audit(mine, bill, id, { auditType: '1' })).toThrow('您不是当前审核人')
+  audit(by(chief), bill, id, { auditType: '1' })
   expect(() => mine.remove(bill, id)).toThrow('请先申请撤销')
   // Where nobody is set to approve any more, the administrator decides.
   book.remove(auditSetting, setting)
-  mine.applyRevoke(bill, id, {})
-  by(chief).auditRevoke(bill, id, { auditType: '1' })
+  applyRevoke(mine, bill, id, {})
+  auditRevoke(by(chief), bill, id, { auditType: '1' })
   const steps = book.approval(bill, id)?.steps.map((step) => step.operate_command)
   expect(steps?.join()).toBe('审核通过,审核通过,申请撤销,撤销通过')
 })
@@ -223,8 +227,8 @@ test('nothing waits for an approver who has gone', () => {
   book.save(auditSetting, { workflow_type: 961, audit_mode: 1, audit_user_list })
   const { id } = book.save(bill, { date: '2026-03-01' })
   new Book(db, book.company, book.actor).patch(user, clerk, { is_lock: 1 })
-  book.releaseGone()
-  expect(by(chief).audit(bill, id, { auditType: '1' }).audit_status).toBe(3)
+  releaseGone(book)
+  expect(audit(by(chief), bill, id, { auditType: '1' }).audit_status).toBe(3)
 })
 
 test('the log tells who did what, and no secret', () => {

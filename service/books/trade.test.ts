@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import {
+  actionsOn,
+  audit,
   accountBook,
   auditSetting,
   balance,
@@ -240,7 +242,7 @@ test('what belongs to an order waits, stands, falls and comes back with it', () 
 
   const [, second = 0] = owe({ amount: 30 }, { amount: 40 })
   expect(state()).toEqual([2, 9, 0])
-  as(chief).audit(order, sold.id, { auditType: '1' })
+  audit(as(chief), order, sold.id, { auditType: '1' })
   expect(state()).toEqual([2, 7, 70])
   // The first one goes; what was booked on the second stays with it.
   expect(owe({ id: second, amount: 50 })).toEqual([second])
@@ -251,15 +253,18 @@ test('what belongs to an order waits, stands, falls and comes back with it', () 
   // An approved document can be changed until something follows from it: its approval starts anew, with the same people.
   book.save(order, { department_id: 5 }, sold.id)
   expect(state()).toEqual([2, 9, 0])
-  as(chief).audit(order, sold.id, { auditType: '1' })
+  audit(as(chief), order, sold.id, { auditType: '1' })
   book.patch(order, sold.id, { closed: 1 })
   expect(say(() => book.save(order, {}, sold.id))).toBe('订单已出库,不能修改或删除')
-  expect(book.actions(order, book.get(order, sold.id), () => true)).toMatchObject({ edit: '0', delete: '0' })
+  expect(actionsOn(book, order, book.get(order, sold.id), () => true)).toMatchObject({
+    edit: '0',
+    delete: '0',
+  })
   book.patch(order, sold.id, { closed: 0 })
   book.remove(order, sold.id)
   expect(state()).toEqual([0, 9, 0])
   book.save(order, {}, sold.id)
-  as(chief).audit(order, sold.id, { auditType: '1' })
+  audit(as(chief), order, sold.id, { auditType: '1' })
   expect(state()).toEqual([2, 7, 50])
 })
 

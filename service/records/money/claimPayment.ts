@@ -1,5 +1,5 @@
 import type { Context } from '../../actions'
-import { type Book, balance, refuse, round, shown, trail, yuan } from '../../books'
+import { actionsOn, type Book, balance, refuse, round, shown, trail, yuan } from '../../books'
 import { type Bill, expenditure } from './bills'
 import { answered } from '../basics/answers'
 import { type Claim, reimbursement } from './claims'
@@ -47,7 +47,7 @@ export function detail(claim: Claim, { book, may }: Context) {
     expenditure_id: bills.at(-1)?.id ?? 0,
     petty_cash_amount: yuan(holds ? balance(book.whole, 'petty_cash', { party: employee_id }).amount : 0),
     action_list: {
-      ...book.actions(reimbursement, claim, may),
+      ...actionsOn(book, reimbursement, claim, may),
       transfer_expenditure: payable ? '1' : '0',
       view_expenditure: bills.length ? '1' : '0',
     },

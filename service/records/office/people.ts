@@ -1,5 +1,5 @@
 import type { Context } from '../../actions'
-import { Book, type User, accountBook, log, refuse, user as users } from '../../books'
+import { Book, type User, accountBook, log, refuse, user as users, releaseGone } from '../../books'
 
 // Who may do what to which account of a company.
 
@@ -30,7 +30,7 @@ export const booksOf = ({ company }: Pick<Context, 'company'>) =>
 
 /** Somebody opens fewer books than before, or none: what waited for them waits for others. */
 export const releaseApprovals = (context: Pick<Context, 'company'>) =>
-  booksOf(context).forEach((book) => book.releaseGone())
+  booksOf(context).forEach((book) => releaseGone(book))
 
 /** Who has made a record, also when the account has gone since. */
 export function makerOf(company: Book, { user_id }: { user_id: number }): string {

@@ -1,5 +1,5 @@
 import { type Actions, everybody, needs } from '../../actions'
-import { type Book, type Request, balance, shown, yuan, yuans } from '../../books'
+import { type Book, type Request, balance, shown, yuan, yuans, actionsOn } from '../../books'
 import { account, chargeRule } from '../../records/basics/accounts'
 import { chargeRules } from '../../records/basics/payTypes'
 
@@ -50,7 +50,7 @@ export const FinanceService = {
 
   GetPayTypeChargeInfo: everybody(({ charge_id }, { book, may }) => {
     const rule = book.get(chargeRule, charge_id)
-    const action_list = book.actions(chargeRule, rule, () => may('payment_account.add'), 'payment_account')
+    const action_list = actionsOn(book, chargeRule, rule, () => may('payment_account.add'), 'payment_account')
     return { PayTypeChargeInfo: { ...shown(chargeRule, rule), action_list } }
   }),
 

@@ -21,6 +21,7 @@ import {
   trail,
   yuan,
   yuans,
+  actionsOn,
 } from '../../books'
 import { namesOf } from '../../books/links'
 import { answered } from '../../records/basics/answers'
@@ -217,7 +218,7 @@ function detail(side: AdvanceSide, id: string | undefined, context: Context) {
 
   const bill = isBill(record)
   const kind = bill ? side.bills.kind : side.kind
-  const can = book.actions(kind, record, may, side.module)
+  const can = actionsOn(book, kind, record, may, side.module)
   return {
     ...shownAdvance(side, record, book),
     status_cn: statusText(record),

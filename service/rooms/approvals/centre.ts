@@ -13,6 +13,8 @@ import {
   yuan,
   type Kind,
   type Request,
+  audit,
+  auditRevoke,
 } from '../../books'
 
 // The approval centre: what waits for somebody, whatever kind of record it is, and what was decided.
@@ -181,8 +183,8 @@ export const FinanceService = {
       const id = Number(target_id)
       const decision = { auditType: op_type, remark }
       try {
-        if (type.revokes) book.auditRevoke(type.kind, id, decision)
-        else book.audit(type.kind, id, decision)
+        if (type.revokes) auditRevoke(book, type.kind, id, decision)
+        else audit(book, type.kind, id, decision)
       } catch (error) {
         if (!(error instanceof Refusal) || asked.length === 1) throw error
         const { date = '', payee_name = '' } = (book.find(type.kind, id) ?? {}) as Record<string, string>

@@ -1,4 +1,4 @@
-import { Book, type User, auditSetting, user } from '../../books'
+import { Book, type User, auditSetting, user, applyRevoke, audit } from '../../books'
 import type { Part } from '../../company'
 import { income } from '../../records/money/bills'
 import { labelOf } from '../../records/office/people'
@@ -69,10 +69,15 @@ export const demo: Part = ({ administrator, on, day }) => {
     }).id
   }
   const decide = (who: typeof clerk, ago: number, id: number, auditType: string, remark: string) =>
-    new Book(company.db, early.id, {
-      user: { id: who.id, name: who.real_name },
-      now: `${day(ago)} 16:05:00`,
-    }).audit(workflowInstance, id, { auditType, remark })
+    audit(
+      new Book(company.db, early.id, {
+        user: { id: who.id, name: who.real_name },
+        now: `${day(ago)} 16:05:00`,
+      }),
+      workflowInstance,
+      id,
+      { auditType, remark },
+    )
 
   const leave = file(clerk, 12, 0, ['年假', `${day(8)}~${day(7)}`, '2', '回家探亲'])
   decide(colleague, 12, leave, '1', '工作已交接')
@@ -86,9 +91,14 @@ export const demo: Part = ({ administrator, on, day }) => {
   // A bill that was passed and turns out to be wrong.
   const waiting = on(day(2)).all(income, { where: { audit_status: 1 }, order: 'id', limit: 1 })[0]
   if (!waiting) return
-  on(day(2)).audit(income, waiting.id, { auditType: '1', remark: '已核对' })
-  new Book(company.db, early.id, {
-    user: { id: clerk.id, name: clerk.real_name },
-    now: `${day(1)} 10:12:00`,
-  }).applyRevoke(income, waiting.id, { remark: '客户要求改开发票,金额有变' })
+  audit(on(day(2)), income, waiting.id, { auditType: '1', remark: '已核对' })
+  applyRevoke(
+    new Book(company.db, early.id, {
+      user: { id: clerk.id, name: clerk.real_name },
+      now: `${day(1)} 10:12:00`,
+    }),
+    income,
+    waiting.id,
+    { remark: '客户要求改开发票,金额有变' },
+  )
 }

@@ -8,6 +8,8 @@ import {
   refuse,
   statusText,
   trail,
+  actionsOn,
+  audit,
 } from '../../books'
 import { employee } from '../../records/basics/staff'
 import { makerOf, nameOf } from '../../records/office/people'
@@ -89,7 +91,7 @@ export const WorkflowService = {
         user_name: makerOf(company, template),
         field_list: asked(template),
         audit_setting: settingOf(book, code, template.id),
-        action_list: book.actions(workflowModule, template, may),
+        action_list: actionsOn(book, workflowModule, template, may),
       },
     }
   }),
@@ -136,7 +138,7 @@ export const WorkflowService = {
       status: form.audit_status,
       status_cn: form.is_recyclebin ? '已删除' : statusText(form),
       ...trail(book.approval(workflowInstance, form.id)),
-      action_list: book.actions(workflowInstance, form, may),
+      action_list: actionsOn(book, workflowInstance, form, may),
     },
   })),
 
@@ -171,7 +173,7 @@ export const WorkflowService = {
 
   AuditWorkflowInstance: everybody((fields, { book }) => {
     const attach_list = attachments.read(attachments.gather!(fields) ?? [], 'attach_list')
-    book.audit(workflowInstance, fields.instance_id, { ...fields, attach_list })
+    audit(book, workflowInstance, fields.instance_id, { ...fields, attach_list })
   }),
 } satisfies Actions
 

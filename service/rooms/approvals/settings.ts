@@ -1,5 +1,15 @@
 import { type Actions, administrator } from '../../actions'
-import { type Book, type Kind, type Stored, auditSetting, kinds, listOf, log, refuse } from '../../books'
+import {
+  type Book,
+  type Kind,
+  type Stored,
+  auditSetting,
+  kinds,
+  listOf,
+  log,
+  refuse,
+  releaseGone,
+} from '../../books'
 import { peopleOf } from '../../books/approvals'
 import { project } from '../../records/basics/projects'
 import { department } from '../../records/basics/staff'
@@ -104,7 +114,7 @@ export function saveSetting(
   const entries = apart && [...listOf(apart, list), ...(byProject ? kept : [])]
   const fields = { ...setting, ...(entries && { [list]: entries }), workflow_type, module_id }
   book.save(auditSetting, fields, id)
-  book.releaseGone()
+  releaseGone(book)
 }
 
 const kindOf = (workflow_type?: string): Kind =>

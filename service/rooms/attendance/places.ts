@@ -1,5 +1,5 @@
 import { type Actions, needs, saving } from '../../actions'
-import { type Right, refuse } from '../../books'
+import { type Right, refuse, actionsOn } from '../../books'
 import { type PunchPlace, punchLink, punchPlace, punchRule } from '../../records/office/attendance'
 
 /** Who takes part and where are set from two entries of the menu, whose pages read each other's lists. */
@@ -37,7 +37,7 @@ export const EmployeeService = {
 
   GetFieldPunchAddressInfo: needs('punch_rule_settings.show', ({ address_id }, { book, may }) => {
     const place = book.get(punchPlace, address_id)
-    return { AddressInfo: { ...place, action_list: book.actions(punchPlace, place, may) } }
+    return { AddressInfo: { ...place, action_list: actionsOn(book, punchPlace, place, may) } }
   }),
 
   SaveFieldPunchAddress: needs(saving('punch_rule_settings', 'address_id'), (fields, { book }) => {

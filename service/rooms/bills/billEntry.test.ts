@@ -11,6 +11,7 @@ import {
   money,
   openBooks,
   text,
+  audit,
 } from '../../books'
 import { account, chargeRule } from '../../records/basics/accounts'
 import { type Category, category } from '../../records/basics/categories'
@@ -236,7 +237,7 @@ test('a bill that waits settles nothing; passed, it settles what is open by then
   const id = receive({ money: 100, paytype_id: cash, payee_id: party, is_receivablepayable_offset: 1 })
   expect([accounts(), left('receivable')]).toEqual([[0, 0], 120])
   book.remove(opening, first)
-  book.audit(income, id, { auditType: '1' })
+  audit(book, income, id, { auditType: '1' })
   expect([accounts(), left('receivable', { item: second })]).toEqual([[100, 0], 0])
 })
 

@@ -4,7 +4,18 @@ import { account } from '../../records/basics/accounts'
 import { counterparty } from '../../records/basics/counterparties'
 import { FinanceService as entry } from './billEntry'
 import { FinanceService, UserService } from './billReview'
-import { Book, type Request, auditSetting, code, kind, money, openBooks, refuse, text } from '../../books'
+import {
+  Book,
+  type Request,
+  auditSetting,
+  code,
+  kind,
+  money,
+  openBooks,
+  refuse,
+  text,
+  audit,
+} from '../../books'
 import { expenditure, income } from '../../records/money/bills'
 
 const debt = kind(
@@ -78,7 +89,7 @@ test('who may not change bills cannot ask for one back', () => {
   const audit_user_list = [{ user_id: 1, user_name: '林青', audit_user_group_id: 0 }]
   book.save(auditSetting, { workflow_type: 1, audit_user_list })
   const { id: incomeId } = bill({ money: 5 })
-  book.audit(income, incomeId, { auditType: '1' })
+  audit(book, income, incomeId, { auditType: '1' })
   expect(() => ask('ApplyRevokeIncome', { incomeId })).toThrow('暂无该权限')
 })
 

@@ -1,6 +1,17 @@
 import { randomBytes } from 'node:crypto'
 import { type Actions, type Context, everybody, viewing } from '../../actions'
-import { type Book, balance, changes, kinds, moduleOf, refuse, trail, user as users, yuan } from '../../books'
+import {
+  actionsOn,
+  type Book,
+  balance,
+  changes,
+  kinds,
+  moduleOf,
+  refuse,
+  trail,
+  user as users,
+  yuan,
+} from '../../books'
 import { answered } from '../../records/basics/answers'
 import { billLinks } from '../../records/money/pairs'
 import { alsoOpening, settlings, usedFor } from '../../records/money/settling'
@@ -32,7 +43,7 @@ function detail(side: Side, bill: Bill, context: Context) {
     ...dealsOf(context, bill),
     ...balanceAfter(context, bill),
     ...trail(book.approval(kind, bill.id)),
-    action_list: { ...book.actions(kind, bill, may), ...mayRemind(may, bill) },
+    action_list: { ...actionsOn(book, kind, bill, may), ...mayRemind(may, bill) },
   }
 }
 

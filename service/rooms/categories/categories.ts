@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { type CategoryType, categoryTypes } from '../../../src/shared/categoryTypes'
 import { type Actions, type Context, everybody, needs } from '../../actions'
-import { type Book, type Right, refuse, user } from '../../books'
+import { type Book, type Right, refuse, user, actionsOn } from '../../books'
 import { nameBeside, rewriteReferences } from '../../books/references'
 import { type Category, category, tag } from '../../records/basics/categories'
 import { payTypes, removePayType } from '../../records/basics/payTypes'
@@ -95,7 +95,7 @@ export const CategoryService = {
     const found = find(context.book, type, category_id)
     const children = childrenOf(context.book, found).length > 0
     const flag = (open: unknown) => (open ? '1' : '0')
-    const open = context.book.actions(category, found, context.may, type.module)
+    const open = actionsOn(context.book, category, found, context.may, type.module)
     const [edit, own] = [open.edit === '1', !found.is_sys]
     return {
       CategoryInfo: {

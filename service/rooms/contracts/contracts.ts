@@ -11,6 +11,7 @@ import {
   round,
   trail,
   yuan,
+  actionsOn,
 } from '../../books'
 import type { Selection } from '../../books/query'
 import { answered, checkAnswers } from '../../records/basics/answers'
@@ -179,7 +180,7 @@ function detail(side: TradeSide, contract: Contract, context: Context, { is_deli
     book.whole.all(side.bills.kind, booked),
     book.whole.all(side.debts.kind, booked),
   )
-  const can = book.actions(kind, contract, may)
+  const can = actionsOn(book, kind, contract, may)
   const stands = contract.audit_status === 3
   const begun = isBegun(book, contract)
   const flag = (open: boolean) => (open && !contract.is_recyclebin ? '1' : '0')

@@ -1,5 +1,15 @@
 import { type Actions, type Context, everybody, needs, saving } from '../../actions'
-import { type Book, type Kind, type Request, refuse, sessions, slice, yuan, yuans } from '../../books'
+import {
+  type Book,
+  type Kind,
+  type Request,
+  refuse,
+  sessions,
+  slice,
+  yuan,
+  yuans,
+  actionsOn,
+} from '../../books'
 import { dueDateOf } from '../../records/basics/dueDate'
 import { prepayable, prereceivable } from '../../records/money/advances'
 import { expenditure, income } from '../../records/money/bills'
@@ -165,7 +175,7 @@ export const CustomerService = {
 
   GetProjectInfo: everybody(({ projectId }, { book, may }) => {
     const unit = book.get(subUnit, projectId)
-    const action_list = book.actions(subUnit, unit, may)
+    const action_list = actionsOn(book, subUnit, unit, may)
     return { ProjectInfo: { ...unit, action_list } }
   }),
 

@@ -1,5 +1,5 @@
 import type { Part } from '../../company'
-import { auditSetting } from '../../books'
+import { auditSetting, applyRevoke, audit } from '../../books'
 import { account } from '../../records/basics/accounts'
 import { category } from '../../records/basics/categories'
 import { dividend, investment } from '../../records/money/equity'
@@ -57,6 +57,6 @@ export const demo: Part = ({ administrator, day, on }) => {
     money: 20000,
     category_id: 1,
   })
-  on(day(4)).audit(investment, doubled.id, { auditType: '1' })
-  on(day(2)).applyRevoke(investment, doubled.id, { remark: '重复录入，申请撤销' })
+  audit(on(day(4)), investment, doubled.id, { auditType: '1' })
+  applyRevoke(on(day(2)), investment, doubled.id, { remark: '重复录入，申请撤销' })
 }

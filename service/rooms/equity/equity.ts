@@ -1,5 +1,5 @@
 import { type Actions, type Context, decisions, needs, saving, viewing } from '../../actions'
-import { type Request, refuse, round, shown, statusText, trail, yuan } from '../../books'
+import { type Request, refuse, round, shown, statusText, trail, yuan, actionsOn } from '../../books'
 import { answered, checkAnswers } from '../../records/basics/answers'
 import { makerOf } from '../../records/office/people'
 import { type ShareholderBill, dividend, investment, investmentNames } from '../../records/money/equity'
@@ -32,7 +32,7 @@ function detail(kind: BillKind, bill: ShareholderBill, context: Context) {
   return {
     ...shownBill(kind, bill, context),
     ...trail(book.approval(kind, bill.id)),
-    action_list: book.actions(kind, bill, may),
+    action_list: actionsOn(book, kind, bill, may),
   }
 }
 

@@ -1,5 +1,5 @@
 import { type Actions, type Context, decisions, needs, saving, viewing } from '../../actions'
-import { type Request, asLink, balance, linked, refuse, shown, yuan } from '../../books'
+import { type Request, asLink, balance, linked, refuse, shown, yuan, actionsOn } from '../../books'
 import { answered, checkAnswers } from '../../records/basics/answers'
 import {
   type Invoice,
@@ -109,7 +109,7 @@ function list(fields: Request, context: Context) {
 
 function detail(record: Invoice, { book, company, may }: Context) {
   const { bill_list: _, answers: __, ...head } = record
-  const can = book.actions(invoice, record, may)
+  const can = actionsOn(book, invoice, record, may)
   const isEarly = record.status === early
   const place = new Map(record.bill_list.map(({ id }, index) => [id, index]))
   return {

@@ -1,6 +1,16 @@
 import { balanceFlowNames, balanceFlows, creditFlowNames, creditFlows } from '../../../src/shared/memberFlows'
 import { type Actions, type Context, decisions, needs } from '../../actions'
-import { type Book, type Request, type Right, balance, balanceAfter, refuse, shown, yuan } from '../../books'
+import {
+  type Book,
+  type Request,
+  type Right,
+  balance,
+  balanceAfter,
+  refuse,
+  shown,
+  yuan,
+  actionsOn,
+} from '../../books'
 import {
   type BalanceEntry,
   type CreditEntry,
@@ -75,7 +85,7 @@ function origin({ book, may }: Context, entry: BalanceEntry) {
   const bill = book.whole.find(income, entry.owner_id)
   return {
     income_id: bill?.id ?? 0,
-    action_list: bill ? book.actions(income, bill, may) : book.actions(memberBalance, entry, may),
+    action_list: bill ? actionsOn(book, income, bill, may) : actionsOn(book, memberBalance, entry, may),
   }
 }
 
@@ -135,7 +145,7 @@ export const MemberService = {
     ['integral_flow.view', 'consume_list.view', ...serving],
     ({ integralId }, { book, company, may }) => {
       const entry = book.get(memberCredit, integralId)
-      const action_list = book.actions(memberCredit, entry, may)
+      const action_list = actionsOn(book, memberCredit, entry, may)
       return { IntegralInfo: { ...shownCredit(entry), user_name: makerOf(company, entry), action_list } }
     },
   ),

@@ -1,7 +1,7 @@
 import { productTypes } from '../../../src/shared/comeTypes'
 import { isPicture } from '../../../src/shared/attachments'
 import { type Actions, type Context, needs, saving } from '../../actions'
-import { type Book, type Request, listOf, log, refuse, slice } from '../../books'
+import { type Book, type Request, listOf, log, refuse, slice, actionsOn } from '../../books'
 import { defaultCategory } from '../../records/goods/categoryTree'
 import { linesIn } from '../../records/goods/goodsLines'
 import { usualOrder } from '../../records/goods/productLists'
@@ -111,7 +111,7 @@ export const MemberService = {
         add_time,
         attach_list,
         product_list: components(found, context),
-        action_list: book.actions(product, found, may, 'package_list'),
+        action_list: actionsOn(book, product, found, may, 'package_list'),
       },
     }
   }),

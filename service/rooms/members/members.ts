@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs, saving } from '../../actions'
-import { type Right, balance, refuse, sessions, yuan } from '../../books'
+import { type Right, balance, refuse, sessions, yuan, actionsOn } from '../../books'
 import { category } from '../../records/basics/categories'
 import { type Counterparty, counterparty } from '../../records/basics/counterparties'
 import { qrCode } from '../../records/basics/qrCode'
@@ -68,7 +68,7 @@ export const MemberService = {
         employee_name: member.employee_name,
         qrcodeimage: qrCode(`${portal}?member=${member.id}`),
         ...holdings(context, member),
-        action_list: book.actions(counterparty, member, may, 'member_list'),
+        action_list: actionsOn(book, counterparty, member, may, 'member_list'),
       },
     }
   }),

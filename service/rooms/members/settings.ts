@@ -1,4 +1,5 @@
 import { type Actions, needs, saving } from '../../actions'
+import { actionsOn } from '../../books'
 import { memberLevel, pointsRules, savePointsRules } from '../../records/members/members'
 
 // Grades, and the rules of points.
@@ -11,7 +12,7 @@ export const MemberService = {
 
   GetMemberLevelInfo: needs(['level_list.view', 'level_list.edit'], ({ level_id }, { book, may }) => {
     const level = book.get(memberLevel, level_id)
-    return { MemberLevelInfo: { ...level, action_list: book.actions(memberLevel, level, may) } }
+    return { MemberLevelInfo: { ...level, action_list: actionsOn(book, memberLevel, level, may) } }
   }),
 
   SaveMemberLevel: needs(saving('level_list', 'level_id'), ({ level_id, ...fields }, { book }) => ({

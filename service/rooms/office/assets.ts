@@ -1,5 +1,5 @@
 import { type Actions, needs, saving, viewing } from '../../actions'
-import { shown, yuan } from '../../books'
+import { shown, yuan, actionsOn } from '../../books'
 import { asset } from '../../records/office/assets'
 
 export const AssetService = {
@@ -20,7 +20,7 @@ export const AssetService = {
   }),
 
   GetAssetInfo: viewing(asset, 'assetId', (found, { book, may }) => ({
-    AssetInfo: { ...shown(asset, found), action_list: book.actions(asset, found, may) },
+    AssetInfo: { ...shown(asset, found), action_list: actionsOn(book, asset, found, may) },
   })),
 
   SaveAsset: needs(saving('asset_list', 'assetId'), ({ assetId, ...fields }, { book }) => ({

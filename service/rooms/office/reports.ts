@@ -1,5 +1,5 @@
 import { type Actions, type Context, everybody, needs, saving } from '../../actions'
-import { type Right, markRead, readAmong, refuse } from '../../books'
+import { type Right, markRead, readAmong, refuse, actionsOn } from '../../books'
 import { makerOf, nameOf } from '../../records/office/people'
 import {
   type Report,
@@ -90,7 +90,7 @@ export const ReportService = {
         ...found,
         user_name: makerOf(company, found),
         field_list: asked(found),
-        action_list: book.actions(reportModule, found, may),
+        action_list: actionsOn(book, reportModule, found, may),
       },
     }
   }),
@@ -145,7 +145,7 @@ export const ReportService = {
           ...said,
           is_self: said.user_id === user.id ? 1 : 0,
         })),
-        action_list: book.actions(report, found, may),
+        action_list: actionsOn(book, report, found, may),
       },
     }
   }),

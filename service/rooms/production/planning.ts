@@ -12,6 +12,7 @@ import {
   refuse,
   trail,
   user as users,
+  actionsOn,
 } from '../../books'
 import { inOrder, shownProcedure } from '../../records/making/boms'
 import { stockOf } from '../../records/making/moves'
@@ -98,7 +99,7 @@ const flag = (open: boolean) => (open ? '1' : '0')
 /** The operations that are open on a task. */
 export function actionsOf(context: Context, kind: TaskKind, each: Task) {
   const { book, may } = context
-  const can = book.actions(kind as Kind, each, may)
+  const can = actionsOn(book, kind as Kind, each, may)
   const [state, stands] = [stateOf(each), !each.is_recyclebin]
   const isRunning = state === states.runs && stands
   // Everybody works in a task; to end it is its maker's, where the company leaves that to him.
@@ -118,7 +119,7 @@ export function actionsOf(context: Context, kind: TaskKind, each: Task) {
 
 /** The operations on a record of a task: none once that is completed, or where the user sees no more of it than this. */
 export function partActions({ book, may }: Context, kind: Kind, record: Standing) {
-  const can = book.actions(kind, record, may)
+  const can = actionsOn(book, kind, record, may)
   const whole = book.ruling(kind, record)
   const seen = book.find(whole.kind, whole.record.id) as Task | undefined
   const stands = (...open: number[]) => !!seen && open.includes(stateOf(seen))

@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs, viewing } from '../../actions'
-import { type Kind, type Request, listOf, named, refuse, yuan } from '../../books'
+import { type Kind, type Request, listOf, named, refuse, yuan, actionsOn } from '../../books'
 import { charging } from '../../records/making/boms'
 import {
   type WageSheet,
@@ -143,7 +143,7 @@ function list(side: Side, { keyword, ...page }: Request, { book }: Context) {
 function detail(side: Side, sheet: WageSheet, { book, may }: Context) {
   const lines = linesOf(book, side, sheet)
   const sums = totals(lines)
-  const can = book.actions(side.sheet, sheet, may)
+  const can = actionsOn(book, side.sheet, sheet, may)
   const onPayroll = lines.some(({ status }) => status === 1)
   return {
     ...sheet,

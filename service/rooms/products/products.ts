@@ -1,6 +1,6 @@
 import { productTypes } from '../../../src/shared/comeTypes'
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
-import { type Request, balances, log, refuse } from '../../books'
+import { type Request, balances, log, refuse, actionsOn } from '../../books'
 import { answered, checkAnswers } from '../../records/basics/answers'
 import { dropSerials, enterOpeningSerials } from '../../records/goods/serials'
 import { pathsOf, withBelow } from '../../records/goods/categoryTree'
@@ -89,7 +89,7 @@ export const StockService = {
           stock_count: lying.get(id)?.quantity ?? 0,
         })),
         assemble_list: components(found, context),
-        action_list: book.actions(product, found, may),
+        action_list: actionsOn(book, product, found, may),
       },
     }
   }),

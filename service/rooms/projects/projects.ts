@@ -1,5 +1,15 @@
 import { type Actions, type Context, everybody, needs, viewing } from '../../actions'
-import { type Book, type Request, type Right, moduleOf, refuse, shown, yuan, yuans } from '../../books'
+import {
+  type Book,
+  type Request,
+  type Right,
+  moduleOf,
+  refuse,
+  shown,
+  yuan,
+  yuans,
+  actionsOn,
+} from '../../books'
 import { answered, checkAnswers } from '../../records/basics/answers'
 import { type Project, project } from '../../records/basics/projects'
 import { keepShop, shopsOf } from '../../records/members/shops'
@@ -89,7 +99,7 @@ export const ProjectService = {
         ...shown(project, found),
         ...dates(found),
         ...answered(book)(found),
-        action_list: book.actions(project, found, context.may),
+        action_list: actionsOn(book, project, found, context.may),
       },
       ...yuans(figures),
       ...sums(figures),

@@ -1,5 +1,14 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { type Book, type Request, balance, listOf, refuse, round, user as users } from '../../books'
+import {
+  type Book,
+  type Request,
+  balance,
+  listOf,
+  refuse,
+  round,
+  user as users,
+  actionsOn,
+} from '../../books'
 import { product } from '../../records/goods/products'
 import { priced } from '../../records/goods/shown'
 import { hasStock } from '../../records/goods/stock'
@@ -79,7 +88,7 @@ export const StockService = {
       BillInfo: {
         ...shownBills(context, [bill])[0],
         user_name: maker?.real_name || maker?.user_name || '',
-        action_list: book.actions(purchaseBill, bill, may),
+        action_list: actionsOn(book, purchaseBill, bill, may),
       },
     }
   }),

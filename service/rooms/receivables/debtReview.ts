@@ -1,5 +1,16 @@
 import { type Actions, type Context, decisions, needs, opens, viewing } from '../../actions'
-import { type Book, type Request, asLink, linked, named, round, slice, trail, yuan } from '../../books'
+import {
+  type Book,
+  type Request,
+  asLink,
+  linked,
+  named,
+  round,
+  slice,
+  trail,
+  yuan,
+  actionsOn,
+} from '../../books'
 import { shownBill } from '../../records/money/shownBill'
 import { billSides } from '../../records/money/bills'
 import { answered } from '../../records/basics/answers'
@@ -94,7 +105,7 @@ function detail(side: DebtSide, debt: Debt, context: Context) {
   const moves = linked(book.whole, debt, side.ledger)
   const made = (lists[billLists[side.bill]!] ?? []) as { id: number }[]
   const approval = book.approval(kind, debt.id)
-  const can = book.actions(kind, debt, may)
+  const can = actionsOn(book, kind, debt, may)
   const flag = (open: boolean) => (open && !debt.is_recyclebin ? '1' : '0')
   const stands = debt.audit_status === 3
   const touched = moves.length > 0

@@ -1,6 +1,6 @@
 import { type TimingRule, ruleModes } from '../../../src/shared/timingRule'
 import { type Actions, type Context, needs, viewing } from '../../actions'
-import { type Book, type Request, log, pick, refuse, shown, wouldRefuse, yuan } from '../../books'
+import { type Book, type Request, log, pick, refuse, shown, wouldRefuse, yuan, actionsOn } from '../../books'
 import { read } from '../../books/fields'
 import { inNameOf } from '../../context'
 import { answered } from '../../records/basics/answers'
@@ -134,7 +134,7 @@ export const FinanceService = {
       repeat_day,
       start_time,
       end_time,
-      delete: Number(book.actions(timing, task, may).delete),
+      delete: Number(actionsOn(book, timing, task, may).delete),
       DetailList: rows.map(shownInstalment),
     }
   }),
@@ -146,7 +146,7 @@ export const FinanceService = {
       // Tasks book through one account, and settle nothing.
       relation_type: 0,
       is_merge_parent: 0,
-      action_list: book.actions(timingDetail, instalment, may),
+      action_list: actionsOn(book, timingDetail, instalment, may),
     },
   })),
 

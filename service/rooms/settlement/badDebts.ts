@@ -9,6 +9,7 @@ import {
   shown,
   user as users,
   yuan,
+  actionsOn,
 } from '../../books'
 import type { income } from '../../records/money/bills'
 import { debtFlows } from '../../records/money/debts'
@@ -70,7 +71,7 @@ function badInfo({ badId }: Request, { book, company, may }: Context) {
     receivable_list: debtsOf(book, 1, parts),
     payable_list: debtsOf(book, 2, parts),
     // What a bill has written off goes with the bill.
-    action_list: { delete: ofItself ? book.actions(kind, record, may, module).delete : '0' },
+    action_list: { delete: ofItself ? actionsOn(book, kind, record, may, module).delete : '0' },
   }
 }
 

@@ -182,6 +182,9 @@ test.each(both)(
     decide(2)
     expect(() => ask(save, { [billId]: waiting })).toThrow('余额为70.00,不能核销80.00')
     ask(save, { [billId]: waiting, money: 65 })
+    // Nobody is set to approve it any more: what was sent back is up to the administrator.
+    expect(left(first)).toEqual([70])
+    decide(1)
     expect(left(first)).toEqual([5])
     expect(() => ask(save, { [billId]: waiting, money: 60 })).toThrow('金额不能小于核销金额')
     ask(remove, { [billId]: other })

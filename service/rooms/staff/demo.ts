@@ -1,4 +1,4 @@
-import { type Book, type Input, type Kind, auditSetting } from '../../books'
+import { type Book, type Input, type Kind, auditSetting, audit } from '../../books'
 import type { Demo } from '../../company'
 import { account } from '../../records/basics/accounts'
 import { expenditure } from '../../records/money/bills'
@@ -75,7 +75,7 @@ export function demo({ administrator, day, on }: Demo): void {
   const handler = { sponsor_id: named(category, { category_type: 'sponsor' }) }
   const through = { paytype_id: named(account, { paytype_name: '对公账号' }), ...handler }
   const decide = (kind: Kind, id: number, ago: number, auditType: '1' | '2', remark = '') =>
-    on(day(ago)).audit(kind, id, { auditType, remark })
+    audit(on(day(ago)), kind, id, { auditType, remark })
 
   for (const [ago, who, category_id, money, remark] of loans.toSorted(([a], [b]) => b - a)) {
     const kind = category_id > 2 ? pettyCash : loan

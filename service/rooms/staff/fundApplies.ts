@@ -1,5 +1,5 @@
 import { type Actions, type Context, decisions, everybody, needs } from '../../actions'
-import { type Request, refuse, shown, trail, yuan } from '../../books'
+import { actionsOn, type Request, refuse, shown, trail, yuan } from '../../books'
 import { type FundApply, fundApply, loan, pettyCash } from '../../records/money/loans'
 
 // What the staff apply for in their own program: loans and petty cash. Here it is granted and handed over.
@@ -60,7 +60,7 @@ export const FinanceService = {
         ...shownApply(apply),
         ...trail(book.approval(fundApply, id)),
         loan_id: made?.id ?? 0,
-        action_list: { ...book.actions(fundApply, apply, may, module), transfer: open ? '1' : '0' },
+        action_list: { ...actionsOn(book, fundApply, apply, may, module), transfer: open ? '1' : '0' },
       },
     }
   }),

@@ -12,6 +12,7 @@ import {
   trail,
   user as users,
   yuan,
+  actionsOn,
 } from '../../books'
 import { expenditure } from '../../records/money/bills'
 import { answered, checkAnswers } from '../../records/basics/answers'
@@ -175,7 +176,7 @@ function detail({ kinds, module }: Family, id: string | undefined, context: Cont
     expenditure_list: [bill].flatMap((each) =>
       each ? [{ ...shown(expenditure, each), amount: yuan(each.money) }] : [],
     ),
-    action_list: book.actions(kind!, record, may),
+    action_list: actionsOn(book, kind!, record, may),
   }
 }
 

@@ -1,5 +1,6 @@
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
 import {
+  actionsOn,
   type Book,
   type Request,
   balance,
@@ -58,7 +59,7 @@ function detail(side: Side, order: OtherOrder, context: Context) {
     })),
     product_sn_flow: serialsMoved(book, order),
     action_list: {
-      ...book.actions(kind, order, may),
+      ...actionsOn(book, kind, order, may),
       stock_in: '0',
       stock_out: '0',
       [step]: flag(mayEdit && left(book, order)),

@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
-import { type Request, balance, isOthers, log, refuse, round } from '../../books'
+import { type Request, balance, isOthers, log, refuse, round, actionsOn } from '../../books'
 import { linesIn } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
 import { masked } from '../../records/goods/shown'
@@ -43,7 +43,7 @@ export const StockService = {
           sale_price: masked(book.whole.get(product, line.product_id, true), context).sale_price,
         })),
         action_list: {
-          ...book.actions(stockTake, take, may),
+          ...actionsOn(book, stockTake, take, may),
           posting: mayPost && !take.is_posted ? '1' : '0',
           revoke_posting: mayPost && take.is_posted ? '1' : '0',
         },
@@ -91,7 +91,7 @@ export const StockService = {
           sale_price: masked(book.whole.get(product, line.product_id, true), context).sale_price,
           stock_count: round(stock(line) + (found.is_recyclebin ? 0 : moved(line)), 6),
         })),
-        action_list: book.actions(allocation, found, may),
+        action_list: actionsOn(book, allocation, found, may),
       },
     }
   }),

@@ -13,6 +13,7 @@ import {
   round,
   trail,
   yuan,
+  actionsOn,
 } from '../../books'
 import { answered } from '../../records/basics/answers'
 import { unitOf } from '../../records/goods/goodsLines'
@@ -119,7 +120,7 @@ function detail(side: TradeSide, document: Document, context: Context) {
   const quoted = document.order_status === dealt.quoted
   if (quoted && user.user_type !== 1 && !book.concerns(document, user.id))
     if (company.get(accountBook, book.id).is_show_quotation_self === 1) refuse('该报价单仅录入员可见')
-  const can = book.actions(kind, document, may)
+  const can = actionsOn(book, kind, document, may)
   const flag = (open: boolean) => (open && !document.is_recyclebin ? '1' : '0')
   const closed = document.order_status === dealt.closed
   const approved = document.audit_status === 3

@@ -1,0 +1,142 @@
+import { beforeEach, expect, test } from 'vitest'
+import {
+  Book,
+  type Db,
+  accountBook,
+  applyRevoke,
+  audit,
+  auditRevoke,
+  auditSetting,
+  code,
+  company,
+  kind,
+  message,
+  money,
+  openBooks,
+  releaseGone,
+  user,
+} from '.'
+
+// Who has to decide when those who are set to change, and who is told.
+
+const bill = kind(
+  'decidedBill',
+  { money, department_id: code },
+  { title: '账单', approval: 971, revocation: 972 },
+)
+
+let db: Db
+let book: Book
+/** The administrator, and four others by the names that the tests give them. */
+let ids: Record<'chief' | 'x' | 'y' | 'z' | 'w', number>
+type Who = keyof typeof ids
+const as = (who: Who) =>
+  new Book(db, book.id, { user: { id: ids[who], name: who }, now: '2026-03-15 09:00:00' })
+const listed = (...who: (Who | [Who, number])[]) =>
+  who.map((each) => {
+    const [name, audit_user_group_id] = Array.isArray(each) ? each : [each, 0]
+    return { user_id: ids[name], user_name: name, audit_user_group_id }
+  })
+const all = { is_one_approve: 2, is_audit_by_group: 1 }
+function set(fields: object) {
+  const { id } = book.only(auditSetting, { workflow_type: 971, module_id: 0 })
+  book.save(auditSetting, fields, id)
+  releaseGone(book)
+}
+const waitsFor = (id: number) =>
+  Object.entries(ids)
+    .filter(([, user]) => db.prepare('select 1 from awaited where record = ? and user_id = ?').get(id, user))
+    .map(([who]) => who)
+const pass = (who: Who, id: number) => audit(as(who), bill, id, { auditType: '1' }).audit_status
+const remove = (who: Who) => new Book(db, book.company, book.actor).remove(user, ids[who])
+
+beforeEach(() => {
+  db = openBooks()
+  const actor = { user: { id: 0, name: '' }, now: '2026-03-15 09:00:00' }
+  const { id } = new Book(db, 0, actor).save(company, { company_name: '青禾', user_manage_mode: 1 })
+  const owner = new Book(db, id, actor)
+  const { id: own } = owner.save(accountBook, { book_name: '账本' })
+  const add = (user_name: string, user_type = 0) =>
+    owner.save(user, { user_name, user_type, rights: { [own]: {} } }).id
+  ids = { chief: add('chief', 1), x: add('x'), y: add('y'), z: add('z'), w: add('w') }
+  book = new Book(db, own, { ...actor, user: { id: ids.chief, name: 'chief' } })
+})
+
+test('what all have to pass waits for those of today’s rule who haven’t, one speaking for his group', () => {
+  set({ ...all, audit_user_list: listed('x', 'y') })
+  const { id } = book.save(bill, { money: 5 })
+  expect(pass('x', id)).toBe(1)
+  const steps: [Who[], object][] = [
+    [['z'], { audit_user_list: listed('x', 'z') }],
+    [['w'], { audit_user_list: listed(['x', 7], ['z', 7], 'w') }],
+    // Whoever was left out for a while has passed it all the same.
+    [['y'], { audit_user_list: listed('y') }],
+    [['y'], { audit_user_list: listed('x', 'y') }],
+  ]
+  for (const [who, fields] of steps) {
+    set(fields)
+    expect(waitsFor(id)).toEqual(who)
+  }
+  // With nobody left it is up to the administrator: a setting books nothing.
+  remove('y')
+  releaseGone(book)
+  expect([waitsFor(id), book.get(bill, id).audit_status]).toEqual([['chief'], 1])
+  // What has changed since has to be passed anew.
+  book.save(bill, { money: 500 }, id)
+  expect(waitsFor(id)).toEqual(['x'])
+  set({ audit_user_list: listed('x', 'chief') })
+  expect(pass('chief', id)).toBe(1)
+  remove('x')
+  releaseGone(book)
+  expect([waitsFor(id), pass('chief', id)]).toEqual([['chief'], 3])
+})
+
+test('what was sent back escapes nobody by moving to another department', () => {
+  const apart = (...entries: [number, ...Who[]][]) =>
+    set({
+      audit_mode: 2,
+      audit_type: 1,
+      dept_audit_user_list: entries.map(([item_id, ...who]) => ({ item_id, user_list: listed(...who) })),
+    })
+  apart([10, 'x'], [11, 'y'])
+  const sent = [0, 1, 2].map(() => book.save(bill, { money: 5, department_id: 10 }).id)
+  for (const id of sent) audit(as('x'), bill, id, { auditType: '2' })
+  const move = (department_id: number) => {
+    const id = sent.pop()!
+    book.save(bill, { money: 9000, department_id }, id)
+    return waitsFor(id)
+  }
+  expect(move(11)).toEqual(['x'])
+  apart([10], [11, 'y'])
+  expect(move(11)).toEqual(['y'])
+  expect(move(12)).toEqual(['chief'])
+})
+
+test('only those are told whose turn has newly come, and a maker when his record leaves the books', () => {
+  const told = () =>
+    Object.fromEntries(
+      Object.entries(ids).map(([who, reader_id]) => [
+        who,
+        book.total(message, { where: { reader_id } }).count,
+      ]),
+    )
+  set({ ...all, audit_user_list: listed('x', 'y') })
+  const { id } = as('w').save(bill, { money: 5 })
+  const before = { chief: 0, x: 1, y: 1, z: 0, w: 0 }
+  expect(told()).toEqual(before)
+  for (const { id } of book.all(message)) book.patch(message, id, { is_read: 1 })
+  set({ audit_in_order: 0 })
+  pass('x', id)
+  expect(told()).toEqual(before)
+  set({ audit_user_list: listed('x', 'y', 'z') })
+  expect(told()).toEqual({ ...before, z: 1 })
+  pass('y', id)
+  pass('z', id)
+  applyRevoke(as('chief'), bill, id, {})
+  auditRevoke(as('x'), bill, id, { auditType: '1' })
+  const titles = (who: Who) =>
+    as(who)
+      .all(message, { where: { reader_id: ids[who] } })
+      .map((each) => each.title)
+  expect([titles('w')[0], titles('chief')]).toEqual(['账单撤销通过', ['账单撤销通过']])
+})
