@@ -1,5 +1,5 @@
 import type { Book, Db, Kind, Request, Right, Shape, Stored, User } from './books'
-import { refuse, applyRevoke, audit, auditRevoke, reopen } from './books'
+import { applyRevoke, audit, auditRevoke, refuse, reopen } from './books'
 import type { company } from './books'
 
 /** What every action finds at hand. */
@@ -78,14 +78,14 @@ export const saving =
 type Modules = Right extends `${infer Module}.${string}` ? Module : never
 
 /**
- * Whether a user may open a record: he sees it, and has the right of its module or another one, or has made it or has to
- * decide on it.
+ * Whether a user may open a record: he sees it, and has the right of its module or another one that opens it, or has made
+ * it or has to decide on it. Beside a record its page names only such others.
  */
 export const opens = <S extends Shape>(
   { book, user, may }: Context,
   kind: Kind<S>,
   record: Stored<S>,
-  other?: Right,
+  other: Right | undefined = kind.alsoOpenedBy?.(record),
 ): boolean =>
   !!book.find(kind, record.id, true) &&
   ([record, book.ruling(kind, record).record].some((each) => book.concerns(each, user.id)) ||
@@ -97,15 +97,12 @@ export const viewing = <S extends Shape, Reply extends Told>(
   kind: Kind<S>,
   id: string,
   run: (record: Stored<S>, context: Context, fields: Request) => Reply,
-  /** Another right that opens such a record. */
-  also?: (record: Stored<S>) => Right | undefined,
 ): Action<Reply> =>
   Object.assign(
     (fields: Request, context: Context) => {
       const { book, need } = context
       const record = book.find(kind, fields[id], true)
-      if (!record || !opens(context, kind, record, also?.(record)))
-        need(`${book.moduleOf(kind, record)}.view`)
+      if (!record || !opens(context, kind, record)) need(`${book.moduleOf(kind, record)}.view`)
       return run(record ?? refuse('数据不存在或已被删除'), context, fields)
     },
     { for: 'some' as const },

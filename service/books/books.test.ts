@@ -6,14 +6,13 @@ import { expect, test, vi } from 'vitest'
 import { dice, expectAgreement } from './agreement.testing'
 import { auditSetting } from './approvals'
 import {
+  Book,
   actionsOn,
+  answers,
   applyRevoke,
+  attachments,
   audit,
   auditRevoke,
-  reopen,
-  Book,
-  answers,
-  attachments,
   balance,
   changes,
   code,
@@ -25,6 +24,7 @@ import {
   money,
   openBooks,
   quantity,
+  reopen,
   rows,
   seal,
   text,

@@ -1,6 +1,7 @@
 import type { ModuleKey } from '../../src/shared/rights'
 import type { Book } from './book'
 import type { BookData } from './bookData'
+import type { Right } from './rights'
 import { code, date, empties, type Field, money, type Shape, text, type Values, written } from './fields'
 
 /** What a record does to a balance while it stands in the books. */
@@ -134,6 +135,8 @@ interface Options<S extends Shape> extends Partial<Record<Column, (keyof S & str
    * and deleted by themselves. They stand as that record does, with its rights, its seals and whoever may see it.
    */
   belongsTo?: keyof S & string
+  /** What staff is paid, lent or owed: where it names no department, that of its employee counts for who sees it. */
+  ofStaff?: boolean
   /** A record in the recycle bin stands again once somebody has entered it anew. Others stay deleted. */
   comesBack?: boolean
   /** Fields that no form shows beside the others: a change of these alone leaves what users have seen as it was. */
@@ -148,6 +151,8 @@ interface Options<S extends Shape> extends Partial<Record<Column, (keyof S & str
   types?: string[]
   /** The module whose rights open its operations. */
   module?: ModuleKey
+  /** Another right that opens one of its records, beside that to look into its module. */
+  alsoOpenedBy?(record: Stored<S>): Right | undefined
   /** The same for one record, where the sorts of a kind have rights of their own. */
   moduleOf?(record: Stored<S>): ModuleKey
   /** The `share_type` under which a link to one of its records can be given away. */

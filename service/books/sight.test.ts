@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import {
   Book,
   type Db,
+  type Kind,
   type Scope,
   accountBook,
   auditSetting,
@@ -23,7 +24,9 @@ import {
 } from './'
 import { account, transfer } from '../records/basics/accounts'
 import { category } from '../records/basics/categories'
-import { employee } from '../records/basics/staff'
+import { department, employee } from '../records/basics/staff'
+import { payroll } from '../records/making/wages'
+import { reimbursement } from '../records/money/claims'
 import { prereceivable } from '../records/money/advances'
 import { income } from '../records/money/bills'
 import { receivable } from '../records/money/debts'
@@ -296,4 +299,65 @@ test('sight narrows which records somebody sees, never what is left of one that 
   expect(balance(narrow, 'account', { item: own.id }).amount).toBe(40)
   expect(other.get(receivable, debt.id).amount_balance).toBe(8)
   expect(balance(other, 'receivable', { party: customer }).amount).toBe(8)
+})
+
+test('whatever names an item belongs to its sort of data, and what staff is paid to their department', () => {
+  const [shop, office] = ['门店', '办公室'].map(
+    (department_name) => book.save(department, { department_name }).id,
+  ) as [number, number]
+  const employees = [shop, office, 0].map(
+    (department_id) => book.save(employee, { real_name: `员工${department_id}`, department_id }).id,
+  ) as [number, number, number]
+  const [cash, safe] = ['现金', '账外'].map((paytype_name) => book.save(account, { paytype_name }).id) as [
+    number,
+    number,
+  ]
+  const add = (category_type: string, category_name: string) =>
+    book.save(category, { category_type, category_name }).id
+  const [sold, secret, lin] = [add('incometype', '销售'), add('incometype', '机密'), add('sponsor', '小林')]
+  const { id: payee_id } = book.save(counterparty, { customer_name: '甲' })
+  const date = '2026-03-01'
+  for (const employee_id of employees) {
+    book.save(payroll, { employee_id, amount: 5, date })
+    book.save(reimbursement, { employee_id, money: 5, date })
+    // Whoever has sold something, or handles it, is no reason to hide it.
+    book.save(receivable, { employee_id, payee_id, amount: 5, date })
+  }
+  book.save(reimbursement, { employee_id: employees[0], department_id: office, money: 5, date })
+  for (const sponsor_id of [lin, employees[0], 0])
+    book.save(income, { sponsor_id, money: 5, date, paytype_id: cash })
+  const parts = (category_id: number) => ({
+    money: 9,
+    date,
+    paytype_list: [
+      { paytype_id: cash, money: 5, category_id: sold },
+      { paytype_id: cash, money: 4, category_id },
+    ],
+  })
+  for (const category_id of [sold, secret]) book.save(income, parts(category_id) as object)
+  for (const [from, to] of [
+    [cash, safe],
+    [safe, cash],
+  ])
+    book.save(transfer, { paytype_id: from, transfer_paytype_id: to, amount: 5, date })
+
+  const sees = (scope: Partial<Scope>) => {
+    const narrow = by(clerk, scope)
+    return [payroll, reimbursement, receivable, income, transfer].map(
+      (each) => narrow.total(each as Kind, {}).count,
+    )
+  }
+  const all = sees({})
+  expect(all).toEqual([3, 4, 3, 5, 2])
+  const departments = { classes: { department: chosen(1, shop) } }
+  expect(sees(departments)).toEqual([2, 2, 3, 5, 2])
+  expect(sees({ classes: { department: chosen(2, shop) } })).toEqual([2, 3, 3, 5, 2])
+  expect(sees({ ...departments, is_restrict_department_data: 1 }).slice(0, 2)).toEqual([1, 1])
+  // Somebody who goes to another department takes along what he earns.
+  book.save(employee, { department_id: office }, employees[0])
+  expect(sees(departments).slice(0, 2)).toEqual([1, 1])
+  expect(sees({ classes: { sponsor: chosen(1, lin) } })).toEqual([3, 4, 3, 4, 2])
+  expect(by(clerk, { classes: { sponsor: chosen(1, lin) } }).all(employee).length).toBe(3)
+  expect(sees({ classes: { incometype: chosen(2, secret) } })).toEqual([3, 4, 3, 4, 2])
+  expect(sees({ classes: { paytype: chosen(2, safe) } })).toEqual([3, 4, 3, 5, 0])
 })

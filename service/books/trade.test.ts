@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import {
+  accountBook,
   actionsOn,
   audit,
-  accountBook,
   auditSetting,
   balance,
   Book,

@@ -91,6 +91,7 @@ export const commission = kind(
     data: 'wages',
     sealed: true,
     module: 'payroll_list',
+    ofStaff: true,
     required: { employee_id: '请选择员工' },
     search: ['employee_name', 'remark'],
   },

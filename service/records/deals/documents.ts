@@ -183,6 +183,13 @@ const declare = (
     data: side,
     module: side === 'sales' ? 'stock_sale_list' : 'stock_purchase_list',
     moduleOf,
+    // Whoever may see contracts sees the orders that deliver them, and what members consume is also what was sold to them.
+    alsoOpenedBy: ({ contract_id, is_member_order }) =>
+      contract_id
+        ? `contract_list${side === 'sales' ? 1 : 2}.view`
+        : is_member_order
+          ? 'consume_list.view'
+          : undefined,
     share,
     approval,
     required: {

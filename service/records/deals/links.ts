@@ -1,27 +1,58 @@
 import { type Context, opens } from '../../actions'
-import { type Linked, type Standing, asLink, linked } from '../../books'
-import type { Document } from './documents'
-import { alsoOpeningDeal, tradeSides } from './sides'
+import { type Linked, type Standing, asLink, finer, hiddenSum, linked } from '../../books'
+import { type Document, dealt } from './documents'
+import { withoutMoney } from './shownDocument'
+import { moneyModule, tradeSides } from './sides'
 
 const contracts = ['salesContract', 'purchaseContract']
 
-/** Whether the user may open a deal that something is linked to. */
-export function isOpenTo(context: Context, { kind, record }: Pick<Linked, 'kind' | 'record'>): boolean {
-  const side = Object.values(tradeSides).find((each) => each.kind.name === kind.name)
-  return opens(context, kind, record, side && alsoOpeningDeal(side)(record as unknown as Document))
+/**
+ * Whether the page of an order or contract tells its reader what it comes to. Forms ask for no right to see money: whoever
+ * enters or settles such gets it. Orders of members never hide theirs.
+ */
+export function tellsMoney({ may }: Context, { kind, record }: Pick<Linked, 'kind' | 'record'>): boolean {
+  const sides = Object.values(tradeSides)
+  const isContract = contracts.includes(kind.name)
+  const side = sides.find((each) => (isContract ? each.contract.kind : each.kind).name === kind.name)
+  if (!side) return true
+  if (isContract)
+    return (['viewfinanceinfo', 'add', 'edit', 'payment'] as const).some((each) =>
+      may(`${side.contract.module}.${each}`),
+    )
+  const document = record as unknown as Document
+  const { order_status, is_member_order, contract_id } = document
+  const own = moneyModule(side, document)
+  return (
+    order_status === dealt.quoted ||
+    is_member_order === 1 ||
+    (contract_id ? [own, side.contract.module] : [own]).some(
+      (module) =>
+        may(`${module}.edit`) || may(finer(module, 'viewfinanceinfo')) || may(finer(module, 'payment')),
+    ) ||
+    [...sides.flatMap(({ modules }) => Object.values(modules)), own].some((module) => may(`${module}.add`))
+  )
 }
 
-/** The deals that a bill or debt belongs to, and those that count it in their profit, as many as its user may open. */
+/** A row that another record's page has for a linked one: with the sums that its own page tells. */
+export const asTold = <Row extends object>(
+  context: Context,
+  link: Pick<Linked, 'kind' | 'record'>,
+  row: Row,
+): Row => (tellsMoney(context, link) ? row : withoutMoney(row, hiddenSum))
+
+/** The deals that something is linked to, as many as its user may open. */
+export const dealLinks = (context: Context, record: Standing, by: string, ...kinds: string[]) =>
+  linked(context.book, record, by, ...kinds)
+    .filter((deal) => opens(context, deal.kind, deal.record))
+    .map((deal) => asTold(context, deal, asLink(deal)))
+
+/** The deals that a bill or debt belongs to, and those that count it in their profit. */
 export function dealsOf(context: Context, record: Standing) {
-  const rows = (by: string, ...kinds: string[]) =>
-    linked(context.book, record, by, ...kinds)
-      .filter((deal) => isOpenTo(context, deal))
-      .map(asLink)
   return {
-    sales_list: rows('owner_id', 'sales'),
-    purchase_list: rows('owner_id', 'purchase'),
-    contract_list: rows('contract_id', ...contracts),
-    sales_profit_list: rows('profit', 'sales'),
-    contract_profit_list: rows('profit', ...contracts),
+    sales_list: dealLinks(context, record, 'owner_id', 'sales'),
+    purchase_list: dealLinks(context, record, 'owner_id', 'purchase'),
+    contract_list: dealLinks(context, record, 'contract_id', ...contracts),
+    sales_profit_list: dealLinks(context, record, 'profit', 'sales'),
+    contract_profit_list: dealLinks(context, record, 'profit', ...contracts),
   }
 }

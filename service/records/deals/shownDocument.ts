@@ -49,18 +49,18 @@ export function shownDocument({ kind }: TradeSide, document: Document) {
 const figures = /amount|price|carriage|written_off|set_off|^tax$|_fee$/
 
 /** A document, or a line of one, for those who may not see its money. */
-export const withoutMoney = <Shown extends object>(shown: Shown): Shown => ({
+export const withoutMoney = <Shown extends object>(shown: Shown, instead = ''): Shown => ({
   ...shown,
   ...Object.fromEntries(
     Object.keys(shown)
       .filter((name) => figures.test(name))
-      .map((name) => [name, '']),
+      .map((name) => [name, instead]),
   ),
 })
 
 /** The same with all that its lists tell of it: lines, bills and what else belongs to it. */
 export function withoutAnyMoney<Shown extends object>(shown: Shown): Shown {
   const lists = Object.entries(shown).filter(([, value]) => Array.isArray(value)) as [string, object[]][]
-  const masked = Object.fromEntries(lists.map(([name, rows]) => [name, rows.map(withoutMoney)]))
+  const masked = Object.fromEntries(lists.map(([name, rows]) => [name, rows.map((row) => withoutMoney(row))]))
   return { ...withoutMoney(shown), ...masked, quoted_price_list: [] }
 }

@@ -4,7 +4,6 @@ import { round, yuan } from '../../books'
 import type { Bill } from '../money/bills'
 import { shownDebt } from '../money/debtEntry'
 import { type Debt, debtFlows } from '../money/debts'
-import { alsoOpening } from '../money/settling'
 import type { TradeSide } from './sides'
 
 type Booked = Pick<Bill, 'id' | 'date' | 'detail'>
@@ -48,7 +47,7 @@ export function moneyOf(
     ...later.map(({ id, amount }) => ({ bill: book.whole.get(bills.kind, id), amount })),
   ]
   const seen = paid.filter(({ bill }) =>
-    opens(context, bills.kind, bill, bill.advance_type ? `${advances.module}.view` : alsoOpening(bill)),
+    opens(context, bills.kind, bill, bill.advance_type ? `${advances.module}.view` : undefined),
   )
   const operation = ({ advance_type }: Bill) =>
     advanceOperation(consuming(advances.ledger, advance_type), advances.ledger)!.title

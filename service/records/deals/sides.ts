@@ -70,12 +70,3 @@ export const toSettle = (
 
 /** Whatever a request says, only 2 is a return. */
 export const opTypeOf = ({ op_type }: { op_type?: unknown }): 1 | 2 => (Number(op_type) === 2 ? 2 : 1)
-
-/**
- * The right that opens an order besides that to its kind: whoever may see contracts sees the orders that deliver them, and
- * what members consume is also what was sold to them.
- */
-export const alsoOpeningDeal =
-  ({ contract }: TradeSide) =>
-  ({ contract_id, is_member_order }: Pick<Document, 'contract_id' | 'is_member_order'>): Right | undefined =>
-    contract_id ? `${contract.module}.view` : is_member_order ? 'consume_list.view' : undefined

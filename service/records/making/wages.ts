@@ -25,6 +25,7 @@ export const payroll = kind(
     data: 'wages',
     sealed: true,
     module: 'payroll_list',
+    ofStaff: true,
     search: ['employee_name', 'name'],
     derive: ({ amount, paid_amount }) => ({
       amount_balance: amount - paid_amount,
@@ -49,6 +50,7 @@ const paidWork = {
 const paying = {
   data: 'wages',
   module: 'payroll_list',
+  ofStaff: true,
   effects: ({ work_id: item }: { work_id: number }): Effect[] =>
     item ? [{ ledger: 'unpaid', item, quantity: -1 }] : [],
 } as const

@@ -18,7 +18,15 @@ import { settledSince } from './copiedBills'
 import { forContract, settlesContract } from './forContract'
 import { coveredOf, invoiced, toInvoice } from './invoicing'
 import { costsTask, madeForTask } from './taskBills'
-import { fromPettyCash, pettyCashAccount, settle, settledFields, settlement, settlings } from './settling'
+import {
+  consumedBill,
+  fromPettyCash,
+  pettyCashAccount,
+  settle,
+  settledFields,
+  settlement,
+  settlings,
+} from './settling'
 
 /** The categories of its side, on two levels. */
 const filed = <Type extends string>(type: Type) => ({
@@ -130,6 +138,9 @@ export const income = kind('income', shapeOf('category.incometype'), {
   revocation: 43,
   share: 1,
   module: 'income_list',
+  // Who sees what members consume sees how it was paid.
+  alsoOpenedBy: ({ relation_type }: Pick<Bill, 'relation_type'>) =>
+    relation_type === consumedBill ? 'consume_list.view' : undefined,
   flows: [1],
   derive: (bill, book) => ({
     ...charged(bill),

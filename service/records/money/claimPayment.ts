@@ -1,5 +1,5 @@
-import type { Context } from '../../actions'
-import { actionsOn, type Book, balance, refuse, round, shown, trail, yuan } from '../../books'
+import { type Context, opens } from '../../actions'
+import { type Book, actionsOn, balance, refuse, round, shown, trail, yuan } from '../../books'
 import { type Bill, expenditure } from './bills'
 import { answered } from '../basics/answers'
 import { type Claim, reimbursement } from './claims'
@@ -23,12 +23,12 @@ export const shownClaim = (claim: Claim) => ({
 /** What no bill was made for yet. */
 const unpaid = ({ money }: Claim, billed: number) => Math.max(0, round(money - billed))
 
-export function detail(claim: Claim, { book, may }: Context) {
+export function detail(claim: Claim, context: Context) {
+  const { book, may } = context
   const { id, audit_status, billed, money, employee_id, is_recyclebin } = claim
-  const bills = book.whole.all(expenditure, {
-    where: { relation_type: 2, relation_id: id, audit_status: [1, 3] },
-    order: 'id',
-  })
+  const bills = book
+    .all(expenditure, { where: { relation_type: 2, relation_id: id, audit_status: [1, 3] }, order: 'id' })
+    .filter((bill) => opens(context, expenditure, bill))
   const pays = may('expenditure_list.add')
   const payable = audit_status === 3 && billed < money && !is_recyclebin && pays
   const holds = pays || may('petty_cash_list.show')

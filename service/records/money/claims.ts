@@ -39,6 +39,7 @@ export const reimbursement = kind(
     title: '报销单',
     data: 'claim',
     module: 'reimbursement_list',
+    ofStaff: true,
     required: { money: '输入金额不能为0', date: '提交报销时间不能为空', employee_id: '请选择员工' },
     amount: 'money',
     search: ['detail', 'employee_name', 'payee_name', 'category_name', 'voucher_no'],

@@ -48,6 +48,7 @@ const shape = {
 export type Loan = Stored<typeof shape>
 
 const common = {
+  ofStaff: true,
   required: { money: '输入金额不能为0', employee_id: '请选择员工', date: '账单日期不能为空' },
   amount: 'money',
   search: ['remark', 'employee_name', 'sponsor_name'],
@@ -102,6 +103,7 @@ export const pettyCashUse = kind('pettyCashUse', shape, {
   title: '报销备用金',
   data: 'loan',
   module: 'petty_cash_list',
+  ofStaff: true,
   derive({ owner_id }, book) {
     const bill = owner_id ? book.find(expenditure, owner_id, true) : undefined
     return bill ? { money: bill.petty_cash_list[0]?.money ?? 0 } : {}
@@ -144,6 +146,7 @@ export const fundApply = kind(
     titles: { 1: '借款申请', 2: '备用金申请' },
     type: 'fund_type',
     subKind: 'fund_type',
+    ofStaff: true,
     amount: 'money',
     search: ['employee_name', 'detail'],
     approval: 2302,

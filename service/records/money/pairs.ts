@@ -1,3 +1,4 @@
+import { type Context, opens } from '../../actions'
 import { type Book, refuse } from '../../books'
 import { type Bill, type Side, expenditure, income } from './bills'
 
@@ -26,9 +27,12 @@ export function keepPair(book: Book, { kind }: Side, bill: Bill): void {
 }
 
 /** The other bill of a pair, and the write-off that a bill has made, as its detail links to them. */
-export function billLinks(book: Book, { id, owner_id, settled_list }: Bill) {
-  const pair = (kind: Side['kind']) =>
-    owner_id ? (book.whole.find(kind, owner_id, true)?.id ?? 0) : (book.owned({ id }, kind)[0]?.id ?? 0)
+export function billLinks(context: Context, { id, owner_id, settled_list }: Bill) {
+  const { book } = context
+  const pair = (kind: Side['kind']) => {
+    const other = owner_id ? book.find(kind, owner_id, true) : book.owned({ id }, kind)[0]
+    return other && opens(context, kind, other) ? other.id : 0
+  }
   return {
     income_id: pair(income),
     expenditure_id: pair(expenditure),

@@ -41,10 +41,6 @@ export const consumedBill = 11
 /** The same of a bill whose money lies on its member's card, and pays for nothing yet. */
 export const rechargeBill = 13
 
-/** The right that opens a member's payment besides that to bills: who sees what members consume sees how it was paid. */
-export const alsoOpening = ({ relation_type }: Pick<Bill, 'relation_type'>) =>
-  relation_type === consumedBill ? ('consume_list.view' as const) : undefined
-
 /** Why the money of a bill settles no debts: it has paid for something else. */
 export const usedFor = ({ contract_id, relation_type }: Pick<Bill, 'contract_id' | 'relation_type'>) =>
   contract_id

@@ -1,5 +1,5 @@
 import type { Context } from '../../actions'
-import { Book, type User, accountBook, log, refuse, user as users, releaseGone } from '../../books'
+import { Book, type User, accountBook, log, refuse, releaseGone, user as users } from '../../books'
 
 // Who may do what to which account of a company.
 

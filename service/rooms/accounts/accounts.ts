@@ -1,5 +1,5 @@
 import { type Actions, everybody, needs } from '../../actions'
-import { type Book, type Request, balance, shown, yuan, yuans, actionsOn } from '../../books'
+import { type Book, type Request, actionsOn, balance, shown, yuan, yuans } from '../../books'
 import { account, chargeRule } from '../../records/basics/accounts'
 import { chargeRules } from '../../records/basics/payTypes'
 

@@ -8,10 +8,12 @@ import {
   decisions,
   everybody,
   needs,
+  opens,
 } from '../../actions'
 import {
   type Book,
   type Request,
+  actionsOn,
   asLink,
   linked,
   refuse,
@@ -21,10 +23,10 @@ import {
   trail,
   yuan,
   yuans,
-  actionsOn,
 } from '../../books'
 import { namesOf } from '../../books/links'
 import { answered } from '../../records/basics/answers'
+import { asTold } from '../../records/deals/links'
 import { orderOf } from '../../records/money/debtEntry'
 import { makerOf } from '../../records/office/people'
 import { mayRemind } from '../../records/office/reminders'
@@ -196,7 +198,8 @@ const lists: Record<string, string> = {
 }
 
 /** The bill that a record is, the deal that it was booked for, and the other half of an offset. */
-function linksOf(book: Book, side: AdvanceSide, record: Operation) {
+function linksOf(context: Context, side: AdvanceSide, record: Operation) {
+  const { book } = context
   const links = [
     ...(isBill(record) ? [{ kind: side.bills.kind, record }] : []),
     ...linked(book, record, 'owner_id'),
@@ -205,7 +208,8 @@ function linksOf(book: Book, side: AdvanceSide, record: Operation) {
   const found: Record<string, object[]> = {}
   for (const link of links) {
     const list = lists[link.kind.name]
-    if (list) (found[list] ??= []).push(asLink(link))
+    if (!list || !opens(context, link.kind, link.record)) continue
+    ;(found[list] ??= []).push(asTold(context, link, asLink(link)))
   }
   return found
 }
@@ -227,7 +231,7 @@ function detail(side: AdvanceSide, id: string | undefined, context: Context) {
     ...answered(book)(record),
     ...trail(book.approval(kind, record.id)),
     voucher_no: book.numberStart(side.number, 'finance', record.add_time) + record.id,
-    ...linksOf(book, side, record),
+    ...linksOf(context, side, record),
     user_name: makerOf(company, record),
     action_list: {
       ...can,

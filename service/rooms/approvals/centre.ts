@@ -1,5 +1,7 @@
 import { everybody, type Actions, type Context } from '../../actions'
 import {
+  audit,
+  auditRevoke,
   hiddenSum,
   kinds,
   listOf,
@@ -13,8 +15,6 @@ import {
   yuan,
   type Kind,
   type Request,
-  audit,
-  auditRevoke,
 } from '../../books'
 
 // The approval centre: what waits for somebody, whatever kind of record it is, and what was decided.

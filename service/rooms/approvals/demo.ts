@@ -1,4 +1,4 @@
-import { Book, type User, auditSetting, user, applyRevoke, audit } from '../../books'
+import { Book, type User, applyRevoke, audit, auditSetting, user } from '../../books'
 import type { Part } from '../../company'
 import { income } from '../../records/money/bills'
 import { labelOf } from '../../records/office/people'

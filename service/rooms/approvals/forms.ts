@@ -3,13 +3,13 @@ import {
   type Book,
   type Request,
   type User,
+  actionsOn,
   attachments,
+  audit,
   listOf,
   refuse,
   statusText,
   trail,
-  actionsOn,
-  audit,
 } from '../../books'
 import { employee } from '../../records/basics/staff'
 import { makerOf, nameOf } from '../../records/office/people'

@@ -1,5 +1,5 @@
 import { type Actions, needs, saving } from '../../actions'
-import { type Right, refuse, actionsOn } from '../../books'
+import { type Right, actionsOn, refuse } from '../../books'
 import { type PunchPlace, punchLink, punchPlace, punchRule } from '../../records/office/attendance'
 
 /** Who takes part and where are set from two entries of the menu, whose pages read each other's lists. */

@@ -3,6 +3,7 @@ import type { Actions, Context } from '../../actions'
 import { FinanceService } from './billEntry'
 import {
   Book,
+  audit,
   auditSetting,
   balance,
   code,
@@ -11,7 +12,6 @@ import {
   money,
   openBooks,
   text,
-  audit,
 } from '../../books'
 import { account, chargeRule } from '../../records/basics/accounts'
 import { type Category, category } from '../../records/basics/categories'

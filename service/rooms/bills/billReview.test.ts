@@ -4,25 +4,9 @@ import { account } from '../../records/basics/accounts'
 import { counterparty } from '../../records/basics/counterparties'
 import { FinanceService as entry } from './billEntry'
 import { FinanceService, UserService } from './billReview'
-import {
-  Book,
-  type Request,
-  auditSetting,
-  code,
-  kind,
-  money,
-  openBooks,
-  refuse,
-  text,
-  audit,
-} from '../../books'
+import { Book, type Request, audit, auditSetting, openBooks, refuse } from '../../books'
 import { expenditure, income } from '../../records/money/bills'
-
-const debt = kind(
-  'test.owed',
-  { amount: money, payee_id: code, category_name: text, remark: text },
-  { effects: ({ id, payee_id, amount }) => [{ ledger: 'receivable', item: id, party: payee_id, amount }] },
-)
+import { receivable } from '../../records/money/debts'
 
 /** A book, and how to ask as somebody with these rights. */
 function open(...rights: string[]) {
@@ -40,10 +24,10 @@ function open(...rights: string[]) {
 }
 
 test('a bill tells which debts it settled, and how much more it can settle', () => {
-  const { book, ask, bill } = open('income_list.view')
+  const { book, ask, bill } = open('income_list.view', 'receivable_list.view')
   const [one, other] = ['甲', '乙'].map((customer_name) => book.save(counterparty, { customer_name }).id)
-  const owes = (amount: number, payee_id = one) =>
-    book.save(debt, { amount, payee_id, category_name: '货款', remark: '三月' }).id
+  const owed = { date: '2026-03-01', category_name: '货款', remark: '三月' }
+  const owes = (amount: number, payee_id = one) => book.save(receivable, { ...owed, amount, payee_id }).id
   const [first] = [owes(60), owes(500, other)]
   const info = (id: number) => ask('GetIncomeInfo', { incomeId: id }).IncomeInfo
   const { id } = bill({ money: 100, payee_id: one, is_receivablepayable_offset: 1 })
@@ -61,6 +45,11 @@ test('a bill tells which debts it settled, and how much more it can settle', () 
         cancellation_amount: '60.00',
       },
     ],
+  })
+  // Whoever may not look at debts is told none.
+  expect(open('income_list.view').ask('GetIncomeInfo', { incomeId: id }, book).IncomeInfo).toMatchObject({
+    receive_debt: 1,
+    cancellation_list: [],
   })
   // It has 40 left, of which the counterparty owes 25, then 500.
   owes(25)

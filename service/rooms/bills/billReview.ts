@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto'
-import { type Actions, type Context, everybody, viewing } from '../../actions'
+import { type Actions, type Context, everybody, opens, viewing } from '../../actions'
 import {
-  actionsOn,
   type Book,
+  actionsOn,
   balance,
   changes,
   kinds,
@@ -14,8 +14,9 @@ import {
 } from '../../books'
 import { answered } from '../../records/basics/answers'
 import { billLinks } from '../../records/money/pairs'
-import { alsoOpening, settlings, usedFor } from '../../records/money/settling'
+import { settlings, usedFor } from '../../records/money/settling'
 import { pettyCashUse } from '../../records/money/loans'
+import { debtSides } from '../../records/money/debts'
 import { dealsOf } from '../../records/deals/links'
 import { shownBill } from '../../records/money/shownBill'
 import { type Bill, type Side, billSides, expenditure, income } from '../../records/money/bills'
@@ -34,12 +35,12 @@ function detail(side: Side, bill: Bill, context: Context) {
     ...answered(book)(bill),
     user_name: maker?.real_name || maker?.user_name || '',
     merge_income_list: record.paytype_list,
-    petty_cash_list: usedPettyCash(book, bill),
+    petty_cash_list: usedPettyCash(context, bill),
     // What an advance has paid is one of its records, too.
     prereceivable_id: bill.paytype_id === settlings.income.advance.account ? bill.id : 0,
     prepayable_id: bill.paytype_id === settlings.expenditure.advance.account ? bill.id : 0,
-    ...settlement(book, settlings[kind.name as keyof typeof settlings].ledger, bill),
-    ...billLinks(book, bill),
+    ...settlement(context, settlings[kind.name as keyof typeof settlings], bill),
+    ...billLinks(context, bill),
     ...dealsOf(context, bill),
     ...balanceAfter(context, bill),
     ...trail(book.approval(kind, bill.id)),
@@ -48,44 +49,48 @@ function detail(side: Side, bill: Bill, context: Context) {
 }
 
 export const FinanceService = {
-  GetIncomeInfo: viewing(
-    income,
-    'incomeId',
-    (bill, context) => ({ IncomeInfo: detail(billSides.income, bill, context) }),
-    alsoOpening,
-  ),
+  GetIncomeInfo: viewing(income, 'incomeId', (bill, context) => ({
+    IncomeInfo: detail(billSides.income, bill, context),
+  })),
   GetExpenditureInfo: viewing(expenditure, 'expenditureId', (bill, context) => ({
     ExpenditureInfo: detail(billSides.expenditure, bill, context),
   })),
 } satisfies Actions
 
 /** The debts that a bill has settled, and how much more of what its counterparty owes it can settle. */
-function settlement(book: Book, ledger: string, bill: Bill) {
+function settlement(context: Context, { ledger }: (typeof settlings)[keyof typeof settlings], bill: Bill) {
+  const { book } = context
   const { money, payee_id: party, settled_list, owner_id } = bill
   const open = party ? balance(book, ledger, { party }).amount : 0
   // What belongs to another record, such as a sale, has paid for that.
   const left =
     owner_id || usedFor(bill) ? 0 : settled_list.reduce((rest, settled) => rest - settled.money, money)
+  const { kind } = debtSides[ledger]
   return {
     cancellation_amount: yuan(Math.max(0, Math.min(open, left))),
-    // Those that the user may see.
     cancellation_list: settled_list.flatMap(({ id, money }) => {
-      const [debt] = book.ask<object>(
-        `select id, date, printf('%.2f', amount) as amount, fields ->> '$.category_name' as category_name, fields ->> '$.remark' as remark
-         from records where id = @id and book = @book`,
-        { id },
-      )
-      const amount_balance = yuan(balance(book, ledger, { item: id }).amount)
-      return debt ? { ...debt, cancellation_amount: yuan(money), amount_balance } : []
+      const debt = book.find(kind, id, true)
+      if (!debt || !opens(context, kind, debt)) return []
+      const { date, amount, category_name, remark, amount_balance } = debt
+      return {
+        id,
+        date,
+        amount: yuan(amount),
+        category_name,
+        remark,
+        cancellation_amount: yuan(money),
+        amount_balance: yuan(amount_balance),
+      }
     }),
   }
 }
 
 /** What the bill took from an employee's petty cash, each with its own record. */
-const usedPettyCash = (book: Book, bill: Bill) =>
+const usedPettyCash = (context: Context, bill: Bill) =>
   bill.petty_cash_list.length
-    ? book
+    ? context.book
         .owned(bill, pettyCashUse)
+        .filter((use) => opens(context, pettyCashUse, use))
         .map(({ id, employee_id, money }) => ({ id, employee_id, money: yuan(money) }))
     : []
 

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { type CategoryType, categoryTypes } from '../../../src/shared/categoryTypes'
 import { type Actions, type Context, everybody, needs } from '../../actions'
-import { type Book, type Right, refuse, user, actionsOn } from '../../books'
+import { type Book, type Right, actionsOn, refuse, user } from '../../books'
 import { nameBeside, rewriteReferences } from '../../books/references'
 import { type Category, category, tag } from '../../records/basics/categories'
 import { payTypes, removePayType } from '../../records/basics/payTypes'

@@ -3,6 +3,7 @@ import {
   type Book,
   type Request,
   type Right,
+  actionsOn,
   asLink,
   balance,
   isOthers,
@@ -11,11 +12,11 @@ import {
   round,
   trail,
   yuan,
-  actionsOn,
 } from '../../books'
 import type { Selection } from '../../books/query'
 import { answered, checkAnswers } from '../../records/basics/answers'
 import { keepCommissions } from '../../records/deals/commission'
+import { tellsMoney } from '../../records/deals/links'
 import { type Contract, type ContractLine, isBegun } from '../../records/deals/contracts'
 import { type Document, dealt, notAsked, withoutReckoned } from '../../records/deals/documents'
 import { changesProfit, seesProfit } from '../../records/deals/profit'
@@ -209,11 +210,7 @@ function detail(side: TradeSide, contract: Contract, context: Context, { is_deli
       quote: flag(!begun && may(`${module}.edit`) && !isOthers(book, kind, contract)),
     },
   }
-  // Forms ask for no right to see money: whoever enters or settles contracts gets it.
-  const uses = (['viewfinanceinfo', 'add', 'edit', 'payment'] as const).some((each) =>
-    may(`${module}.${each}`),
-  )
-  return uses ? shown : withoutAnyMoney(shown)
+  return tellsMoney(context, { kind, record: contract }) ? shown : withoutAnyMoney(shown)
 }
 
 /** Tells a contract's prices to its counterparty: from now on their changes are kept. */

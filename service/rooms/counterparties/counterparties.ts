@@ -3,12 +3,12 @@ import {
   type Book,
   type Kind,
   type Request,
+  actionsOn,
   refuse,
   sessions,
   slice,
   yuan,
   yuans,
-  actionsOn,
 } from '../../books'
 import { dueDateOf } from '../../records/basics/dueDate'
 import { prepayable, prereceivable } from '../../records/money/advances'

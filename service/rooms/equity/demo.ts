@@ -1,5 +1,5 @@
 import type { Part } from '../../company'
-import { auditSetting, applyRevoke, audit } from '../../books'
+import { applyRevoke, audit, auditSetting } from '../../books'
 import { account } from '../../records/basics/accounts'
 import { category } from '../../records/basics/categories'
 import { dividend, investment } from '../../records/money/equity'

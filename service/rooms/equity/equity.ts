@@ -1,5 +1,5 @@
 import { type Actions, type Context, decisions, needs, saving, viewing } from '../../actions'
-import { type Request, refuse, round, shown, statusText, trail, yuan, actionsOn } from '../../books'
+import { type Request, actionsOn, refuse, round, shown, statusText, trail, yuan } from '../../books'
 import { answered, checkAnswers } from '../../records/basics/answers'
 import { makerOf } from '../../records/office/people'
 import { type ShareholderBill, dividend, investment, investmentNames } from '../../records/money/equity'

@@ -1,5 +1,5 @@
 import { type Actions, type Context, decisions, needs, saving, viewing } from '../../actions'
-import { type Request, asLink, balance, linked, refuse, shown, yuan, actionsOn } from '../../books'
+import { type Request, actionsOn, asLink, balance, linked, refuse, shown, yuan } from '../../books'
 import { answered, checkAnswers } from '../../records/basics/answers'
 import {
   type Invoice,

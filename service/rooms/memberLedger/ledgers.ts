@@ -4,12 +4,12 @@ import {
   type Book,
   type Request,
   type Right,
+  actionsOn,
   balance,
   balanceAfter,
   refuse,
   shown,
   yuan,
-  actionsOn,
 } from '../../books'
 import {
   type BalanceEntry,

@@ -1,7 +1,7 @@
 import { productTypes } from '../../../src/shared/comeTypes'
 import { isPicture } from '../../../src/shared/attachments'
 import { type Actions, type Context, needs, saving } from '../../actions'
-import { type Book, type Request, listOf, log, refuse, slice, actionsOn } from '../../books'
+import { type Book, type Request, actionsOn, listOf, log, refuse, slice } from '../../books'
 import { defaultCategory } from '../../records/goods/categoryTree'
 import { linesIn } from '../../records/goods/goodsLines'
 import { usualOrder } from '../../records/goods/productLists'

@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs, saving } from '../../actions'
-import { type Right, balance, refuse, sessions, yuan, actionsOn } from '../../books'
+import { type Right, actionsOn, balance, refuse, sessions, yuan } from '../../books'
 import { category } from '../../records/basics/categories'
 import { type Counterparty, counterparty } from '../../records/basics/counterparties'
 import { qrCode } from '../../records/basics/qrCode'

@@ -1,5 +1,5 @@
 import { type Actions, needs, saving, viewing } from '../../actions'
-import { shown, yuan, actionsOn } from '../../books'
+import { actionsOn, shown, yuan } from '../../books'
 import { asset } from '../../records/office/assets'
 
 export const AssetService = {

@@ -1,5 +1,5 @@
 import { type Actions, type Context, everybody, needs, saving } from '../../actions'
-import { type Right, markRead, readAmong, refuse, actionsOn } from '../../books'
+import { type Right, actionsOn, markRead, readAmong, refuse } from '../../books'
 import { makerOf, nameOf } from '../../records/office/people'
 import {
   type Report,

@@ -5,6 +5,7 @@ import {
   type Kind,
   type Request,
   type Standing,
+  actionsOn,
   attachments,
   listOf,
   log,
@@ -12,7 +13,6 @@ import {
   refuse,
   trail,
   user as users,
-  actionsOn,
 } from '../../books'
 import { inOrder, shownProcedure } from '../../records/making/boms'
 import { stockOf } from '../../records/making/moves'

@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs, viewing } from '../../actions'
-import { type Kind, type Request, listOf, named, refuse, yuan, actionsOn } from '../../books'
+import { type Kind, type Request, actionsOn, listOf, named, refuse, yuan } from '../../books'
 import { charging } from '../../records/making/boms'
 import {
   type WageSheet,

@@ -1,6 +1,6 @@
 import { productTypes } from '../../../src/shared/comeTypes'
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
-import { type Request, balances, log, refuse, actionsOn } from '../../books'
+import { type Request, actionsOn, balances, log, refuse } from '../../books'
 import { answered, checkAnswers } from '../../records/basics/answers'
 import { dropSerials, enterOpeningSerials } from '../../records/goods/serials'
 import { pathsOf, withBelow } from '../../records/goods/categoryTree'

@@ -3,12 +3,12 @@ import {
   type Book,
   type Request,
   type Right,
+  actionsOn,
   moduleOf,
   refuse,
   shown,
   yuan,
   yuans,
-  actionsOn,
 } from '../../books'
 import { answered, checkAnswers } from '../../records/basics/answers'
 import { type Project, project } from '../../records/basics/projects'

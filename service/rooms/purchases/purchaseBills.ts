@@ -2,12 +2,12 @@ import { type Actions, type Context, needs } from '../../actions'
 import {
   type Book,
   type Request,
+  actionsOn,
   balance,
   listOf,
   refuse,
   round,
   user as users,
-  actionsOn,
 } from '../../books'
 import { product } from '../../records/goods/products'
 import { priced } from '../../records/goods/shown'

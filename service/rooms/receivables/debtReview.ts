@@ -2,6 +2,7 @@ import { type Actions, type Context, decisions, needs, opens, viewing } from '..
 import {
   type Book,
   type Request,
+  actionsOn,
   asLink,
   linked,
   named,
@@ -9,13 +10,11 @@ import {
   slice,
   trail,
   yuan,
-  actionsOn,
 } from '../../books'
 import { shownBill } from '../../records/money/shownBill'
 import { billSides } from '../../records/money/bills'
 import { answered } from '../../records/basics/answers'
 import { dealsOf } from '../../records/deals/links'
-import { alsoOpening } from '../../records/money/settling'
 import { debtTotals } from './debts'
 import { openOf, orderOf, shownDebt } from '../../records/money/debtEntry'
 import {
@@ -45,9 +44,8 @@ function settledBy(context: Context, side: DebtSide, debt: Debt) {
     if (flow === debtFlows.writtenOff) add('bad_list', row)
     else {
       const list = billLists[kind.name]
-      const relation_type = Number(record.relation_type)
-      if (list && opens(context, kind, record, alsoOpening({ relation_type }))) add(list, row)
-      for (const [list, other] of against(book, side, { id: record.id, item: debt.id, amount }))
+      if (list && opens(context, kind, record)) add(list, row)
+      for (const [list, other] of against(context, side, { id: record.id, item: debt.id, amount }))
         add(list, other)
     }
   }
@@ -59,10 +57,11 @@ function settledBy(context: Context, side: DebtSide, debt: Debt) {
  * bills may make it, one of which belongs to the other. Where several debts meet several, each meets them in their order.
  */
 function against(
-  book: Book,
+  context: Context,
   side: DebtSide,
   { id, item, amount }: { id: number; item: number; amount: number },
 ): [list: string, row: object][] {
+  const { book } = context
   const parts = book.whole.ask<{
     ledger: string
     item: number
@@ -82,8 +81,9 @@ function against(
     if (!part.other) return []
     const start = Math.max(own.until - own.amount, part.until - part.amount)
     const shared = round(Math.min(own.until, part.until) - start)
-    const debt = shared > 0 && book.find(part.ledger === 'payable' ? payable : receivable, part.item)
-    if (!debt) return []
+    const kind = part.ledger === 'payable' ? payable : receivable
+    const debt = shared > 0 && book.find(kind, part.item)
+    if (!debt || !opens(context, kind, debt)) return []
     const { category_name, date, remark } = debt
     const row = {
       id: debt.id,

@@ -1,6 +1,6 @@
 import { type TimingRule, ruleModes } from '../../../src/shared/timingRule'
 import { type Actions, type Context, needs, viewing } from '../../actions'
-import { type Book, type Request, log, pick, refuse, shown, wouldRefuse, yuan, actionsOn } from '../../books'
+import { type Book, type Request, actionsOn, log, pick, refuse, shown, wouldRefuse, yuan } from '../../books'
 import { read } from '../../books/fields'
 import { inNameOf } from '../../context'
 import { answered } from '../../records/basics/answers'

@@ -3,13 +3,13 @@ import {
   type Book,
   type Kind,
   type Request,
+  actionsOn,
   kinds,
   refuse,
   round,
   shown,
   user as users,
   yuan,
-  actionsOn,
 } from '../../books'
 import type { income } from '../../records/money/bills'
 import { debtFlows } from '../../records/money/debts'

@@ -457,7 +457,7 @@ test.each(both)(
     const project_id = book.first(project)!.id
     const [hidden, seen] = [owe(50), owe(50, { project_id })] as [number, number]
     const modules = ['receivable_list', 'payable_list', 'income_list', 'expenditure_list'] as const
-    const clerk = as(grant(modules, ['add']))
+    const clerk = as(grant(modules, ['add', 'view']))
     const scope = { classes: {}, is_restrict_project_data: 1, is_restrict_department_data: 0 }
     company.patch(user, clerk.id, { scopes: { [book.id]: scope } })
     const askAsClerk: typeof ask = (action, fields) => clerk.ask(`FinanceService.${action}`, fields)

@@ -1,4 +1,4 @@
-import { type Book, type Input, type Kind, auditSetting, audit } from '../../books'
+import { type Book, type Input, type Kind, audit, auditSetting } from '../../books'
 import type { Demo } from '../../company'
 import { account } from '../../records/basics/accounts'
 import { expenditure } from '../../records/money/bills'

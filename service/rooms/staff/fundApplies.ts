@@ -1,5 +1,5 @@
-import { type Actions, type Context, decisions, everybody, needs } from '../../actions'
-import { actionsOn, type Request, refuse, shown, trail, yuan } from '../../books'
+import { type Actions, type Context, decisions, everybody, needs, opens } from '../../actions'
+import { type Request, actionsOn, refuse, shown, trail, yuan } from '../../books'
 import { type FundApply, fundApply, loan, pettyCash } from '../../records/money/loans'
 
 // What the staff apply for in their own program: loans and petty cash. Here it is granted and handed over.
@@ -47,19 +47,22 @@ export const FinanceService = {
   GetFundApplyList: needs(({ fund_type }) => `${moduleOf(fund_type)}.show`, list),
 
   // Who may see it follows from the record.
-  GetFundApplyInfo: everybody(({ applyId }, { book, may, need, user }) => {
+  GetFundApplyInfo: everybody(({ applyId }, context) => {
+    const { book, may, need, user } = context
     const apply = book.find(fundApply, applyId, true)
     const module = moduleOf(apply?.fund_type)
     if (!apply || !book.concerns(apply, user.id)) need(`${module}.view`)
     if (!apply) refuse('数据不存在或已被删除')
     const { id, audit_status, transferred, is_recyclebin } = apply
-    const made = [loan, pettyCash].map((kind) => book.whole.first(kind, { relation_id: id })).find(Boolean)
+    const made = [loan, pettyCash]
+      .flatMap((kind) => book.all(kind, { where: { relation_id: id } }).map((record) => ({ kind, record })))
+      .find(({ kind, record }) => opens(context, kind, record))
     const open = audit_status === 3 && !transferred && !is_recyclebin && may(`${module}.add`)
     return {
       FundApplyInfo: {
         ...shownApply(apply),
         ...trail(book.approval(fundApply, id)),
-        loan_id: made?.id ?? 0,
+        loan_id: made?.record.id ?? 0,
         action_list: { ...actionsOn(book, fundApply, apply, may, module), transfer: open ? '1' : '0' },
       },
     }

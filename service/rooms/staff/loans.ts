@@ -1,9 +1,10 @@
-import { type Actions, type Context, chosen, decisions, everybody, needs, saving } from '../../actions'
+import { type Actions, type Context, chosen, decisions, everybody, needs, opens, saving } from '../../actions'
 import {
   type Book,
   type Kind,
   type Request,
   type Right,
+  actionsOn,
   balance,
   refuse,
   shown,
@@ -12,7 +13,6 @@ import {
   trail,
   user as users,
   yuan,
-  actionsOn,
 } from '../../books'
 import { expenditure } from '../../records/money/bills'
 import { answered, checkAnswers } from '../../records/basics/answers'
@@ -164,7 +164,8 @@ function detail({ kinds, module }: Family, id: string | undefined, context: Cont
   if (!record) refuse('数据不存在或已被删除')
 
   const maker = company.find(users, record.user_id, true)
-  const bill = record.owner_id ? book.find(expenditure, record.owner_id) : undefined
+  const paid = record.owner_id ? book.find(expenditure, record.owner_id) : undefined
+  const bill = paid && opens(context, expenditure, paid) ? paid : undefined
   // What belongs to a bill comes back with it, and not by itself.
   const isGone = kind === pettyCashUse && record.is_recyclebin === 1
   return {

@@ -1,8 +1,8 @@
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
 import {
-  actionsOn,
   type Book,
   type Request,
+  actionsOn,
   balance,
   isOthers,
   log,

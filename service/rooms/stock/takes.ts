@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
-import { type Request, balance, isOthers, log, refuse, round, actionsOn } from '../../books'
+import { type Request, actionsOn, balance, isOthers, log, refuse, round } from '../../books'
 import { linesIn } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
 import { masked } from '../../records/goods/shown'

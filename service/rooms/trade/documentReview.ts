@@ -3,17 +3,15 @@ import { type Actions, type Context, opens, viewing } from '../../actions'
 import {
   type Request,
   accountBook,
-  asLink,
+  actionsOn,
   balance,
   finer,
   isOthers,
-  linked,
   moduleOf,
   refuse,
   round,
   trail,
   yuan,
-  actionsOn,
 } from '../../books'
 import { answered } from '../../records/basics/answers'
 import { unitOf } from '../../records/goods/goodsLines'
@@ -22,21 +20,14 @@ import { hasStock } from '../../records/goods/stock'
 import { priced, unitPrices } from '../../records/goods/shown'
 import { decimals } from '../../records/goods/units'
 import { serialsMoved, waiting } from '../../records/goods/steps'
-import { isOpenTo } from '../../records/deals/links'
+import { dealLinks, asTold, tellsMoney } from '../../records/deals/links'
 import { reckoned } from '../../records/deals/reckoning'
 import { changesProfit, seesProfit } from '../../records/deals/profit'
 import { moneyOf } from '../../records/deals/shownMoney'
 import { isWaiting, shownDocument, withoutAnyMoney } from '../../records/deals/shownDocument'
 import { type Document, type DocumentLine, dealt } from '../../records/deals/documents'
 import { priceOf } from '../../records/goods/amounts'
-import {
-  type TradeSide,
-  alsoOpeningDeal,
-  moneyModule,
-  opTypeOf,
-  toSettle,
-  tradeSides,
-} from '../../records/deals/sides'
+import { type TradeSide, moneyModule, opTypeOf, toSettle, tradeSides } from '../../records/deals/sides'
 
 // One sale or purchase: what its detail and everything made from it show.
 
@@ -132,7 +123,11 @@ function detail(side: TradeSide, document: Document, context: Context) {
     'carriage',
   )
   const source = document.relation_id ? book.whole.find(kind, document.relation_id) : undefined
-  const open = (record: Document) => isOpenTo(context, { kind, record })
+  /** The documents that goods came back with, or from, as many as its user may open. */
+  const beside = (records: Document[]) =>
+    records
+      .filter((record) => opens(context, kind, record))
+      .map((record) => asTold(context, { kind, record }, shownDocument(side, record)))
   const module = moneyModule(side, document)
   // Some steps the company may leave to whoever has entered the document.
   const mayChange = !isOthers(book, kind, document)
@@ -147,15 +142,13 @@ function detail(side: TradeSide, document: Document, context: Context) {
     product_list,
     quoted_price_list: document.quoted_price_list,
     ...linkedMoney(context, side, document),
-    contract_list: linked(book, document, 'contract_id')
-      .filter((contract) => isOpenTo(context, contract))
-      .map(asLink),
+    contract_list: dealLinks(context, document, 'contract_id'),
     product_sn_flow: serialsMoved(book, document),
     // How much of its discount and carriage its returns have taken, as each line tells of its goods.
     refund_discount_amount: yuan(back.discount_amount),
     refund_carriage: yuan(back.carriage),
-    refund_list: returns.filter(open).map((each) => shownDocument(side, each)),
-    source_list: source && open(source) ? [shownDocument(side, source)] : [],
+    refund_list: beside(returns),
+    source_list: beside(source ? [source] : []),
     ...trail(book.approval(kind, document.id)),
     action_list: {
       ...can,
@@ -178,48 +171,20 @@ function detail(side: TradeSide, document: Document, context: Context) {
   }
 }
 
-/**
- * Forms ask for no right to see money: whoever enters or settles documents gets it. Orders of members never hide theirs.
- */
-function seesMoney(side: TradeSide, document: Document, { may }: Context): boolean {
-  const own = moneyModule(side, document)
-  const owns = document.contract_id ? [own, side.contract.module] : [own]
-  const entered = Object.values(tradeSides).flatMap(({ modules }) => Object.values(modules))
-  return (
-    document.order_status === dealt.quoted ||
-    document.is_member_order === 1 ||
-    owns.some(
-      (module) =>
-        may(`${module}.edit`) || may(finer(module, 'viewfinanceinfo')) || may(finer(module, 'payment')),
-    ) ||
-    [...entered, own].some((module) => may(`${module}.add`))
-  )
-}
-
 const { sales, purchase } = tradeSides
 const info = (side: TradeSide, document: Document, context: Context, converted: string, asked?: string) => {
   const shown = detail(side, document, context)
-  if (!seesMoney(side, document, context)) return withoutAnyMoney(shown)
+  if (!tellsMoney(context, { kind: side.kind, record: document })) return withoutAnyMoney(shown)
   const to = side === sales ? purchase : sales
   const wanted = asked === '1' && context.may(`${to.modules[1]}.add`)
   return wanted ? { ...shown, [converted]: convertedLines(context, to, shown.product_list) } : shown
 }
 
 export const StockService = {
-  GetSalesInfo: viewing(
-    sales.kind,
-    'salesId',
-    (document, context, fields: Request) => ({
-      salesInfo: info(sales, document, context, 'purchase_product_list', fields.purchase),
-    }),
-    alsoOpeningDeal(sales),
-  ),
-  GetPurchaseInfo: viewing(
-    purchase.kind,
-    'purchaseId',
-    (document, context, fields: Request) => ({
-      purchaseInfo: info(purchase, document, context, 'sale_product_list', fields.sale),
-    }),
-    alsoOpeningDeal(purchase),
-  ),
+  GetSalesInfo: viewing(sales.kind, 'salesId', (document, context, fields: Request) => ({
+    salesInfo: info(sales, document, context, 'purchase_product_list', fields.purchase),
+  })),
+  GetPurchaseInfo: viewing(purchase.kind, 'purchaseId', (document, context, fields: Request) => ({
+    purchaseInfo: info(purchase, document, context, 'sale_product_list', fields.sale),
+  })),
 } satisfies Actions
