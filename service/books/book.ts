@@ -512,8 +512,10 @@ export class Book {
     const { now: time, user } = this.actor
     const revision = record.revision + (isAside ? 0 : 1)
     const changed = { ...record, last_modify_time: time, revision }
-    if (this.#keep(kind, changed, approval, { user_id: user.id, time }, cause) && !unsealed)
-      respectSeals(this.whole, kind, changed)
+    if (this.#keep(kind, changed, approval, { user_id: user.id, time }, cause)) {
+      if (!unsealed) respectSeals(this.whole, kind, changed)
+      kind.tells?.(changed, this.whole)
+    }
     this.#follow(changed, cause)
     return changed
   }

@@ -170,6 +170,11 @@ interface Options<S extends Shape> extends Partial<Record<Column, (keyof S & str
   sealed?: boolean
   /** What a record does to the books while it stands: by its own fields, whatever ledgers say of it. */
   effects?(record: Stored<S>): Effect[]
+  /**
+   * What it says of other records while it stands, such as the price of what it has bought: brought there whenever what it
+   * does to the books has changed, so that it goes with it.
+   */
+  tells?(record: Stored<S>, book: Book): void
   /** What it does from its save on, also while it awaits approval. */
   reserves?(record: Stored<S>): Effect[]
 }

@@ -1,6 +1,4 @@
 import type { Book } from '../../books'
-import { unitOf } from '../goods/goodsLines'
-import { product } from '../goods/products'
 import { takeStep } from '../goods/steps'
 import { keepCommissions } from './commission'
 import { reckoned } from './reckoning'
@@ -27,17 +25,5 @@ export function deliver(book: Book, side: TradeSide, document: Document): Docume
   })
   keepCommissions(book, closed, { number: closed.order_no, returned: op_type === 2 })
   if (closed.stock_mode === stockModes.atOnce) takeStep(book, moves[op_type], closed)
-  if (name === 'purchase' && op_type === 1 && settings.purchased_sync_price === 1) keepPrices(book, closed)
   return closed
-}
-
-/** The latest purchase price of a product becomes its own, unit by unit. */
-function keepPrices(book: Book, { product_list }: Document): void {
-  for (const { product_id, unit, purchase_price } of product_list) {
-    const found = book.whole.get(product, product_id, true)
-    const place = unitOf(found, unit)?.place
-    if (place === undefined || !purchase_price) continue
-    const field = place ? (`vice_unit_purchase_price${place}` as const) : 'purchase_price'
-    if (found[field] !== purchase_price) book.patch(product, product_id, { [field]: purchase_price })
-  }
 }

@@ -1,5 +1,6 @@
 import { type DocumentSide, documentSums, lineSums } from '../../../src/shared/documentSums'
 import {
+  type Book,
   type Bounds,
   type Effect,
   type Stored,
@@ -26,6 +27,7 @@ import type { ModuleKey } from '../../../src/shared/rights'
 import { concerning } from '../basics/concerning'
 import { netAmounts, priceOf } from '../goods/amounts'
 import { goods, measured, piecesOf } from '../goods/goodsLines'
+import { setPrices } from '../goods/prices'
 import { debtFlows } from '../money/debts'
 import { commissions } from './commission'
 import { delivered } from './contractLedgers'
@@ -228,6 +230,7 @@ const declare = (
         total_amount: money.read(sums.total, '订单总额'),
       }
     },
+    ...(side === 'purchase' && { tells: tellPrices }),
     reserves: (document) => [
       ...document.product_list.flatMap((line) => reserved(side, document, line)),
       // Taken back, its deal delivers nothing until it is saved again.
@@ -258,6 +261,15 @@ const declare = (
       return [...traded, ...(side === 'sales' ? [bySeller] : []), ...linking(document)]
     },
   })
+
+/** What was last paid for a product becomes its price, where the company wants it so. */
+function tellPrices(purchase: Document, book: Book): void {
+  const { op_type, order_status, audit_status, is_recyclebin, product_list } = purchase
+  const stands = order_status === dealt.closed && audit_status === 3 && !is_recyclebin
+  if (op_type !== 1 || (stands && book.settings.purchased_sync_price !== 1)) return
+  const lines = product_list.map(({ purchase_price: price, ...line }) => ({ ...line, price }))
+  setPrices(book, purchase, stands ? lines : [])
+}
 
 /** What a line takes from its save on: goods that come back can't come back twice, what was bought isn't bought again. */
 function reserved(side: DocumentSide, { op_type }: Document, line: DocumentLine): Effect[] {

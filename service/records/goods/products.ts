@@ -4,7 +4,6 @@ import {
   answers,
   attachments,
   code,
-  date,
   idOf,
   kind,
   optional,
@@ -18,6 +17,7 @@ import {
 } from '../../books'
 import { goods, measured } from './goodsLines'
 import { pinyinKey } from './pinyin'
+import { completedPrices, knownPrices, withTyped } from './prices'
 import { hasStock, stockFlows } from './stock'
 
 /** A unit of measure. Products keep its name. */
@@ -61,17 +61,6 @@ const unpriced = (product: Record<`vice_unit${1 | 2 | 3}`, string>) =>
         [`vice_unit_purchase_price${place}`, ''],
       ]),
   )
-
-/** The purchase prices of a product, with that of today. */
-function pricesSince(
-  product: { purchase_price: number | ''; purchase_prices: { since: string; price: number }[] },
-  since: string,
-) {
-  const { purchase_price, purchase_prices: known } = product
-  const price = Number(purchase_price)
-  if (price === (known.at(-1)?.price ?? 0)) return known
-  return [...known.filter((each) => each.since !== since), { since, price }]
-}
 
 /** Goods, services, and what is put together from others. */
 export const product = kind(
@@ -117,8 +106,8 @@ export const product = kind(
     sale_tax_rate: optional(rate),
     purchase_price: optional(price),
     purchase_tax_rate: optional(rate),
-    /** The same price as it was, and since when: what came without a price of its own keeps that of its day. */
-    purchase_prices: rows({ since: date, price }),
+    /** What its units were bought for, and since when. */
+    purchase_prices: knownPrices,
     /** What the opening stock has cost, and where it lies. */
     cost_price: optional(price),
     opening: rows({ warehouse_id: idOf('warehouse'), count: quantity }),
@@ -155,17 +144,23 @@ export const product = kind(
     },
     called: 'product_name',
     alike: ['product_type', 'spec'],
-    copied: () => ({ opening: [] }),
+    copied: ({ purchase_prices }) => ({
+      opening: [],
+      purchase_prices: purchase_prices.map((known) => ({ ...known, record_id: 0 })),
+    }),
     search: ['product_name', 'bar_code', 'product_code', 'spec'],
     type: 'product_type',
     payee_id: false,
-    derive: (product, book) => ({
-      purchase_prices: pricesSince(product, book.actor.now.slice(0, 10)),
-      name_key: pinyinKey(product.product_name),
-      assemble_list: measured(book, product.assemble_list),
-      ...unpriced(product),
-    }),
-    completed: (product) => ({ purchase_prices: pricesSince(product, '') }),
+    derive(product, book) {
+      const prices = unpriced(product)
+      return {
+        purchase_prices: withTyped({ ...product, ...prices }, book.actor.now.slice(0, 10)),
+        name_key: pinyinKey(product.product_name),
+        assemble_list: measured(book, product.assemble_list),
+        ...prices,
+      }
+    },
+    completed: (product, book) => ({ purchase_prices: completedPrices(product, book) }),
     effects: ({ id, product_type, opening }) =>
       hasStock(product_type)
         ? opening.map(({ warehouse_id, count }) => ({

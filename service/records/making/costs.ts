@@ -32,18 +32,6 @@ export function eachOf(sum: number, made: { quantity: number | string }[]): numb
   return quantity > 0 ? round(sum / quantity, 4) : 0
 }
 
-/** What one of it was made for becomes the price of a product, as the latest purchase price does where it is bought. */
-export function keepCost(
-  book: Book,
-  { product_id, ratio }: { product_id: number; ratio: number },
-  cost: number,
-): void {
-  if (!(cost > 0) || book.settings.purchased_sync_price !== 1) return
-  const purchase_price = round(cost / (ratio || 1), 8)
-  if (book.whole.get(product, product_id, true).purchase_price !== purchase_price)
-    book.patch(product, product_id, { purchase_price })
-}
-
 const linked = <S extends Shape>(book: Book, kind: Kind<S>, relation_id: number): Stored<S>[] =>
   book.whole.all(kind, {
     where: { relation_type: taskCodes[kind.name], relation_id, audit_status: 3 } as object,

@@ -17,7 +17,7 @@ import {
 import { goods, inStock } from '../goods/goodsLines'
 import { warehouse } from '../goods/products'
 import { flowNames, hasStock, stockFlows } from '../goods/stock'
-import { keepCost } from './costs'
+import { setPrices } from '../goods/prices'
 import {
   type Task,
   type TaskKind,
@@ -80,6 +80,8 @@ const movedLine = {
   line_id: code,
   ...goods,
   price,
+  /** What one of a product has cost in all, where that is more than its price. */
+  cost: price,
 }
 type MovedLine = Values<typeof movedLine>
 
@@ -104,8 +106,22 @@ export const taskMove = kind('taskMove', moveShape, {
   type: 'flow',
   search: ['task_name', 'warehouse_name', 'employee_name', 'remark'],
   effects: ({ flow, warehouse_id, lines }) => lines.flatMap((line) => effectsOf(line, flow, warehouse_id)),
+  tells: tellCosts,
 })
 export type TaskMove = Stored<typeof moveShape>
+
+/** What one of it was made for becomes the price of a product, as the latest purchase price does where it is bought. */
+function tellCosts(receipt: TaskMove, book: Book): void {
+  const { moved, way } = meaningOf(receipt)
+  const { is_recyclebin, lines } = receipt
+  if (moved !== 'product' || way !== 1 || (!is_recyclebin && book.settings.purchased_sync_price !== 1)) return
+  const made = lines.map(({ product_id, price, cost, ratio }) => ({
+    product_id,
+    unit: '',
+    price: round((cost || price) / (ratio || 1), 8),
+  }))
+  setPrices(book, receipt, is_recyclebin ? [] : made)
+}
 
 function effectsOf(line: MovedLine, flow: number, party: number): Effect[] {
   const { moved, way, sign } = meanings.get(flow)!
@@ -212,19 +228,17 @@ export function moveGoods(
   if (!place) refuse('请选择仓库')
   if (place.status === 2) refuse(`${place.warehouse_name}已停用,请选择其他仓库`)
   const [flow = refuse('该任务不支持该操作')] = flowsOf(moved, way, kind.name)
-  const lines = moving.flatMap(({ line, quantity, most = Infinity, price }) => {
+  const lines = moving.flatMap(({ line, quantity, most = Infinity, price, cost = 0 }) => {
     const { product_name } = line
     if (quantity < 0) refuse(`[${product_name}]数量不能小于0`)
     if (quantity > most)
       refuse(`[${product_name}]${most ? `数量不能大于${most}` : nothing[moved]?.[way - 1]}`)
-    return quantity ? [{ ...line, line_id: line.id, quantity, price }] : []
+    return quantity ? [{ ...line, line_id: line.id, quantity, price, cost }] : []
   })
   if (!lines.length) refuse('数量不能为0')
   const record = { task_id: task.id, flow, date: book.actor.now.slice(0, 10), warehouse_id: place.id }
   const saved = book.save(taskMove, { ...record, ...fields, lines })
   if (meaningOf(saved).sign < 0) refuseShort(book, saved)
-  if (moved === 'product' && way === 1)
-    for (const { line, quantity, price, cost = price } of moving) if (quantity) keepCost(book, line, cost)
   return saved
 }
 

@@ -6,6 +6,7 @@ import { priced } from '../../records/goods/shown'
 /** What tells the prices of goods. Whoever may not know them gets these fields empty, also those of rows inside. */
 const prices = [
   'price',
+  'cost',
   'purchase_price',
   'unit_price',
   'amount',

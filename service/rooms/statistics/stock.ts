@@ -21,7 +21,8 @@ const lastPaid = `(select yuan(amount) / units(quantity) from main.effects
     and quantity > 0 and date <= moved.day || '~' order by date desc, record desc limit 1)`
 const atFirst = "nullif(goods.fields ->> 'cost_price', '')"
 const ofItsDay = `(select value ->> 'price' from json_each(goods.fields, '$.purchase_prices')
-  where key = 0 or value ->> 'since' <= moved.day order by key desc limit 1)`
+  where value ->> 'place' = 0 order by move.kind = 'product' and value ->> 'record_id' > 0,
+    value ->> 'since' <= moved.day desc, iif(value ->> 'since' <= moved.day, -key, key) limit 1)`
 const price = `case when move.kind in ('stockStep', 'taskMove') then 0
   else coalesce(iif(move.kind = 'product', null, ${lastPaid}), ${atFirst}, ${ofItsDay}, 0) end`
 

@@ -9,6 +9,7 @@ import {
   grant,
   seal,
 } from '../../books'
+import { renewAll } from '../../books/renew'
 import { account } from '../../records/basics/accounts'
 import { counterparty } from '../../records/basics/counterparties'
 import { project } from '../../records/basics/projects'
@@ -268,6 +269,54 @@ test('purchases teach what goods cost, also on average; their batch makes one fo
   expect(stock('GetPurchaseList', { op_type: 1, payee_id: other }).PurchaseList).toMatchObject([
     { total_amount: '17.33' },
   ])
+})
+
+test('a price goes with the purchase that has set it; the latest by date holds, and what was typed since', () => {
+  const { buy, pay, stock, book, pot, line, db } = openShop()
+  book.patch(product, pot, { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 10 })
+  const prices = () => {
+    const { purchase_price, vice_unit_purchase_price1 } = book.get(product, pot)
+    return [purchase_price, vice_unit_purchase_price1]
+  }
+  const close = (date: string, ...product_data: object[]) => {
+    const id = buy(1, { date, product_data })
+    pay(id, 0)
+    return id
+  }
+  const takeBack = (purchaseId: number) => {
+    stock('RevokePurchase', { purchaseId })
+    stock('DeletePurchase', { purchaseId })
+  }
+  const first = close('2026-03-10', line(1))
+  expect(prices()).toEqual([7, ''])
+  const wrong = close(
+    '2026-03-12',
+    line(1, { purchase_price: 600 }),
+    line(1, { unit: '箱', purchase_price: 700 }),
+  )
+  expect(prices()).toEqual([600, 700])
+  // An older one that is entered late changes nothing, until it is the latest.
+  const late = close('2026-03-11', line(1, { purchase_price: 8 }))
+  expect(prices()).toEqual([600, 700])
+  takeBack(wrong)
+  expect(prices()).toEqual([8, ''])
+  takeBack(late)
+  expect(prices()).toEqual([7, ''])
+  const again = close('2026-03-13', line(1, { purchase_price: 9 }))
+  book.save(product, { purchase_price: 6.5 }, pot)
+  takeBack(again)
+  takeBack(first)
+  expect(prices()).toEqual([6.5, ''])
+  book.save(product, { remark: '红陶' }, pot)
+  expect(book.get(product, pot).purchase_prices.map(({ price }) => price)).toEqual([6.5])
+  // An older file knows prices, and not who has set them.
+  const last = close('2026-03-14', line(1, { purchase_price: 70 }))
+  const known = `json('[{"since":"2026-03-15","price":6.5}]')`
+  db.exec(`update records set fields = json_set(fields, '$.purchase_prices', ${known}) where id = ${pot}`)
+  renewAll(db)
+  expect(prices()).toEqual([70, ''])
+  takeBack(last)
+  expect(prices()).toEqual([6.5, ''])
 })
 
 test('a stored document keeps its lines, tells changed prices, and waits for its approvers', () => {
