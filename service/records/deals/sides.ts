@@ -4,7 +4,7 @@ import { advanceSides } from '../money/advanceUse'
 import { billSides } from '../money/bills'
 import { debtSides } from '../money/debts'
 import { purchaseContract, salesContract } from './contracts'
-import { type Document, purchase, sales } from './documents'
+import { purchase, sales } from './documents'
 
 /** What sales and purchases call the same things. */
 export const tradeSides = {

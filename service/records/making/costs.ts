@@ -1,7 +1,6 @@
 import { type Book, type Kind, type Shape, type Stored, balance, round } from '../../books'
 import { expenditure } from '../money/bills'
 import { payable } from '../money/debts'
-import { product } from '../goods/products'
 import { taskCodes } from '../money/taskBills'
 import { charging } from './boms'
 import { type Task, type TaskProcess, taskMaterial, taskProcess } from './tasks'

@@ -1,17 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { type Actions, type Context, everybody, opens, viewing } from '../../actions'
-import {
-  type Book,
-  actionsOn,
-  balance,
-  changes,
-  kinds,
-  moduleOf,
-  refuse,
-  trail,
-  user as users,
-  yuan,
-} from '../../books'
+import { actionsOn, balance, changes, kinds, moduleOf, refuse, trail, user as users, yuan } from '../../books'
 import { answered } from '../../records/basics/answers'
 import { billLinks } from '../../records/money/pairs'
 import { settlings, usedFor } from '../../records/money/settling'
