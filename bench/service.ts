@@ -1,9 +1,19 @@
 import { rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { Book, type Request, everyRight, openBooks, seal, sessions, user as users } from '../service/books'
+import {
+  Book,
+  type Request,
+  type ScopeClass,
+  everyRight,
+  openBooks,
+  seal,
+  sessions,
+  user as users,
+} from '../service/books'
 import { fillBooks, signIn } from '../service/company'
 import { counterparty } from '../service/records/basics/counterparties'
+import { department } from '../service/records/basics/staff'
 import { tradeSides } from '../service/records/deals/sides'
 import { expenditure, income } from '../service/records/money/bills'
 import { answer } from '../service/server'
@@ -45,7 +55,12 @@ export function benchService(records = 100_000, runs = 15): Timing[] {
       encryptKey: sessions.openSession(db, id, today),
       book_id: `${user.book_id}`,
     })
-    const [session, narrow] = [sessionOf(user.id), sessionOf(narrowed(company, user.book_id, payee_id))]
+    const session = sessionOf(user.id)
+    const hides = (what: ScopeClass, id: number) => sessionOf(narrowed(company, user.book_id, what, id))
+    const narrow = {
+      customer: hides('payee', payee_id),
+      department: hides('department', samples.first(department)!.id),
+    }
     const ask = (service: string, fields: Request) => {
       const reply = answer(
         db,
@@ -174,8 +189,10 @@ export function benchService(records = 100_000, runs = 15): Timing[] {
           ['debtors', 'FinanceService', { ...page, action: 'GetReceivableCustomerList' }],
           ['home summary', 'UserService', { action: 'GetStatisticSummary' }],
         ] as const
-      ).map(([what, service, fields]) =>
-        time(`${what}, for whom a customer is hidden`, service, { ...fields, ...narrow }),
+      ).flatMap(([what, service, fields]) =>
+        Object.entries(narrow).map(([hidden, session]) =>
+          time(`${what}, for whom a ${hidden} is hidden`, service, { ...fields, ...session }),
+        ),
       ),
       timed('whether a counterparty can go', one, () => samples.inUse(counterparty, payee_id)),
     ]
@@ -185,11 +202,11 @@ export function benchService(records = 100_000, runs = 15): Timing[] {
   }
 }
 
-/** A user with every right who may not see one of the counterparties. */
-function narrowed(company: Book, book: number, payee: number): number {
-  const classes = { payee: { mode: 2, items: [{ data_id: payee, data_name: '' }] } }
+/** A user with every right who may not see one item of some sort of data. */
+function narrowed(company: Book, book: number, sort: ScopeClass, id: number): number {
+  const classes = { [sort]: { mode: 2, items: [{ data_id: id, data_name: '' }] } }
   return company.save(users, {
-    user_name: 'narrow',
+    user_name: `no-${sort}`,
     real_name: '窄',
     rights: { [book]: everyRight },
     scopes: { [book]: { classes, is_restrict_project_data: 0, is_restrict_department_data: 0 } },

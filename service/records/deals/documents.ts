@@ -27,7 +27,7 @@ import type { ModuleKey } from '../../../src/shared/rights'
 import { concerning } from '../basics/concerning'
 import { netAmounts, priceOf } from '../goods/amounts'
 import { goods, measured, piecesOf } from '../goods/goodsLines'
-import { setPrices } from '../goods/prices'
+import { settingPrices } from '../goods/prices'
 import { debtFlows } from '../money/debts'
 import { commissions } from './commission'
 import { delivered } from './contractLedgers'
@@ -263,12 +263,16 @@ const declare = (
   })
 
 /** What was last paid for a product becomes its price, where the company wants it so. */
+const setPrices = settingPrices('purchase', {
+  ledger: 'trade',
+  flows: [tradeFlows.purchase[1].closed],
+  says: ({ product_list }: Document) =>
+    product_list.map(({ product_id, unit, purchase_price: price }) => ({ product_id, unit, price })),
+})
 function tellPrices(purchase: Document, book: Book): void {
-  const { op_type, order_status, audit_status, is_recyclebin, product_list } = purchase
+  const { op_type, order_status, audit_status, is_recyclebin } = purchase
   const stands = order_status === dealt.closed && audit_status === 3 && !is_recyclebin
-  if (op_type !== 1 || (stands && book.settings.purchased_sync_price !== 1)) return
-  const lines = product_list.map(({ purchase_price: price, ...line }) => ({ ...line, price }))
-  setPrices(book, purchase, stands ? lines : [])
+  if (op_type === 1) setPrices(purchase, book, stands)
 }
 
 /** What a line takes from its save on: goods that come back can't come back twice, what was bought isn't bought again. */

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { type Book, type Values, code, date as aDay, kinds, price, rows } from '../../books'
 import { unitOf } from './goodsLines'
 import type { Product } from './products'
@@ -39,39 +40,93 @@ export function withTyped(product: Priced, today: string): KnownPrice[] {
   return known
 }
 
+/** What a record says one of some goods was bought or made for. Without a unit that is one of the smallest. */
+export interface Said {
+  product_id: number
+  unit: string
+  price: number
+}
+interface Source {
+  /** Where it moves the goods, by which flows. */
+  ledger: string
+  flows: readonly number[]
+  says(record: any): Said[]
+}
+/** The kinds of record that set prices. */
+const sources = new Map<string, Source>()
+
 /**
- * Makes the prices that a record has set those of its lines, or none once it has gone. The latest by date holds, and what
- * somebody has typed since.
+ * Declares that records of a kind set the prices of their goods. The latest by date holds, and what somebody has typed
+ * since; one that goes takes its prices along. Gives what the kind tells the goods whenever it changes.
  */
-export function setPrices(
-  book: Book,
-  { id: record_id, date }: { id: number; date: string },
-  /** Without a unit the price is for one of the smallest. */
-  lines: { product_id: number; unit: string; price: number }[],
-): void {
-  const before = book.whole.ask<{ id: number }>(
-    `select id from mentions cross join records on id = record where named = @record_id and kind = 'product'`,
-    { record_id },
-  )
-  const [product, day] = [kinds.get('product')!, date.slice(0, 10)]
-  for (const id of new Set([...before.map((each) => each.id), ...lines.map((line) => line.product_id)])) {
-    const found = book.whole.get(product, id, true) as Product
-    const known = found.purchase_prices.filter((each) => each.record_id !== record_id)
-    for (const line of lines) {
-      const place = line.product_id === id ? unitOf(found, line.unit || found.unit)?.place : undefined
-      if (place === undefined || !line.price) continue
-      // What was typed at first says nothing of its day.
-      const first = known.findIndex((each) => each.place === place && !each.record_id)
-      const at = known.findLastIndex((each, index) => each.since <= day || index === first) + 1
-      known.splice(at, 0, { since: day, price: line.price, place, record_id })
+export function settingPrices(kind: string, source: Source) {
+  sources.set(kind, source)
+  return (record: { id: number; date: string }, book: Book, stands: boolean): void => {
+    const wanted = book.settings.purchased_sync_price === 1
+    if (stands && !wanted) return
+    const said = source.says(record)
+    for (const id of new Set(said.map(({ product_id }) => product_id))) {
+      const found = book.whole.get(kinds.get('product')!, id, true) as Product
+      let known = found.purchase_prices
+      for (const row of said.filter(({ product_id }) => product_id === id)) {
+        const place = unitOf(found, row.unit || found.unit)?.place
+        if (place === undefined) continue
+        if (stands) known = withSet(known, place, { ...record, price: row.price })
+        else if (known.some((each) => each.record_id === record.id && each.place === place)) {
+          known = known.filter((each) => each.record_id !== record.id || each.place !== place)
+          const before = wanted && latestSet(book, found, place)
+          if (before) known = withSet(known, place, before)
+        }
+      }
+      if (isDeepStrictEqual(known, found.purchase_prices)) continue
+      const changes = places.flatMap((place) => {
+        const [old, now] = [lastOf(found.purchase_prices, place), lastOf(known, place)]
+        return old?.price === now?.price ? [] : [[fieldOf(place), now?.price || '']]
+      })
+      book.patch(kinds.get('product')!, id, { ...Object.fromEntries(changes), purchase_prices: known })
     }
-    const changes = places.flatMap((place) => {
-      const [old, now] = [lastOf(found.purchase_prices, place), lastOf(known, place)]
-      return old?.price === now?.price ? [] : [[fieldOf(place), now?.price || '']]
-    })
-    const isSame = JSON.stringify(known) === JSON.stringify(found.purchase_prices)
-    if (!isSame) book.patch(product, id, { ...Object.fromEntries(changes), purchase_prices: known })
   }
+}
+
+interface Set {
+  id: number
+  date: string
+  price: number
+}
+
+/** Of what records have set only the latest is kept, in its place among what was typed. */
+function withSet(known: KnownPrice[], place: Place, { id: record_id, date, price }: Set): KnownPrice[] {
+  const since = date.slice(0, 10)
+  const old = known.find((each) => each.place === place && each.record_id && each.record_id !== record_id)
+  if (!price || (old && (old.since > since || (old.since === since && old.record_id > record_id))))
+    return known
+  const rest = known.filter((each) => each.place !== place || !each.record_id)
+  // What was typed at first says nothing of its day.
+  const first = rest.findIndex((each) => each.place === place)
+  const at = rest.findLastIndex((each, index) => each.since <= since || index === first) + 1
+  return rest.toSpliced(at, 0, { since, price, place, record_id })
+}
+
+/** The last record that says what such a unit of a product was bought or made for. */
+function latestSet(book: Book, product: Product, place: Place): Set | undefined {
+  const found = [...sources].flatMap(([name, { ledger, flows, says }]) => {
+    const records = book.whole.ask<{ id: number }>(
+      `select distinct record as id from effects where book = @book and ledger = @ledger and item = @product
+         and flow in (select value from json_each(@flows)) order by date desc, record desc limit 100`,
+      { ledger, product: product.id, flows: JSON.stringify(flows) },
+    )
+    for (const { id } of records) {
+      const record = book.whole.get(kinds.get(name)!, id)
+      const isIt = ({ product_id, unit, price }: Said) =>
+        product_id === product.id && price > 0 && unitOf(product, unit || product.unit)?.place === place
+      const said = says(record).findLast(isIt)
+      if (said) return [{ id, date: record.date as string, price: said.price }]
+    }
+    return []
+  })
+  return found
+    .toSorted((a, b) => a.date.slice(0, 10).localeCompare(b.date.slice(0, 10)) || a.id - b.id)
+    .at(-1)
 }
 
 /**

@@ -151,6 +151,7 @@ export const product = kind(
     search: ['product_name', 'bar_code', 'product_code', 'spec'],
     type: 'product_type',
     payee_id: false,
+    aside: ['purchase_prices'],
     derive(product, book) {
       const prices = unpriced(product)
       return {

@@ -17,7 +17,7 @@ import {
 import { goods, inStock } from '../goods/goodsLines'
 import { warehouse } from '../goods/products'
 import { flowNames, hasStock, stockFlows } from '../goods/stock'
-import { setPrices } from '../goods/prices'
+import { settingPrices } from '../goods/prices'
 import {
   type Task,
   type TaskKind,
@@ -111,16 +111,19 @@ export const taskMove = kind('taskMove', moveShape, {
 export type TaskMove = Stored<typeof moveShape>
 
 /** What one of it was made for becomes the price of a product, as the latest purchase price does where it is bought. */
+const setPrices = settingPrices('taskMove', {
+  ledger: 'stock',
+  flows: flowsOf('product', 1),
+  says: ({ lines }: TaskMove) =>
+    lines.map(({ product_id, price, cost, ratio }) => ({
+      product_id,
+      unit: '',
+      price: round((cost || price) / (ratio || 1), 8),
+    })),
+})
 function tellCosts(receipt: TaskMove, book: Book): void {
   const { moved, way } = meaningOf(receipt)
-  const { is_recyclebin, lines } = receipt
-  if (moved !== 'product' || way !== 1 || (!is_recyclebin && book.settings.purchased_sync_price !== 1)) return
-  const made = lines.map(({ product_id, price, cost, ratio }) => ({
-    product_id,
-    unit: '',
-    price: round((cost || price) / (ratio || 1), 8),
-  }))
-  setPrices(book, receipt, is_recyclebin ? [] : made)
+  if (moved === 'product' && way === 1) setPrices(receipt, book, !receipt.is_recyclebin)
 }
 
 function effectsOf(line: MovedLine, flow: number, party: number): Effect[] {

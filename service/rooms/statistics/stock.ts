@@ -5,6 +5,7 @@ import { withBelow } from '../../records/goods/categoryTree'
 import { product } from '../../records/goods/products'
 import { priced } from '../../records/goods/shown'
 import { stockFlows } from '../../records/goods/stock'
+import { flowsOf } from '../../records/making/moves'
 import { pageOf } from './sums'
 
 // What has come into stock, and what has left it, product by product. Goods count at the price that their document gives,
@@ -14,11 +15,14 @@ import { pageOf } from './sums'
 const within = [stockFlows.transferIn, stockFlows.transferOut].join()
 
 // Orders and tasks tell in the ledger what they ask for the goods. What else moves them, such as a stock take, gives no
-// price: they are worth what was last paid for them by then, and what was there at first what that has cost, or else what
-// one would have bought them for.
-const lastPaid = `(select yuan(amount) / units(quantity) from main.effects
-  where book = @book and ledger = 'trade' and item = goods.id and flow = ${tradeFlows.purchase[1].closed}
-    and quantity > 0 and date <= moved.day || '~' order by date desc, record desc limit 1)`
+// price: they are worth what was last paid for them by then, or for making them, and what was there at first what that has
+// cost, or else what one would have bought them for.
+const last = (ledger: string, flows: number[], when = 'true') => `select * from (
+  select yuan(amount) / units(quantity) as price, date, record from main.effects
+  where book = @book and ledger = '${ledger}' and item = goods.id and flow in (${flows.join()})
+    and quantity > 0 and ${when} and date <= moved.day || '~' order by date desc, record desc limit 1)`
+const lastPaid = `(select price from (${last('trade', [tradeFlows.purchase[1].closed])}
+  union all ${last('stock', flowsOf('product', 1), 'amount > 0')}) order by date desc, record desc limit 1)`
 const atFirst = "nullif(goods.fields ->> 'cost_price', '')"
 const ofItsDay = `(select value ->> 'price' from json_each(goods.fields, '$.purchase_prices')
   where value ->> 'place' = 0 order by move.kind = 'product' and value ->> 'record_id' > 0,
