@@ -50,9 +50,12 @@ export function profitOf(book: Book, deal: Deal, { sells, returned = false, taxe
   const add = (of: (line: Line) => number) =>
     round(way * product_list.reduce((sum, line) => sum + of(line), 0))
   const goods = product_list.reduce((sum, { amount }) => sum + amount, 0)
-  // A discount on the whole, or another amount agreed on, takes its part of the tax along.
-  const paid = total_amount - carriage
-  const whole_tax = round(net === undefined ? goods && (deal.tax_amount * paid) / goods : paid - net)
+  // A discount on the whole, or another amount agreed on, takes its part of the tax along. Only what it takes off beyond
+  // the goods is carriage.
+  const paid = Math.max(0, total_amount - carriage)
+  const whole_tax = round(
+    net === undefined ? goods && (deal.tax_amount * paid) / goods : Math.max(0, paid - net),
+  )
   const tax = sells ? way * whole_tax : 0
   const sale_price = sells ? round(way * total_amount - tax) : 0
   const links = Object.fromEntries(

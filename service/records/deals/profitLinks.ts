@@ -1,4 +1,16 @@
-import { type Book, type Effect, type Stored, code, idOf, kinds, ledger, round, rows } from '../../books'
+import {
+  type Book,
+  type Effect,
+  type Kind,
+  type Stored,
+  code,
+  idOf,
+  kinds,
+  ledger,
+  round,
+  rows,
+} from '../../books'
+import { inColumn } from '../../books/kind'
 import { payable, receivable } from '../money/debts'
 
 // What an order or contract has earned or cost besides its goods: bills, debts and purchases that somebody has linked to it.
@@ -55,22 +67,34 @@ export function profitLinksOf(book: Book, deal: Deal, type: LinkType): Linked[] 
   return deal.profit_links.flatMap(({ relation_type, relation_id }) => {
     const found: any = relation_type === type ? book.find(kind, relation_id) : undefined
     if (!found) return []
-    const amount = round(
-      (found.money ?? found.total_amount ?? found.amount) - countedBefore(book, deal, found),
-    )
+    const amount = round(worthOf(kind, found) - countedBefore(book, deal, kind, found))
     return { ...found, amount: found.op_type === 2 ? -amount : amount }
   })
 }
 
-/** How much of a bill or debt is money of the deal itself, or of something else that is linked to it. */
-function countedBefore({ whole }: Book, { id, contract_id, profit_links }: Deal, found: any): number {
+const worthOf = (kind: Kind, record: object) => Number(inColumn(kind, record, 'amount'))
+
+/** How much of a record counts already, as goods or money of the deal itself or of something else that is linked to it. */
+function countedBefore(
+  { whole }: Book,
+  { id, contract_id, profit_links }: Deal,
+  kind: Kind,
+  found: any,
+): number {
+  // An order that delivers the contract brings what its lines say.
+  if (kind.name === linkKinds[6].kind) return found.contract_id === id ? worthOf(kind, found) : 0
   const linked = (...types: number[]) =>
     profit_links.filter(({ relation_type }) => types.includes(relation_type)).map((link) => link.relation_id)
-  const deals = [id, contract_id, ...linked(6)].filter(Boolean)
+  const orders = linked(6).map(
+    (order) => whole.find(kinds.get(linkKinds[6].kind)!, order) as Deal | undefined,
+  )
+  const deals = [id, contract_id, ...orders.flatMap((order) => [order?.id, order?.contract_id])].filter(
+    Boolean,
+  )
   const debts = linked(3, 4)
   const isOf = (of: { owner_id: number; contract_id?: number }) =>
     deals.includes(of.owner_id) || deals.includes(of.contract_id)
-  if (isOf(found)) return found.money ?? found.amount ?? 0
+  if (isOf(found)) return worthOf(kind, found)
   const settled: { id: number; money: number }[] = found.settled_list ?? []
   return settled.reduce((sum, { id, money }) => {
     const debt = whole.find(receivable, id) ?? whole.find(payable, id)
@@ -82,8 +106,9 @@ function countedBefore({ whole }: Book, { id, contract_id, profit_links }: Deal,
 export const countedTwice = (book: Book, deal: Deal): number[] =>
   deal.profit_links
     .map(({ relation_id, relation_type }) => {
-      const found = book.whole.find(kinds.get(linkKinds[relation_type as LinkType].kind)!, relation_id)
-      return found && countedBefore(book, deal, found) ? relation_id : 0
+      const kind = kinds.get(linkKinds[relation_type as LinkType].kind)!
+      const found = book.whole.find(kind, relation_id)
+      return found && countedBefore(book, deal, kind, found) ? relation_id : 0
     })
     .filter(Boolean)
 

@@ -76,6 +76,21 @@ test('what a sale has earned adds up, with tax or without, and comes back with i
   expect(owed()).toHaveLength(2)
 })
 
+test('a discount takes off the goods first, and only then the carriage, which has no tax', () => {
+  const { sell, receive, profit, line, sale, stock, head } = open()
+  const terms = { carriage: 20, discount_amount: 118 }
+  const salesId = sell(0, { ...terms, product_data: [line(10, { tax_rate: 13 })] })
+  receive(salesId, 0)
+  expect(profit(salesId)).toMatchObject({ sale_price: '15.00', tax: '0.00' })
+
+  const [{ id: refund_product_id, product_id, unit }] = sale(salesId).product_list
+  const back = { refund_product_id, product_id, unit, quantity: 10, sale_price: 10, tax_rate: 13 }
+  const returned = { op_type: 2, ...head, relation_id: salesId, ...terms, product_data: [back] }
+  const { id: refund } = stock('SaveSales', returned)
+  receive(refund, 0)
+  expect(profit(refund)).toMatchObject({ sale_price: '-15.00', tax: '0.00' })
+})
+
 test('linked records count with what they say now, once each, and only while they stand', () => {
   const { ask, sellAll, profit, stock, typed, paytype_id, payee_id, sale, sign, receive, sell } = open()
   const salesId = sellAll()
@@ -148,6 +163,54 @@ test('linked records count with what they say now, once each, and only while the
   expect(profit(salesId)).toMatchObject({ other_receivable: '7.00', other_income: '0.00' })
   expect(() => stock('SaveSalesRelation', { ...own, salesId, relation_type: 5 })).toThrow('不支持关联')
   expect(() => link(payee_id)).toThrow('不存在')
+})
+
+test('what delivers a contract is its cost already, and so is what was paid for that', () => {
+  const { ask, sign, sellAll, stock, buy, pay, paid, head, line, bought, typed } = open()
+  const contractId = sign(2)
+  const contracts = (action: string, fields: object = {}) =>
+    ask(`ContractInvoiceService.${action}`, { contractId, ...fields })
+  const [{ id: contract_product_id }] = contracts('GetContractInfo').ContactInfo.product_list
+  const deliver = (quantity: number): number =>
+    stock('SavePurchase', {
+      op_type: 1,
+      ...head,
+      contract_id: contractId,
+      product_data: [line(quantity, { contract_product_id })],
+    }).id
+  const [first, second] = [deliver(4), deliver(6)]
+  const of = (relation_type: number, ...ids: number[]) => ({
+    relation_type,
+    relation_data: ids.map((relation_id) => ({ relation_id })),
+  })
+  expect(() => contracts('SaveContractRelation', of(6, first))).toThrow('已计入利润')
+  // What others have bought for it isn't, and what of its goods went back has cost nothing.
+  const other = buy(2)
+  pay(other, 0)
+  const [{ id: refund_product_id }] = bought(first).product_list
+  const back = line(1, { refund_product_id })
+  const refund = stock('SavePurchase', {
+    op_type: 2,
+    ...head,
+    relation_id: first,
+    product_data: [back],
+  }).id
+  pay(refund, 0)
+  contracts('SaveContractRelation', of(6, other, refund))
+  expect(contracts('GetContractProfitInfo').ContractProfitInfo.material_amount).toBe('7.00')
+
+  // A sale that both deliveries were made for counts them, and not the money of their contract as well.
+  const salesId = sellAll()
+  const category_id = typed('expendituretype')
+  contracts('ContractPayment', { ...paid(0), category_id, pay_amount: 30 })
+  const [{ id: bill }] = contracts('GetContractInfo').ContactInfo.expenditure_list
+  const link = (...links: Parameters<typeof of>) => stock('SaveSalesRelation', { salesId, ...of(...links) })
+  link(1, bill)
+  expect(() => link(6, first)).toThrow('已计入利润')
+  link(1)
+  link(6, first, second)
+  expect(() => link(1, bill)).toThrow('已计入利润')
+  expect(stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo.material_amount).toBe('70.00')
 })
 
 test('what staff gets is owed as it is entered, for the contract and not again for its orders', () => {

@@ -176,7 +176,7 @@ function saveLinks(deal: Deal, context: Context, fields: Request): void {
   const profit_links = [...kept, ...listed]
   const before = countedTwice(book, record)
   if (countedTwice(book, { ...record, profit_links }).some((id) => !before.includes(id)))
-    refuse('该账单是本单或已关联单据的款项,已计入利润,不能重复关联')
+    refuse('该单据属于本单或已关联的单据,已计入利润,不能重复关联')
   book.patch(kind, record.id, { profit_links })
 }
 
