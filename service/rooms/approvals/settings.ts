@@ -1,24 +1,11 @@
 import { type Actions, administrator } from '../../actions'
-import {
-  type Book,
-  type Kind,
-  type Stored,
-  auditSetting,
-  kinds,
-  listOf,
-  log,
-  refuse,
-  releaseGone,
-} from '../../books'
+import { type Book, type Kind, auditSetting, kinds, listOf, log, refuse, releaseGone } from '../../books'
 import { peopleOf } from '../../books/approvals'
 import { project } from '../../records/basics/projects'
-import { department } from '../../records/basics/staff'
 import { workflowInstance, workflowModule } from '../../records/office/approvals'
+import { type AuditSetting, type Place, apartIn, placesIn } from '../../records/office/approvers'
 
 // Who approves each kind of record, and the forms of each template.
-
-type Setting = Stored<(typeof auditSetting)['shape']>
-type Entry = Setting['dept_audit_user_list'][number]
 
 /** The tabs of the settings list, by the codes of the kinds in them. */
 const areas: [string, number[]][] = [
@@ -33,11 +20,13 @@ const areas: [string, number[]][] = [
 const approved = () => [...kinds.values()].filter((kind) => kind.approval && kind.title && !kind.template)
 
 /** The settings of a kind, or of its templates, by their template: without the accounts that have been deleted since. */
-export function settingsOf(book: Book): (workflow_type: number, module_id?: number) => Setting | undefined {
+export function settingsOf(
+  book: Book,
+): (workflow_type: number, module_id?: number) => AuditSetting | undefined {
   const there = new Set(peopleOf(book)?.map(({ id }) => id))
   const left = <U extends { user_id: number }>(users: U[]) =>
     users.filter(({ user_id }) => user_id <= 0 || there.has(user_id))
-  const apart = (entries: Entry[]) => entries.map((entry) => ({ ...entry, user_list: left(entry.user_list) }))
+  const apart = (entries: Place[]) => entries.map((entry) => ({ ...entry, user_list: left(entry.user_list) }))
   return (workflow_type, module_id = 0) => {
     const setting = book.first(auditSetting, { workflow_type, module_id })
     return (
@@ -52,32 +41,18 @@ export function settingsOf(book: Book): (workflow_type: number, module_id?: numb
 }
 
 /** How many people a setting names. */
-export function counted(setting: Setting | undefined): number {
+export function counted(setting: AuditSetting | undefined): number {
   if (!setting) return 0
-  const apart = setting.audit_type === 2 ? setting.project_audit_user_list : setting.dept_audit_user_list
+  const apart = setting[apartIn(setting)]
   const users =
     setting.audit_mode === 2 ? apart.flatMap(({ user_list }) => user_list) : setting.audit_user_list
   return new Set(users.map(({ user_id }) => user_id).filter((id) => id > 0)).size
 }
 
-const line = (setting: Setting | undefined) => {
+const line = (setting: AuditSetting | undefined) => {
   const { is_one_approve, audit_in_order, audit_mode, audit_type } = setting ?? auditSetting.empty
   return { is_one_approve, audit_in_order, audit_mode, audit_type, audit_user_count: counted(setting) }
 }
-
-/** An entry for every department or project there is, with its approvers where they are set. */
-const complete = (items: { id: number; name: string }[], entries: Entry[]) =>
-  items.map(({ id, name }) => {
-    const entry = entries.find(({ item_id }) => item_id === id)
-    const own = { user_list: [], is_one_approve: 1, is_audit_by_group: 0, audit_in_order: 0 }
-    return { ...own, ...entry, item_id: id, item_name: name }
-  })
-const departments = (book: Book) =>
-  book.all(department, { order: 'id' }).map(({ id, department_name: name }) => ({ id, name }))
-const projects = (book: Book) =>
-  book
-    .all(project, { where: { is_enabled: 1 }, order: 'sort_id' })
-    .map(({ id, project_name: name }) => ({ id, name }))
 
 /** A template that isn't saved yet has none. */
 export function settingOf(book: Book, workflow_type: number, module_id = 0) {
@@ -86,8 +61,8 @@ export function settingOf(book: Book, workflow_type: number, module_id = 0) {
   const setting = settingsOf(book)(workflow_type, module_id) ?? { ...auditSetting.empty, ...of }
   return {
     ...setting,
-    dept_audit_user_list: complete(departments(book), setting.dept_audit_user_list),
-    project_audit_user_list: complete(projects(book), setting.project_audit_user_list),
+    dept_audit_user_list: placesIn(book, 'dept_audit_user_list', setting.dept_audit_user_list),
+    project_audit_user_list: placesIn(book, 'project_audit_user_list', setting.project_audit_user_list, 1),
   }
 }
 

@@ -1,7 +1,18 @@
 import { beforeEach, expect, test } from 'vitest'
-import { Book, accountBook, auditSetting, company as companies, grant, sessions, user } from '../../books'
+import {
+  Book,
+  accountBook,
+  auditSetting,
+  company as companies,
+  grant,
+  mayDecide,
+  message,
+  sessions,
+  user,
+} from '../../books'
 import { type Ask, type Opened, openCompany } from '../../testing'
 import { account } from '../../records/basics/accounts'
+import { department } from '../../records/basics/staff'
 import { income } from '../../records/money/bills'
 
 let company: Opened
@@ -85,6 +96,60 @@ test('a sub-account is made in four steps, works with its rights at once, and no
   ask('UserService.DeleteUser', { id })
   expect(() => login('xiaohe', 'another')).toThrow('账号或密码错误')
   expect(add('xiaohe').id).not.toBe(id)
+})
+
+test('a tick tells for which departments somebody approves, and those who wait go on at once', () => {
+  const { book, as } = company
+  const [sales, marketing] = book.all(department, { order: 'id' }).map(({ id }) => id)
+  const rights = grant(['income_list'], ['show'])
+  const [ann, ben, cat] = [as(rights).id, as(rights).id, as(rights).id]
+  const setting = book.only(auditSetting, { workflow_type: 1, module_id: 0 }).id
+  const by = (item_id?: number, user_id?: number) => ({ item_id, user_list: [{ user_id }] })
+  book.save(
+    auditSetting,
+    {
+      ...{ is_one_approve: 2, audit_mode: 2, audit_type: 1 },
+      dept_audit_user_list: [by(sales, ann), by(marketing, ben)],
+    },
+    setting,
+  )
+  const { id } = book.save(income, { money: 5, date: '2026-03-15', department_id: marketing })
+  const flow = (currentUserId: number) => ask('UserService.GetAuditList', { currentUserId }).audit_list[0]
+  const tick = (user: number, is_checked: number, shown = flow(user)) =>
+    ask('UserService.SaveUser_Step4', { id: user, audit_list: [{ ...shown, is_checked }] })
+  const approvers = () =>
+    book
+      .get(auditSetting, setting)
+      .dept_audit_user_list.map(({ user_list }) => user_list.map(({ user_id }) => user_id))
+  const told = () =>
+    [ann, ben, cat].map((reader_id) => book.total(message, { where: { reader_id, about_id: id } }).count)
+
+  const own = flow(ann)
+  expect(own).toMatchObject({ workflow_name: '收入账单(销售部)', is_checked: 1 })
+  tick(ann, 1)
+  expect([approvers().slice(0, 2), told()]).toEqual([
+    [[ann], [ben]],
+    [0, 1, 0],
+  ])
+  // Whoever was taken off by mistake gets back what the page still names, and no more.
+  tick(ann, 0)
+  tick(ann, 1, own)
+  expect(approvers()).toEqual([[ann], [ben], []])
+
+  expect(flow(cat)).toMatchObject({ workflow_name: '收入账单(销售部、市场部)', is_checked: 0 })
+  tick(cat, 1)
+  tick(cat, 1)
+  expect([approvers(), told()]).toEqual([
+    [[ann, cat], [ben, cat], []],
+    [0, 1, 1],
+  ])
+  tick(ben, 0)
+  expect(mayDecide(book.approval(income, id), cat)).toBe(true)
+  expect(told()).toEqual([0, 1, 1])
+  tick(cat, 0)
+  tick(ann, 0)
+  book.save(department, { department_name: '仓库' })
+  expect(flow(ann).workflow_name).toBe('收入账单(销售部、市场部、行政部等4个部门)')
 })
 
 test('only the administrator changes accounts; everybody their own name, and nobody the founder', () => {

@@ -1,8 +1,8 @@
 import { type Actions, type Context, administrator, everybody } from '../../actions'
 import {
   Book,
+  type Kind,
   type ScopeClass,
-  type Stored,
   type User,
   accountBook,
   auditSetting,
@@ -11,15 +11,15 @@ import {
   listOf,
   pick,
   refuse,
+  releaseGone,
   scopeClasses,
   sessions,
   user as users,
   userDefaults,
 } from '../../books'
 import { qrCode } from '../../records/basics/qrCode'
-import { project } from '../../records/basics/projects'
-import { department } from '../../records/basics/staff'
 import { usual, usualOf } from '../../records/basics/usual'
+import { type Place, apartIn, placesIn } from '../../records/office/approvers'
 import { role } from '../../records/office/roles'
 import { accountFor, founderOf, nameOf, releaseApprovals, tellLog } from '../../records/office/people'
 import { rightsOf, treeOf } from './rightsTree'
@@ -181,12 +181,11 @@ export const UserService = {
 
   /** Which kinds of record an account approves in a book. */
   GetAuditList: administrator(({ currentUserId }, { book }) => ({
-    audit_list: approvedKinds().map(({ approval, title }) => {
-      const { id, revision } = settingFor(book, approval) ?? {}
+    audit_list: approvedKinds().map((kind) => {
+      const { id, revision } = settingFor(book, kind.approval) ?? {}
       return {
-        workflow_type: approval,
-        workflow_name: title,
-        is_checked: approves(book, approval, Number(currentUserId)) ? 1 : 0,
+        workflow_type: kind.approval,
+        ...tickFor(book, kind, Number(currentUserId)),
         id,
         revision,
       }
@@ -196,12 +195,17 @@ export const UserService = {
   SaveUser_Step4: administrator(({ id, audit_list }, { company, book }) => {
     const account = company.get(users, id)
     tellLog(company, account.id, '修改审核权限')
-    for (const { workflow_type, is_checked } of listOf(audit_list ?? '', 'audit_list')) {
-      const { approval } =
-        approvedKinds().find((kind) => kind.approval === Number(workflow_type)) ?? refuse('没有这种审核类型')
+    let changed = false
+    for (const { workflow_type, is_checked, item_ids } of listOf(audit_list ?? '', 'audit_list')) {
+      const kind =
+        approvedKinds().find(({ approval }) => approval === Number(workflow_type)) ??
+        refuse('没有这种审核类型')
       const checked = Number(is_checked) === 1
-      if (checked !== approves(book, approval, account.id)) setApprover(book, approval, account, checked)
+      if (checked === (tickFor(book, kind, account.id).is_checked === 1)) continue
+      setApprover(book, kind.approval, account, checked, item_ids)
+      changed = true
     }
+    if (changed) releaseGone(book)
   }),
 
   DeleteUser: administrator(({ id }, context) => {
@@ -250,50 +254,57 @@ const approvedKinds = () =>
 const settingFor = (book: Book, workflow_type: number) =>
   book.first(auditSetting, { workflow_type, module_id: 0 })
 
-function approves(book: Book, workflow_type: number, id: number): boolean {
-  const setting = settingFor(book, workflow_type)
-  if (!setting) return false
-  const apart = setting.audit_type === 2 ? setting.project_audit_user_list : setting.dept_audit_user_list
-  const list =
-    setting.audit_mode === 2 ? apart.flatMap(({ user_list }) => user_list) : setting.audit_user_list
-  return list.some(({ user_id }) => user_id === id)
-}
-
-type ApprovedApart = Stored<(typeof auditSetting)['shape']>['dept_audit_user_list'][number]
-
-/** Every department or project of a book, with the approvers that it has by now. */
-function placesOf(book: Book, byProject: boolean, entries: ApprovedApart[]): ApprovedApart[] {
-  const places = byProject
-    ? book.all(project).map(({ id, project_name }) => ({ item_id: id, item_name: project_name }))
-    : book.all(department).map(({ id, department_name }) => ({ item_id: id, item_name: department_name }))
-  const none = { user_list: [], is_one_approve: 1, is_audit_by_group: 0, audit_in_order: 0 }
-  return places.map(
-    (place) => entries.find(({ item_id }) => item_id === place.item_id) ?? { ...place, ...none },
-  )
-}
+const isAmong = (list: { user_id: number }[], user: number) => list.some(({ user_id }) => user_id === user)
 
 /**
- * Where approvers are set apart, a new one joins every department or project that has some; while none has any, all of
- * them.
+ * The departments or projects that a tick stands for, where approvers are set apart: those that somebody approves for, or
+ * else would join. These are all that have approvers or, while none has any, all there are.
  */
-function setApprover(book: Book, workflow_type: number, account: User, checked: boolean): void {
+function placesFor(book: Book, setting: typeof auditSetting.empty, user: number): Place[] {
+  const list = apartIn(setting)
+  const places = placesIn(book, list, setting[list])
+  const own = places.filter(({ user_list }) => isAmong(user_list, user))
+  const approved = places.filter(({ user_list }) => user_list.length)
+  return [own, approved].find(({ length }) => length) ?? places
+}
+
+/** Whether somebody approves a kind of record, and for which departments or projects that is, or would be. */
+function tickFor(book: Book, { approval, title }: Kind, user: number) {
+  const setting = settingFor(book, approval) ?? auditSetting.empty
+  const isChecked = (list: { user_id: number }[]) => (isAmong(list, user) ? 1 : 0)
+  if (setting.audit_mode !== 2)
+    return { workflow_name: title, is_checked: isChecked(setting.audit_user_list) }
+  const places = placesFor(book, setting, user)
+  const names = places.slice(0, 3).map(({ item_name }) => item_name)
+  const rest = places.length > 3 ? `等${places.length}个${setting.audit_type === 2 ? '项目' : '部门'}` : ''
+  return {
+    workflow_name: places.length ? `${title}(${names.join('、')}${rest})` : title,
+    is_checked: isChecked(places.flatMap(({ user_list }) => user_list)),
+    /** They come back with the tick: it stands for the same as long as the page shows it. */
+    item_ids: places.map(({ item_id }) => item_id),
+  }
+}
+
+/** Where approvers are set apart, a new one joins those of the departments or projects that are named. */
+function setApprover(
+  book: Book,
+  workflow_type: number,
+  account: User,
+  checked: boolean,
+  item_ids?: number[],
+) {
   const setting = book.only(auditSetting, { workflow_type, module_id: 0 })
   const approver = { user_id: account.id, user_name: nameOf(account), audit_user_group_id: 0 }
-  const change = <L extends { user_id: number }[]>(list: L): L => {
-    const rest = list.filter(({ user_id }) => user_id !== account.id)
+  const change = <L extends { user_id: number }[]>(users: L): L => {
+    const rest = users.filter(({ user_id }) => user_id !== account.id)
     return (checked ? [...rest, approver] : rest) as L
   }
-  const byProject = setting.audit_type === 2
-  const apart = byProject ? 'project_audit_user_list' : 'dept_audit_user_list'
-  const isFirst = checked && !setting[apart].some(({ user_list }) => user_list.length)
-  const entries = isFirst ? placesOf(book, byProject, setting[apart]) : setting[apart]
-  const changed =
-    setting.audit_mode === 2
-      ? {
-          [apart]: entries.map((entry) =>
-            isFirst || entry.user_list.length ? { ...entry, user_list: change(entry.user_list) } : entry,
-          ),
-        }
-      : { audit_user_list: change(setting.audit_user_list) }
-  book.save(auditSetting, changed, setting.id)
+  if (setting.audit_mode !== 2)
+    return book.save(auditSetting, { audit_user_list: change(setting.audit_user_list) }, setting.id)
+  const list = apartIn(setting)
+  const meant = new Set(item_ids ?? placesFor(book, setting, account.id).map(({ item_id }) => item_id))
+  const places = placesIn(book, list, setting[list]).map((place) =>
+    !checked || meant.has(place.item_id) ? { ...place, user_list: change(place.user_list) } : place,
+  )
+  return book.save(auditSetting, { [list]: places }, setting.id)
 }
