@@ -1,4 +1,4 @@
-import { type Stored, attachments, code, date, idOf, kind, rate, rows, text } from '../../books'
+import { type Book, type Stored, attachments, code, date, idOf, kind, rate, rows, text } from '../../books'
 
 // Staff who work away from the office punch in their own program. The company says who does so, where, when and what a
 // punch has to hold.
@@ -71,6 +71,12 @@ export const punchLink = kind(
   },
   { data: 'punch', relation_id: 'address_id' },
 )
+
+/** Somebody takes part no more, and may punch nowhere. */
+export function endPunching(book: Book, employee_id: number): void {
+  for (const kind of [punchLink, punchStaff])
+    for (const { id } of book.all(kind, { where: { employee_id } })) book.remove(kind, id)
+}
 
 /** One punch, as the staff's own program has sent it. */
 export const punch = kind(

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { employee } from '../../records/basics/staff'
 import { punch, punchStaff } from '../../records/office/attendance'
-import { Book, grant } from '../../books'
+import { Book, company as companies, grant } from '../../books'
 import { openCompany } from '../../testing'
 
 const today = '2026-03-15'
@@ -86,7 +86,7 @@ test('a list of ids is the whole new set of what its picker offers', () => {
 })
 
 test('a day counts who was enrolled by then and who has a valid punch, whatever the filters say', () => {
-  const { db, book, ask, idOf, punched } = open()
+  const { db, book, company, ask, as, idOf, enrolled, place, punched } = open()
   const enrolOn = (day: string, name: string) =>
     new Book(db, book.id, { ...book.actor, now: `${day} 09:00:00` }).save(punchStaff, {
       employee_id: idOf(name),
@@ -114,6 +114,20 @@ test('a day counts who was enrolled by then and who has a valid punch, whatever 
   })
   expect(day('2026-3-10')).toMatchObject({ punch_count: 3, punched_count: 1, to_punch_count: 2 })
   expect(day('2026-3-15')).toMatchObject({ RecordCount: 0, punch_count: 2, punched_count: 0 })
+
+  // Whoever leaves the company punches no more, whoever has enrolled him; who comes back is enrolled anew.
+  ask('SaveFieldPunchAddressEmployee', { address_id: place('校门'), employee_ids: idOf('江晚') })
+  new Book(db, 0, book.actor).patch(companies, company.id, { other_module_modify_only_self: 1 })
+  const clerk = as(grant(['employee_list']))
+  db.prepare('update records set user_id = ? where id = ?').run(clerk.id, idOf('江晚'))
+  const mark = (status: number) =>
+    clerk.ask('EmployeeService.SaveEmployee', { employeeId: idOf('江晚'), status })
+  mark(2)
+  expect(enrolled()).toEqual([['周禾', 0]])
+  expect(day('2026-3-15')).toMatchObject({ punch_count: 1 })
+  mark(1)
+  expect(day('2026-3-15')).toMatchObject({ punch_count: 1 })
+  expect(day('2026-3-10')).toMatchObject({ punch_count: 3, punched_count: 1 })
 
   const month = { employee_id: idOf('周禾'), is_employee: 1 }
   expect(day('2026-3', month)).toMatchObject({ RecordCount: 2, valid_count: 2, invalid_count: 0 })

@@ -21,12 +21,13 @@ function periodOf({ start_time = '', end_time = start_time }: Request) {
   }
 }
 
-/** How many were to punch on a day, who was enrolled by then, and how many of them have a valid punch. */
+/** How many were to punch on a day, being enrolled and in service by then, and how many of them have a valid punch. */
 function attendance(book: Book, day: string) {
   const [counts] = book.ask<{ due: number; punched: number }>(
-    `with due as (select distinct employee_id from records
+    `with due as (select distinct employee_id from records enrolled
        where book = @book and kind = 'punchStaff' and add_time <= @last
-         and (deleted = 0 or last_modify_time > @last))
+         and (deleted = 0 or last_modify_time > @last)
+         and not exists (select 1 from records where id = enrolled.employee_id and status = 2 and last_modify_time <= @last))
      select count(*) as due, count(*) filter (where employee_id in (select employee_id from records
        where book = @book and kind = 'punch' and deleted = 0 and date between @day and @last and status = 1)) as punched
      from due`,

@@ -1,7 +1,7 @@
 import { type Actions, needs } from '../../actions'
 import { type Book, type Stored, refuse, slice } from '../../books'
 import { employee } from '../../records/basics/staff'
-import { punchLink, punchPlace, punchStaff } from '../../records/office/attendance'
+import { endPunching, punchLink, punchPlace, punchStaff } from '../../records/office/attendance'
 import { eitherSide } from './places'
 
 // Who takes part, and which places go with whom.
@@ -60,11 +60,6 @@ function tick<Row>(
   for (const id of ticked) if (!known.has(id)) add(id)
 }
 
-function endEnrolment(book: Book, { id, employee_id }: Pick<Enrolled, 'id' | 'employee_id'>): void {
-  for (const link of book.all(punchLink, { where: { employee_id } })) book.remove(punchLink, link.id)
-  book.remove(punchStaff, id)
-}
-
 function link(book: Book, address_id: number, employee_id: number): void {
   if (!book.first(punchStaff, { employee_id })) refuse('该员工未参加外勤打卡,请先在打卡员工中添加')
   book.save(punchLink, { address_id, employee_id })
@@ -106,14 +101,14 @@ export const EmployeeService = {
         },
         end(enrolled) {
           need('punch_employee_list.delete')
-          endEnrolment(book, enrolled)
+          endPunching(book, enrolled.employee_id)
         },
       })
     },
   ),
 
   DeleteFieldPunchEmployee: needs('punch_employee_list.delete', ({ id }, { book }) =>
-    endEnrolment(book, book.get(punchStaff, id)),
+    endPunching(book, book.get(punchStaff, id).employee_id),
   ),
 
   /** The links of one place, or of one person. */

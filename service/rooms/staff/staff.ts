@@ -1,7 +1,8 @@
 import { type Actions, everybody, needs, saving, viewing } from '../../actions'
-import { type Book, refuse, sessions } from '../../books'
+import { Book, refuse, sessions } from '../../books'
 import { qrCode } from '../../records/basics/qrCode'
 import { department, employee } from '../../records/basics/staff'
+import { endPunching } from '../../records/office/attendance'
 
 /** Where the staff sign in by themselves. */
 const program = 'https://staff.orvenla.example/login'
@@ -44,8 +45,10 @@ export const EmployeeService = {
     const isNew = !(Number(employeeId) > 0)
     // Only whoever signs in there binds an account.
     const input = { ...given, has_bind_wx: undefined, headimgurl: undefined, nickname: undefined }
-    const { id, department_id } = book.save(employee, input, employeeId)
+    const { id, department_id, status } = book.save(employee, input, employeeId)
     if (!department_id) refuse('请选择部门')
+    // Nobody is asked whether whoever has left still punches.
+    if (status === 2) endPunching(new Book(db, book.id, { ...book.actor, user: { id: 0, name: '' } }), id)
     if (isNew && password) sessions.setPassword(db, id, sessions.digest(password))
     return { id }
   }),

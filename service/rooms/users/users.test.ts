@@ -108,7 +108,9 @@ test('a tick tells for which departments somebody approves, and those who wait g
   book.save(
     auditSetting,
     {
-      ...{ is_one_approve: 2, audit_mode: 2, audit_type: 1 },
+      is_one_approve: 2,
+      audit_mode: 2,
+      audit_type: 1,
       dept_audit_user_list: [by(sales, ann), by(marketing, ben)],
     },
     setting,
