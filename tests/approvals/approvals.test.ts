@@ -152,6 +152,56 @@ test('a form is built from a template of the library, filled in, and decided', a
   await expect(app.top.getByRole('button', { name: '审批通过' })).toHaveCount(0)
 })
 
+test('an edited form keeps its pictures, and choices whose options are called otherwise by now', async ({
+  app,
+  page,
+}) => {
+  const { id: module_id } = await app.ask('WorkflowService', 'SaveWorkflowModule', {
+    module_name: '报修',
+    icon: '/static/navbar/hb_6.png',
+    status: 1,
+    field_list: ['select:新楼,旧楼', 'checkbox:水,电', 'multi-pic:'].map((each, place) => {
+      const [control_type, item_option] = each.split(':')
+      return {
+        field_id: 0,
+        control_type,
+        item_option,
+        field_title: `问题${place}`,
+        is_enabled: 1,
+        sort_id: place,
+      }
+    }),
+  })
+  const { WorkflowFieldList } = await app.ask('WorkflowService', 'GetWorkflowFieldList', { module_id })
+  const answers = ['东楼', '水,灯', [{ name: '一.png', size: 1, url: '/static/navbar/hb_1.png' }]]
+  const { id: reportId } = await app.ask('WorkflowService', 'SaveWorkflowInstance', {
+    module_id,
+    field_list: WorkflowFieldList.map((field: object, place: number) => ({
+      ...field,
+      field_value: answers[place],
+    })),
+  })
+
+  await app.open('workflowWrite', { reportId, module_id })
+  await expect(app.top.getByRole('button', { name: /^问题0/ })).toContainText('东楼')
+  await tap(app, /^问题1/)
+  await page.getByRole('checkbox', { name: '电' }).click()
+  await tap(app, '确认')
+  const chooser = page.waitForEvent('filechooser')
+  await tap(app, '添加图片')
+  await (await chooser).setFiles('public/static/navbar/hb_2.png')
+  await expect(app.top.getByRole('button', { name: '查看图片2' })).toBeVisible()
+  await expect(app.top.getByText('上传中')).toBeHidden()
+  await tap(app, '保存')
+  await expect(app.toast).toHaveText('保存成功')
+  const saved = JSON.parse(app.sent('SaveWorkflowInstance')[0]!.field_list!)
+  expect(saved.map(({ field_value }: { field_value: unknown }) => field_value)).toMatchObject([
+    '东楼',
+    '水,电,灯',
+    [{ name: 'hb_2.png' }, { name: '一.png' }],
+  ])
+})
+
 test('nobody sets the approvers of a template over those that somebody else has set', async ({ app }) => {
   const given = { module_name: '外出', icon: '/static/navbar/hb_6.png', status: 1, field_list: [] }
   const { id: module_id } = await app.ask('WorkflowService', 'SaveWorkflowModule', given)
