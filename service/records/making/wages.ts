@@ -37,8 +37,8 @@ export const payroll = kind(
 /** Reported work that a sheet pays, by the piece or by the hour: 1 on a payroll sheet, 2 not yet. */
 const paidWork = {
   ...owedToStaff,
-  /** To the last digit: a hundred pieces of 0.004 come to something. */
-  amount: { ...price, money: true },
+  /** To the last digit, in lists as well: a hundred pieces of 0.004 come to something. */
+  amount: price,
   work_id: code,
   task_no: text,
   process_name: text,

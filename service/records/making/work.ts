@@ -115,6 +115,7 @@ export const work = kind(
   },
   {
     ...taskPart,
+    ofStaff: true,
     relation_id: 'execution_id',
     type: 'charging_type',
     search: ['employee_name', 'task_name', 'process_name', 'product_name'],
@@ -131,8 +132,9 @@ export const work = kind(
 )
 export type Work = Stored<(typeof work)['shape']>
 
-export const workOf = (book: Book, execution_id: number): Work[] =>
-  book.all(work, { where: { execution_id }, order: 'id' })
+/** All that was done in an execution, whoever asks. */
+export const workOf = ({ whole }: Book, execution_id: number): Work[] =>
+  whole.all(work, { where: { execution_id }, order: 'id' })
 
 /** Work whose wage sheets have been cleared out of the book waits to be paid again. */
 export function freeWork(book: Book): void {

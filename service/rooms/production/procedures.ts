@@ -139,7 +139,7 @@ export const ProductionService = {
         charging_type: process.charging_type,
         charging_type_cn: process.charging_type_cn,
         remain_quantity: process.remain_quantity,
-        employee_list: done,
+        employee_list: done.filter(({ id }) => book.find(work, id)),
         action_list: { ...can, delete: isPaid ? '0' : can.delete },
       },
     }
@@ -148,7 +148,7 @@ export const ProductionService = {
   task_process_execution_delete: needs('production_task.delete', ({ execution_id }, { book }) => {
     const record = book.get(execution, execution_id)
     refuseUnlessRunning(findTask(book, record.task_id).task, { removes: true })
-    for (const { id } of workOf(book, record.id)) book.remove(work, id)
+    for (const { id } of workOf(book, record.id)) book.whole.remove(work, id)
     book.remove(execution, record.id)
   }),
 } satisfies Actions

@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest'
+import { grant, user } from '../../books'
 import { project } from '../../records/basics/projects'
+import { department, employee } from '../../records/basics/staff'
+import { piecework } from '../../records/making/wages'
+import type { Reply } from '../../testing'
 import { openWorkshop } from './workshop.testing'
 
 test('reported work is paid once; a project counts it, and a deleted sheet frees it', () => {
@@ -50,4 +54,62 @@ test('reported work is paid once; a project counts it, and a deleted sheet frees
   expect([unpaid(1).length, owed()]).toEqual([1, '0.00'])
   make('task_process_execution_delete', execution)
   expect([unpaid(1, 0).length, steps(task_id)[0]!.qualified_quantity]).toEqual([0, 0])
+})
+
+test('of a sheet its reader sees the lines of those whose department he sees, and deletes it whole', () => {
+  const { make, ask, as, book, company, begin, steps, worker, other, employee_id } = openWorkshop()
+  const { id: office } = book.save(department, { department_name: '外场' })
+  const [own, hidden] = [worker, other].map((each) => book.get(employee, each!.id).real_name)
+  book.patch(employee, other!.id, { department_id: office })
+  const task_id = begin()
+  const [step] = steps(task_id)
+  make('task_process_execution', {
+    task_id,
+    task_process_id: step!.id,
+    employee_id,
+    process_employee_data: [worker, other].map((each, place) => ({
+      employee_id: each!.id,
+      qualified_quantity: place + 1,
+    })),
+  })
+  const lines = make('get_process_execution_employee', { charging_type: 1 }).EmployeeList.map(
+    (each: Reply) => ({ ...each, piece_quantity: each.qualified_quantity, unit_price: 10 }),
+  )
+  const { id: piecework_id } = make('piecework_save', { piecework_date: '2026-03-15', employee_data: lines })
+
+  const clerk = as(grant(['production_piecework', 'production_task'], ['show', 'view', 'delete', 'edit']))
+  const classes = { department: { mode: 2, items: [{ data_id: office, data_name: '' }] } }
+  const scope = { classes, is_restrict_project_data: 0, is_restrict_department_data: 0 }
+  company.patch(user, clerk.id, { scopes: { [book.id]: scope } })
+  const told = (by: typeof ask) => {
+    const get = (action: string, fields: object = {}): Reply => by(`ProductionService.${action}`, fields)
+    const { PieceworkInfo } = get('get_piecework_info', { piecework_id })
+    const [listed] = get('get_piecework_list').PieceworkList
+    const [{ id: execution_id, qualified_quantity }] = get('get_process_execution_list', {
+      task_process_id: step!.id,
+    }).ExecutionList
+    const people = [
+      PieceworkInfo.detail_list,
+      get('get_process_execution_employee', { charging_type: 1 }).EmployeeList,
+      get('get_process_execution_info', { execution_id }).ProcessInfo.employee_list,
+    ].map((rows: Reply[]) => rows.map(({ employee_name }) => employee_name).toSorted())
+    return [PieceworkInfo.total_amount, listed.amount, listed.employees.split('、').toSorted(), ...people, qualified_quantity] // prettier-ignore
+  }
+  const both = [own, hidden].toSorted()
+  expect(told(ask)).toEqual(['30.00', '30.00', both, both, both, both, 3])
+  expect(told(clerk.ask)).toEqual(['10.00', '10.00', [own], [own], [own], [own], 3])
+  clerk.ask('ProductionService.piecework_delete', { piecework_id })
+  expect(book.all(piecework)).toEqual([])
+  expect(make('get_process_execution_employee', { charging_type: 1, status: 1 }).RecordCount).toBe(2)
+})
+
+test('wages to be paid come to what their rows say, however little each is', () => {
+  const { ask, book, worker } = openWorkshop()
+  const { id: project_id } = book.first(project)!
+  const owed = { employee_id: worker!.id, project_id, date: '2026-03-10', amount: 0.004 }
+  for (let count = 0; count < 5; count++) book.save(piecework, owed)
+  const { PieceworkList, total_amount } = ask('EmployeeService.GetPieceworkListByUserId', { project_id })
+  const rows = PieceworkList.reduce((sum: number, { amount }: Reply) => sum + Number(amount), 0)
+  const { total_payroll_peicework } = ask('ProjectService.GetProjectInfo', { projectId: project_id })
+  expect([rows.toFixed(2), total_amount, total_payroll_peicework]).toEqual(['0.02', '0.02', '0.02'])
 })

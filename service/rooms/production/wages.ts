@@ -41,6 +41,7 @@ const sides = {
 type Side = (typeof sides)[keyof typeof sides]
 
 interface Line {
+  id: number
   employee_name: string
   amount: number
   status: number
@@ -50,6 +51,12 @@ interface Line {
 }
 const linesOf = (book: Context['book'], { line }: Side, sheet: Pick<WageSheet, 'id'>) =>
   book.owned(sheet, line as Kind) as unknown as Line[]
+/** Those that its reader may see: a sheet tells him nothing of what others earn. */
+const seenIn = (book: Context['book'], { line }: Side, lines: Line[]) =>
+  lines.filter(({ id }) => book.find(line as Kind, id, true))
+
+const namesIn = (lines: Pick<Line, 'employee_name'>[]) =>
+  [...new Set(lines.map(({ employee_name }) => employee_name))].join('、')
 
 const totals = (lines: Line[]) => ({
   quantity: sumOf(lines, ({ piece_quantity = 0 }) => piece_quantity),
@@ -101,7 +108,7 @@ function save(side: Side, fields: Request, { book }: Context) {
     ...fields,
     date: fields[side.date] ?? '',
     sheet_no: book.nextNumber(side.letters),
-    employees: [...new Set(lines.map(({ employee_name }) => employee_name))].join('、'),
+    employees: namesIn(lines),
   })
   const { date, project_id } = saved
   book.own(
@@ -128,25 +135,30 @@ function remove(side: Side, fields: Request, { book }: Context) {
 function list(side: Side, { keyword, ...page }: Request, { book }: Context) {
   const { rows, count } = book.list(side.sheet, { keyword, page })
   return {
-    rows: rows.map((each) => ({
-      id: each.id,
-      ...named(side.no, each.sheet_no),
-      ...named(side.date, each.date),
-      employees: each.employees,
-      remark: each.remark,
-      ...totals(linesOf(book, side, each)),
-    })),
+    rows: rows.map((each) => {
+      const lines = seenIn(book, side, linesOf(book, side, each))
+      return {
+        id: each.id,
+        ...named(side.no, each.sheet_no),
+        ...named(side.date, each.date),
+        employees: namesIn(lines),
+        remark: each.remark,
+        ...totals(lines),
+      }
+    }),
     count,
   }
 }
 
 function detail(side: Side, sheet: WageSheet, { book, may }: Context) {
-  const lines = linesOf(book, side, sheet)
+  const all = linesOf(book, side, sheet)
+  const lines = seenIn(book, side, all)
   const sums = totals(lines)
   const can = actionsOn(book, side.sheet, sheet, may)
-  const onPayroll = lines.some(({ status }) => status === 1)
+  const onPayroll = all.some(({ status }) => status === 1)
   return {
     ...sheet,
+    employees: namesIn(lines),
     ...named(side.no, sheet.sheet_no),
     ...named(side.date, sheet.date),
     total_quantity: sums.quantity,

@@ -1,5 +1,5 @@
 import { type Actions, needs } from '../../actions'
-import { type Book, type Kind, type Request, type Shape, type Stored, shown, yuan } from '../../books'
+import { type Book, type Kind, type Request, type Shape, type Stored, round, shown, yuan } from '../../books'
 import { commission } from '../../records/deals/commission'
 import { payroll, piecework, timework } from '../../records/making/wages'
 
@@ -31,6 +31,12 @@ function list<S extends Shape>(
   }
 }
 
+/** What a piece of work brings, to the last digit: so its rows add up to what their list comes to. */
+const exactly = <Row extends { amount: number }>(row: Row) => ({
+  ...row,
+  amount: round(row.amount) === row.amount ? yuan(row.amount) : String(row.amount),
+})
+
 export const EmployeeService = {
   GetPayrollDetailList: needs('payroll_list.show', (fields, { book }) => {
     const { rows, all } = list(payroll, fields, book, 'amount_balance')
@@ -43,11 +49,11 @@ export const EmployeeService = {
   }),
   GetTimeworkListByUserId: needs('payroll_list.show', (fields, { book }) => {
     const { rows, all } = list(timework, fields, book)
-    return { TimeworkList: rows, ...all }
+    return { TimeworkList: rows.map(exactly), ...all }
   }),
   GetPieceworkListByUserId: needs('payroll_list.show', (fields, { book }) => {
     const { rows, all } = list(piecework, fields, book)
-    return { PieceworkList: rows, ...all }
+    return { PieceworkList: rows.map(exactly), ...all }
   }),
 } satisfies Actions
 
