@@ -43,11 +43,15 @@ const named = (rows: { of: string | number; name: string; money: number }[], wit
     .toSorted((a, b) => Number(!a.of) - Number(!b.of))
     .map(({ of, name, money }) => ({ category_name: of ? name : without, amount: yuan(money) }))
 
+/** Movements of records that a user may not see are left out, also of totals: they are no balance, which he sees whole. */
+export const ofSeen = ({ isNarrow }: Book): string =>
+  isNarrow ? 'and exists (select 1 from records where id = record)' : ''
+
 /** What a ledger has moved in some time. */
 export const movedIn = (book: Book, ledger: string, { from, to }: Range): number =>
   book.ask<{ sum: number }>(
     `select yuan(total(amount - charge)) as sum from effects
-     where book = @book and ledger = @ledger and date >= @from and date <= @to || '~'`,
+     where book = @book and ledger = @ledger and date >= @from and date <= @to || '~' ${ofSeen(book)}`,
     { ledger, from: from || '', to: to || '9999' },
   )[0]!.sum
 
@@ -55,7 +59,7 @@ export const movedIn = (book: Book, ledger: string, { from, to }: Range): number
 function moved(book: Book, ledger: string, { from, to }: Range) {
   const rows = book.ask<{ party: number; amount: number }>(
     `select party, yuan(total(amount - charge)) as amount from effects
-     where book = @book and ledger = @ledger and date >= @from and date <= @to || '~'
+     where book = @book and ledger = @ledger and date >= @from and date <= @to || '~' ${ofSeen(book)}
      group by party having total(amount - charge) <> 0 order by amount desc, party`,
     { ledger, from: from || '', to: to || '9999' },
   )
@@ -247,7 +251,8 @@ function turnover(fields: Request, { book }: Context) {
 const paidByCard = (book: Book, { from, to }: Range): number =>
   book.ask<{ amount: number }>(
     `select yuan(total(-amount)) as amount from effects
-     where book = @book and ledger = 'memberBalance' and flow = 2 and date >= @from and date <= @to || '~'`,
+     where book = @book and ledger = 'memberBalance' and flow = 2 and date >= @from and date <= @to || '~'
+       ${ofSeen(book)}`,
     { from: from || '', to: to || '9999' },
   )[0]!.amount
 
