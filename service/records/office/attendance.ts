@@ -74,8 +74,9 @@ export const punchLink = kind(
 
 /** Somebody takes part no more, and may punch nowhere. */
 export function endPunching(book: Book, employee_id: number): void {
-  for (const kind of [punchLink, punchStaff])
-    for (const { id } of book.all(kind, { where: { employee_id } })) book.remove(kind, id)
+  const where = { employee_id }
+  for (const { id } of book.all(punchLink, { where })) book.remove(punchLink, id)
+  for (const { id } of book.all(punchStaff, { where })) book.remove(punchStaff, id)
 }
 
 /** One punch, as the staff's own program has sent it. */

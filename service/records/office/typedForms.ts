@@ -25,17 +25,17 @@ export const template = {
   sort_id: place,
   field_list: lines(formField),
 }
-type Template = Pick<Stored<typeof template>, 'id' | 'field_list'>
+export type Template = Pick<Stored<typeof template>, 'id' | 'field_list'>
 
 /** Its questions as pages know them. */
 export const asked = ({ id: module_id, field_list }: Template) =>
   field_list.map(({ id, ...rest }) => ({ field_id: id, field_name: `field_${id}`, module_id, ...rest }))
 
-/** Those that somebody answers who fills the form in, in the order that they are given there. */
-export const toAnswer = (template: Template) =>
-  asked(template)
-    .filter(({ is_enabled }) => is_enabled === 1)
-    .toSorted((a, b) => a.sort_id - b.sort_id)
+/** The same in the order that they are given on the form. */
+export const inOrder = (template: Template) => asked(template).toSorted((a, b) => a.sort_id - b.sort_id)
+
+/** Those that somebody answers who fills the form in. */
+export const toAnswer = (template: Template) => inOrder(template).filter(({ is_enabled }) => is_enabled === 1)
 
 /** The questions that the save of a template brings, without those that it is to lose. */
 export function questions(field_list: string | undefined): Template['field_list'] | undefined {

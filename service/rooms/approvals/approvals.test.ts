@@ -5,6 +5,7 @@ import { income } from '../../records/money/bills'
 import type { Operation } from '../../../src/shared/rights'
 import { openShop } from '../trade/shop.testing'
 import { employee } from '../../records/basics/staff'
+import { workflowInstance } from '../../records/office/approvals'
 
 let company: Opened
 let ask: Ask
@@ -225,6 +226,36 @@ test('a form is filed from a template, decided with pictures, and keeps its ques
   // Paused, or without approvers, it is not offered any more.
   company.book.remove(auditSetting, company.book.first(auditSetting, { module_id })!.id)
   expect(menu()).toEqual([])
+})
+
+test('an edited form keeps its answers to what its user wasn’t asked, and loses those to questions that are gone', () => {
+  const keep = (field_list: object[], module_id = 0) =>
+    ask('WorkflowService.SaveWorkflowModule', { module_id, module_name: '外出', status: 1, field_list }).id
+  const titles = ['事由', '地点', '车辆', '同行']
+  const module_id = keep(titles.map((field_title, index) => ({ field_title, sort_id: index + 1 })))
+  const questions = () => ask('WorkflowService.GetWorkflowFieldList', { module_id }).WorkflowFieldList
+  const save = (fields: any[], answer: string, instance_id = 0) =>
+    ask('WorkflowService.SaveWorkflowInstance', {
+      instance_id,
+      module_id,
+      field_list: fields.map((field) => ({ ...field, field_value: answer })),
+    }).id
+  const all = questions()
+  const id = save(all, '旧')
+  const answers = () =>
+    company.book
+      .get(workflowInstance, id)
+      .field_list.map(({ field_title, field_value }) => field_title + field_value)
+
+  const [reason, place, car, others] = all
+  keep([reason, { ...place, is_enabled: 0 }, car, others], module_id)
+  const shown = questions()
+  save(shown, '新', id)
+  expect(answers()).toEqual(['事由新', '地点旧', '车辆新', '同行新'])
+  // Somebody still has the questions before him that were asked then.
+  keep([reason, place, { ...car, is_delete: 1 }, { ...others, is_enabled: 0 }], module_id)
+  save(shown, '改', id)
+  expect(answers()).toEqual(['事由改', '地点旧', '同行改'])
 })
 
 test('a form goes to the approvers of the department that its maker works in, or else to the administrator', () => {

@@ -14,7 +14,7 @@ import {
 import { employee } from '../../records/basics/staff'
 import { makerOf, nameOf } from '../../records/office/people'
 import { workflowInstance, workflowModule } from '../../records/office/approvals'
-import { asked, questions, toAnswer } from '../../records/office/typedForms'
+import { type Template, asked, inOrder, questions, toAnswer } from '../../records/office/typedForms'
 import { library } from './library'
 import { counted, saveSetting, settingOf, settingsOf } from './settings'
 
@@ -147,20 +147,23 @@ export const WorkflowService = {
     ({ instance_id, module_id, field_list = '' }, { book, user }) => {
       const template = book.get(workflowModule, module_id)
       // Answers of several values, such as files, are kept as the text that pages read again.
-      const answers = listOf(field_list, 'field_list').map((field: { field_value?: unknown }) => ({
-        ...field,
-        field_value:
-          typeof field.field_value === 'object'
-            ? JSON.stringify(field.field_value ?? '')
-            : `${field.field_value ?? ''}`,
-      }))
+      const answers = listOf(field_list, 'field_list').map(
+        (field: { field_id?: unknown; field_value?: unknown }) => ({
+          ...field,
+          field_value:
+            typeof field.field_value === 'object'
+              ? JSON.stringify(field.field_value ?? '')
+              : `${field.field_value ?? ''}`,
+        }),
+      )
       const maker = {
         employee_name: nameOf(user),
         department_id: departmentOf(book, user),
       }
+      const before = book.find(workflowInstance, instance_id)
       const form = {
         module_id: template.id,
-        field_list: JSON.stringify(answers),
+        field_list: JSON.stringify(before ? answeredAnew(template, answers, before.field_list) : answers),
         ...(!(Number(instance_id) > 0) && maker),
       }
       return { id: book.save(workflowInstance, form, instance_id).id }
@@ -176,6 +179,22 @@ export const WorkflowService = {
     audit(book, workflowInstance, fields.instance_id, { ...fields, attach_list })
   }),
 } satisfies Actions
+
+interface Answer {
+  field_id?: unknown
+}
+/**
+ * The answers of a form that is filled in again, in the order of its template. What its user wasn't asked stays answered,
+ * be it switched off by now or since he has opened the form; what the template has lost goes.
+ */
+function answeredAnew(template: Template, answers: Answer[], before: Answer[]): Answer[] {
+  const places = new Map(inOrder(template).map(({ field_id }, index) => [field_id, index]))
+  const placeOf = ({ field_id }: Answer) => places.get(Number(field_id)) ?? -1
+  const given = new Set(answers.map(placeOf))
+  return [...answers, ...before.filter((answer) => !given.has(placeOf(answer)))]
+    .filter((answer) => placeOf(answer) >= 0)
+    .toSorted((a, b) => placeOf(a) - placeOf(b))
+}
 
 /** The pictures that templates choose their icon from. */
 export const templateIcons = Array.from({ length: 12 }, (_, index) => `/static/navbar/hb_${index + 1}.png`)

@@ -104,14 +104,21 @@ test('a tick tells for which departments somebody approves, and those who wait g
   const rights = grant(['income_list'], ['show'])
   const [ann, ben, cat] = [as(rights).id, as(rights).id, as(rights).id]
   const setting = book.only(auditSetting, { workflow_type: 1, module_id: 0 }).id
-  const by = (item_id?: number, user_id?: number) => ({ item_id, user_list: [{ user_id }] })
+  const by = (item_id: number, user_id: number) => ({
+    item_id,
+    item_name: '',
+    is_one_approve: 1,
+    is_audit_by_group: 0,
+    audit_in_order: 0,
+    user_list: [{ user_id, user_name: '', audit_user_group_id: 0 }],
+  })
   book.save(
     auditSetting,
     {
       is_one_approve: 2,
       audit_mode: 2,
       audit_type: 1,
-      dept_audit_user_list: [by(sales, ann), by(marketing, ben)],
+      dept_audit_user_list: [by(sales!, ann), by(marketing!, ben)],
     },
     setting,
   )
