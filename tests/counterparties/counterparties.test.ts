@@ -1,4 +1,4 @@
-import { expect, test } from '../app'
+import { button, expect, test } from '../app'
 
 test('a counterparty is added, changed, stopped and deleted, and the lists follow', async ({ app, page }) => {
   await app.open('customer')
@@ -75,6 +75,16 @@ test('a counterparty with bills stays, and says why', async ({ app, page }) => {
   await expect
     .poll(() => code.evaluate((picture: HTMLImageElement) => picture.naturalWidth))
     .toBeGreaterThan(0)
+})
+
+test('sums that somebody may not see are no sums', async ({ app, page }) => {
+  await app.open('customer', {}, 'clerk')
+  await page.getByRole('link', { name: '云杉咖啡' }).getByRole('button', { name: '财务明细' }).click()
+  await expect(button(page, '汇总明细')).toHaveText(/\*{4}\s*总流入\(元\)\s*\*{4}\s*总流出/)
+  await button(page, '汇总明细').click()
+  const parts = page.getByRole('dialog')
+  await expect(parts).toContainText(/\d\.\d\d账单收入/)
+  await expect(parts).toContainText('****应收款(元)')
 })
 
 test('pictures are saved before the other files of the record, each with its id', async ({ app, page }) => {

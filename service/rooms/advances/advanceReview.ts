@@ -60,20 +60,23 @@ function shownAdvance(side: AdvanceSide, record: Operation, book: Book) {
 const total = { [advance.goods]: 'goods', [advance.loan]: 'loan', [advance.deposit]: 'deposit' } as const
 type Sums = Record<'all' | (typeof total)[keyof typeof total], number>
 
-/** What the approved records that a question finds come to, by type. */
+/**
+ * What the approved records that a question finds come to, by type. What is left with a counterparty, or of that for a
+ * project, is whole for whoever sees those; a keyword finds only what he can read.
+ */
 function sumsOf({ ledger }: AdvanceSide, fields: Request, book: Book): Sums {
   const { start_time1, end_time1, project_id, payee_project_id } = fields
   const keyword = (fields.keyword ?? '').trim().toLowerCase()
-  const ofRecord = `and exists (select 1 from records where id = record and instr(words, @keyword) > 0
-    and (@project = 0 or project_id = @project) and (@unit = 0 or payee_project_id = @unit)
-    and add_time >= @from1 and add_time <= @to1 || '~')`
-  const asksRecords = [keyword, start_time1, end_time1, Number(project_id), Number(payee_project_id)].some(
-    Boolean,
-  )
+  const ofRecord = `and exists (select 1 from main.records where id = record
+    and (@project = 0 or project_id = (select id from records where id = @project))
+    and (@unit = 0 or payee_project_id = @unit) and add_time >= @from1 and add_time <= @to1 || '~')`
+  const asksRecords = [start_time1, end_time1, Number(project_id), Number(payee_project_id)].some(Boolean)
+  const ofWords = 'and exists (select 1 from records where id = record and instr(words, @keyword) > 0)'
   const found = book.ask<{ item: number; amount: number }>(
     `select item, yuan(total(held)) as amount from
        (select party, item, sum(amount) as held from main.effects where book = @book and ledger = @ledger
-          and (@party = 0 or party = @party) and date >= @from and date <= @to || '~' ${asksRecords ? ofRecord : ''}
+          and (@party = 0 or party = @party) and date >= @from and date <= @to || '~'
+          ${asksRecords ? ofRecord : ''} ${keyword ? ofWords : ''}
         group by party, item)
      cross join records on id = party group by item`,
     {

@@ -6,6 +6,7 @@ import { account } from '../../records/basics/accounts'
 import { billSides } from '../../records/money/bills'
 import { category } from '../../records/basics/categories'
 import { counterparty } from '../../records/basics/counterparties'
+import { project } from '../../records/basics/projects'
 import { offsetAdvances } from '../../records/money/advanceUse'
 
 // Both sides answer alike; what they call things is told here once more, as the app knows it.
@@ -238,12 +239,19 @@ test('two advances of a counterparty are set off against each other, and come ba
 test.each(both)('%s: whoever may not see the account that took some reads all that is left', (name) => {
   const { side, save, ask, as, book, company, party, paytype_id } = open(name)
   const [adds, refunds] = side.types
-  save(adds, 100)
+  const [seen, unseen] = [
+    book.save(project, { project_name: '一' }).id,
+    book.save(project, { project_name: '二' }).id,
+  ]
+  save(adds, 100, { project_id: seen, detail: '定金' })
   const other = book.save(account, { paytype_name: '备用' }).id
   const clerk = as(grant([side.module], ['show', 'view', 'add']))
   const items = [{ data_id: paytype_id, data_name: '' }]
   const scope = {
-    classes: { paytype: { mode: 2, items } },
+    classes: {
+      paytype: { mode: 2, items },
+      project: { mode: 2, items: [{ data_id: unseen, data_name: '' }] },
+    },
     is_restrict_project_data: 0,
     is_restrict_department_data: 0,
   }
@@ -266,4 +274,10 @@ test.each(both)('%s: whoever may not see the account that took some reads all th
   giveBack(60)
   expect(told(clerk.ask)).toEqual([['40.00'], '40.00', '40.00'])
   expect(told(ask)).toEqual(told(clerk.ask))
+
+  // So it is with what is left of a project. Neither a hidden one nor a hidden record's words tell a sum.
+  save(adds, 7, { project_id: unseen })
+  const total = (asked: object) => clerk.ask(`FinanceService.${side.list}`, asked)[`total_${side.balance}`]
+  expect(total({ project_id: seen, start_time1: '2026-03-15' })).toBe('100.00')
+  expect([total({ project_id: unseen }), total({ keyword: '定金' })]).toEqual(['0.00', '0.00'])
 })

@@ -1,10 +1,24 @@
 import { expect, test } from 'vitest'
 import type { Context } from '../../actions'
-import { Book, type Request, auditSetting, code, kind, money, openBooks, sessions, text } from '../../books'
+import {
+  Book,
+  type Request,
+  auditSetting,
+  code,
+  grant,
+  kind,
+  money,
+  openBooks,
+  sessions,
+  text,
+  user,
+} from '../../books'
+import { openCompany } from '../../testing'
 import { CustomerService, FinanceService } from './counterparties'
 import { expenditure, income } from '../../records/money/bills'
 import { account } from '../../records/basics/accounts'
 import { category } from '../../records/basics/categories'
+import { counterparty } from '../../records/basics/counterparties'
 import { createBook } from '../../records/goods/newBook'
 
 /** A bill that moves the ledger it names, as those of later chapters do. */
@@ -146,6 +160,53 @@ test('the totals of a counterparty cover the days of its bills, or those of thei
   book.save(income, { ...even, money: 0.3, charge_amount: 0.1 })
   book.save(expenditure, { ...even, money: 0.2 })
   expect(ask({ start_time: '2025-01-01', end_time: '2025-01-01' }).profit_sum).toBe('0.00')
+})
+
+test('totals tell what is open whole, and each sum to whoever may see all that it is made of', () => {
+  const { ask, as, book, company } = openCompany()
+  const payee_id = book.save(counterparty, { customer_name: '甲' }).id
+  const paytype_id = book.first(account)!.id
+  const filed = (category_type: string) => book.first(category, { category_type })!.id
+  const save = (action: string, fields: object) =>
+    ask(`FinanceService.${action}`, { payee_id, paytype_id, date: '2026-03-10', ...fields }).id
+  const debt = save('SaveReceivable', { amount: 100, category_id: filed('receivabletype') })
+  save('ReceiveDebt', {
+    money: 60,
+    income_date: '2026-03-11',
+    category_id: filed('incometype'),
+    cancellation_ids: debt,
+    cancellation_amount: 60,
+  })
+  save('SavePreReceivable', { add_type: 'pre_receive', amount: 30 })
+  save('SavePreReceivable', { add_type: 'refund_pre_receive', amount: 10 })
+
+  const totals = (modules: Parameters<typeof grant>[0], hidden: number[] = []) => {
+    const clerk = as({ ...grant(['customer_list'], ['view']), ...grant(modules, ['show']) })
+    const items = hidden.map((data_id) => ({ data_id, data_name: '' }))
+    const classes = { paytype: { mode: 2, items } }
+    const scope = { classes, is_restrict_project_data: 0, is_restrict_department_data: 0 }
+    company.patch(user, clerk.id, { scopes: { [book.id]: scope } })
+    const entered = { start_time1: '2026-03-15', end_time1: '2026-03-15' }
+    return clerk.ask('CustomerService.GetCustomerInfo', { customerId: payee_id, ...entered })
+  }
+  const none = totals([])
+  for (const name of Object.keys(none).filter((each) => /_sum$|^total_/.test(each)))
+    expect([name, none[name]]).toEqual([name, '****'])
+  expect(totals(['income_list', 'expenditure_list'])).toMatchObject({
+    total_income: '60.00',
+    total_profit: '60.00',
+    total_receivable: '****',
+    total_charge_amount: '****',
+    income_sum: '****',
+  })
+  const inflow = ['income_list', 'receivable_list', 'prereceivable_list'] as const
+  expect(totals([...inflow])).toMatchObject({ income_sum: '120.00', profit_sum: '****' })
+  // An account that somebody doesn't see hides its bills, not that they have settled something.
+  expect(totals([...inflow], [paytype_id])).toMatchObject({
+    total_income: '0.00',
+    total_receivable: '40.00',
+    total_prereceivable: '20.00',
+  })
 })
 
 test('the portal login has its own rules', () => {

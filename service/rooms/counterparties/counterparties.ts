@@ -4,11 +4,11 @@ import {
   type Kind,
   type Request,
   actionsOn,
+  hiddenSum,
   refuse,
   sessions,
   slice,
   yuan,
-  yuans,
 } from '../../books'
 import { dueDateOf } from '../../records/basics/dueDate'
 import { prepayable, prereceivable } from '../../records/money/advances'
@@ -115,7 +115,8 @@ export const CustomerService = {
     }
   }),
 
-  GetCustomerInfo: everybody(({ customerId, ...range }, { book, may }) => {
+  GetCustomerInfo: everybody(({ customerId, ...range }, context) => {
+    const { book, may } = context
     const party = withTags(book)(book.get(counterparty, customerId))
     const { id, customer_name, invoice_title, tax_number } = party
     const have_payee_project = divided(book, [id]).size
@@ -123,7 +124,7 @@ export const CustomerService = {
     if (!may('customer_list.view') && !may('customer_list.edit'))
       return { CustomerInfo: { id, customer_name, invoice_title, tax_number, have_payee_project } }
     const qrcodeimage = qrCode(`${portal}?customer=${id}`)
-    return { CustomerInfo: { ...party, have_payee_project, qrcodeimage }, ...totals(book, id, range) }
+    return { CustomerInfo: { ...party, have_payee_project, qrcodeimage }, ...totals(context, id, range) }
   }),
 
   SaveCustomer: needs(saving('customer_list', 'customerId'), ({ customerId, ...fields }, { book }) => {
@@ -196,20 +197,23 @@ function removeUnit(book: Book, id: number): void {
 /** What accounts may take a charge for. */
 const charged: Kind[] = [income, expenditure, prereceivable, prepayable]
 
-/** What passed between the company and a counterparty, over the days of the bills or of their entry. */
-function totals(book: Book, party: number, range: Request) {
+/**
+ * What passed between the company and a counterparty, over the days of the bills or of their entry. What is open is
+ * whole, whatever has settled some of it, and a sum is told to whoever may see all that it is made of.
+ */
+function totals(context: Context, party: number, range: Request) {
+  const { book, may } = context
   const date = { from: range.start_time, to: range.end_time }
   const add_time = { from: range.start_time1, to: range.end_time1 }
   const where = { payee_id: party, audit_status: 3, date, add_time }
-  const received = book.total(income, { where }, 'money')
-  const spent = book.total(expenditure, { where }, 'money')
   const charges = charged.reduce(
     (sum, kind) => sum + book.total(kind, { where }, 'charge_amount').charge_amount,
     0,
   )
 
   const moved = book.ask<{ ledger: string; amount: number }>(
-    `select ledger, yuan(total(effects.amount - charge)) as amount from effects join records on records.id = record
+    `select ledger, yuan(total(effects.amount - charge)) as amount
+     from effects join main.records entered on entered.id = record
      where effects.book = @book and party = @party and ledger in ('receivable', 'payable', 'prereceivable', 'prepayable')
        and effects.date >= @from and effects.date <= @to || '~' and add_time >= @from1 and add_time <= @to1 || '~'
      group by ledger`,
@@ -222,23 +226,41 @@ function totals(book: Book, party: number, range: Request) {
     },
   )
   const open = (ledger: string) => moved.find((each) => each.ledger === ledger)?.amount ?? 0
-  const [receivable, payable] = [open('receivable'), open('payable')]
-  const [prereceivable, prepayable] = [open('prereceivable'), open('prepayable')]
-  const inflow = received.money + receivable + prereceivable
-  const outflow = spent.money + payable + prepayable
+  const sums = {
+    income: book.total(income, { where }, 'money').money,
+    expenditure: book.total(expenditure, { where }, 'money').money,
+    receivable: open('receivable'),
+    payable: open('payable'),
+    prereceivable: open('prereceivable'),
+    prepayable: open('prepayable'),
+  }
+  const sees = {
+    income: may('income_list.show'),
+    expenditure: may('expenditure_list.show'),
+    receivable: maySee(context, 'receive_debt'),
+    payable: maySee(context, 'pay_debt'),
+    prereceivable: maySee(context, 'pre_receive'),
+    prepayable: maySee(context, 'pre_pay'),
+  }
+  const told = (sum: number, ...of: (keyof typeof sums)[]) =>
+    of.every((each) => sees[each]) ? yuan(sum) : hiddenSum
+  const into = ['income', 'receivable', 'prereceivable'] as const
+  const outOf = ['expenditure', 'payable', 'prepayable'] as const
+  const inflow = sums.income + sums.receivable + sums.prereceivable
+  const outflow = sums.expenditure + sums.payable + sums.prepayable
 
-  return yuans({
-    income_sum: inflow,
-    expenditure_sum: outflow,
-    profit_sum: inflow - outflow - charges,
-    total_income: received.money,
-    total_expense: spent.money,
-    total_profit: received.money - spent.money,
-    total_receivable: receivable,
-    total_payable: payable,
-    total_receivablepayable: receivable - payable,
-    total_prereceivable: prereceivable,
-    total_prepayable: prepayable,
-    total_charge_amount: charges,
-  })
+  return {
+    income_sum: told(inflow, ...into),
+    expenditure_sum: told(outflow, ...outOf),
+    profit_sum: told(inflow - outflow - charges, ...into, ...outOf),
+    total_income: told(sums.income, 'income'),
+    total_expense: told(sums.expenditure, 'expenditure'),
+    total_profit: told(sums.income - sums.expenditure, 'income', 'expenditure'),
+    total_receivable: told(sums.receivable, 'receivable'),
+    total_payable: told(sums.payable, 'payable'),
+    total_receivablepayable: told(sums.receivable - sums.payable, 'receivable', 'payable'),
+    total_prereceivable: told(sums.prereceivable, 'prereceivable'),
+    total_prepayable: told(sums.prepayable, 'prepayable'),
+    total_charge_amount: told(charges, 'income', 'expenditure', 'prereceivable', 'prepayable'),
+  }
 }
