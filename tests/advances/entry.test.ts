@@ -14,7 +14,13 @@ test('money paid in advance is entered, then used up, and stands in both lists',
         await app.top.getByText('云杉咖啡').click()
       },
     ],
-    ['输入金额不能为0', () => typeAmount(page, '金额:', '900')],
+    [
+      '输入金额不能为0',
+      async () => {
+        await button(page, '计算器').click()
+        for (const key of ['9', '0', '0', '保存']) await button(page, key).click()
+      },
+    ],
     ['提交账单时间不能为空', () => pickDay(page, '账单时间')],
   ])
   await button(page, '保存再记').click()
@@ -24,6 +30,9 @@ test('money paid in advance is entered, then used up, and stands in both lists',
   ])
   expect(app.sent('SavePreReceivable')[0]).not.toHaveProperty('charge_amount')
   await expect(button(page, /^支付账户 请选择/)).toBeVisible()
+  await button(page, '计算器').click()
+  await expect(page.getByLabel('算式')).toBeEmpty() // the next amount is worked out anew
+  await button(page, '收起计算器').click()
   await button(page, '返回').click()
 
   await button(page, '预收货款消费').click()
@@ -134,4 +143,27 @@ test('what was deleted is entered again by its own button alone', async ({ app, 
   await app.top.getByText('公司').click()
   await button(page, '保存提交').click()
   await expect(app.toast).toHaveText('更新成功')
+})
+
+test('no form enters an offset of two advances again', async ({ app, page }) => {
+  const { CustomerList } = await app.ask('CustomerService', 'GetCustomerList')
+  const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', { category_type: 'paytype' })
+  const save = (action: string, fields = {}) =>
+    app.ask('FinanceService', action, {
+      amount: 50,
+      payee_id: CustomerList[0].id,
+      paytype_id: CategoryList[0].category_id,
+      date: today,
+      ...fields,
+    })
+  await save('SavePreReceivable', { add_type: 'pre_receive' })
+  await save('SavePrePayable', { add_type: 'pre_pay' })
+  const { id: prereceivableId } = await save('PreReceivable_HG_PrePayable')
+  await enter(app, 'advanceDetail', { prereceivableId })
+  await button(page, '删除').click()
+  await button(page, '确定').click()
+  await expect(app.toast).toHaveText('删除成功')
+  await app.open('advanceDetail', { prereceivableId })
+  await expect(app.top.getByText('预收款对冲预付款').first()).toBeVisible()
+  await expect(button(page, '重新添加')).toBeHidden()
 })

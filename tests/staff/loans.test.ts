@@ -33,13 +33,17 @@ async function draw(app: App, money: number) {
 test('petty cash is drawn, and the form waits for the next draw', async ({ app, page }) => {
   await app.open('workerLoanManage', { come_loan_type: 2 })
   await page.getByRole('button', { name: '取用备用金' }).click()
-  await amount(page, '取用金额', '500')
+  await page.getByRole('button', { name: '计算器' }).click()
+  for (const name of ['5', '0', '0', '保存']) await page.getByRole('button', { name, exact: true }).click()
   await page.getByRole('button', { name: /^员工/ }).click()
   await page.getByRole('link', { name: /江晚/ }).click()
   await account(page)
   await page.getByRole('button', { name: '保存再记' }).click()
   await expect(app.toast).toHaveText('操作成功')
   await expect(page.getByRole('button', { name: '员工 请选择员工' })).toBeVisible()
+  await page.getByRole('button', { name: '计算器' }).click()
+  await expect(page.getByLabel('算式')).toBeEmpty() // the next amount is worked out anew
+  await page.getByRole('button', { name: '收起计算器' }).click()
   await page.getByRole('button', { name: '返回' }).click()
   await expect(app.top.getByRole('link').first()).toHaveText(/江晚.*500\.00/s)
 })
