@@ -2,7 +2,7 @@ import type { Book } from './book'
 import { type BookData, bookData, dataOf } from './bookData'
 import { addUp } from './booking'
 import { sql, type Db } from './database'
-import { type Effect, isBill, kinds } from './kind'
+import { type Effect, type Kind, kinds } from './kind'
 import { needs, touch } from './ledgers'
 import { neededBy } from './references'
 import { refuse } from './refusal'
@@ -112,15 +112,22 @@ function refuseOwned({ db }: Book, chosen: BookData[]): void {
   if (owners.length) refuse(`所选的${what}中有${titles(owners)}生成的数据,请一起清除`)
 }
 
+/** A part has from the record that it belongs to what it lacks itself, as where it is changed: see `respectSeals`. */
 function refuseSealed(book: Book): void {
-  const bills = JSON.stringify([...kinds.values()].filter(isBill).map(({ name }) => name))
+  const names = (some: (kind: Kind) => unknown) =>
+    JSON.stringify([...kinds.values()].filter(some).map(({ name }) => name))
+  const held = { sealed: names((kind) => kind.sealed), parts: names((kind) => kind.belongsTo) }
   for (const { type, date, project_id, project_name } of book.whole.all(seal)) {
-    const covers = type === 1 ? 'date < ?' : 'project_id = ?'
+    const of = (column: string, none: string) =>
+      `coalesce(nullif(each.${column}, ${none}), nullif(whole.${column}, ${none}))`
+    const covers = type === 1 ? `${of('date', "''")} < @date` : `${of('project_id', '0')} = @project_id`
     const sealed = sql(
       book.db,
-      `select 1 from records where id in (${going}) and deleted = 0 and ${covers}
-         and kind in (select value from json_each(?)) limit 1`,
-    ).get(type === 1 ? date : project_id, bills)
+      `select 1 from records each left join records whole
+         on whole.id = each.owner_id and each.kind in (select value from json_each(@parts))
+       where each.id in (${going}) and each.deleted = 0 and ${covers}
+         and each.kind in (select value from json_each(@sealed)) limit 1`,
+    ).get({ ...held, ...(type === 1 ? { date } : { project_id }) })
     const what = type === 1 ? `${date}之前的账单` : `项目“${project_name}”的账单`
     if (sealed) refuse(`${what}已封账,请先撤销封账`)
   }
