@@ -1,6 +1,9 @@
 import type { Page } from '@playwright/test'
+import { Book, user } from '../../service/books'
+import { signIn } from '../../service/company'
 import { type App, expect, test } from '../app'
 import { addGoods, boxed } from '../products/goods'
+import { enterDocuments } from '../sales/documents'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const today = async (page: Page, label: string) => {
@@ -213,4 +216,31 @@ test('no more is moved to another warehouse than there is, and its journal tells
   expect(app.sent('GetStockInventory').at(-1)).toMatchObject({ start_count: '8', end_count: '' })
   await page.getByRole('link', { name: /花盆/ }).click()
   await expect(app.top).toHaveAttribute('aria-label', '产品详情')
+})
+
+test('a storekeeper finds what waits to go out, and takes it out without learning its price', async ({
+  app,
+  page,
+}) => {
+  const { ids } = await enterDocuments(app, 'sales')
+  await app.ask('StockService', 'SalesPayment', { salesId: ids[0], amount: 0 })
+  const { userId, book_id } = await app.session()
+  const book = new Book(app.db, book_id, { user: { id: userId, name: '' }, now: '2026-03-18 09:00:00' })
+  const company = new Book(app.db, book.company, book.actor)
+  const clerk = company.first(user, { user_name: signIn.clerk.name })!
+  const rights = { stock_sale_list: { show: 1, view: 1 }, stock_outbound_list: { show: 1, edit: 1 } }
+  company.patch(user, clerk.id, { rights: { [book_id]: rights } })
+
+  await app.open('erpManage', {}, 'clerk')
+  await button(page, '销售出货').click()
+  await page.getByRole('link', { name: /晨光文具店.*待出库/s }).click()
+  await expect(app.top).toContainText('静音键盘')
+  await expect(app.top).not.toContainText('.00')
+  await button(page, '出库').click()
+  await expect(page.getByText('本次出库: 2')).toBeVisible()
+  await save(app)
+  await expect(app.top).toHaveAttribute('data-page', 'erpSalesOrderDetail')
+  await expect(button(page, '出库')).toHaveCount(0)
+  await page.goBack()
+  await expect(page.getByRole('link', { name: /晨光文具店/ })).not.toContainText('待出库')
 })

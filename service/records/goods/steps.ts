@@ -1,10 +1,14 @@
+import { type Context, opens } from '../../actions'
 import {
   type Book,
+  type Kind,
+  type Right,
   type Stored,
   code,
   date,
   idOf,
   kind,
+  moduleOf,
   money,
   quantity,
   refuse,
@@ -121,6 +125,17 @@ export interface Order extends Owner {
   product_list: Line[]
   discount_amount?: number
 }
+
+/**
+ * One of these rights moves the goods of an order: whoever may change it moves them, and of those who may open it also
+ * whoever takes other goods in, or out.
+ */
+export const toMove = (context: Context, kind: Kind, order: Owner, move: Move): Right[] => [
+  `${moduleOf(kind, order)}.edit`,
+  ...(opens(context, kind, order)
+    ? [directions[move] > 0 ? ('stock_inbound_list.edit' as const) : ('stock_outbound_list.edit' as const)]
+    : []),
+]
 
 /** The steps that an order has taken. */
 export const stepsOf = (book: Book, order: Pick<Owner, 'id'>): StockStep[] => book.owned(order, stockStep)

@@ -1,7 +1,7 @@
 import { type Actions, type Context, needs } from '../../actions'
 import { type Request, type Right, kinds, log, moduleOf, refuse } from '../../books'
 import { dealt, stockModes } from '../../records/deals/documents'
-import { type Move, type Order, takeStep, waiting } from '../../records/goods/steps'
+import { type Move, type Order, takeStep, toMove, waiting } from '../../records/goods/steps'
 
 interface Stepped {
   /** What the log calls it. */
@@ -35,9 +35,11 @@ interface Found extends Order {
 
 const kindOf = ({ op_type = '' }: Request) => kinds.get((stepped[op_type] ?? stepped[1]!).kind)!
 
-/** Who may change an order moves its goods. */
-const moving = (fields: Request, { book }: Context): Right =>
-  `${moduleOf(kindOf(fields), book.find(kindOf(fields), fields.data_id))}.edit`
+const moving = (fields: Request, context: Context): Right | Right[] => {
+  const kind = kindOf(fields)
+  const order = context.book.find(kind, fields.data_id)
+  return order ? toMove(context, kind, order, of(fields).move) : `${moduleOf(kind)}.edit`
+}
 
 /** The order whose goods are to move: a sale or a purchase has to be closed, and to be one that moves stock. */
 function orderOf(fields: Request, { book }: Context): Found {

@@ -17,7 +17,7 @@ import { linesIn } from '../../records/goods/goodsLines'
 import { type Product, product } from '../../records/goods/products'
 import { priced } from '../../records/goods/shown'
 import { type OtherOrder, inbound, orderSides, outbound } from '../../records/goods/stockOrders'
-import { serialsMoved, stepsOf, takeStep, undoSteps, waiting } from '../../records/goods/steps'
+import { serialsMoved, stepsOf, takeStep, toMove, undoSteps, waiting } from '../../records/goods/steps'
 
 type Side = (typeof orderSides)[keyof typeof orderSides]
 
@@ -39,7 +39,7 @@ const masks = { amount: '', purchase_price: '', tax: '' }
 
 function detail(side: Side, order: OtherOrder, context: Context) {
   const { book, may } = context
-  const { kind, step } = side
+  const { kind, move, step } = side
   const sees = priced(context).purchase
   const [rest, stock] = [waiting(book, order), stockOfLines(book, order.warehouse_id)]
   const mayEdit = may(`${kind.module!}.edit`) && !order.is_recyclebin
@@ -62,7 +62,7 @@ function detail(side: Side, order: OtherOrder, context: Context) {
       ...actionsOn(book, kind, order, may),
       stock_in: '0',
       stock_out: '0',
-      [step]: flag(mayEdit && left(book, order)),
+      [step]: flag(!order.is_recyclebin && left(book, order) && toMove(context, kind, order, move).some(may)),
       revoke: flag(mayEdit && !isOthers(book, kind, order) && stepsOf(book, order).length > 0),
     },
   }

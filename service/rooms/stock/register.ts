@@ -142,6 +142,7 @@ export const StockService = {
       'member_sale_list.edit',
       'stock_sale_refund_list.edit',
       'stock_purchase_refund_list.edit',
+      'stock_inbound_list.edit',
       'stock_outbound_list.edit',
     ],
     (fields, context) => {

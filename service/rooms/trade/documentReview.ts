@@ -19,7 +19,7 @@ import { type Product, product } from '../../records/goods/products'
 import { hasStock } from '../../records/goods/stock'
 import { priced, unitPrices } from '../../records/goods/shown'
 import { decimals } from '../../records/goods/units'
-import { serialsMoved, waiting } from '../../records/goods/steps'
+import { serialsMoved, toMove, waiting } from '../../records/goods/steps'
 import { dealLinks, asTold, tellsMoney } from '../../records/deals/links'
 import { reckoned } from '../../records/deals/reckoning'
 import { changesProfit, seesProfit } from '../../records/deals/profit'
@@ -133,7 +133,7 @@ function detail(side: TradeSide, document: Document, context: Context) {
   const mayChange = !isOthers(book, kind, document)
   const revokes = may(finer(module, 'payment'))
   const other = side === tradeSides.sales ? tradeSides.purchase : tradeSides.sales
-  const waits = isWaiting(book, document)
+  const moves = isWaiting(book, document) && toMove(context, kind, document, side.moves[op_type]).some(may)
   const product_list = linesOf(context, side, document)
   const isKept = product_list.some(({ quantity, refund_quantity }) => refund_quantity < quantity)
   return {
@@ -155,8 +155,8 @@ function detail(side: TradeSide, document: Document, context: Context) {
       // What delivers a contract is paid with that.
       payment: flag(approved && !closed && !document.contract_id && toSettle(side, document).some(may)),
       revoke: flag(closed && !returns.length && revokes && mayChange),
-      stock_out: flag(waits && may(`${module}.edit`)),
-      stock_in: flag(waits && may(`${module}.edit`)),
+      stock_out: flag(moves),
+      stock_in: flag(moves),
       commission: flag(closed && approved && side === sales && seesProfit(context, module)),
       ...changesProfit(context, module, kind, document),
       // Of a quotation, too: that is how it becomes an order.
