@@ -41,15 +41,22 @@ const uses = {
   ],
 } as const
 
-/** Which prices of products a user learns. */
-export const priced = ({ may }: Context) => {
-  const needs = (side: keyof typeof uses) =>
-    uses[side].some((module) => may(`${module}.add` as Right) || may(`${module}.edit` as Right))
+/** Which prices of products a user learns wherever they are told, as in reports. */
+export const seesPrices = ({ may }: Context) => {
   const edits = may('stock_product_list.add') || may('stock_product_list.edit')
   return {
-    sale: edits || may('stock_product_list.viewsaleprice') || needs('sale'),
-    purchase: edits || may('stock_product_list.viewpurchaseprice') || needs('purchase'),
+    sale: edits || may('stock_product_list.viewsaleprice'),
+    purchase: edits || may('stock_product_list.viewpurchaseprice'),
   }
+}
+
+/** Which ones he learns also because his forms need them. */
+export const priced = (context: Context) => {
+  const { may } = context
+  const needs = (side: keyof typeof uses) =>
+    uses[side].some((module) => may(`${module}.add` as Right) || may(`${module}.edit` as Right))
+  const sees = seesPrices(context)
+  return { sale: sees.sale || needs('sale'), purchase: sees.purchase || needs('purchase') }
 }
 
 const figures = {

@@ -1,14 +1,5 @@
-import { type Actions, type Context, needs } from '../../actions'
-import {
-  type Book,
-  type Request,
-  actionsOn,
-  balance,
-  listOf,
-  refuse,
-  round,
-  user as users,
-} from '../../books'
+import { type Actions, type Context, needs, opens } from '../../actions'
+import { type Request, actionsOn, balance, kinds, listOf, refuse, round, user as users } from '../../books'
 import { product } from '../../records/goods/products'
 import { priced } from '../../records/goods/shown'
 import { hasStock } from '../../records/goods/stock'
@@ -18,16 +9,21 @@ import { type PurchaseBill, purchaseBill } from '../../records/deals/purchaseBil
 /** What the state filter of the list sends; 99 and none ask for all. */
 const boughtBy: Record<string, number> = { 1: 0, 2: 1 }
 
-/** What has taken lines of the list: an order is 1, a contract 2. */
-function takenBy(book: Book, ids: number[]) {
-  const found = book.whole.ask<{ item: number; id: number; kind: string }>(
+/** What has taken lines of the list: an order is 1, a contract 2. It is named to those who may open it. */
+function takenBy(context: Context, ids: number[]) {
+  const { whole } = context.book
+  const found = whole.ask<{ item: number; id: number; kind: string }>(
     `select item, record as id, kind from effects join records on records.id = record
      where effects.book = @book and ledger = 'bought' and item in (select value from json_each(@ids))
      group by item, record having sum(effects.quantity) > 0`,
     { ids: JSON.stringify(ids) },
   )
   return new Map(
-    found.map(({ item, id, kind }) => [item, { id, relation_type: kind === 'purchase' ? 1 : 2 }]),
+    found.map(({ item, id, kind: name }) => {
+      const kind = kinds.get(name)!
+      const purchase_id = opens(context, kind, whole.get(kind, id)) ? id : 0
+      return [item, { purchase_id, relation_type: name === 'purchase' ? 1 : 2 }]
+    }),
   )
 }
 
@@ -39,7 +35,7 @@ function shownBills(context: Context, bills: PurchaseBill[]) {
     may('stock_purchase_list.viewfinanceinfo') ||
     may('stock_purchase_bill.viewfinanceinfo')
   const taken = takenBy(
-    book,
+    context,
     bills.map(({ id }) => id),
   )
   const allows = decimals(book)
@@ -55,7 +51,7 @@ function shownBills(context: Context, bills: PurchaseBill[]) {
       status: bought ? 2 : 1,
       status_cn: bought ? '已采购' : '待采购',
       relation_type: by?.relation_type ?? 0,
-      purchase_id: by?.id ?? 0,
+      purchase_id: by?.purchase_id ?? 0,
       stock_count: round(lying / (bill.ratio || 1), 6),
       allow_decimal: allows(bill.unit, book.whole.get(product, bill.product_id, true).unit),
     }

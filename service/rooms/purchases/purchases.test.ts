@@ -61,6 +61,10 @@ test('what is wanted waits in the list until a purchase takes it, and again once
   expect(listed({ status: 2 })).toEqual([[early.id, '已采购', 1, id]])
   expect(listed({ status: 99 })).toHaveLength(2)
   expect(() => stock('SavePurchase', { ...head, product_data: [line] })).toThrow('已被采购')
+  // Who may not open the purchase learns that there is one.
+  const planner = as(grant(['stock_purchase_bill'], ['show']))
+  const { PurchaseBillList: taken } = planner.ask('StockService.GetPurchaseBillList', { status: 2 })
+  expect(taken).toMatchObject([{ status_cn: '已采购', relation_type: 1, purchase_id: 0 }])
 
   const bill = { bill_id: early.id }
   expect(stock('GetPurchaseBillInfo', bill).BillInfo.action_list).toMatchObject({ edit: '0', delete: '0' })

@@ -1,9 +1,9 @@
-import { type Actions, type Context, needs } from '../../actions'
-import { type Book, type Request, balanceAfter, round, slice, yuan } from '../../books'
+import { type Actions, type Context, needs, opens } from '../../actions'
+import { type Book, type Request, balanceAfter, kinds, round, slice, yuan } from '../../books'
 import { withBelow } from '../../records/goods/categoryTree'
 import { type Product, product } from '../../records/goods/products'
 import { usualOrder } from '../../records/goods/productLists'
-import { priced } from '../../records/goods/shown'
+import { seesPrices } from '../../records/goods/shown'
 import { flowNames, stockFlows } from '../../records/goods/stock'
 
 /** Goods and what is put together from them, outside the recycle bin. */
@@ -75,7 +75,7 @@ function forewarned({ keyword, ...page }: Request, context: Context) {
     .toSorted((a, b) => a.stock_count - b.stock_count || a.id - b.id)
   const { size, offset } = slice(page)
   const id = beyond.slice(offset, offset + size).map((each) => each.id)
-  const sees = priced(context)
+  const sees = seesPrices(context)
   return {
     ProductList: book.all(product, { where: { id }, order: 'stock_count' }).map((each) => ({
       ...row(each),
@@ -94,18 +94,29 @@ interface Moved {
   flow: number
   quantity: number
   add_time: string
+  kind: string
   order_id: number
   payee_name: string
   employee_name: string
   warehouse_name: string
 }
 
-/** The record that a movement is known by: a step stands for its order, opening stock for its product. */
-const relation = (flow: number, { record, order_id, item }: Pick<Moved, 'record' | 'order_id' | 'item'>) => ({
-  relation_type: flow,
-  relation_type_cn: flowNames.get(flow) ?? '',
-  relation_id: flow === stockFlows.opening ? item : order_id || record,
-})
+/**
+ * The record that a movement is known by: a step stands for its order, opening stock for its product. It is named to those
+ * who may open it.
+ */
+function relation(context: Context, moved: Pick<Moved, 'flow' | 'record' | 'kind' | 'order_id' | 'item'>) {
+  const { flow, record, order_id, item } = moved
+  const isOpening = flow === stockFlows.opening
+  const id = isOpening ? item : order_id || record
+  const kind = isOpening ? product : kinds.get(moved.kind)!
+  const found = context.book.find(kind, id, true)
+  return {
+    relation_type: flow,
+    relation_type_cn: flowNames.get(flow) ?? '',
+    relation_id: found && opens(context, kind, found) ? id : 0,
+  }
+}
 
 /** The records of a counterparty, with the steps that belong to them: goods are moved by either. */
 const ofParty = `with found as materialized (select id from records where book = @book and payee_id = @payee and payee_id > 0)
@@ -157,7 +168,7 @@ function journal(fields: Request, context: Context) {
   const { size, offset } = slice(fields)
   const rows = book.ask<Moved>(
     `select e.record, e.date, e.item, e.party, e.flow, units(e.quantity) as quantity, r.add_time,
-       r.owner_id as order_id,
+       r.owner_id as order_id, coalesce(o.kind, r.kind) as kind,
        coalesce(o.fields ->> '$.payee_name', r.fields ->> '$.payee_name', '') as payee_name,
        coalesce(o.fields ->> '$.employee_name', r.fields ->> '$.employee_name', '') as employee_name,
        coalesce(w.fields ->> '$.warehouse_name', '') as warehouse_name
@@ -169,14 +180,14 @@ function journal(fields: Request, context: Context) {
      order by e.date desc, e.record desc, e.party, e.item`,
     { ...values, size, offset },
   )
-  const sees = priced(context).purchase
+  const sees = seesPrices(context).purchase
   return {
     ProductList: rows.map((moved) => {
       const { item, party, flow, quantity } = moved
       const found = book.whole.get(product, item, true)
       return {
         add_time: moved.add_time,
-        ...relation(flow, moved),
+        ...relation(context, moved),
         product_name: found.product_name,
         spec: found.spec,
         unit: found.unit,
@@ -204,6 +215,7 @@ interface SerialMoved {
   record: number
   flow: number
   quantity: number
+  kind: string
   order_id: number
   item: number
   trade_time: string
@@ -214,31 +226,34 @@ interface SerialMoved {
 }
 
 /** Every movement of a serial number, the last one first. */
-function serialFlow({ keyword = '', ...page }: Request, { book }: Context) {
+function serialFlow({ keyword = '', ...page }: Request, context: Context) {
+  const { book } = context
   const words = keyword.trim().toLowerCase()
   const from = `from effects e join records s on s.id = e.item
     where e.book = @book and e.ledger = 'serial' ${words ? 'and instr(s.words, @words) > 0' : ''}`
   const [total] = book.whole.ask<{ count: number }>(`select count(*) as count ${from}`, { words })
   const { size, offset } = slice(page)
   const rows = book.whole.ask<SerialMoved>(
-    `select e.record, e.flow, e.quantity, e.item, r.owner_id as order_id, r.add_time as trade_time, e.serial_number,
+    `select e.record, e.flow, e.quantity, e.item, r.owner_id as order_id, coalesce(o.kind, r.kind) as kind,
+       r.add_time as trade_time, e.serial_number,
        e.product_id, e.product_name, coalesce(w.fields ->> '$.warehouse_name', '') as warehouse_name
      from (select e.*, s.fields ->> '$.serial_number' as serial_number, s.fields ->> '$.product_id' as product_id,
          s.fields ->> '$.product_name' as product_name
        ${from} order by e.date desc, e.record desc, e.item desc limit @size offset @offset) e
      cross join records r on r.id = e.record
+     left join records o on o.id = r.owner_id and r.owner_id > 0
      left join records w on w.id = e.party
      order by e.date desc, e.record desc, e.item desc`,
     { words, size, offset },
   )
   return {
-    ProductSNFlow: rows.map(({ quantity, flow, serial_number, product_name, warehouse_name, ...moved }) => ({
+    ProductSNFlow: rows.map(({ quantity, serial_number, product_name, warehouse_name, ...moved }) => ({
       serial_number,
       product_name,
       warehouse_name,
       trade_time: moved.trade_time,
       op_type: quantity > 0 ? '入库' : '出库',
-      ...relation(flow, { ...moved, item: moved.product_id }),
+      ...relation(context, { ...moved, item: moved.product_id }),
     })),
     RecordCount: total!.count,
   }

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { grant } from '../../books'
+import { type Rights, grant, wouldRefuse } from '../../books'
 import { type Opened, type Reply, openCompany } from '../../testing'
 import { category } from '../../records/basics/categories'
 import { counterparty } from '../../records/basics/counterparties'
@@ -400,4 +400,66 @@ test('a piece can be followed from its purchase to the customer and back', () =>
     rows('GetProductSNFlow', 'ProductSNFlow', { keyword: 'N1' }).map((each) => each.relation_type),
   ).toEqual([5, 4, 2])
   expect(stock(fridge)).toBe(3)
+})
+
+test('whoever takes other goods in or out does so for orders that he may open, and learns no money there', () => {
+  const deal = (side: 'Sales' | 'Purchase', op_type: 1 | 2) => {
+    const key = side === 'Sales' ? 'salesId' : 'purchaseId'
+    const goods = line(pot, 1, { sale_price: 20, purchase_price: 12 })
+    const id = save(`Save${side}`, { ...order(goods), op_type })
+    ask(`StockService.${side}Payment`, { [key]: id, amount: 0 })
+    return { side, key, id, op_type: (side === 'Sales' ? 0 : 2) + op_type }
+  }
+  const orders = [deal('Sales', 1), deal('Sales', 2), deal('Purchase', 1), deal('Purchase', 2)]
+  /** The steps that somebody may take. The page of an order offers just those. */
+  const taken = (rights: Rights, opens = true) => {
+    const clerk = opened.as(rights).ask
+    return orders.flatMap(({ side, key, id, op_type }) => {
+      let refused = ''
+      const step = { op_type, data_id: id }
+      wouldRefuse(opened.db, () => (refused = refusal('StockService.StockInOut', step, clerk)))
+      const told = refusal(`StockService.Get${side}Info`, { [key]: id }, clerk)
+      expect(told).toBe(opens ? '' : '暂无该权限')
+      if (opens) {
+        const info = clerk(`StockService.Get${side}Info`, { [key]: id })[`${side.toLowerCase()}Info`]
+        const offered = refused ? '0' : '1'
+        expect(info.action_list).toMatchObject({ stock_in: offered, stock_out: offered })
+        const [{ purchase_price, sale_price = '' }] = info.product_list
+        expect([info.total_amount, purchase_price, sale_price]).toEqual(['', '', ''])
+      }
+      return refused ? [] : [op_type]
+    })
+  }
+  const lists = ['sale', 'sale_refund', 'purchase', 'purchase_refund'] as const
+  const looking = grant(
+    lists.map((name) => `stock_${name}_list` as const),
+    ['show', 'view'],
+  )
+  const [into, out] = [grant(['stock_inbound_list'], ['edit']), grant(['stock_outbound_list'], ['edit'])]
+  expect(taken(looking)).toEqual([])
+  expect(taken({ ...looking, ...out })).toEqual([1, 4])
+  expect(taken({ ...looking, ...into })).toEqual([2, 3])
+  expect(taken({ ...into, ...out }, false)).toEqual([])
+  // Of goods that come back he picks the serial numbers.
+  expect(refusal('StockService.GetProductSNList', {}, opened.as(into).ask)).toBe('')
+})
+
+test('reports tell prices to who may see those of products, and name records to who may open them', () => {
+  const outboundId = save('SaveOutbound', order(line(fridge, 1)))
+  const [{ id }] = ask('StockService.GetOutboundInfo', { outboundId }).outboundInfo.product_list
+  const step = { op_type: 6, data_id: outboundId, [`stock_inout_sn_${id}_${fridge}`]: 'A1' }
+  ask('StockService.StockInOut', step)
+  ask('StockService.SaveProduct', { productId: pot, open_stock_forewarn: 1, stock_min: 11 })
+  const told = (...more: Parameters<typeof grant>) => {
+    const reports = grant(['stock_inventory', 'stock_forewarn', 'stock_product_list'], ['show'])
+    const clerk = opened.as({ ...reports, ...grant(...more) }).ask
+    const { ProductList: moved, ...totals } = clerk('StockService.GetStockInventory')
+    expect(totals).toMatchObject({ RecordCount: 3, total_outbound_count: 1 })
+    const [warned] = clerk('StockService.GetStockForewarn').ProductList
+    const [serial] = clerk('StockService.GetProductSNFlow').ProductSNFlow
+    return [moved[0].purchase_price, warned.purchase_price, moved[0].relation_id, serial.relation_id]
+  }
+  expect(told(['stock_inbound_list'], ['add', 'edit'])).toEqual(['', '', 0, 0])
+  expect(told(['stock_outbound_list'], ['view'])).toEqual(['', '', outboundId, outboundId])
+  expect(told(['stock_product_list'], ['show', 'viewpurchaseprice'])).toEqual([12.5, 12.5, 0, 0])
 })

@@ -29,6 +29,7 @@ export interface WantedGoods {
   status_cn: string
   /** What has bought it: 1 a purchase, else a contract. */
   relation_type: number
+  /** 0 where its user may not open it. */
   purchase_id: number
 }
 

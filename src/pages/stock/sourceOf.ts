@@ -3,6 +3,7 @@ import { type RecordKind, openRecord } from '@/common/recordPages'
 /** A movement of goods, by the record that it comes from. */
 interface Moved {
   relation_type: number
+  /** 0 where its user may not open it. */
   relation_id: number
 }
 
@@ -22,5 +23,6 @@ const sources: Record<number, [kind: RecordKind, sort?: { op_type: 2 }]> = {
 /** What opens the record that has moved goods. */
 export function sourceOf({ relation_type, relation_id }: Moved): (() => void) | undefined {
   const [kind, sort] = sources[relation_type] ?? []
-  return kind && (() => openRecord(kind, relation_id, sort))
+  if (!kind || !relation_id) return
+  return () => openRecord(kind, relation_id, sort)
 }
