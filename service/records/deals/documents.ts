@@ -112,6 +112,18 @@ export const deal = {
 }
 /** What no form says of a deal: its profit sheet does. */
 export const notAsked = { profit_include_tax: undefined, profit_links: undefined }
+/** What the lines of a deal that was taken back have cost and brought, and for which goods. */
+const formerLines = rows({
+  line_id: code,
+  product_id: code,
+  unit: text,
+  quantity,
+  amount: price,
+  /** Who has sold it. */
+  employee_id: code,
+  cost: price,
+  ...commissions,
+})
 /** A line as a form has it: what it costs and brings to staff is reckoned. */
 export const withoutReckoned = (line: Record<string, unknown>): Record<string, unknown> =>
   Object.fromEntries(Object.entries(line).filter(([name]) => !(name in commissions) && name !== 'cost'))
@@ -137,6 +149,8 @@ const shapeOf = (side: DocumentSide) => ({
   warehouse_name: text,
   carriage: money,
   product_list: lines(line),
+  /** No page tells them: they are there for when the deal is made again. */
+  former_lines: formerLines,
   /** The document whose goods come back. */
   relation_id: code,
   /** The one of the other side that it was made from. */
@@ -166,9 +180,15 @@ const asPriced = (side: DocumentSide) => (line: DocumentLine) => ({
 /** What all of a line has cost, in whole cents: whoever adds lines up comes to the same. */
 export const costIn = ({ cost, quantity }: Pick<DocumentLine, 'cost' | 'quantity'>) => round(cost * quantity)
 
+/** The debt of a return is below 0, its total isn't. What was paid too much of either is open below 0. */
+export const wayOf = ({ op_type }: { op_type: number }) => (op_type === 2 ? -1 : 1)
+
 /** What is open of a document: all of it before the deal, and nothing of what a contract pays. */
-export const openOf = ({ total_amount, open_amount, order_status, contract_id }: Document) =>
-  contract_id ? 0 : order_status === dealt.closed ? Math.abs(open_amount) : total_amount
+export const openOf = (document: Document) => {
+  const { total_amount, open_amount, order_status, contract_id } = document
+  if (contract_id) return 0
+  return order_status === dealt.closed ? wayOf(document) * open_amount : total_amount
+}
 
 const declare = (
   side: DocumentSide,

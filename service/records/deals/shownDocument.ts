@@ -1,6 +1,6 @@
 import { type Book, round, shown, statusText, yuan } from '../../books'
 import { waiting } from '../goods/steps'
-import { type Document, dealt, openOf, stockModes } from './documents'
+import { type Document, dealt, openOf, stockModes, wayOf } from './documents'
 import type { TradeSide } from './sides'
 
 const statusTexts: Record<number, string> = {
@@ -19,8 +19,8 @@ export const isWaiting = (book: Book, document: Document) =>
 /** What money has paid of documents, of all that has closed them: neither a write-off nor returned goods are money. */
 export const paidOf = (
   closed: number,
-  { open_amount, written_off, set_off }: Pick<Document, 'open_amount' | 'written_off' | 'set_off'>,
-) => round(closed - Math.abs(open_amount) - Math.abs(written_off) - Math.abs(set_off))
+  debt: Pick<Document, 'op_type' | 'open_amount' | 'written_off' | 'set_off'>,
+) => round(closed - wayOf(debt) * (debt.open_amount - debt.written_off + debt.set_off))
 
 /** A document without its lines, as lists and other pages show it. */
 export function shownDocument({ kind }: TradeSide, document: Document) {
@@ -30,6 +30,7 @@ export function shownDocument({ kind }: TradeSide, document: Document) {
     quoted_price_list: ___,
     answers: ____,
     profit_links: _____,
+    former_lines: ______,
     ...head
   } = document
   // What a contract pays tells neither what was paid nor what is open.
@@ -38,7 +39,7 @@ export function shownDocument({ kind }: TradeSide, document: Document) {
     ...shown(kind, head),
     amount: yuan(isPaid ? paidOf(document.total_amount, document) : 0),
     amount_balance: yuan(openOf(document)),
-    set_off: yuan(Math.abs(document.set_off)),
+    set_off: yuan(wayOf(document) * document.set_off),
     status: document.audit_status,
     status_cn: statusText(document),
     order_status_cn: statusTexts[document.order_status] ?? '',

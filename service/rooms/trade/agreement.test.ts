@@ -163,7 +163,7 @@ function openTrade(seed: number) {
     const { kind, id: key, date } = side.bills
     const bill = ask(`FinanceService.Save${word(kind.name)}`, {
       ...paid(side),
-      money: one([debt.amount_balance, money(debt.amount_balance)]),
+      money: one([debt.amount_balance, money(debt.amount_balance), Number(debt.amount_balance) + 7]),
       payee_id: debt.payee_id,
       relation_id: debt.id,
       relation_type: 1,
@@ -222,6 +222,7 @@ function openTrade(seed: number) {
       inventory_in_out: one([1, 2]),
       sales_inventory_mode: one([1, 1, 2]),
       purchase_inventory_mode: one([1, 1, 2]),
+      receivable_payable_balance_minus: one([0, 1]),
     })
   /** A warehouse becomes part of the other one, and boxes hold more than before. */
   function reorganize() {

@@ -3,6 +3,7 @@ import { type Request, finer, log, refuse, respectMaker, round } from '../../boo
 import { commission } from '../../records/deals/commission'
 import { deliver } from '../../records/deals/delivery'
 import { type Document, dealt, sales } from '../../records/deals/documents'
+import { formerLines } from '../../records/deals/reckoning'
 import { paymentRecords, paymentOf } from '../../records/deals/payment'
 import { type TradeSide, moneyModule, opTypeOf, toSettle, tradeSides } from '../../records/deals/sides'
 import { cardPayment, settleCard, undoCard } from '../../records/members/settlement'
@@ -61,7 +62,12 @@ function revoke({ book }: Context, side: TradeSide, fields: Request): void {
   book.own(document, debts.kind, [])
   book.own(document, commission, [])
   if (kind === sales) undoCard(book, document)
-  book.patch(kind, document.id, { order_status: dealt.intended, debt_id: 0, stock_mode: 0 })
+  book.patch(kind, document.id, {
+    order_status: dealt.intended,
+    debt_id: 0,
+    stock_mode: 0,
+    former_lines: formerLines(document),
+  })
   log(book, `${kind.titles![opTypeOf(document)]}变更为意向订单`, document.order_no)
 }
 

@@ -27,8 +27,10 @@ import {
   type DocumentLine,
   dealt,
   notAsked,
+  wayOf,
   withoutReckoned,
 } from '../../records/deals/documents'
+import { formerLines } from '../../records/deals/reckoning'
 import { priceChanges } from '../../records/deals/quotes'
 import { memberOf } from '../../records/members/members'
 import { type TradeSide, moneyModule, opTypeOf, tradeSides } from '../../records/deals/sides'
@@ -55,7 +57,13 @@ const isMembers = ({ name }: TradeSide, { is_member_order }: Fields) =>
   name === 'sales' && Number(is_member_order) === 1
 
 /** What the deal decides is never a form's to say. */
-const decided = { stock_mode: undefined, debt_id: undefined, quote_status: undefined, ...notAsked }
+const decided = {
+  stock_mode: undefined,
+  debt_id: undefined,
+  quote_status: undefined,
+  former_lines: undefined,
+  ...notAsked,
+}
 
 /**
  * Enters a document, or changes the one with an `id`, with its `product_list`. Whatever makes sales and purchases ends
@@ -103,6 +111,8 @@ export function enterDocument({ book }: Pick<Context, 'book'>, side: TradeSide, 
       ...(contract && { answers: sharedAnswers(fields, contract.id) }),
       product_list: product_list as never,
       ...decided,
+      // What delivers a contract is dealt anew with every save.
+      ...(old?.order_status === dealt.closed && { former_lines: formerLines(old) }),
       ...(old && { quoted_price_list: priceChanges(book, old, product_list, side.price) }),
     },
     old?.id,
@@ -165,6 +175,7 @@ function list(side: TradeSide, fields: Request, context: Context) {
   const { book, user, company, may } = context
   const { kind } = side
   const quoted = fields.order_status === '0'
+  const op_type = opTypeOf(fields)
   const is_member_order = membersIn(side, fields, may)
   // Whoever sees contracts alone finds what has delivered them, wherever he looks for it.
   const delivered = fields.from === 'contract' || (!is_member_order && !may(ownList(side, fields)))
@@ -179,7 +190,7 @@ function list(side: TradeSide, fields: Request, context: Context) {
     quoted && user.user_type !== 1 && company.get(accountBook, book.id).is_show_quotation_self === 1
   const query: Selection<typeof kind.shape> = {
     where: {
-      op_type: opTypeOf(fields),
+      op_type,
       order_status: fields.order_status || { not: dealt.quoted },
       date: { from: fields.start_time, to: fields.end_time },
       add_time: { from: fields.start_time1, to: fields.end_time1 },
@@ -228,8 +239,8 @@ function list(side: TradeSide, fields: Request, context: Context) {
     RecordCount: count,
     ...masked({
       total_amount: yuan(sums.total_amount),
-      amount: yuan(paidOf(sums.closed, sums)),
-      amount_balance: yuan(sums.own - sums.closed + Math.abs(sums.open_amount)),
+      amount: yuan(paidOf(sums.closed, { ...sums, op_type })),
+      amount_balance: yuan(sums.own - sums.closed + wayOf({ op_type }) * sums.open_amount),
     }),
   }
 }

@@ -18,6 +18,7 @@ import { employee } from '../../records/basics/staff'
 import { deliver } from '../../records/deals/delivery'
 import { tradeSides } from '../../records/deals/sides'
 import { pettyCash } from '../../records/money/loans'
+import type { Reply } from '../../testing'
 import { openShop } from './shop.testing'
 
 test('an order moves nothing until its deal, which books money, debt, goods and cost, and can be taken back', () => {
@@ -192,6 +193,36 @@ test('what comes back is no more than was sold, and is set off against what its 
   expect(sale(returned)).toMatchObject({ amount: '5.00', source_list: [{ id }] })
   stock('RevokeSales', { salesId: returned })
   expect(state()).toMatchObject({ stock: 34, money: 20, owed: 40 })
+})
+
+test('what was paid too much is open below 0, of sales and of returns, wherever it is told', () => {
+  const { ask, sell, receive, sale, stock, line, typed, paytype_id, payee_id } = openShop({
+    receivable_payable_balance_minus: 1,
+  })
+  const id = sell(10)
+  receive(id, 0)
+  const [debt] = sale(id).receivable_list
+  const bill = { income_date: '2026-03-12', payee_id, paytype_id, category_id: typed('incometype') }
+  ask('FinanceService.SaveIncome', { ...bill, money: 120, relation_id: debt.id, relation_type: 1 })
+  const overpaid = { total_amount: '100.00', amount: '120.00', amount_balance: '-20.00' }
+  expect(sale(id)).toMatchObject(overpaid)
+  const listed = (op_type: 1 | 2) => stock('GetSalesList', { op_type })
+  expect(listed(1)).toMatchObject({ ...overpaid, SalesList: [overpaid] })
+  // A return is owed the other way round.
+  const [{ id: refund_product_id }] = sale(id).product_list
+  const product_data = [line(3, { refund_product_id })]
+  const returned = sell(0, { op_type: 2, relation_id: id, product_data })
+  receive(returned, 10)
+  const owing = { total_amount: '30.00', amount: '10.00', amount_balance: '20.00' }
+  expect(listed(2)).toMatchObject({ ...owing, SalesList: [owing] })
+  // What was paid too much pays another sale.
+  const other = sell(5)
+  receive(other, 0)
+  const credit = { data_id: debt.id, cancellation_type: 1, cancellation_amount: 20 }
+  const [owed] = sale(other).receivable_list
+  ask('FinanceService.MinusHGCancellation', { ...credit, cancellation_ids: owed.id })
+  expect(sale(id)).toMatchObject({ amount: '120.00', amount_balance: '0.00', set_off: '-20.00' })
+  expect(sale(other)).toMatchObject({ amount: '0.00', amount_balance: '30.00', set_off: '20.00' })
 })
 
 test('a discount on a whole sale lowers what its goods have earned; returns tell what they took of it', () => {
@@ -461,4 +492,41 @@ test("a sale's lines tell what their goods cost, and what selling and installing
   expect(
     clerk.ask('StockService.GetSalesInfo', { salesId: id }).salesInfo.product_list[0].purchase_price,
   ).toBe(0)
+})
+
+test('a deal that is made again costs what it did, and brings the same while the same is sold', () => {
+  const { sell, sale, receive, buy, pay, pot, line, head, book, stock, typed } = openShop()
+  const [seller, other] = ['江晚', '周禾'].map((real_name) => book.save(employee, { real_name }).id)
+  book.patch(product, pot, { sales_commission_rate: 5 })
+  const salesId = sell(4, { employee_id: seller })
+  receive(salesId, 0)
+  const told = () => {
+    const { product_list, ...info } = sale(salesId)
+    expect(info).not.toHaveProperty('former_lines')
+    return product_list.map((each: Reply) => [
+      each.purchase_price,
+      each.sales_commission_amount,
+      each.sales_employee_id,
+    ])
+  }
+  expect(told()).toEqual([[6, 2, seller]])
+  const [{ id }] = sale(salesId).product_list
+  const corrected = { id, purchase_price: 5, sales_commission_amount: 3, sales_employee_id: other }
+  stock('SaveSalesCommission', { salesId, product_data: [corrected] })
+  pay(buy(1, { product_data: [line(1, { purchase_price: 9 })] }), 0)
+  const again = (fields?: object) => {
+    stock('RevokeSales', { salesId })
+    if (fields) stock('SaveSales', { salesId, ...head, ...fields })
+    const before = told()
+    receive(salesId, 0)
+    expect(told()).toEqual(before)
+    return before
+  }
+  expect(again()).toEqual([[5, 3, other]])
+  // More of the same costs the same, also where somebody has entered it anew; what it brings follows its amount.
+  const forged = { cost: 1, former_lines: [{ product_id: pot, unit: '个', cost: 1 }] }
+  expect(again({ product_data: [line(6, forged)], ...forged })).toEqual([[5, 3, seller]])
+  const care = { product_name: '养护', product_type: 5, category_id: typed('producttype'), unit: '个' }
+  const product_id = book.save(product, { ...care, purchase_price: 8 }).id
+  expect(again({ product_data: [line(6, { product_id })] })).toEqual([[8, 0, seller]])
 })
