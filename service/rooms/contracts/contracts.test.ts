@@ -145,6 +145,20 @@ test('only money counts as received, and its rows are for who may open the bills
   expect(told(clerk.ask)).toEqual(['39.00', [], 1])
 })
 
+test('the orders that deliver a contract stand beside it for those who may open them', () => {
+  const { as, service, line, payee_id, head, stock } = open()
+  const maker = as(grant(['contract_list1'], ['add']))
+  const terms = { contract_type: 1, status: 1, payee_id, date: '2026-03-10', product_data: [line(10)] }
+  const { id: contractId } = service('SaveContract', terms, maker.ask)
+  const told = (reader?: Ask): Reply => service('GetContractInfo', { contractId }, reader).ContactInfo
+  const [{ id: contract_product_id }] = told().product_list
+  const product_data = [line(4, { contract_product_id })]
+  const { id } = stock('SaveSales', { op_type: 1, ...head, contract_id: contractId, product_data })
+  expect(told(as(grant(['contract_list1'], ['view'])).ask).sale_list).toMatchObject([{ id }])
+  expect(() => maker.ask('StockService.GetSalesInfo', { salesId: id })).toThrow('暂无该权限')
+  expect(told(maker.ask)).toMatchObject({ deliver_quantity: 4, sale_list: [] })
+})
+
 test('once it was quoted, a contract remembers how its prices have changed', () => {
   const { id, info, service } = open({ status: 0 })
   const price = (sale_price: number) =>

@@ -1,4 +1,4 @@
-import { type Actions, type Context, chosen, decisions, needs, viewing } from '../../actions'
+import { type Actions, type Context, chosen, decisions, needs, opens, viewing } from '../../actions'
 import {
   type Book,
   type Request,
@@ -192,11 +192,13 @@ function detail(side: TradeSide, contract: Contract, context: Context, { is_deli
     ...answered(book)(contract),
     product_list: linesOf(context, side, whole.product_list),
     quoted_price_list: contract.quoted_price_list,
-    [deliveryLists[side.name]]: deliveriesOf(book, side, contract).map((order) => ({
-      ...asLink({ kind: side.kind, record: order }),
-      quantity: delivers(order) ? order.quantity : 0,
-      detail: [!delivers(order) && '未交付', order.remark || order.goods_names].filter(Boolean).join(','),
-    })),
+    [deliveryLists[side.name]]: deliveriesOf(book, side, contract)
+      .filter((order) => opens(context, side.kind, order))
+      .map((order) => ({
+        ...asLink({ kind: side.kind, record: order }),
+        quantity: delivers(order) ? order.quantity : 0,
+        detail: [!delivers(order) && '未交付', order.remark || order.goods_names].filter(Boolean).join(','),
+      })),
     ...money.lists,
     ...trail(book.approval(kind, contract.id)),
     action_list: {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { auditSetting, balance } from '../../books'
+import { auditSetting, balance, grant } from '../../books'
 import { product } from '../../records/goods/products'
 import { openWorkshop } from './workshop.testing'
 
@@ -47,7 +47,7 @@ function openTask(settings: object = {}, alone = false) {
 
 test('material goes to the supplier, products come back checked, and the task costs what is billed for it', () => {
   const { make, task_id, info, products, accept, store, pick, stockOf, ...shop } = openTask()
-  const { pot, soil, stand, spend, owe, ask } = shop
+  const { pot, soil, stand, spend, owe, ask, as } = shop
   const planned = make('task_material_save', {
     task_id,
     product_id: pot,
@@ -85,6 +85,13 @@ test('material goes to the supplier, products come back checked, and the task co
     [2, '40.00'],
     [1, '20.00'],
   ])
+  // Who may not open them learns what they come to.
+  const clerk = as(grant(['production_task', 'payable_list'], ['show', 'view', 'edit']))
+  expect(clerk.ask('ProductionService.get_outsourcing_fee_list', { task_id })).toMatchObject({
+    FeeList: [{ fee_id: debt }],
+    RecordCount: 1,
+    working_amount: '60.00',
+  })
   spend(40, { relation_type: 1, relation_id: debt })
   expect([info().step_list.pay_step, info().total_amount]).toEqual([2, '96.00'])
 

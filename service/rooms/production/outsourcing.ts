@@ -1,5 +1,5 @@
-import { type Actions, type Context, decisions, needs, saving, viewing } from '../../actions'
-import { type Kind, type Request, price, refuse, round, yuan } from '../../books'
+import { type Actions, type Context, decisions, needs, opens, saving, viewing } from '../../actions'
+import { type Kind, type Request, price, refuse, round, slice, yuan } from '../../books'
 import { linesIn } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
 import { expenditure } from '../../records/money/bills'
@@ -91,17 +91,21 @@ function running(context: Context, found: OutTask) {
   }
 }
 
+/** The bills and debts of a task that the user may open, the latest first. What they come to counts all. */
 function fees({ task_id, ...page }: Request, context: Context) {
   const { book } = context
   const found = book.get(outTask, task_id)
-  const { rows, count } = book.mixed([expenditure, payable] as Kind[], {
-    where: { relation_id: found.id, relation_type: Object.values(taskCodes) },
-    order: '-date',
-    page,
-  })
+  const seen = ([expenditure, payable] as Kind[])
+    .flatMap((kind) => {
+      const where = { relation_id: found.id, relation_type: taskCodes[kind.name] }
+      const all = book.all(kind, { where }) as any[]
+      return all.filter((each) => opens(context, kind, each)).map((each) => ({ ...each, kind: kind.name }))
+    })
+    .toSorted((a, b) => b.date.localeCompare(a.date) || b.id - a.id)
+  const { size, offset } = slice(page)
   const { material, working } = costOf(book, found)
   return readable(context, {
-    FeeList: rows.map((each: any) => {
+    FeeList: seen.slice(offset, offset + size).map((each) => {
       const isBill = each.kind === expenditure.name
       return {
         fee_id: each.id as number,
@@ -113,7 +117,7 @@ function fees({ task_id, ...page }: Request, context: Context) {
         remark: (isBill ? each.detail : each.remark) as string,
       }
     }),
-    RecordCount: count,
+    RecordCount: seen.length,
     material_amount: yuan(material),
     working_amount: yuan(working),
   })

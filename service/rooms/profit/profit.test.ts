@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { Book, company as companies, grant } from '../../books'
+import { Book, company as companies, grant, user } from '../../books'
 import type { Reply } from '../../testing'
-import { employee } from '../../records/basics/staff'
+import { department, employee } from '../../records/basics/staff'
 import { commission } from '../../records/deals/commission'
 import { product } from '../../records/goods/products'
 import { openShop } from '../trade/shop.testing'
@@ -10,7 +10,10 @@ import { openShop } from '../trade/shop.testing'
 function open() {
   const shop = openShop()
   const { book, pot, line, stock, ask, payee_id } = shop
-  const [seller, fitter] = ['江晚', '陆远'].map((real_name) => book.save(employee, { real_name }).id)
+  const [seller, fitter] = ['江晚', '陆远'].map((real_name) => book.save(employee, { real_name }).id) as [
+    number,
+    number,
+  ]
   book.patch(product, pot, {
     sales_commission_rate: 10,
     technical_installation_fee: 2,
@@ -249,6 +252,34 @@ test('what staff gets is owed as it is entered, for the contract and not again f
   expect(contracts('GetContractProfitInfo').ContractProfitInfo.sales_commission_amount).toBe('42.50')
   keep()
   expect(owed()).toHaveLength(2)
+})
+
+test('what staff of a hidden department gets is told as a part of the sum, and stays when others are saved', () => {
+  const { ask, as, book, company, sellAll, seller, fitter, typed, profit } = open()
+  const salesId = sellAll()
+  const { id: office } = book.save(department, { department_name: '外场' })
+  book.patch(employee, fitter, { department_id: office })
+  const item = { category_id: typed('commissiontype'), date: '2026-03-12' }
+  const gets = (employee_id: number, amount: number) => ({ ...item, employee_id, amount })
+  const save = (by: typeof ask, ...commission_data: object[]) =>
+    by('StockService.SaveSalesOtherCommission', { salesId, commission_data })
+  save(ask, gets(seller, 5), gets(fitter, 7))
+
+  const rights = [grant(['stock_sale_list'], ['view', 'viewfinanceinfo', 'edit'])]
+  const clerk = as(Object.assign({}, ...rights, grant(['stock_product_list'], ['viewpurchaseprice'])))
+  const classes = { department: { mode: 2, items: [{ data_id: office, data_name: '' }] } }
+  const scope = { classes, is_restrict_project_data: 0, is_restrict_department_data: 0 }
+  company.patch(user, clerk.id, { scopes: { [book.id]: scope } })
+  const listed = (by: typeof ask): Reply[] =>
+    by('StockService.GetSalesOtherCommission', { salesId }).SalesOtherCommissionList
+  expect(listed(clerk.ask).map(({ amount }) => amount)).toEqual(['5.00'])
+  save(clerk.ask, { ...listed(clerk.ask)[0], amount: 6 })
+  expect(
+    listed(ask)
+      .map(({ amount }) => amount)
+      .toSorted(),
+  ).toEqual(['6.00', '7.00'])
+  expect(profit(salesId).sales_commission_amount).toBe('44.30')
 })
 
 test('what a product brings to staff may exceed its price, and opening stock is worth what one would pay for it', () => {

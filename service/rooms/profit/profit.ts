@@ -16,7 +16,7 @@ import {
 } from '../../books'
 import type { ModuleKey } from '../../../src/shared/rights'
 import { employee } from '../../records/basics/staff'
-import { commissions, enteredCommissions, keepCommissions } from '../../records/deals/commission'
+import { commission, commissions, enteredCommissions, keepCommissions } from '../../records/deals/commission'
 import type { Contract } from '../../records/deals/contracts'
 import { type Document, dealt, sales } from '../../records/deals/documents'
 import { netAmounts } from '../../records/goods/amounts'
@@ -209,20 +209,33 @@ function saveLines(deal: Deal, { book }: Context, { product_data }: Request): vo
   keepCommissions(book, book.patch(kind, record.id, { product_list }) as typeof record, { number, returned })
 }
 
-function others({ record }: Deal, { book }: Context) {
-  return enteredCommissions(book, record).map(({ amount, ...each }) => ({ ...each, amount: yuan(amount) }))
+/** What was entered for staff besides, as far as the user may see it. */
+const isSeen =
+  ({ book }: Context) =>
+  ({ id }: { id: number }) =>
+    !!book.find(commission, id)
+
+function others({ record }: Deal, context: Context) {
+  return enteredCommissions(context.book, record)
+    .filter(isSeen(context))
+    .map(({ amount, ...each }) => ({ ...each, amount: yuan(amount) }))
 }
 
+/** They become those of a list. What the user may not see stays. */
 function saveOthers(
   { record, number, returned }: Deal,
-  { book }: Context,
+  context: Context,
   { commission_data }: Request,
 ): void {
+  const { book } = context
+  const seen = isSeen(context)
+  const unseen = enteredCommissions(book, record).filter((each) => !seen(each))
   const entered = listOf(commission_data ?? '', 'commission_data').map((item) => {
     if (!(money.read(item.amount, '金额') > 0)) refuse('输入金额不能为0')
     return { ...item, earning: 0, data_type_cn: item.category_name, status: undefined }
   })
-  keepCommissions(book, record, { number, returned }, entered)
+  if (entered.some((item) => unseen.some(({ id }) => id === Number(item.id)))) refuse('数据不存在或已被删除')
+  keepCommissions(book, record, { number, returned }, [...unseen, ...entered])
 }
 
 export const StockService = {
