@@ -28,7 +28,7 @@ test('a sub-account is made in four steps and signs in with just its rights', as
   await tap(app, '下一步')
   await app.top.getByRole('checkbox', { name: '收入账单显示' }).click()
   await tap(app, '下一步')
-  await app.top.getByRole('checkbox', { name: '收入账单', exact: true }).click()
+  await app.top.getByRole('checkbox', { name: '收入账单(市场部)' }).click()
   await tap(app, '保存')
   await expect(app.toast).toHaveText('保存成功')
   await app.skip()
