@@ -153,13 +153,15 @@ const byAdministrator = (book: Book): Chosen => {
  */
 export function approvalOf(book: Book, kind: Kind, record: Chooser, before?: Approval): Approval | undefined {
   const { steps = [], passed, rejected } = before ?? {}
-  const then = passed ?? rejected
-  const by =
-    (then && chosen(book, kind, then)) ??
-    chosen(book, kind, record) ??
-    (then || kind.template ? byAdministrator(book) : undefined)
+  const known = passed || rejected || kind.template
+  const by = chosenNow(book, kind, record, before) ?? (known ? byAdministrator(book) : undefined)
   if (!by?.approvers.length) return
   return { ...by, waiting: by.approvers, steps, passed, rejected }
+}
+
+function chosenNow(book: Book, kind: Kind, record: Chooser, before?: Approval): Chosen | undefined {
+  const then = before?.passed ?? before?.rejected
+  return (then && chosen(book, kind, then)) ?? chosen(book, kind, record)
 }
 
 /** Those of some approvers whom a record still needs: nobody twice, and one member speaks for his group. */
@@ -171,9 +173,14 @@ function stillNeeded(approvers: Approver[], agreed: Approver[]): Approver[] {
   )
 }
 
-/** Who has passed a record that waits for others. */
-const agreedOn = ({ agreed, approvers, waiting }: Approval): Approver[] =>
-  agreed ?? approvers.filter(({ user_id }) => !waiting.some((each) => each.user_id === user_id))
+/** Who has passed a record that waits for others. Older ones tell it by their trail alone. */
+function agreedOn({ agreed, approvers, waiting, steps }: Approval): Approver[] {
+  if (agreed) return agreed
+  const last = steps.findLastIndex(({ operate_command }) => operate_command !== '审核通过')
+  const passed = steps.slice(last + 1).map((step) => step.user_id)
+  const waits = waiting.map((each) => each.user_id)
+  return approvers.filter(({ user_id }) => passed.includes(user_id) && !waits.includes(user_id))
+}
 
 /**
  * Those who approve it are others now, or some of them have gone. Where one is enough, a record stays with those for whom
@@ -181,8 +188,8 @@ const agreedOn = ({ agreed, approvers, waiting }: Approval): Approver[] =>
  * left the administrator decides, whoever has passed it: a setting books nothing by itself.
  */
 export function withoutGone(book: Book, kind: Kind, record: Chooser, approval: Approval): Approval {
-  const { revocation, waiting, approvers, passed, rejected } = approval
-  const today = chosen(book, kind, passed ?? rejected ?? record)
+  const { revocation, waiting, approvers } = approval
+  const today = chosenNow(book, kind, record, approval)
   const left = (of: Approver[]) =>
     stillThere(book, of).filter(
       ({ user_id }) => !today || today.approvers.some((each) => each.user_id === user_id),
@@ -193,11 +200,17 @@ export function withoutGone(book: Book, kind: Kind, record: Chooser, approval: A
     return { ...approval, revocation: { ...revocation, approvers: asked.length ? asked : others.approvers } }
   }
   if (!waiting.length) return approval
+  if (!today || today.one) {
+    const rest = left(waiting)
+    // Whoever is left decides by today's rule.
+    const rule = today && { one: true, in_order: false }
+    return rest.length
+      ? { ...approval, ...rule, waiting: rest }
+      : { ...approval, ...others, waiting: others.approvers }
+  }
   const agreed = agreedOn(approval)
-  const stay = today && !today.one ? [] : left(waiting)
-  if (stay.length) return { ...approval, one: approval.one || !!today, waiting: stay, agreed }
-  const needed = stillNeeded(others.approvers, agreed)
-  if (needed.length) return { ...approval, ...others, waiting: needed, agreed }
+  const needed = stillNeeded(today.approvers, agreed)
+  if (needed.length) return { ...approval, ...today, waiting: needed, agreed }
   const last = byAdministrator(book)
   return { ...approval, ...last, waiting: last.approvers, agreed }
 }

@@ -91,6 +91,31 @@ test('what all have to pass waits for those of today’s rule who haven’t, one
   expect([waitsFor(id), pass('chief', id)]).toEqual([['chief'], 3])
 })
 
+test('where one word is enough by now, everybody of today’s rule has it', () => {
+  const waits = (rule: object) => {
+    set({ ...all, audit_in_order: 1, audit_user_list: listed('x', 'y') })
+    const { id } = book.save(bill, { money: 5 })
+    pass('x', id)
+    set({ is_one_approve: 1, audit_in_order: 0, ...rule })
+    return waitsFor(id)
+  }
+  expect(waits({})).toEqual(['y'])
+  expect(waits({ audit_user_list: listed('x', 'z') })).toEqual(['x', 'z'])
+  set({ ...all, audit_in_order: 1, audit_user_list: listed('x', 'y') })
+  const { id } = book.save(bill, { money: 5 })
+  set({ is_one_approve: 1, audit_in_order: 0 })
+  expect(pass('y', id)).toBe(3)
+})
+
+test('an older file doesn’t take who has gone for who has agreed', () => {
+  set({ ...all, audit_user_list: listed(['y', 7], ['z', 7], 'w') })
+  const { id } = book.save(bill, { money: 5 })
+  const { agreed: _, ...approval } = book.approval(bill, id)!
+  const waiting = approval.waiting.filter(({ user_id }) => user_id !== ids.y)
+  db.prepare('update records set approval = ? where id = ?').run(JSON.stringify({ ...approval, waiting }), id)
+  expect([pass('w', id), waitsFor(id)]).toEqual([1, ['z']])
+})
+
 test('what was sent back escapes nobody by moving to another department', () => {
   const apart = (...entries: [number, ...Who[]][]) =>
     set({
@@ -124,6 +149,9 @@ test('only those are told whose turn has newly come, and a maker when his record
   const { id } = as('w').save(bill, { money: 5 })
   const before = { chief: 0, x: 1, y: 1, z: 0, w: 0 }
   expect(told()).toEqual(before)
+  // Who changes a setting has read nothing by that.
+  releaseGone(as('x'))
+  expect(book.total(message, { where: { is_read: 0 } }).count).toBe(2)
   for (const { id } of book.all(message)) book.patch(message, id, { is_read: 1 })
   set({ audit_in_order: 0 })
   pass('x', id)

@@ -144,10 +144,10 @@ export function tellOf(
   const revocation = record.audit_status === 3 ? approval?.revocation : undefined
   const awaited = !record.is_recyclebin && (record.audit_status === 1 || !!revocation)
   const may = revocation ? mayDecideRevocation : mayDecide
-  // Whoever is at it has read of it, and so has, in the end, whoever's word it needs no more.
+  // Whoever has it before him has read of it, and so has, in the end, whoever's word it needs no more.
   const unread = book.all(message, { where: { about_id: id, type: waits, is_read: 0 } })
   const isOpen = ({ reader_id, title }: (typeof unread)[number]) =>
-    awaited && reader_id !== user.id && (may(approval, reader_id) || !title.includes(asks))
+    awaited && (!!before || reader_id !== user.id) && (may(approval, reader_id) || !title.includes(asks))
   for (const notice of unread) if (!isOpen(notice)) book.patch(message, notice.id, { is_read: 1 })
   if (record.is_recyclebin || !approval) return
 
