@@ -10,6 +10,7 @@ import {
   money,
   price,
   quantity,
+  round,
   text,
 } from '../../books'
 import { owedToStaff } from '../deals/commission'
@@ -37,8 +38,9 @@ export const payroll = kind(
 /** Reported work that a sheet pays, by the piece or by the hour: 1 on a payroll sheet, 2 not yet. */
 const paidWork = {
   ...owedToStaff,
-  /** To the last digit, in lists as well: a hundred pieces of 0.004 come to something. */
+  /** What the work comes to, to the last digit, and what of that is paid: whole cents, so that lists add up. */
   amount: price,
+  wage: money,
   work_id: code,
   task_no: text,
   process_name: text,
@@ -47,8 +49,12 @@ const paidWork = {
   unit_price: price,
   status: { ...code, empty: 2 },
 }
+const wageOf = ({ amount }: { amount: number }) => ({ wage: round(amount) })
 const paying = {
   data: 'wages',
+  amount: 'wage',
+  derive: wageOf,
+  completed: wageOf,
   module: 'payroll_list',
   ofStaff: true,
   effects: ({ work_id: item }: { work_id: number }): Effect[] =>

@@ -103,13 +103,13 @@ test('of a sheet its reader sees the lines of those whose department he sees, an
   expect(make('get_process_execution_employee', { charging_type: 1, status: 1 }).RecordCount).toBe(2)
 })
 
-test('wages to be paid come to what their rows say, however little each is', () => {
+test('wages to be paid come to the sum of their rows, wherever they are told', () => {
   const { ask, book, worker } = openWorkshop()
   const { id: project_id } = book.first(project)!
-  const owed = { employee_id: worker!.id, project_id, date: '2026-03-10', amount: 0.004 }
-  for (let count = 0; count < 5; count++) book.save(piecework, owed)
+  const owed = { employee_id: worker!.id, project_id, date: '2026-03-10', amount: 10.335 }
+  for (let count = 0; count < 3; count++) book.save(piecework, owed)
   const { PieceworkList, total_amount } = ask('EmployeeService.GetPieceworkListByUserId', { project_id })
-  const rows = PieceworkList.reduce((sum: number, { amount }: Reply) => sum + Number(amount), 0)
   const { total_payroll_peicework } = ask('ProjectService.GetProjectInfo', { projectId: project_id })
-  expect([rows.toFixed(2), total_amount, total_payroll_peicework]).toEqual(['0.02', '0.02', '0.02'])
+  expect(PieceworkList.map(({ amount }: Reply) => amount)).toEqual(['10.34', '10.34', '10.34'])
+  expect([total_amount, total_payroll_peicework]).toEqual(['31.02', '31.02'])
 })

@@ -43,7 +43,7 @@ type Side = (typeof sides)[keyof typeof sides]
 interface Line {
   id: number
   employee_name: string
-  amount: number
+  wage: number
   status: number
   work_id: number
   piece_quantity?: number
@@ -61,7 +61,7 @@ const namesIn = (lines: Pick<Line, 'employee_name'>[]) =>
 const totals = (lines: Line[]) => ({
   quantity: sumOf(lines, ({ piece_quantity = 0 }) => piece_quantity),
   work_hour: sumOf(lines, ({ work_hour = 0 }) => work_hour),
-  amount: yuan(lines.reduce((sum, { amount }) => sum + amount, 0)),
+  amount: yuan(lines.reduce((sum, { wage }) => sum + wage, 0)),
 })
 
 /** A line pays what somebody has reported: whose work that is, and on what, the report tells. */
@@ -164,8 +164,9 @@ function detail(side: Side, sheet: WageSheet, { book, may }: Context) {
     total_quantity: sums.quantity,
     total_work_hour: sums.work_hour,
     total_amount: sums.amount,
-    detail_list: lines.map((line) => ({
+    detail_list: lines.map(({ wage: amount, ...line }) => ({
       ...line,
+      amount,
       // The hours that it pays: its amount follows from them, whatever was reported.
       total_work_hour: line.work_hour,
       related_payroll: line.status === 1 ? '已关联' : '未关联',

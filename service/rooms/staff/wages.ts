@@ -1,5 +1,5 @@
 import { type Actions, needs } from '../../actions'
-import { type Book, type Kind, type Request, type Shape, type Stored, round, shown, yuan } from '../../books'
+import { type Book, type Kind, type Request, type Shape, type Stored, shown, yuan } from '../../books'
 import { commission } from '../../records/deals/commission'
 import { payroll, piecework, timework } from '../../records/making/wages'
 
@@ -8,7 +8,7 @@ function list<S extends Shape>(
   kind: Kind<S>,
   { project_id, keyword, ...fields }: Request,
   book: Book,
-  owed: 'amount' | 'amount_balance' = 'amount',
+  owed: 'amount' | 'amount_balance' | 'wage' = 'amount',
 ) {
   const where = {
     project_id,
@@ -31,11 +31,8 @@ function list<S extends Shape>(
   }
 }
 
-/** What a piece of work brings, to the last digit: so its rows add up to what their list comes to. */
-const exactly = <Row extends { amount: number }>(row: Row) => ({
-  ...row,
-  amount: round(row.amount) === row.amount ? yuan(row.amount) : String(row.amount),
-})
+/** What reported work is paid, in the place of what it comes to. */
+const paid = <Row extends { wage: string }>({ wage: amount, ...row }: Row) => ({ ...row, amount })
 
 export const EmployeeService = {
   GetPayrollDetailList: needs('payroll_list.show', (fields, { book }) => {
@@ -48,12 +45,12 @@ export const EmployeeService = {
     return { PayrollList, ...all }
   }),
   GetTimeworkListByUserId: needs('payroll_list.show', (fields, { book }) => {
-    const { rows, all } = list(timework, fields, book)
-    return { TimeworkList: rows.map(exactly), ...all }
+    const { rows, all } = list(timework, fields, book, 'wage')
+    return { TimeworkList: rows.map(paid), ...all }
   }),
   GetPieceworkListByUserId: needs('payroll_list.show', (fields, { book }) => {
-    const { rows, all } = list(piecework, fields, book)
-    return { PieceworkList: rows.map(exactly), ...all }
+    const { rows, all } = list(piecework, fields, book, 'wage')
+    return { PieceworkList: rows.map(paid), ...all }
   }),
 } satisfies Actions
 
