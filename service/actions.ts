@@ -85,12 +85,12 @@ export const opens = <S extends Shape>(
   { book, user, may }: Context,
   kind: Kind<S>,
   record: Stored<S>,
-  other: Right | undefined = kind.alsoOpenedBy?.(record),
+  other?: Right,
 ): boolean =>
   !!book.find(kind, record.id, true) &&
   ([record, book.ruling(kind, record).record].some((each) => book.concerns(each, user.id)) ||
-    (!!other && may(other)) ||
-    may(`${book.moduleOf(kind, record)}.view` as Right))
+    may(`${book.moduleOf(kind, record)}.view` as Right) ||
+    [other ?? kind.alsoOpenedBy?.(record, book) ?? []].flat().some(may))
 
 /** An action on one record that the user may open. It may lie in the recycle bin. */
 export const viewing = <S extends Shape, Reply extends Told>(

@@ -18,8 +18,7 @@ export interface Opened {
   as: (rights?: Rights) => { ask: Ask; id: number }
 }
 
-export function openCompany(today = '2026-03-15'): Opened {
-  const db = testBooks(today)
+export function openCompany(today = '2026-03-15', db = testBooks(today)): Opened {
   const now = `${today} 12:00:00`
   const { user: administrator, company } = sessions.personByName(db, signIn.administrator.name, now)!
   const asker = (userId: number): Ask => {

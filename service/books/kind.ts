@@ -151,8 +151,8 @@ interface Options<S extends Shape> extends Partial<Record<Column, (keyof S & str
   types?: string[]
   /** The module whose rights open its operations. */
   module?: ModuleKey
-  /** Another right that opens one of its records, beside that to look into its module. */
-  alsoOpenedBy?(record: Stored<S>): Right | undefined
+  /** Other rights that open one of its records, beside that to look into its module: one of them is enough. */
+  alsoOpenedBy?(record: Stored<S>, book: Book): Right | Right[] | undefined
   /** The same for one record, where the sorts of a kind have rights of their own. */
   moduleOf?(record: Stored<S>): ModuleKey
   /** The `share_type` under which a link to one of its records can be given away. */

@@ -30,6 +30,12 @@ export const operationsOf = (module: ModuleKey) => [...commonOperations, ...(fin
 export const finer = (module: ModuleKey, operation: 'viewfinanceinfo' | 'payment'): Right =>
   `${module}.${operationsOf(module).includes(operation) ? operation : 'edit'}`
 
+/** One of these rights settles what belongs to a module: whoever sells to members also takes their money. */
+export const rightsToSettle = (module: ModuleKey): Right[] => [
+  finer(module, 'payment'),
+  ...(module === 'member_sale_list' ? [`${module}.add` as const] : []),
+]
+
 export const grant = (modules: readonly ModuleKey[], operations?: Operation[]): Rights =>
   Object.fromEntries(
     modules.map((module) => [

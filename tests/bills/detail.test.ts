@@ -1,4 +1,4 @@
-import { type App, expect, test } from '../app'
+import { type App, button, expect, test } from '../app'
 
 /** The first bill of the demonstration in this state: 1 awaits approval, 3 stands. */
 async function billOf(app: App, name: 'Income' | 'Expenditure', status: number) {
@@ -117,6 +117,17 @@ test('what a bill settled and came from opens from it', async ({ app, page }) =>
   await page.goBack()
   await page.getByRole('button', { name: '关联备用金' }).click()
   await expect(page).toHaveURL(/workerLoanDetail\?come_loan_type=2&id=92$/)
+})
+
+test('a bill leads to the claim behind it, unless that is closed to its reader', async ({ app, page }) => {
+  const claim = { relation_type: 2, relation_id: 93 }
+  const open = await told(app, 'Expenditure', { ...claim, action_list: {} })
+  await app.open('billDetail', { id: open, bill_type: 1 })
+  await expect(button(page, /^关联报销单/)).toBeVisible()
+  const id = await told(app, 'Expenditure', { ...claim, action_list: { view_relation: '0' } })
+  await app.open('billDetail', { id, bill_type: 1 })
+  await expect(app.top).toContainText('支付账户')
+  await expect(button(page, /^关联报销单/)).toHaveCount(0)
 })
 
 test('a bill settles no more than is open, and only for who may', async ({ app, page }) => {

@@ -1,3 +1,4 @@
+import type { ModuleKey } from '../../../src/shared/rights'
 import { type Context, opens } from '../../actions'
 import { type Linked, type Standing, asLink, finer, hiddenSum, linked } from '../../books'
 import { type Document, dealt } from './documents'
@@ -7,7 +8,7 @@ import { moneyModule, tradeSides } from './sides'
 const contracts = ['salesContract', 'purchaseContract']
 
 /**
- * Whether the page of an order or contract tells its reader what it comes to. Forms ask for no right to see money: whoever
+ * Whether the reply for an order or contract tells its reader what it comes to. Forms ask for no right to see money: whoever
  * enters or settles such gets it. Orders of members never hide theirs.
  */
 export function tellsMoney({ may }: Context, { kind, record }: Pick<Linked, 'kind' | 'record'>): boolean {
@@ -33,12 +34,37 @@ export function tellsMoney({ may }: Context, { kind, record }: Pick<Linked, 'kin
   )
 }
 
-/** A row that another record's page has for a linked one: with the sums that its own page tells. */
+/** The modules whose rights show the money of an order or a contract. For what delivers a contract, the contract's do, too. */
+function modulesOf({ kind, record }: Pick<Linked, 'kind' | 'record'>): ModuleKey[] {
+  const side = Object.values(tradeSides).find((each) =>
+    [each.kind, each.contract.kind].some(({ name }) => name === kind.name),
+  )
+  if (!side) return []
+  if (side.contract.kind.name === kind.name) return [side.contract.module]
+  const document = record as unknown as Document
+  return [moneyModule(side, document), ...(document.contract_id ? [side.contract.module] : [])]
+}
+
+/**
+ * Whether its page shows that, other than its forms: only to whoever may see the money of such. Who has made one knows it.
+ */
+function showsMoney({ may, user }: Context, deal: Pick<Linked, 'kind' | 'record'>): boolean {
+  const modules = modulesOf(deal)
+  const { is_member_order, user_id } = deal.record
+  return (
+    !modules.length ||
+    is_member_order === 1 ||
+    user_id === user.id ||
+    modules.some((module) => may(finer(module, 'viewfinanceinfo')))
+  )
+}
+
+/** A row that another record's page has for a linked one: with the sums that its own page shows. */
 export const asTold = <Row extends object>(
   context: Context,
   link: Pick<Linked, 'kind' | 'record'>,
   row: Row,
-): Row => (tellsMoney(context, link) ? row : withoutMoney(row, hiddenSum))
+): Row => (showsMoney(context, link) ? row : withoutMoney(row, hiddenSum))
 
 /** The deals that something is linked to, as many as its user may open. */
 export const dealLinks = (context: Context, record: Standing, by: string, ...kinds: string[]) =>

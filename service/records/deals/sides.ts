@@ -1,5 +1,5 @@
 import type { ModuleKey } from '../../../src/shared/rights'
-import { type Right, finer } from '../../books'
+import { type Right, rightsToSettle } from '../../books'
 import { advanceSides } from '../money/advanceUse'
 import { billSides } from '../money/bills'
 import { debtSides } from '../money/debts'
@@ -59,14 +59,11 @@ export const moneyModule = (
     ? 'member_sale_list'
     : modules[opTypeOf(document)]
 
-/** One of these rights settles a document: whoever sells to members also takes their money. */
+/** One of these rights settles a document. */
 export const toSettle = (
   side: TradeSide,
   document: { op_type?: unknown; is_member_order?: unknown },
-): Right[] => {
-  const module = moneyModule(side, document)
-  return [finer(module, 'payment'), ...(module === 'member_sale_list' ? [`${module}.add` as const] : [])]
-}
+): Right[] => rightsToSettle(moneyModule(side, document))
 
 /** Whatever a request says, only 2 is a return. */
 export const opTypeOf = ({ op_type }: { op_type?: unknown }): 1 | 2 => (Number(op_type) === 2 ? 2 : 1)

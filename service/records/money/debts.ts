@@ -1,5 +1,7 @@
 import {
+  type Book,
   type Bounds,
+  type Right,
   type Stored,
   answers,
   attachments,
@@ -9,7 +11,9 @@ import {
   idOf,
   kind,
   ledger,
+  linked,
   money,
+  rightsToSettle,
   round,
   saidBy,
   text,
@@ -64,6 +68,12 @@ export const paidOf = ({
 }: Pick<Debt, 'amount' | 'amount_balance' | 'written_off' | 'set_off'>) =>
   round(amount - amount_balance + written_off - set_off)
 
+/** Whoever settles deals also collects what one has left open: the rights to a debt that belongs to an order or a contract. */
+export const collecting = (debt: Debt, book: Book): Right[] =>
+  ['owner_id', 'contract_id'].flatMap((by) =>
+    linked(book.whole, debt, by).flatMap(({ kind, record }) => rightsToSettle(book.moduleOf(kind, record))),
+  )
+
 /** Debts are invoiced as bills of their side are. */
 const billsLike = { receivable: 'income', payable: 'expenditure' } as const
 
@@ -76,6 +86,7 @@ const declare = (side: 'receivable' | 'payable', title: string, approval: number
     copied: ({ amount_balance: amount }) =>
       amount ? { amount, relation_id: 0, relation_type: 0, contract_id: 0, invoiced_amount: 0 } : undefined,
     module: `${side}_list`,
+    alsoOpenedBy: collecting,
     required: {
       amount: '输入金额不能为0',
       payee_id: '请选择来往单位',

@@ -1,6 +1,8 @@
 import { type Context, opens } from '../../actions'
 import { type Book, refuse } from '../../books'
 import { type Bill, type Side, expenditure, income } from './bills'
+import { debtSides } from './debts'
+import { settlingOf } from './settling'
 
 // What a counterparty owes, set off against what it is owed, is an income and an expense bill over the same account. The
 // one belongs to the other: both wait, stand and fall together.
@@ -26,9 +28,10 @@ export function keepPair(book: Book, { kind }: Side, bill: Bill): void {
   book.ownOne(bill, other, Object.fromEntries(common.map((name) => [name, bill[name]])))
 }
 
-/** The other bill of a pair, and the write-off that a bill has made, as its detail links to them. */
-export function billLinks(context: Context, { id, owner_id, settled_list }: Bill) {
-  const { book } = context
+/** The other bill of a pair, and the write-off that a bill has made, as its detail links to them for those who may open them. */
+export function billLinks(context: Context, side: Side, { id, owner_id, settled_list }: Bill) {
+  const { book, may } = context
+  const { module } = debtSides[settlingOf(side.kind).ledger]
   const pair = (kind: Side['kind']) => {
     const other = owner_id ? book.find(kind, owner_id, true) : book.owned({ id }, kind)[0]
     return other && opens(context, kind, other) ? other.id : 0
@@ -36,6 +39,6 @@ export function billLinks(context: Context, { id, owner_id, settled_list }: Bill
   return {
     income_id: pair(income),
     expenditure_id: pair(expenditure),
-    bad_id: settled_list.some(({ bad_amount }) => bad_amount) ? id : 0,
+    bad_id: may(`${module}.view`) && settled_list.some(({ bad_amount }) => bad_amount) ? id : 0,
   }
 }

@@ -31,7 +31,8 @@ export const settlings = {
     advance: { account: -2, ledger: 'prepayable' },
   },
 } as const
-type Settling = (typeof settlings)[keyof typeof settlings]
+export type Settling = (typeof settlings)[keyof typeof settlings]
+export const settlingOf = (kind: { name: string }): Settling => settlings[kind.name as keyof typeof settlings]
 
 /** The pseudo account of the petty cash that an employee holds. */
 export const pettyCashAccount = -3

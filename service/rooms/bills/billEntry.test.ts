@@ -46,7 +46,9 @@ const actions: Actions = FinanceService
 /** Asks as the app does: in texts, and whole or not at all. */
 function ask(action: string, fields: object): any {
   const settings = new Book(book.db, 0, company.actor).get(companies, company.id)
-  const context = { db: book.db, book, company, settings, need: () => {} } as unknown as Context
+  const { user } = book.actor
+  const rights = { may: () => true, need: () => {} }
+  const context = { db: book.db, book, company, settings, user, ...rights } as unknown as Context
   const run = () => actions[action]!(asSent(fields), context)
   return book.db.transaction(run)()
 }

@@ -1,18 +1,42 @@
-import { type Actions, type Context, decisions, needs, saving } from '../../actions'
-import { type Request, accountBook, refuse, yuan } from '../../books'
-import { type Side, billSides } from '../../records/money/bills'
+import { type Actions, type Context, decisions, needs, opens, saving } from '../../actions'
+import { type Book, type Request, type Right, accountBook, refuse, round, yuan } from '../../books'
+import { type Bill, type Side, billSides } from '../../records/money/bills'
 import { enterBill } from '../../records/money/billEntry'
-import { consumedBill } from '../../records/money/settling'
+import { type Debt, collecting, debtSides } from '../../records/money/debts'
+import { consumedBill, settlingOf } from '../../records/money/settling'
 import { counterparty } from '../../records/basics/counterparties'
 import { earnPoints, followBill } from '../../records/members/ledgers'
+
+/** The debt that a new bill is made from, where it is with whoever owes that. */
+function debtBehind({ id, kind }: Side, fields: Request, book: Book): Debt | undefined {
+  if (Number(fields[id]) > 0 || Number(fields.relation_type) !== 1) return
+  const debt = book.find(debtSides[settlingOf(kind).ledger].kind, fields.relation_id)
+  return debt?.payee_id === Number(fields.payee_id) ? debt : undefined
+}
+
+/** The rights of which one saves a bill: whoever settles a deal also collects what that has left open. */
+const entering =
+  (side: Side) =>
+  (fields: Request, { book }: Context): Right[] => {
+    const debt = debtBehind(side, fields, book)
+    return [saving(side.module, side.id)(fields), ...(debt ? collecting(debt, book) : [])]
+  }
 
 function save(context: Context, side: Side, fields: Request) {
   const given = { ...fields, id: fields[side.id], date: fields[side.date] }
   refuseDuplicate(context, side, given)
-  const bill = enterBill(context, side, given)
+  const collected = context.may(`${side.module}.add`) ? undefined : debtBehind(side, fields, context.book)
+  const bill = enterBill(context, side, { ...given, ...(collected && { employee_id: 0 }) })
+  if (collected) refuseMore(side, bill, collected)
   const asked = context.company.find(accountBook, context.book.id)?.is_payee_required === 1
   if (asked && !bill.payee_id) refuse('来往单位不能为空')
   return bill
+}
+
+/** Who may enter no other bill takes what is open of the debt, also where the company lets its money pay beyond that. */
+function refuseMore({ kind }: Side, { money, bad_amount }: Bill, { amount_balance: open }: Debt): void {
+  if (Math.abs(round(money + bad_amount)) > Math.abs(open))
+    refuse(`金额不能大于${settlingOf(kind).debt}余额${yuan(open)}`)
 }
 
 /** Cash that a member pays at the counter: the one new bill of a member's whose form doesn't look for similar ones. */
@@ -41,12 +65,12 @@ function saveIncome(fields: Request, context: Context) {
 export const FinanceService = {
   SaveIncome: needs(
     (fields, context) => [
-      saving('income_list', 'incomeId')(fields),
+      ...entering(billSides.income)(fields, context),
       ...(fromMember(fields, context) ? (['billing_cashier.add'] as const) : []),
     ],
     saveIncome,
   ),
-  SaveExpenditure: needs(saving('expenditure_list', 'expenditureId'), (fields, context) => ({
+  SaveExpenditure: needs(entering(billSides.expenditure), (fields, context) => ({
     id: save(context, billSides.expenditure, fields).id,
   })),
   ...decisions(billSides.income.kind, 'incomeId', {
@@ -78,7 +102,8 @@ const criteria = [
 ] as const
 
 /** Refuses a new bill that looks like one entered before, and names those; the app asks whether it is meant. */
-function refuseDuplicate({ settings, book }: Context, { kind }: Side, fields: Request): void {
+function refuseDuplicate(context: Context, { kind }: Side, fields: Request): void {
+  const { settings, book } = context
   if (fields.is_duplicate_bill_judgment !== '1' || Number(fields.id) > 0) return
   if (!settings.is_duplicate_bill_judgment) return
   const codes = ['0', ...settings.duplicate_bill_judgment.split(',')]
@@ -89,13 +114,15 @@ function refuseDuplicate({ settings, book }: Context, { kind }: Side, fields: Re
   if (count)
     refuse('已有相似的账单', {
       DuplicateRecordCount: count,
-      DuplicateBillList: rows.map(({ id, date, money, paytype_name, sponsor_name, detail }) => ({
-        id,
-        date,
-        amount: yuan(money),
-        paytype_name,
-        sponsor_name,
-        detail,
-      })),
+      DuplicateBillList: rows
+        .filter((bill) => opens(context, kind, bill))
+        .map(({ id, date, money, paytype_name, sponsor_name, detail }) => ({
+          id,
+          date,
+          amount: yuan(money),
+          paytype_name,
+          sponsor_name,
+          detail,
+        })),
     })
 }

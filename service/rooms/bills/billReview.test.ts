@@ -24,7 +24,7 @@ function open(...rights: string[]) {
 }
 
 test('a bill tells which debts it settled, and how much more it can settle', () => {
-  const { book, ask, bill } = open('income_list.view', 'receivable_list.view')
+  const { book, ask, bill } = open('income_list.view', 'receivable_list.view', 'prereceivable_list.view')
   const [one, other] = ['甲', '乙'].map((customer_name) => book.save(counterparty, { customer_name }).id)
   const owed = { date: '2026-03-01', category_name: '货款', remark: '三月' }
   const owes = (amount: number, payee_id = one) => book.save(receivable, { ...owed, amount, payee_id }).id

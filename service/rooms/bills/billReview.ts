@@ -3,12 +3,13 @@ import { type Actions, type Context, everybody, opens, viewing } from '../../act
 import { actionsOn, balance, changes, kinds, moduleOf, refuse, trail, user as users, yuan } from '../../books'
 import { answered } from '../../records/basics/answers'
 import { billLinks } from '../../records/money/pairs'
-import { settlings, usedFor } from '../../records/money/settling'
+import { type Settling, settlingOf, settlings, usedFor } from '../../records/money/settling'
 import { pettyCashUse } from '../../records/money/loans'
 import { debtSides } from '../../records/money/debts'
 import { dealsOf } from '../../records/deals/links'
 import { shownBill } from '../../records/money/shownBill'
 import { type Bill, type Side, billSides, expenditure, income } from '../../records/money/bills'
+import { viewsSource } from '../../records/money/taskBills'
 import { mayRemind } from '../../records/office/reminders'
 import { share } from '../../records/office/shares'
 
@@ -26,14 +27,18 @@ function detail(side: Side, bill: Bill, context: Context) {
     merge_income_list: record.paytype_list,
     petty_cash_list: usedPettyCash(context, bill),
     // What an advance has paid is one of its records, too.
-    prereceivable_id: bill.paytype_id === settlings.income.advance.account ? bill.id : 0,
-    prepayable_id: bill.paytype_id === settlings.expenditure.advance.account ? bill.id : 0,
-    ...settlement(context, settlings[kind.name as keyof typeof settlings], bill),
-    ...billLinks(context, bill),
+    prereceivable_id: asAdvance(context, settlings.income, bill),
+    prepayable_id: asAdvance(context, settlings.expenditure, bill),
+    ...settlement(context, settlingOf(kind), bill),
+    ...billLinks(context, side, bill),
     ...dealsOf(context, bill),
     ...balanceAfter(context, bill),
     ...trail(book.approval(kind, bill.id)),
-    action_list: { ...actionsOn(book, kind, bill, may), ...mayRemind(may, bill) },
+    action_list: {
+      ...actionsOn(book, kind, bill, may),
+      ...mayRemind(may, bill),
+      view_relation: viewsSource(context, bill),
+    },
   }
 }
 
@@ -47,7 +52,7 @@ export const FinanceService = {
 } satisfies Actions
 
 /** The debts that a bill has settled, and how much more of what its counterparty owes it can settle. */
-function settlement(context: Context, { ledger }: (typeof settlings)[keyof typeof settlings], bill: Bill) {
+function settlement(context: Context, { ledger }: Settling, bill: Bill) {
   const { book } = context
   const { money, payee_id: party, settled_list, owner_id } = bill
   const open = party ? balance(book, ledger, { party }).amount : 0
@@ -74,14 +79,20 @@ function settlement(context: Context, { ledger }: (typeof settlings)[keyof typeo
   }
 }
 
-/** What the bill took from an employee's petty cash, each with its own record. */
+/** What the bill took from an employee's petty cash, each with its own record for those who may open that. */
 const usedPettyCash = (context: Context, bill: Bill) =>
   bill.petty_cash_list.length
-    ? context.book
-        .owned(bill, pettyCashUse)
-        .filter((use) => opens(context, pettyCashUse, use))
-        .map(({ id, employee_id, money }) => ({ id, employee_id, money: yuan(money) }))
+    ? context.book.owned(bill, pettyCashUse).map((use) => {
+        const { id, employee_id, money } = use
+        return { id: opens(context, pettyCashUse, use) ? id : 0, employee_id, money: yuan(money) }
+      })
     : []
+
+/** Its id where it stands among the advances, for those who may look into them. */
+function asAdvance({ book, may, user }: Context, { advance }: Settling, bill: Bill): number {
+  if (bill.paytype_id !== advance.account) return 0
+  return may(`${advance.ledger}_list.view`) || book.concerns(bill, user.id) ? bill.id : 0
+}
 
 /** What the bill left in its account, for those who may see that. */
 function balanceAfter({ book, may }: Context, { id, paytype_list }: Bill) {

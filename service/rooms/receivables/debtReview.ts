@@ -14,12 +14,14 @@ import {
 import { shownBill } from '../../records/money/shownBill'
 import { billSides } from '../../records/money/bills'
 import { answered } from '../../records/basics/answers'
+import { viewsSource } from '../../records/money/taskBills'
 import { dealsOf } from '../../records/deals/links'
 import { debtTotals } from './debts'
 import { openOf, orderOf, shownDebt } from '../../records/money/debtEntry'
 import {
   type Debt,
   type DebtSide,
+  collecting,
   debtFlows,
   debtSides,
   payable,
@@ -41,8 +43,9 @@ function settledBy(context: Context, side: DebtSide, debt: Debt) {
   for (const mover of linked(book, debt, side.ledger)) {
     const { kind, record, flow, amount } = mover
     const row = { ...asLink(mover), amount: yuan(-amount) }
-    if (flow === debtFlows.writtenOff) add('bad_list', row)
-    else {
+    if (flow === debtFlows.writtenOff) {
+      if (context.may(`${side.module}.view`)) add('bad_list', row)
+    } else {
       const list = billLists[kind.name]
       if (list && opens(context, kind, record)) add(list, row)
       for (const [list, other] of against(context, side, { id: record.id, item: debt.id, amount }))
@@ -110,8 +113,8 @@ function detail(side: DebtSide, debt: Debt, context: Context) {
   const stands = debt.audit_status === 3
   const touched = moves.length > 0
   const isOpen = stands && debt.amount_balance !== 0
-  const transfer = (wanted: 'income' | 'expenditure') =>
-    flag(side.bill === wanted && isOpen && may(`${wanted}_list.add`))
+  const pays = may(`${side.bill}_list.add`) || collecting(debt, book).some(may)
+  const transfer = (wanted: 'income' | 'expenditure') => flag(side.bill === wanted && isOpen && pays)
   const view = (wanted: 'income' | 'expenditure') => flag(side.bill === wanted && made.length > 0)
   return {
     ...shownDebt(side, debt, book),
@@ -133,6 +136,7 @@ function detail(side: DebtSide, debt: Debt, context: Context) {
       view_expenditure: view('expenditure'),
       hg_minus: flag(isOpen && debt.amount_balance < 0 && may(`${module}.add`)),
       hg_minus_revoke: flag(moves.some(({ record }) => record.credit_id === debt.id) && may(`${module}.add`)),
+      view_relation: viewsSource(context, debt),
     },
   }
 }

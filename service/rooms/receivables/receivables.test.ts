@@ -5,6 +5,7 @@ import { account } from '../../records/basics/accounts'
 import { category } from '../../records/basics/categories'
 import { counterparty } from '../../records/basics/counterparties'
 import { project } from '../../records/basics/projects'
+import { debtSides } from '../../records/money/debts'
 import { outTask } from '../../records/making/tasks'
 import { openShop } from '../trade/shop.testing'
 
@@ -285,6 +286,76 @@ test('what is owed for goods leads to their sale', () => {
   const seen = clerk.ask('FinanceService.GetReceivableInfo', { receivableId }).ReceivableInfo
   expect(seen).toMatchObject({ amount: ReceivableInfo.amount, sales_list: [] })
 })
+
+/** A shop to which something is open of a deal of each sort, and the right that settles such a deal. */
+const settled = {
+  stock_sale_list: ({ sell, receive }: Shop) => receive(sell(4), 10),
+  member_sale_list: ({ sell, receive, book }: Shop) => {
+    const { id: payee_id } = book.save(counterparty, {
+      customer_name: '小满',
+      mobile: '13800000001',
+      is_member: 1,
+    })
+    receive(sell(4, { is_member_order: 1, payee_id }), 10)
+  },
+  stock_purchase_list: ({ buy, pay }: Shop) => pay(buy(5), 5),
+  contract_list1: ({ ask, payee_id, line, paid }: Shop) => {
+    const head = { contract_type: 1, status: 1, payee_id, date: '2026-03-10' }
+    const contract = { ...head, product_data: [line(4)] }
+    const { id: contractId } = ask('ContractInvoiceService.SaveContract', contract)
+    ask('ContractInvoiceService.ContractPayment', {
+      contractId,
+      ...paid(0),
+      pay_amount: 10,
+      unpay_amount: 30,
+    })
+  },
+}
+type Shop = ReturnType<typeof openShop>
+
+test.each(Object.keys(settled) as (keyof typeof settled)[])(
+  'whoever settles deals (%s) collects what is open of one, and does nothing else with bills',
+  (module) => {
+    // The company lets money pay more than is open.
+    const shop = openShop({ receivable_payable_balance_minus: 1 })
+    const { book, paytype_id, typed, as } = shop
+    settled[module](shop)
+    const name = module === 'stock_purchase_list' ? 'payable' : 'receivable'
+    const { id, info, record, save, bill, transfer } = sides[name]
+    const { kind } = debtSides[name]
+    const [debt] = book.all(kind)
+    const { payee_id } = debt!
+    const own = { payee_id, category_id: typed(`${name}type`), date: '2026-03-10', amount: 30 }
+    const other = shop.ask(`FinanceService.${save}`, own).id
+    const clerk = as(grant([module], [module === 'member_sale_list' ? 'add' : 'payment']))
+    const ask = (action: string, fields: object): Reply => clerk.ask(`FinanceService.${action}`, fields)
+    const open = () => ask(info, { [id]: debt!.id })[record]
+    const collect = (fields: object = {}) =>
+      ask(bill.save, {
+        money: 30,
+        [bill.date]: '2026-03-10',
+        category_id: typed(bill.category),
+        paytype_id,
+        payee_id,
+        relation_id: debt!.id,
+        relation_type: 1,
+        ...fields,
+      }).id
+    expect(open()).toMatchObject({ amount_balance: '30.00', action_list: { [transfer]: '1', edit: '0' } })
+
+    expect(() => ask(info, { [id]: other })).toThrow('暂无该权限')
+    const strange = book.save(counterparty, { customer_name: '别人' }).id
+    for (const more of [{ relation_id: other }, { relation_type: 0 }, { payee_id: strange }, { payee_id: 0 }])
+      expect(() => collect(more)).toThrow('暂无该权限')
+    expect(() => collect({ money: 30.01 })).toThrow(`金额不能大于${sides[name].title}余额30.00`)
+    const made = collect({ money: 20 })
+    expect(() => collect({ [bill.id]: made, money: 10 })).toThrow('暂无该权限')
+    expect(open()).toMatchObject({ amount_balance: '10.00', action_list: { [sides[name].view]: '1' } })
+    collect({ money: 10 })
+    expect(open()).toMatchObject({ amount_balance: '0.00', action_list: { [transfer]: '0' } })
+    expect(book.get(kind, other).amount_balance).toBe(30)
+  },
+)
 
 test('who may see the receivables alone sees no payables', () => {
   const { as } = open('payable')

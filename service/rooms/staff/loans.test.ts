@@ -83,6 +83,10 @@ test('petty cash that paid a claim shows among the records, and comes back with 
   ask('UserService.SaveUser_Step5', { id: clerk.id, is_restrict_project_data: 1 })
   const seen = clerk.ask('FinanceService.GetLoanInfo', { loanId, loan_type: 2 }).LoanInfo
   expect([seen.money, seen.expenditure_list]).toEqual(['200.00', []])
+  // The bill says in any case how much of it that was: its form would take it off otherwise.
+  const payer = as(grant(['expenditure_list'], ['view']))
+  const { ExpenditureInfo } = payer.ask('FinanceService.GetExpenditureInfo', { expenditureId })
+  expect(ExpenditureInfo.petty_cash_list).toMatchObject([{ id: 0, money: '200.00' }])
   ask('FinanceService.DeleteExpenditure', { expenditureId })
   expect(show()).toMatchObject({ status_cn: '已删除', is_recyclebin: 0, expenditure_list: [] })
   expect(state()).toEqual(['300.00', '0.00', '300.00', -300])

@@ -21,6 +21,7 @@ export interface Source {
 }
 
 export interface Side extends BillSide {
+  module: 'income_list' | 'expenditure_list'
   save: 'SaveIncome' | 'SaveExpenditure'
   get: 'GetIncomeInfo' | 'GetExpenditureInfo'
   /** The reply's field with the bill. */
@@ -50,6 +51,7 @@ const debt = { service: FinanceServiceUrl, detail: 'remark' } as const
 export const sides: Record<'income' | 'spend', Side> = {
   income: {
     ...billSides.income,
+    module: 'income_list',
     save: 'SaveIncome',
     get: 'GetIncomeInfo',
     info: 'IncomeInfo',
@@ -81,6 +83,7 @@ export const sides: Record<'income' | 'spend', Side> = {
   },
   spend: {
     ...billSides.spend,
+    module: 'expenditure_list',
     save: 'SaveExpenditure',
     get: 'GetExpenditureInfo',
     info: 'ExpenditureInfo',

@@ -65,7 +65,9 @@ export function rowsOf(bill: Bill, { bill_type, date }: DetailSide): { facts: Fa
 
 /** The single records behind the bill. */
 export function linksOf(bill: Bill): TapFact[] {
-  const madeFrom = (relation_type: number) => same(bill.relation_type, relation_type) && bill.relation_id
+  const opens = bill.action_list?.view_relation !== 0
+  const madeFrom = (relation_type: number) =>
+    opens && same(bill.relation_type, relation_type) && bill.relation_id
   const links: [label: string, id: unknown, kind: RecordKind][] = [
     ['预收款', bill.prereceivable_id, 'prereceivable'],
     ['预付款', bill.prepayable_id, 'prepayable'],

@@ -8,7 +8,6 @@ export interface DetailSide extends Side {
   decide: Record<'audit' | 'ask' | 'revoke' | 'remove' | 'reopen', string>
   /** Which of two it is to contracts, to the settlement of debts and to shared links. */
   code: 1 | 2
-  module: ModuleKey
   /** Raised when a debt was changed. */
   debtFlag: Flag
   /** What a deletion changes besides. */
@@ -31,7 +30,6 @@ export const detailSides: Record<0 | 1, DetailSide> = {
       reopen: 'IncomeChangeStatus',
     },
     code: 1,
-    module: 'income_list',
     debtFlag: 'sync_receivable',
     deletion: [],
     debtModule: 'receivable_list',
@@ -49,7 +47,6 @@ export const detailSides: Record<0 | 1, DetailSide> = {
       reopen: 'ExpenditureChangeStatus',
     },
     code: 2,
-    module: 'expenditure_list',
     debtFlag: 'sync_pay',
     deletion: ['sync_out_task_detail', 'sync_pay'],
     debtModule: 'payable_list',
