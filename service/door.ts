@@ -1,4 +1,13 @@
-import type { MiddlewareHandler } from 'hono'
+import { isIPv4, isIPv6 } from 'node:net'
+import type { HttpBindings } from '@hono/node-server'
+import type { Context as Http, MiddlewareHandler } from 'hono'
+
+/** The names in a list that people have written: of https://Books.example.com:8443/ books.example.com counts. */
+export const hostsIn = (list: string): string[] =>
+  list
+    .split(/[\s,，;；]+/)
+    .filter(Boolean)
+    .map((name) => new URL(name.includes('://') ? name : `https://${name}`).hostname)
 
 /**
  * Every web page that is open on this machine reaches the service, and may do so under a name of its own that leads here.
@@ -19,4 +28,38 @@ export function door(hosts: string[], log: (line: string) => void): MiddlewareHa
     refused.add(who)
     return http.text('本服务只接受本机页面的请求', 403)
   }
+}
+
+/**
+ * From where somebody asks. All who come through a proxy on this machine have its address: there the last hop outside
+ * of this machine counts, which the proxy has added, and not what a client may have written in front of it.
+ */
+export function askedFrom(http: Http, hosts: string[]): string {
+  const direct = addressIn((http.env as Partial<HttpBindings>)?.incoming?.socket.remoteAddress ?? '')
+  if (!hosts.length || !isHere(direct)) return networkOf(direct)
+  const hops = (http.req.header('x-forwarded-for') ?? '').split(',').map(addressIn)
+  return networkOf(hops.findLast((hop) => !isHere(hop)) || direct)
+}
+
+const isHere = (address: string) => address === '::1' || address.startsWith('127.')
+
+/** Some proxies write a port behind an address, and then brackets around one with colons. */
+function addressIn(hop: string): string {
+  const address = hop
+    .trim()
+    .replace(/^\[(.*)\](:\d+)?$/, '$1')
+    .replace(/^([\d.]+):\d+$/, '$1')
+    .replace(/^::ffff:(?=[\d.]+$)/i, '')
+  return isIPv4(address) || isIPv6(address) ? address : ''
+}
+
+/** Whoever has an IPv6 address has a whole network of them, named by its first half, and could change it for each try. */
+function networkOf(address: string): string {
+  if (!isIPv6(address)) return address
+  const [before = [], after = []] = new URL(`http://[${address.replace(/%.*/, '')}]`).hostname
+    .slice(1, -1)
+    .split('::')
+    .map((part) => part.split(':').filter(Boolean))
+  const between = Array(8 - before.length - after.length).fill('0')
+  return [...before, ...between, ...after].slice(0, 4).join(':')
 }

@@ -1,10 +1,13 @@
+import { once } from 'node:events'
 import { existsSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
 import { serve } from '@hono/node-server'
+import type { Hono } from 'hono'
 import { type Db, sessions } from './books'
-import { NoBooks, openFile } from './books/identity'
+import { openFile, whyClosed } from './books/identity'
 import { fillBooks, signIn } from './company'
 import { giveOwnPasswords } from './company/ownPasswords'
+import { hostsIn } from './door'
 import { keepDay } from './due'
 import { clock, createServer } from './server'
 
@@ -18,45 +21,90 @@ const {
   SERVICE_HOST,
   VITE_APP_PASSWORD,
 } = process.env
+const file = DATA === ':memory:' ? DATA : resolve(DATA)
 
-let db: Db
-try {
-  db = openFile(DATA, (empty) => fillBooks(empty, clock(TODAY).today))
-} catch (error) {
-  if (!(error instanceof NoBooks)) throw error
-  console.error(`\n  ${error.message}\n`)
+function end(why: string): never {
+  console.error(`\n  ${why}\n`)
   process.exit(1)
 }
 
-// What comes due is done on its day, also when nobody asks anything.
-const look = () => keepDay({ ...clock(TODAY), db, log: console.error })
-if (!SERVICE_HOST) {
-  look()
-  setInterval(look, 60_000)
+// The port comes first: where it is taken, this start ends before it touches the books of the service that runs. What
+// is asked from here on waits, as nothing else happens until the books are open.
+let server: Hono
+const port = await takePort()
+try {
+  openService()
+} catch (error) {
+  const why = whyClosed(error, file)
+  if (!why) throw error
+  end(why)
 }
 
-const hosts = HOSTS.split(/[\s,]+/).filter(Boolean)
+async function takePort(): Promise<number> {
+  try {
+    const fetch = (...asked: Parameters<Hono['fetch']>) => server.fetch(...asked)
+    const listening = serve({ fetch, hostname: '127.0.0.1', port: Number(PORT) })
+    await once(listening, 'listening')
+    return (listening.address() as { port: number }).port
+  } catch (error) {
+    const taken = (error as { code?: string }).code === 'EADDRINUSE'
+    return end(`Port ${PORT} ${taken ? 'is taken' : "can't be used"}. Name another in PORT.`)
+  }
+}
 
-const server = createServer(db, {
-  today: TODAY,
-  appPassword: VITE_APP_PASSWORD,
-  files: DATA === ':memory:' ? undefined : join(dirname(DATA), 'files'),
-  host: SERVICE_HOST,
-  hosts,
-  dist: DIST,
-})
-const listening = serve({ fetch: server.fetch, hostname: '127.0.0.1', port: Number(PORT) }, ({ port }) => {
-  console.log(`\n  http://127.0.0.1:${port}\n`)
-  console.log(SERVICE_HOST ? `  The services of ${SERVICE_HOST} answer.` : waysIn().join('\n'), '\n')
-})
+function openService() {
+  const hosts = namedHosts()
+  let isNew = false
+  const db = openFile(file, (empty) => {
+    fillBooks(empty, clock(TODAY).today)
+    isNew = true
+  })
+  for (const signal of ['SIGINT', 'SIGTERM'] as const)
+    process.on(signal, () => {
+      db.close()
+      process.exit()
+    })
+
+  // What comes due is done on its day, also when nobody asks anything.
+  const look = () => keepDay({ ...clock(TODAY), db, log: console.error })
+  if (!SERVICE_HOST) {
+    look()
+    setInterval(look, 60_000)
+  }
+  server = createServer(db, {
+    today: TODAY,
+    appPassword: VITE_APP_PASSWORD,
+    files: file === ':memory:' ? undefined : join(dirname(file), 'files'),
+    host: SERVICE_HOST,
+    hosts,
+    dist: DIST,
+  })
+
+  const told = SERVICE_HOST ? [`The services of ${SERVICE_HOST} answer.`] : waysIn(db, hosts)
+  if (isNew && !SERVICE_HOST && file !== ':memory:')
+    told.push(
+      '',
+      `There were no books here, so new ones with an example company were made: ${file}`,
+      'If yours are elsewhere, stop the service, then copy their folder to this place or name their file in DATA.',
+    )
+  console.log(['', `http://127.0.0.1:${port}`, '', ...told, ''].join('\n  '))
+}
+
+function namedHosts(): string[] {
+  try {
+    return hostsIn(HOSTS)
+  } catch (error) {
+    return end(`HOSTS names ${(error as { input?: string }).input}, which is no name of a host.`)
+  }
+}
 
 /** How to sign in. Where others than this machine reach the service, nobody does with a password that everybody knows. */
-function waysIn() {
+function waysIn(db: Db, hosts: string[]): string[] {
   const given = hosts.length ? giveOwnPasswords(db) : []
   if (given.length)
     return [
-      `  ${hosts.join(', ')} may lead others here. These accounts have new passwords, shown this once:`,
-      ...given.map(({ name, password }) => `  ${name}  ${password}`),
+      `${hosts.join(', ')} may lead others here. These accounts have new passwords, shown this once:`,
+      ...given.map(({ name, password }) => `${name}  ${password}`),
     ]
   const { administrator, clerk, second } = signIn
   const ways: [typeof clerk, string][] = [
@@ -69,16 +117,5 @@ function waysIn() {
       const person = sessions.personByName(db, name, '')
       return person && sessions.passwordFits(db, person.user.id, sessions.digest(password))
     })
-    .map(([{ name, password }, way]) => `  ${way} ${name} with the password ${password}.`)
+    .map(([{ name, password }, way]) => `${way} ${name} with the password ${password}.`)
 }
-
-listening.on('error', (error: NodeJS.ErrnoException) => {
-  console.error(error.code === 'EADDRINUSE' ? `Port ${PORT} is taken. Name another in PORT.` : error)
-  process.exit(1)
-})
-
-for (const signal of ['SIGINT', 'SIGTERM'] as const)
-  process.on(signal, () => {
-    db.close()
-    process.exit()
-  })

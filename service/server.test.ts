@@ -7,6 +7,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { sessions } from './books'
 import { testBooks, signIn } from './company'
+import { hostsIn } from './door'
 import { clock, createServer, type ServerOptions } from './server'
 
 type Reply = Record<string, any>
@@ -200,6 +201,37 @@ test('wrong passwords hold up only whoever types them', async () => {
   expect(told.slice(5)).toEqual(Array(4).fill('密码错误次数过多,请1秒后再试'))
 })
 
+test('behind a proxy, too, only whoever guesses passwords has to wait, whatever address he claims', async () => {
+  const { app } = start({ hosts: ['books.example.com'] })
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now()) // no pause ends meanwhile
+  const guess = async (forwarded: string, remoteAddress = '127.0.0.1') => {
+    const fields = { action: 'Login', loginName: signIn.administrator.name, password: 'x' }
+    const request = {
+      method: 'POST',
+      headers: { 'X-Forwarded-For': forwarded },
+      body: new URLSearchParams(fields),
+    }
+    const reply = await app.request('/UserService.ashx', request, { incoming: { socket: { remoteAddress } } })
+    return ((await reply.json()) as Reply).is_paused ?? 0
+  }
+  for (let n = 0; n < 5; n++) {
+    await guess(`198.51.100.${n}, 203.0.113.7`)
+    await guess(`2001:db8:0:5::${n}`)
+  }
+  const cases: [isPaused: number, forwarded: string, from?: string][] = [
+    [1, '203.0.113.7:50123'],
+    [1, '::ffff:203.0.113.7', '::1'],
+    [1, '203.0.113.7, 127.0.0.1'], // two proxies on this machine
+    [1, '[2001:DB8::5:a:b:c:d]:50123'],
+    [0, '203.0.113.7, 203.0.113.8'],
+    [0, '2001:db8:0:6::1'],
+    [0, '203.0.113.7, unknown'],
+    [0, '203.0.113.7', '192.0.2.1'],
+  ]
+  for (const [isPaused, ...asked] of cases) expect(await guess(...asked), asked.join()).toBe(isPaused)
+  vi.restoreAllMocks()
+})
+
 test('whoever tries passwords has to pause, whatever name a request brings along', async () => {
   const { as } = await start().login()
   const tries = [
@@ -284,7 +316,7 @@ test('only the app itself is answered', async () => {
 })
 
 test('no foreign page talks to the service, under whatever name, and no address alone changes anything', async () => {
-  const { app } = start({ hosts: ['books.example.com'] })
+  const { app } = start({ hosts: hostsIn('shop.example.com,https://Books.example.com:8443/') })
   const login = new URLSearchParams({ action: 'Login', loginName: signIn.administrator.name, password: 'x' })
   const asked = async (host: string, origin?: string, method = 'POST') => {
     const headers = { ...(origin && { Origin: origin }) }

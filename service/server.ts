@@ -1,7 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { HttpBindings } from '@hono/node-server'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { compress } from 'hono/compress'
 import { Hono, type Context as Http } from 'hono'
@@ -10,7 +9,7 @@ import type { Action, Actions, Context, OpenContext } from './actions'
 import { Refusal, refuse, sessions, transact, type Db, type Request } from './books'
 import { type Triers, withSecrets } from './books/secrets'
 import { contextOf } from './context'
-import { door } from './door'
+import { askedFrom, door } from './door'
 import { keepDay } from './due'
 import { drop, type Form, FormFault, readForm } from './form'
 import { rooms } from './rooms'
@@ -42,12 +41,12 @@ const byAddress = [
 
 /** The built app and its services on one port. */
 export function createServer(db: Db, options: ServerOptions = {}): Hono {
-  const { files = join(tmpdir(), `books-${process.pid}`), log = console.log } = options
+  const { files = join(tmpdir(), `books-${process.pid}`), hosts = [], log = console.log } = options
   const dist = options.dist || 'dist'
   mkdirSync(files, { recursive: true })
   const triers: Triers = new Map()
   const app = new Hono()
-  app.use(door(options.hosts ?? [], log))
+  app.use(door(hosts, log))
 
   if (options.host) {
     const passOn = (http: Http) => forward(http, options.host!)
@@ -75,7 +74,7 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
       const discard = (paths: string[]) => void discarded.push(...paths)
       const around = { ...clock(options.today), db, log, file, discard }
       keepDay(around)
-      const answered = await withSecrets(triers, addressOf(http), () =>
+      const answered = await withSecrets(triers, askedFrom(http, hosts), () =>
         answer(db, service, fields, around, options.appPassword),
       )
       reply = JSON.stringify(answered)
@@ -162,8 +161,6 @@ export function clock(day?: string, at = new Date()) {
   const [today = '', time] = at.toLocaleString('sv', { timeZone }).split(' ')
   return { today: day || today, now: `${day || today} ${time}` }
 }
-
-const addressOf = (http: Http) => (http.env as Partial<HttpBindings>)?.incoming?.socket.remoteAddress ?? ''
 
 async function forward(http: Http, host: string): Promise<Response> {
   const { method, url, raw } = http.req as Http['req'] & { method: string }

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { afterEach, expect, test } from 'vitest'
 import { Book, type Db, user } from '.'
-import { openFile } from './identity'
+import { openFile, whyClosed } from './identity'
 
 const folder = mkdtempSync(join(tmpdir(), 'books-'))
 const file = join(folder, 'books.db')
@@ -28,6 +28,35 @@ test('books are made only where there are none, and whole', () => {
   const again = openFile(file, fill)
   expect(names(again)).toEqual(['林青'])
   again.close()
+})
+
+test('a disk that fills while books are made is told in a sentence, and nothing half made stays', () => {
+  const why = (place: string, full = false) => {
+    try {
+      openFile(place, (db) => {
+        if (full) db.pragma(`max_page_count = ${db.pragma('page_count', { simple: true })}`)
+        for (let n = 0; n < 99; n++) db.prepare('insert into passwords values (?, ?)').run(n, '-'.repeat(999))
+      }).close()
+    } catch (error) {
+      return whyClosed(error, place)
+    }
+  }
+  expect(why(file, true)).toContain('The disk is full')
+  expect(readdirSync(folder)).toEqual([])
+  expect(why(folder)).toContain('is no place for a file of books')
+  // What can't be brought into one file, here for another reader, is no file of books.
+  let reader: Db | undefined
+  expect(() =>
+    openFile(file, (db) => {
+      fill(db)
+      reader = new Database(db.name)
+      names(reader)
+    }),
+  ).toThrow('locked')
+  reader!.close()
+  expect(readdirSync(folder)).toEqual([])
+  expect(why(file)).toBe(undefined)
+  expect(readdirSync(folder)).toEqual(['books.db'])
 })
 
 test('what is no whole file of books is told apart and stays as it was', () => {

@@ -29,24 +29,67 @@ export function openFile(file: string, fill: (db: Db) => void): Db {
     return db
   }
   if (existsSync(file)) examine(file)
-  else {
-    const made = `${file}.${process.pid}`
-    mkdirSync(dirname(file), { recursive: true })
-    for (const left of [made, `${file}-wal`, `${file}-shm`]) rmSync(left, { force: true })
-    const db = openBooks(made)
-    fill(db)
-    db.close()
-    if (existsSync(file))
-      rmSync(made) // another start was quicker
-    else renameSync(made, file)
-  }
+  else make(file, fill)
   const db = openBooks(file)
   if (db.pragma('application_id', { simple: true }) !== mark) db.pragma(`application_id = ${mark}`)
   return db
 }
 
+function make(file: string, fill: (db: Db) => void): void {
+  const made = `${file}.${process.pid}`
+  const drop = (...paths: string[]) => paths.forEach((path) => rmSync(path, { force: true }))
+  mkdirSync(dirname(file), { recursive: true })
+  drop(made, `${file}-wal`, `${file}-shm`)
+  let db: Db | undefined
+  try {
+    db = openBooks(made)
+    fill(db)
+    // From here on one file holds it all. Where the disk has no room for that, closing alone would tell nobody.
+    db.pragma('journal_mode = delete')
+    db.close()
+    if (!existsSync(file)) renameSync(made, file) // else another start was quicker
+  } finally {
+    db?.close()
+    drop(...['', '-wal', '-shm', '-journal'].map((end) => made + end))
+  }
+}
+
+/** What people can mend themselves, by the codes of the faults that it causes. */
+const mendable: [codes: RegExp, why: (file: string) => string][] = [
+  [
+    /^(ENOSPC|EDQUOT|SQLITE_FULL|SQLITE_IOERR_SHMSIZE)/,
+    (file) => `The disk is full: there is no room to open ${file}.`,
+  ],
+  [
+    /^(EACCES|EPERM|EROFS|SQLITE_READONLY|SQLITE_CANTOPEN)/,
+    (file) =>
+      `${file} can't be opened, or its folder can't be written. Allow it, or name another file in DATA.`,
+  ],
+  [
+    /^(EISDIR|ENOTDIR|EEXIST)/,
+    (file) => `${file} is no place for a file of books. Name another one in DATA.`,
+  ],
+  [
+    /^SQLITE_BUSY/,
+    (file) => `Another program uses ${file}, such as an older version of this service. End it first.`,
+  ],
+  [/^SQLITE_(CORRUPT|NOTADB)/, damaged],
+  [/^(EIO|SQLITE_IOERR)/, (file) => `The disk fails, or is full: ${file} can't be read and written.`],
+]
+
+/** Why the books of a file can't be opened, in a sentence; nothing where the fault is our own. */
+export function whyClosed(error: unknown, file: string): string | undefined {
+  if (error instanceof NoBooks) return error.message
+  const { code = '' } = error as { code?: string }
+  return mendable.find(([codes]) => codes.test(code))?.[1](file)
+}
+
+const restore = 'Put a copy of your books in its place'
+function damaged(file: string): string {
+  return `${file} is damaged. ${restore}, and delete the ${file}-wal beside it.`
+}
+
 function examine(file: string): void {
-  const restore = 'Put a copy of your books in its place'
   const head = headOf(file)
   const marked = head.length === 100 && head.readInt32BE(68) === mark
   const found = marked ? 'books' : head.length ? lookInto(file) : 'nothing'
@@ -55,7 +98,7 @@ function examine(file: string): void {
   if (found === 'something else')
     throw new NoBooks(`${file} is no file of books. It was left as it is: name another one in DATA.`)
   const whole = ask(file, (db) => db.pragma('quick_check(1)', { simple: true }) === 'ok')
-  if (!whole) throw new NoBooks(`${file} is damaged. ${restore}, and delete the ${file}-wal beside it.`)
+  if (!whole) throw new NoBooks(damaged(file))
 }
 
 function headOf(file: string): Buffer {

@@ -185,17 +185,29 @@ export function openBooks(source: string | Buffer = ':memory:'): Db {
   if (inFile) mkdirSync(dirname(source), { recursive: true })
   // Another process that writes the same file is waited for, also on a busy machine.
   const db = new Database(source, { timeout: 20_000 })
+  try {
+    return prepare(db, inFile)
+  } catch (error) {
+    db.close()
+    throw error
+  }
+}
+
+function prepare(db: Db, inFile: boolean): Db {
+  const version = inFile ? codeVersion() : 0
   readMeasures(db)
   db.pragma('cache_size = -65536')
   if (inFile) {
     // Records all over a large file are read in place.
     db.pragma('mmap_size = 2147418112')
+    // Whoever serves these books by other code would go on by it after the change: while he is there, this is refused.
+    if (!isUp(db, version)) db.pragma('journal_mode = delete')
     // An answered save survives a lost process and a lost machine.
     db.pragma('journal_mode = wal')
     db.pragma('synchronous = full')
   }
   db.exec(tables)
-  if (inFile) keepUp(db)
+  if (inFile) keepUp(db, version)
   db.exec(lists + indexes)
   // What a question lays aside for a moment needs no file, which takes longer than the question. Making an index may.
   db.pragma('temp_store = memory')
@@ -224,7 +236,7 @@ function dropOldIndexes(db: Db): void {
 /** Changes with every line of the code that says what records are and do. */
 function codeVersion(): number {
   const hash = createHash('md5')
-  for (const folder of ['.', '../records', '../rooms']) {
+  for (const folder of ['.', '../records', '../rooms', '../../src/shared']) {
     const path = fileURLToPath(new URL(folder, import.meta.url))
     for (const name of readdirSync(path, { recursive: true, encoding: 'utf8' }).toSorted())
       if (name.endsWith('.ts') && !/\.test|demo/.test(name)) hash.update(readFileSync(join(path, name)))
@@ -232,16 +244,16 @@ function codeVersion(): number {
   return hash.digest().readInt32BE()
 }
 
+const isUp = (db: Db, version: number) => db.pragma('user_version', { simple: true }) === version
+
 /**
  * Brings a file up to the code: what lists go by, and what records do to the books, is worked out anew from the
  * records when the code has changed since.
  */
-function keepUp(db: Db): void {
-  const version = codeVersion()
-  const isUp = () => db.pragma('user_version', { simple: true }) === version
-  if (isUp()) return
+function keepUp(db: Db, version: number): void {
+  if (isUp(db, version)) return
   const bringUp = db.transaction(() => {
-    if (isUp()) return // another process has done it meanwhile
+    if (isUp(db, version)) return // another process has done it meanwhile
     dropOldIndexes(db)
     addColumns(db, 'records', [
       ...columns,
