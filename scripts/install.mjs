@@ -1,15 +1,31 @@
-// Installs the packages when they are missing or older than the lock file. Uses nothing but Node itself.
+// Installs the packages when some are missing, or built for another version of Node. Uses nothing but Node itself.
 import { spawnSync } from 'node:child_process'
-import { existsSync, statSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
 
-process.chdir(new URL('..', import.meta.url).pathname)
+process.chdir(fileURLToPath(new URL('..', import.meta.url)))
 
 /** Runs a command in the open; ends this process with its code when it fails. */
-export function run(command, ...args) {
-  const { status } = spawnSync(command, args, { stdio: 'inherit', shell: process.platform === 'win32' })
+export function run(...command) {
+  const { status } = spawnSync(command.join(' '), { stdio: 'inherit', shell: true })
   if (status !== 0) process.exit(status ?? 1)
 }
 
-const installed = 'node_modules/.package-lock.json'
-const time = (path) => (existsSync(path) ? statSync(path).mtimeMs : 0)
-if (time(installed) < time('package-lock.json')) run('npm', 'ci', '--no-fund', '--no-audit')
+const packagesIn = (lock) => (existsSync(lock) ? JSON.parse(readFileSync(lock, 'utf8')).packages : {})
+
+/** By their versions: times change with every copy of this folder. What is optional belongs to other systems. */
+function areThere() {
+  const installed = packagesIn('node_modules/.package-lock.json')
+  return Object.entries(packagesIn('package-lock.json')).every(
+    ([path, { version, optional }]) =>
+      !path || (installed[path] ? installed[path].version === version : optional),
+  )
+}
+
+/** Whether what is compiled runs here. It is tried in a process of its own, which it may take along. */
+function fitThisNode() {
+  const open = "new (require('better-sqlite3'))(':memory:')"
+  return spawnSync(process.execPath, ['-e', open], { stdio: 'ignore' }).status === 0
+}
+
+if (!areThere() || !fitThisNode()) run('npm', 'ci', '--no-fund', '--no-audit')

@@ -1,7 +1,7 @@
 // Writes down the names of all pages and of the services' actions, so that a wrong one doesn't compile. Two pages of one
 // name end it with an error.
 import { existsSync, readFileSync, readdirSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { join, sep } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
@@ -37,6 +37,7 @@ export {}
 /** What the rooms of the service export: among it their actions, whose types tell what each replies. */
 function actions() {
   const files = readdirSync(rooms, { recursive: true, encoding: 'utf8' })
+    .map((name) => name.replaceAll(sep, '/'))
     .filter((name) => name.endsWith('.ts') && !name.includes('.test'))
     .filter((name) => /^export const \w+Service\b/m.test(readFileSync(join(rooms, name), 'utf8')))
     .toSorted()

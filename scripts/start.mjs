@@ -1,13 +1,16 @@
 import { existsSync, readdirSync, statSync } from 'node:fs'
-import { run } from './install.mjs'
 
-// The app is built again only when something it is made of has changed.
+await import('./port.mjs')
+const { run } = await import('./install.mjs')
+
+// The app is built again only when something it is made of has changed. When that was, `ctime` says: an unpacked file
+// may bring a much older time along.
 const newest = (path) =>
   !existsSync(path)
     ? 0
     : statSync(path).isDirectory()
       ? Math.max(0, ...readdirSync(path).map((name) => newest(`${path}/${name}`)))
-      : statSync(path).mtimeMs
+      : statSync(path).ctimeMs
 const sources = ['src', 'public', 'index.html', 'package-lock.json', 'vite.config.ts', '.env', '.env.local']
 if (newest('dist/index.html') < Math.max(...sources.map(newest)))
   run('npx', 'vite', 'build', '--logLevel', 'warn')
