@@ -5,6 +5,7 @@ declare module 'vue' {
   interface AllowedComponentProps {
     onFocusin?: (event: FocusEvent) => void
     onFocusout?: (event: FocusEvent) => void
+    onInput?: (event: Event) => void
     onKeydown?: (event: KeyboardEvent) => void
   }
 }

@@ -6,7 +6,7 @@ test('a member pays the price of his grade, from his card and in cash, and gets 
   app,
   page,
 }) => {
-  const { ask, payee_id, payee_name, holds } = await addMember(app, { balance: 100, points: 500 })
+  const { ask, payee_id, payee_name, holds } = await addMember(app, { balance: 60.32, points: 500 })
   await ask('SaveMemberSetting', { is_deduct_integral: 1, one_integral_to_yuan: 0.1 })
   await addGoods(app, { 花盆: { stock: 40, sale_price: 100 } })
   await enter(app, 'memberOrderPayment', { salesId: 0, op_type: 1, payee_id, payee_name })
@@ -39,22 +39,26 @@ test('a member pays the price of his grade, from his card and in cash, and gets 
   await button(page, '保存').click()
   await expect(app.toast).toHaveText('请输入本次实收金额')
   await button(page, '本次实收全部').click()
-  await expect(page.getByLabel('本次实收', { exact: true })).toHaveValue('30')
-  await page.getByLabel('本次实收', { exact: true }).fill('10')
-  await expect(page.getByText('提示: 本次实收 160元，应收款  20元')).toBeVisible()
+  const cash = page.getByLabel('本次实收', { exact: true })
+  await expect(cash).toHaveValue('69.68')
+  await cash.fill('')
+  await cash.pressSequentially('100.5')
+  await expect(cash).toHaveValue('69.68') // no further figure lands inside it
+  await cash.fill('10')
+  await expect(page.getByText('提示: 本次实收 120.32元，应收款  59.68元')).toBeVisible()
   await button(page, '保存').click()
   await expect(app.toast).toHaveText('操作成功')
   expect(await holds()).toEqual([0, 0])
 
   await app.open('memberSalesOrder', { op_type: 1, order_from: '' })
-  await expect(app.top.getByText('已收金额 :160.00')).toBeVisible()
+  await expect(app.top.getByText('已收金额 :120.32')).toBeVisible()
   await app.top.getByRole('link', { name: /温悦/ }).click()
   await expect(app.top.getByText('关联应收款')).toBeVisible()
   await button(page, '更多').or(button(page, '变更订单状态')).first().click()
   if (await page.getByRole('button', { name: '取消' }).isVisible()) await button(page, '变更订单状态').click()
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
   await expect(app.toast).toHaveText('操作成功')
-  expect(await holds()).toEqual([100, 500])
+  expect(await holds()).toEqual([60.32, 500])
   await app.skip()
   await expect(app.top.getByText('订单状态 : 意向订单')).toBeVisible()
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
 import { ask } from '@/common/serviceClient'
+import { tidyNumber } from '../rows/typed'
 import { type ChargeOptions, useHandlingCharge } from './useHandlingCharge'
 
 const shown: (() => void)[] = []
@@ -47,10 +48,7 @@ async function open(options: Partial<ChargeOptions> = {}) {
     form.money = money
     await nextTick()
   }
-  const typeCharge = (text: string) => {
-    charge.type(text)
-    charge.settle()
-  }
+  const typeCharge = (text: string) => charge.type(tidyNumber(text, { max: charge.most }))
   return { form, charge, enter, typeCharge }
 }
 
@@ -129,7 +127,7 @@ test.each<
   ]
 >([
   ['receiving', {}, '30', '50', '30', false],
-  ['receiving nothing yet', {}, '', '50', '', false],
+  ['receiving nothing yet', {}, '', '50', '0', false],
   ['an investment', { bounded: false }, '30', '50', '50', '输入金额不能小于手续费'],
   ['paying', { rules: false }, '30', '50', '50', false],
 ])('a charge typed by hand: %s', async (_, options, money, typed, kept, trouble) => {

@@ -48,6 +48,8 @@ export function useHandlingCharge(options: ChargeOptions) {
   const charge = reactive({
     handling_charge_switch: 0,
     charge_money: '' as Code,
+    /** The most that can be typed. */
+    most: computed((): number => (bounded ? Math.max(0, Number(amount()) || 0) : Infinity)),
     /** The rule in force; 0 for none. */
     charge_id: 0 as Code,
     charge_info: undefined as ChargeRule | undefined,
@@ -139,11 +141,7 @@ export function useHandlingCharge(options: ChargeOptions) {
   /** A charge typed by hand stands until the rule, or the amount that it charges, changes. */
   function type(text: Code) {
     charge.charge_money = text
-    if (!bounded) return
-    soon(() => {
-      const most = Number(amount())
-      if (Number(charge.charge_money) > most) charge.charge_money = most > 0 ? amount() : ''
-    })
+    due = undefined
   }
 
   function check() {

@@ -29,7 +29,7 @@ export interface PaymentOptions<Name extends string = never> {
    * saved by their names here, and `ways` holds them all:
    *
    *     shares: { sum: () => contract.amount_balance, with: { unpay_amount: {}, offset_amount: { holds: () => advance } } }
-   *     <AmountRow v-model="ways.typed.offset_amount" label="抵扣金额" />
+   *     <AmountRow v-model="ways.typed.offset_amount" :max="ways.most('offset_amount')" label="抵扣金额" />
    */
   shares?: { sum: () => unknown; with: Record<Name, Way> }
 }

@@ -1,5 +1,6 @@
-import { nextTick, reactive, ref } from 'vue'
+import { nextTick, reactive, ref, toRef } from 'vue'
 import { expect, test } from 'vitest'
+import { useTyping } from '../rows/useTyping'
 import { useWays } from './useWays'
 
 /** What a contract of 1000, or an order of 50, is paid with. */
@@ -22,23 +23,23 @@ function open(sum: number, held: { advance?: number | string; points?: number; w
     },
     typed,
   )
-  const type = async (name: keyof typeof typed, value: number | string) => {
-    typed[name] = value
-    await nextTick()
-    return typed[name]
+  const type = (name: keyof typeof typed, text: string) => {
+    const box = useTyping(toRef(typed, name), () => ({ max: ways.most(name) }))
+    box.type(text)
+    return box.text
   }
   return { ways, type, advance, typed }
 }
 
 test('an amount is held to what the others leave, and to what there is of it', async () => {
   const { ways, type, advance, typed } = open(1000, { advance: '200.00' })
-  expect(await type('debt', '700')).toBe('700')
-  expect(await type('advance', '250')).toBe(200)
-  expect(await type('amount', '500')).toBe(100)
+  expect(type('debt', '700')).toBe('700')
+  expect(type('advance', '250')).toBe('200')
+  expect(type('amount', '500')).toBe('100')
   expect(ways.left).toBe(0)
-  expect(await type('points', 5)).toBe(0)
+  expect(type('points', '5')).toBe('0')
   // Typing is left alone.
-  expect(await type('amount', '12.')).toBe('12.')
+  expect(type('amount', '12.')).toBe('12.')
   expect(ways.left).toBe(88)
   advance.value = 0
   await nextTick()
@@ -47,18 +48,18 @@ test('an amount is held to what the others leave, and to what there is of it', a
   expect([typed.amount, ways.left]).toEqual([300, 0])
 })
 
-test('cents add up, and points pay what they are worth', async () => {
+test('cents add up, and points pay what they are worth', () => {
   const cents = open(0.3)
-  await cents.type('amount', 0.1)
-  expect(await cents.type('debt', 1)).toBe(0.2)
+  cents.type('amount', '0.1')
+  expect(cents.type('debt', '1')).toBe('0.2')
   expect(cents.ways.left).toBe(0)
 
   const order = open(50, { points: 500, worth: 0.1 })
-  await order.type('amount', 20)
-  expect(await order.type('points', 500)).toBe(300)
+  order.type('amount', '20')
+  expect(order.type('points', '500')).toBe('300')
   expect([order.ways.pays('points'), order.ways.left]).toEqual([30, 0])
   // 1.43 points of 7 come to 10.01.
   const dear = open(10, { points: 5, worth: 7 })
-  expect(await dear.type('points', 5)).toBe(1.43)
+  expect(dear.type('points', '5')).toBe('1.43')
   expect([dear.ways.pays('points'), dear.ways.left]).toEqual([10, 0])
 })

@@ -27,7 +27,9 @@ export interface Ways<Name extends string> {
 
 /**
  * Shares a sum among several typed amounts. Each is held to what it has, and to what the others leave of the sum: the
- * one that was typed first keeps its value.
+ * one that was typed first keeps its value. The boxes hold them while they are typed:
+ *
+ *     <AmountRow v-model="ways.typed.advance" :max="ways.most('advance')" />
  */
 export function useWays<Name extends string>(
   sum: () => unknown,
@@ -59,12 +61,10 @@ export function useWays<Name extends string>(
     left: computed((): number => numFilter(names.reduce((left, name) => left - pays(name), number(sum())))),
     take: (name: Name) => void (typed[name] = most(name)),
   }) as Ways<Name>
-  // The box shows what was typed before it is corrected, or it would not notice.
   for (const name of names)
     watch(
-      () => [typed[name], all[name].holds?.()],
+      () => all[name].holds?.(),
       () => number(typed[name]) > most(name) && ways.take(name),
-      { flush: 'post' },
     )
   return ways
 }

@@ -21,6 +21,27 @@ test('the text is left alone while the number is in order', () => {
   expect(box.text).toBe('30')
 })
 
+test.each([
+  ['is held at the greatest number', '', '', '120.5', '119.68'],
+  ['is held there also from its middle', '', '99', '12.5', '119.68'],
+  ['drops its last decimals for those typed before them', '50.', '25', '71', '50.71'],
+  ['takes no letter', '1', '5', 'x0', '105'],
+])('a number typed key by key %s', (_, before, after, keys, text) => {
+  const { box } = open(before + after, { max: 119.68 })
+  const element = {
+    value: before + after,
+    selectionEnd: before.length,
+    setSelectionRange: (_: number, end: number) => (element.selectionEnd = end),
+  }
+  for (const key of keys) {
+    const { value, selectionEnd: caret } = element
+    element.value = value.slice(0, caret) + key + value.slice(caret)
+    element.selectionEnd = caret + 1
+    box.read(element as unknown as HTMLInputElement)
+  }
+  expect([element.value, box.text]).toEqual([text, text])
+})
+
 test('a 0 makes room, and a tap alone changes nothing', () => {
   const { number, box } = open(0)
   box.enter()

@@ -14,29 +14,36 @@ export function useTyping(number: Ref<Figure>, bounds: () => Bounds) {
     const now = number.value ?? ''
     return String(typed.value && equal(typed.value.as, now) ? typed.value.text : now)
   })
-  /** What stands in the box once somebody has typed or pasted this. */
-  const fit = (entered: string) => (entered === text.value ? entered : typing(entered, bounds()))
 
+  /** Takes over what somebody has typed or pasted, and tells what of it may stand. */
   function type(entered: string) {
-    if (entered === text.value) return
+    if (entered === text.value) return entered
     const fitting = typing(entered, bounds())
     const as = tidyNumber(fitting, bounds())
     typed.value = { text: fitting, as }
     number.value = as
+    return fitting
   }
-  /** Takes over what was typed into a plain box, whose caret stays where it was. */
+  /**
+   * Reads what stands in the box. The caret stays behind what was typed; at the greatest number it goes to the end, or the
+   * next figure would land inside that and make it another one.
+   */
   function read(box: HTMLInputElement) {
-    const fitting = fit(box.value)
-    type(fitting)
-    if (box.value === fitting) return
-    const behind = box.value.length - (box.selectionEnd ?? box.value.length)
+    const { value, selectionEnd } = box
+    const fitting = type(value)
+    if (value === fitting) return
+    const { digits, max } = bounds()
+    const before = typing(value.slice(0, selectionEnd ?? value.length), { digits })
+    const caret = fitting === String(max) ? fitting.length : before.length
     box.value = fitting
-    const caret = Math.max(0, fitting.length - behind)
     box.setSelectionRange(caret, caret)
   }
+  /** For the box's `input` and `compositionend`. */
+  const listen = (event: Event) => (event as InputEvent).isComposing || read(event.target as HTMLInputElement)
+
   function enter() {
     if (equal(number.value ?? '', 0)) typed.value = { text: '', as: number.value }
   }
   const leave = () => (typed.value = undefined)
-  return reactive({ text, fit, type, read, enter, leave })
+  return reactive({ text, type, read, listen, enter, leave })
 }
