@@ -7,6 +7,8 @@ test('codes, switches and ids are numbers, whatever a service sends; what people
     is_recyclebin: '1',
     category_id2: '-2',
     relation_type: 'income',
+    delete: '1',
+    user_select_data_mode_income: '2',
     action_list: { edit: '1', stock_in: '0' },
     lines: [{ status: '0', audit_in_order: '1', paytype_id: '' }],
     customer_name: '007',
@@ -20,6 +22,8 @@ test('codes, switches and ids are numbers, whatever a service sends; what people
     id: 12,
     is_recyclebin: 1,
     category_id2: -2,
+    delete: 1,
+    user_select_data_mode_income: 2,
     action_list: { edit: 1, stock_in: 0 },
     lines: [{ status: 0, audit_in_order: 1, paytype_id: '' }],
   })

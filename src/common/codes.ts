@@ -3,11 +3,12 @@
 
 /** The fields that hold them, by their names. */
 const named =
-  /^(is|has|have|can|show|allow|view|assist)_|^IsOpen|(^|_)(id|type|status|state|mode|switch|show|required|method|rule|sort|level|kind|layer|child|debt|default|payment)\d?$/
+  /^(is|has|have|can|show|allow|view|assist)_|^IsOpen|_mode_|(^|_)(id|type|status|state|mode|switch|show|required|method|rule|sort|level|kind|layer|child|debt|default|payment)\d?$/
 const besides = new Set([
   'add_reimbursement',
   'amount_thounsand_symbol',
   'audit_in_order',
+  'delete',
   'duplicate_bill_judgment',
   'income_expenditure_offset_receivable_payable',
   'login_mp',
