@@ -10,6 +10,7 @@ const here = fileURLToPath(new URL('.', import.meta.url))
 /** The code in a folder, without its tests: paths such as 'bills/bills.ts'. */
 export const codeIn = (folder: 'records' | 'rooms') =>
   readdirSync(`${here}${folder}`, { recursive: true, encoding: 'utf8' })
+    .map((name) => name.replaceAll('\\', '/'))
     .filter((name) => name.endsWith('.ts') && !name.includes('.test'))
     .toSorted()
 

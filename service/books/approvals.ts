@@ -1,7 +1,8 @@
 import type { Attachment } from './attachments'
 import type { Book } from './book'
 import { code, rows, text } from './fields'
-import { kind, type Kind, type Standing } from './kind'
+import { calledAs, user } from './company'
+import { kind, path, type Kind, type Standing } from './kind'
 import { refuse } from './refusal'
 
 const approver = { user_id: code, user_name: text, audit_user_group_id: code }
@@ -128,11 +129,11 @@ interface Person {
 export const peopleOf = (book: Book): Person[] | undefined =>
   book.company
     ? book.ask<Person>(
-        `select person.id, coalesce(nullif(person.fields ->> 'real_name', ''), person.fields ->> 'user_name') as name,
-           person.fields ->> 'user_type' as user_type, person.fields ->> 'is_lock' <> 1 and (
-             person.fields ->> 'user_type' = 1
+        `select person.id, ${calledAs('person')} as name,
+           person.fields ->> ${path(user, 'user_type')} as user_type, person.fields ->> ${path(user, 'is_lock')} <> 1 and (
+             person.fields ->> ${path(user, 'user_type')} = 1
              or json_extract(iif(@byRole, role.fields, person.fields), '$.rights."' || cast(@book as integer) || '"') is not null) as opens
-         from records person left join records role on role.id = person.fields ->> 'role_id' and role.kind = 'role'
+         from records person left join records role on role.id = person.fields ->> ${path(user, 'role_id')} and role.kind = 'role'
          where person.book = @company and person.kind = 'user' and person.deleted = 0 order by person.id`,
         { company: book.company, byRole: book.settings.user_manage_mode === 1 ? 0 : 1 },
       )

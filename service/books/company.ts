@@ -1,5 +1,5 @@
 import { type Values, anything, code, idOf, text } from './fields'
-import { kind, type Stored } from './kind'
+import { kind, path, type Stored } from './kind'
 import type { Rights } from './rights'
 import { scopes } from './scope'
 
@@ -179,4 +179,7 @@ export const user = kind(
     ],
   },
 )
+/** What people call an account, in a question whose row has this name. */
+export const calledAs = (row: string) =>
+  `coalesce(nullif(${row}.fields ->> ${path(user, 'real_name')}, ''), ${row}.fields ->> ${path(user, 'user_name')})`
 export type User = Stored<(typeof user)['shape']>

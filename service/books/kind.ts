@@ -269,6 +269,19 @@ export function together(kinds: Kind[]): Kind<typeof sharedShape> {
   return one
 }
 
+type InRow<F> = F extends Field<(infer Row)[]> ? keyof Row & string : never
+/**
+ * Where a question finds a field of one kind: a wrong name doesn't compile. Of a list also what its rows hold.
+ *
+ *     fields ->> ${path(product, 'spec')}
+ *     json_each(fields, ${path(product, 'assemble_list')}) where value ->> ${path(product, 'assemble_list', 'unit')} = @unit
+ */
+export const path = <S extends Shape, F extends keyof S & string>(
+  _: Kind<S>,
+  field: F,
+  inRow?: InRow<S[F]>,
+): string => `'$.${inRow ?? field}'`
+
 /** What a record has in a column. */
 export const inColumn = (kind: Kind, record: object, column: Column): unknown => {
   const [field = ''] = Object.entries(kind.column).find(([, each]) => each === column) ?? []

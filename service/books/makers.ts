@@ -1,6 +1,7 @@
 import type { Book } from './book'
+import { user } from './company'
 import { sql } from './database'
-import { type Kind, type Standing, isBill } from './kind'
+import { type Kind, type Standing, isBill, path } from './kind'
 import { refuse } from './refusal'
 
 const switches = { account: 'account_modify_only_self', reminder: 'memorandum_modify_only_self' } as const
@@ -11,7 +12,10 @@ export function isOthers({ db, company, settings, actor }: Book, kind: Kind, rec
   if (!company || !id || !record.user_id || record.user_id === id) return false
   const other = isBill(kind) ? 'bill_modify_only_self' : 'other_module_modify_only_self'
   if (settings[switches[kind.name as keyof typeof switches] ?? other] !== 1) return false
-  const type = sql(db, "select fields ->> '$.user_type' from records where id = ? and kind = 'user'")
+  const type = sql(
+    db,
+    `select fields ->> ${path(user, 'user_type')} from records where id = ? and kind = 'user'`,
+  )
   return type.pluck().get(id) !== 1
 }
 

@@ -2,7 +2,7 @@ import { createHash, randomBytes } from 'node:crypto'
 import { Book } from './book'
 import { accountBook, company, user, type User } from './company'
 import { sql, type Db } from './database'
-import type { Stored } from './kind'
+import { path, type Stored } from './kind'
 import { refuse } from './refusal'
 import { everyRight, type Rights } from './rights'
 import { hashSecret, secretFits } from './secrets'
@@ -68,7 +68,7 @@ export function personById(db: Db, id: number, now: string): Person | undefined 
 }
 
 export function personByName(db: Db, name: string, now: string): Person | undefined {
-  const where = "select id from records where fields ->> '$.user_name' = ? and kind = 'user' and deleted = 0"
+  const where = `select id from records where fields ->> ${path(user, 'user_name')} = ? and kind = 'user' and deleted = 0`
   const id = sql(db, where).pluck().get(name) as number | undefined
   return id === undefined ? undefined : personById(db, id, now)
 }

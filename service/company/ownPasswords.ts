@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto'
-import { type Db, sessions, transact } from '../books'
+import { type Db, path, sessions, transact, user } from '../books'
 import { signIn } from './signIn'
 
 const letters = 'abcdefghjkmnpqrstuvwxyz23456789'
@@ -9,7 +9,9 @@ const newPassword = () => Array.from({ length: 10 }, () => letters[randomInt(let
 export function giveOwnPasswords(db: Db): { name: string; password: string }[] {
   const known = sessions.digest(signIn.administrator.password)
   const users = db
-    .prepare("select id, fields ->> '$.user_name' as name from records where kind = 'user' and deleted = 0")
+    .prepare(
+      `select id, fields ->> ${path(user, 'user_name')} as name from records where kind = 'user' and deleted = 0`,
+    )
     .all() as { id: number; name: string }[]
   return transact(db, () =>
     users

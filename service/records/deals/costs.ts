@@ -1,8 +1,9 @@
+import { path } from '../../books'
 import type { DocumentSide } from '../../../src/shared/documentSums'
 import type { Book } from '../../books'
 import { unitOf } from '../goods/goodsLines'
 import { product } from '../goods/products'
-import { tradeFlows } from './documents'
+import { sales, tradeFlows } from './documents'
 
 /**
  * What one of a product's smallest unit costs the company, as it wants that reckoned: by its latest purchase (1), by
@@ -48,11 +49,11 @@ export function lastPrices(
   const price = side === 'sales' ? 'sale_price' : 'purchase_price'
   const { closed, open } = tradeFlows[side][1]
   const lines = book.whole.ask<{ unit: string; price: number }>(
-    `select value ->> 'unit' as unit, value ->> '${price}' as price
+    `select value ->> ${path(sales, 'product_list', 'unit')} as unit, value ->> ${path(sales, 'product_list', price)} as price
      from (select record, date as day from effects where book = @book and ledger = 'trade' and party = @payee_id
              and item = @product_id and flow in (${closed}, ${open}) order by date desc, record desc limit 20)
-       join records on records.id = record, json_each(fields, '$.product_list')
-     where value ->> 'product_id' = @product_id order by day, record`,
+       join records on records.id = record, json_each(fields, ${path(sales, 'product_list')})
+     where value ->> ${path(sales, 'product_list', 'product_id')} = @product_id order by day, record`,
     asked,
   )
   const found = book.whole.get(product, asked.product_id, true)

@@ -107,8 +107,8 @@ function withSet(known: KnownPrice[], place: Place, { id: record_id, date, price
   return rest.toSpliced(at, 0, { since, price, place, record_id })
 }
 
-/** The last record that says what such a unit of a product was bought or made for. */
-function latestSet(book: Book, product: Product, place: Place): Set | undefined {
+/** The last record that says what such a unit of a product was bought or made for, be it any price or this one. */
+function latestSet(book: Book, product: Units, place: Place, asked?: number): Set | undefined {
   const found = [...sources].flatMap(([name, { ledger, flows, says }]) => {
     const records = book.whole.ask<{ id: number }>(
       `select distinct record as id from effects where book = @book and ledger = @ledger and item = @product
@@ -118,7 +118,9 @@ function latestSet(book: Book, product: Product, place: Place): Set | undefined 
     for (const { id } of records) {
       const record = book.whole.get(kinds.get(name)!, id)
       const isIt = ({ product_id, unit, price }: Said) =>
-        product_id === product.id && price > 0 && unitOf(product, unit || product.unit)?.place === place
+        product_id === product.id &&
+        (asked ? price === asked : price > 0) &&
+        unitOf(product as Product, unit || product.unit)?.place === place
       const said = says(record).findLast(isIt)
       if (said) return [{ id, date: record.date as string, price: said.price }]
     }
@@ -140,22 +142,12 @@ export function completedPrices(product: Priced & Units, book: Book): KnownPrice
     const price = Number(product[fieldOf(place)])
     const last = lastOf(known, place)
     if (!price || last?.record_id) continue
-    const unit = place ? product[`vice_unit${place}`] : product.unit
-    const [purchase] = setByPurchases
-      ? book.whole.ask<{ id: number; day: string }>(
-          `select id, substr(date, 1, 10) as day from mentions cross join records on id = record
-           where named = @product and book = @book and kind = 'purchase' and type = 1 and status = 2 and deleted = 0
-             and audit_status = 3 and exists (select 1 from json_each(fields, '$.product_list')
-               where value ->> 'product_id' = @product and value ->> 'unit' = @unit and value ->> 'purchase_price' = @price)
-           order by date desc, id desc limit 1`,
-          { product: product.id, unit, price },
-        )
-      : []
+    const purchase = setByPurchases ? latestSet(book, product, place, price) : undefined
     const record_id = purchase?.id ?? 0
     if (last?.price === price) known[known.lastIndexOf(last)] = { ...last, record_id }
     else {
-      const changed = purchase?.day ?? product.last_modify_time.slice(0, 10)
-      const since = !last ? (purchase?.day ?? '') : changed > last.since ? changed : last.since
+      const changed = purchase?.date.slice(0, 10) ?? product.last_modify_time.slice(0, 10)
+      const since = !last ? (purchase?.date.slice(0, 10) ?? '') : changed > last.since ? changed : last.since
       known.push({ since, price, place, record_id })
     }
   }

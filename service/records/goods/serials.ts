@@ -8,6 +8,7 @@ import {
   idOf,
   kind,
   ledger,
+  path,
   refuse,
   saidBy,
   text,
@@ -94,7 +95,7 @@ export function namedPieces(book: Book, product_id: number) {
     book.whole
       .ask<{ party: number; count: number }>(
         `select e.party, units(total(e.quantity)) as count from effects e join records r on r.id = e.item
-         where e.book = @book and e.ledger = 'serial' and r.fields ->> '$.product_id' = @product_id group by e.party`,
+         where e.book = @book and e.ledger = 'serial' and r.fields ->> ${path(serialNumber, 'product_id')} = @product_id group by e.party`,
         { product_id },
       )
       .map(({ party, count }) => [party, count]),

@@ -1,4 +1,5 @@
-import type { Book } from '../../books'
+import { income } from './bills'
+import { type Book, path } from '../../books'
 import { debtFlows } from './debts'
 import { type Figure, type Filed, type View, filed, settling, signs, terms } from './terms'
 
@@ -91,8 +92,10 @@ const waysOf = (project: number | undefined, { at }: Move): Way[] =>
   !project ? [ways.all] : at === toDebt.at ? [ways.debts, ways.others] : [ways.bills]
 
 /** How much of a settlement falls to a part of its bill: to the cent, and all of it in the end. */
-const upTo = (last: string) => `round(e.amount * (select total(value ->> 'money')
-  from json_each(r.fields, '$.paytype_list') where key ${last} part.key) / r.amount)`
+const upTo = (
+  last: string,
+) => `round(e.amount * (select total(value ->> ${path(income, 'paytype_list', 'money')})
+  from json_each(r.fields, ${path(income, 'paytype_list')}) where key ${last} part.key) / r.amount)`
 const share = `iif(part.value is null, e.amount, ${upTo('<=')} - ${upTo('<')})`
 
 interface Counted {
@@ -115,7 +118,9 @@ function counted(asked: Asked, by: Grouping): Counted[] {
   const byParts = by === 'category_id' || by === 'paytype_id' || !ofAll
   const hasParts = (kind: string) => byParts && settling.some((bills) => bills.kind === kind)
   const parts = (kind: string) =>
-    hasParts(kind) ? "left join json_each(iif(r.paytype_id = 0, r.fields, null), '$.paytype_list') part" : ''
+    hasParts(kind)
+      ? `left join json_each(iif(r.paytype_id = 0, r.fields, null), ${path(income, 'paytype_list')}) part`
+      : ''
   const own = (kind: string, column: string, field = column) =>
     hasParts(kind) ? `iif(part.value is null, r.${column}, part.value ->> '${field}')` : `r.${column}`
 

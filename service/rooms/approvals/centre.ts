@@ -2,6 +2,7 @@ import { everybody, type Actions, type Context } from '../../actions'
 import {
   audit,
   auditRevoke,
+  calledAs,
   hiddenSum,
   kinds,
   listOf,
@@ -53,7 +54,7 @@ interface Row {
 }
 
 const opened = `r.revision, r.date, r.amount, r.add_time, r.fields,
-  (select coalesce(nullif(u.fields ->> 'real_name', ''), u.fields ->> 'user_name') from main.records u where u.id = r.user_id)
+  (select ${calledAs('u')} from main.records u where u.id = r.user_id)
     as user_name`
 
 /** A record as the rows of the three lists tell it. */
@@ -154,7 +155,7 @@ export const UserService = {
   GetAllTodoList: everybody((fields, context) => {
     const pending = `select record, book, code, group_concat(name, '、') as waiting from (
         select a.record, a.book, a.code,
-          (select coalesce(nullif(u.fields ->> 'real_name', ''), u.fields ->> 'user_name') from main.records u
+          (select ${calledAs('u')} from main.records u
            where u.id = a.user_id) as name
         from awaited a
         where a.now = 1 and (@all = 1 or exists (select 1 from awaited w where w.record = a.record and w.user_id = @user)

@@ -1,5 +1,5 @@
 import { type Actions, needs } from '../../actions'
-import { type Book, type Stored, refuse, slice } from '../../books'
+import { type Book, type Stored, path, refuse, slice } from '../../books'
 import { employee } from '../../records/basics/staff'
 import { endPunching, punchLink, punchPlace, punchStaff } from '../../records/office/attendance'
 import { eitherSide } from './places'
@@ -70,7 +70,7 @@ export const EmployeeService = {
   GetFieldPunchEmployeeList: needs(eitherSide, (fields, { book }) => {
     const { size, offset } = slice(fields)
     const rows = book.ask<Enrolled & { count: number }>(
-      `select enrolled.id, enrolled.employee_id, person.fields ->> 'real_name' as employee_name,
+      `select enrolled.id, enrolled.employee_id, person.fields ->> ${path(employee, 'real_name')} as employee_name,
          enrolled.add_time, coalesce(places, 0) as address_count, count(*) over () as count
        from records enrolled join records person on person.id = enrolled.employee_id
        left join (select employee_id as linked, count(*) as places from records
@@ -78,7 +78,7 @@ export const EmployeeService = {
          on linked = enrolled.employee_id
        where enrolled.book = @book and enrolled.kind = 'punchStaff' and enrolled.deleted = 0
          and (@status = 0 or person.status = @status)
-       order by person.fields ->> 'sort_id', person.id limit @size offset @offset`,
+       order by person.fields ->> ${path(employee, 'sort_id')}, person.id limit @size offset @offset`,
       { status: Number(fields.status) || 0, size, offset },
     )
     return {

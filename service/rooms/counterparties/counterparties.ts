@@ -5,6 +5,7 @@ import {
   type Request,
   actionsOn,
   hiddenSum,
+  path,
   refuse,
   sessions,
   slice,
@@ -149,7 +150,8 @@ export const CustomerService = {
       if (!/^\w+$/.test(login_name)) refuse('登录账号只能由数字、字母和下划线组成')
       if (password.length < 6) refuse('密码不能小于6位')
       const taken = book.ask(
-        "select 1 from records where kind = 'counterparty' and deleted = 0 and id <> @id and fields ->> '$.login_name' = @login_name",
+        `select 1 from records where kind = 'counterparty' and deleted = 0 and id <> @id
+           and fields ->> ${path(counterparty, 'login_name')} = @login_name`,
         { id, login_name },
       )
       if (taken.length) refuse('该登录账号已被使用')

@@ -1,5 +1,6 @@
+import { counterparty } from '../../records/basics/counterparties'
 import { type Actions, type Context, needs } from '../../actions'
-import { type Book, type Request, kinds, slice, yuans } from '../../books'
+import { type Book, type Request, kinds, path, slice, yuans } from '../../books'
 import { billCodes, billOf, invoiceFlows, sideOfInvoice } from '../../records/deals/invoices'
 import { coveredOf } from '../../records/money/invoicing'
 
@@ -72,7 +73,7 @@ function parties(book: Book, fields: Request) {
   const { awaits, early } = sideOfInvoice(fields)
   const keyword = (fields.keyword ?? '').trim().toLowerCase()
   return book.ask<Party>(
-    `select party.id as payee_id, party.fields ->> 'customer_name' as payee_name, count(*) over () as count,
+    `select party.id as payee_id, party.fields ->> ${path(counterparty, 'customer_name')} as payee_name, count(*) over () as count,
        coalesce(unopened, 0) as unopened, coalesce(opened, 0) as opened, coalesce(early, 0) as early,
        total(unopened) over () as all_unopened, total(opened) over () as all_opened
      from records party ${keyword ? 'left' : ''} join

@@ -1,6 +1,7 @@
 import { isPicture } from '../../../src/shared/attachments'
 import type { Context } from '../../actions'
-import type { Attachment } from '../../books'
+import { type Attachment, path } from '../../books'
+import { product } from '../../records/goods/products'
 import { priced } from '../../records/goods/shown'
 
 /** What tells the prices of goods. Whoever may not know them gets these fields empty, also those of rows inside. */
@@ -34,7 +35,7 @@ export function pictured({ book }: Context) {
   const known = new Map<number, string>()
   const find = (id: number) => {
     const [found] = book.whole.ask<{ files: string | null }>(
-      "select fields -> '$.attach_list' as files from records where id = @id and kind = 'product'",
+      `select fields -> ${path(product, 'attach_list')} as files from records where id = @id and kind = 'product'`,
       { id },
     )
     const files: Attachment[] = JSON.parse(found?.files ?? '[]')

@@ -1,5 +1,5 @@
 import { type Actions, everybody, needs, saving } from '../../actions'
-import { type Book, refuse } from '../../books'
+import { type Book, path, refuse } from '../../books'
 import { product, unit } from '../../records/goods/products'
 import { renameUnits } from '../../records/making/boms'
 
@@ -9,8 +9,9 @@ const named = ['unit', 'vice_unit1', 'vice_unit2', 'vice_unit3'] as const
 const measuredIn = (book: Book, name: string) =>
   book.ask<{ id: number }>(
     `select id from records where book = @book and kind = 'product' and deleted = 0
-       and (@name in (${named.map((field) => `fields ->> '${field}'`).join(', ')})
-         or exists (select 1 from json_each(fields, '$.assemble_list') where value ->> 'unit' = @name))`,
+       and (@name in (${named.map((field) => `fields ->> ${path(product, field)}`).join(', ')})
+         or exists (select 1 from json_each(fields, ${path(product, 'assemble_list')})
+           where value ->> ${path(product, 'assemble_list', 'unit')} = @name))`,
     { name },
   )
 

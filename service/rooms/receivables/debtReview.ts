@@ -6,6 +6,7 @@ import {
   asLink,
   linked,
   named,
+  path,
   round,
   slice,
   trail,
@@ -151,7 +152,7 @@ function settlements(side: DebtSide, fields: Request, book: Book) {
     `select id, count(*) over () as count from records
      where book = @book and kind = @kind and deleted = 0 ${party ? 'and payee_id = @party and payee_id > 0' : ''}
        and (id in (select record from main.effects where book = @book and ledger = @ledger ${party ? 'and party = @party' : ''})
-         or audit_status <> 3 and json_array_length(fields, '$.settled_list') > 0)
+         or audit_status <> 3 and json_array_length(fields, ${path(bills.kind, 'settled_list')}) > 0)
      order by ${order.replace('-', '')} ${order.startsWith('-') ? 'desc' : 'asc'}, id desc limit @size offset @offset`,
     { kind: side.bill, ledger: side.ledger, party, size, offset },
   )

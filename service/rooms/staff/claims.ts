@@ -1,5 +1,5 @@
 import { type Actions, type Context, decisions, needs, saving, viewing } from '../../actions'
-import { type Book, type Criterion, type Request, refuse, slice, yuan } from '../../books'
+import { type Book, type Criterion, type Request, path, refuse, slice, yuan } from '../../books'
 import { said } from '../../books/said'
 import { answerTotals, answered, checkAnswers } from '../../records/basics/answers'
 import { reimbursement } from '../../records/money/claims'
@@ -72,7 +72,7 @@ interface Claimant {
 function claimants(book: Book): Claimant[] {
   return book.ask<Claimant>(
     // The sums are found in the index alone; one claim of each is opened for the name.
-    `select claimants.*, fields ->> 'employee_name' as employee_name from (
+    `select claimants.*, fields ->> ${path(reimbursement, 'employee_name')} as employee_name from (
        select employee_id, max(id) as last, total(amount) as amount,
          total(amount - open) filter (where audit_status = 3) as paid, total(open) as waiting
        from (select id, employee_id, amount, audit_status, ${said(reimbursement, 'open', book)} as open

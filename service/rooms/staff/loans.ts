@@ -6,6 +6,7 @@ import {
   type Right,
   actionsOn,
   balance,
+  path,
   refuse,
   shown,
   slice,
@@ -16,7 +17,7 @@ import {
 } from '../../books'
 import { expenditure } from '../../records/money/bills'
 import { answered, checkAnswers } from '../../records/basics/answers'
-import { department } from '../../records/basics/staff'
+import { department, employee } from '../../records/basics/staff'
 import {
   type Loan,
   fundApply,
@@ -124,8 +125,8 @@ function holders({ ledger }: Family, fields: Request, book: Book) {
   const { size, offset } = slice(fields)
   const found = book.ask<Holder>(
     `select *, count(*) over () as count from (
-       select id as employee_id, fields ->> 'real_name' as employee_name, status, department_id,
-         fields ->> 'sort_id' as place,
+       select id as employee_id, fields ->> ${path(employee, 'real_name')} as employee_name, status, department_id,
+         fields ->> ${path(employee, 'sort_id')} as place,
          (select yuan(total(amount)) from effects
           where book = @book and ledger = @ledger and party = records.id) as held
        from records

@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { type Request, yuan } from '../../books'
+import { type Request, path, yuan } from '../../books'
 import { tradeFlows } from '../../records/deals/documents'
 import { withBelow } from '../../records/goods/categoryTree'
 import { product } from '../../records/goods/products'
@@ -23,10 +23,12 @@ const last = (ledger: string, flows: number[], when = 'true') => `select * from 
     and quantity > 0 and ${when} and date <= moved.day || '~' order by date desc, record desc limit 1)`
 const lastPaid = `(select price from (${last('trade', [tradeFlows.purchase[1].closed])}
   union all ${last('stock', flowsOf('product', 1), 'amount > 0')}) order by date desc, record desc limit 1)`
-const atFirst = "nullif(goods.fields ->> 'cost_price', '')"
-const ofItsDay = `(select value ->> 'price' from json_each(goods.fields, '$.purchase_prices')
-  where value ->> 'place' = 0 order by move.kind = 'product' and value ->> 'record_id' > 0,
-    value ->> 'since' <= moved.day desc, iif(value ->> 'since' <= moved.day, -key, key) limit 1)`
+const atFirst = `nullif(goods.fields ->> ${path(product, 'cost_price')}, '')`
+const known = (field: 'price' | 'place' | 'since' | 'record_id') =>
+  `value ->> ${path(product, 'purchase_prices', field)}`
+const ofItsDay = `(select ${known('price')} from json_each(goods.fields, ${path(product, 'purchase_prices')})
+  where ${known('place')} = 0 order by move.kind = 'product' and ${known('record_id')} > 0,
+    ${known('since')} <= moved.day desc, iif(${known('since')} <= moved.day, -key, key) limit 1)`
 const price = `case when move.kind in ('stockStep', 'taskMove') then 0
   else coalesce(iif(move.kind = 'product', null, ${lastPaid}), ${atFirst}, ${ofItsDay}, 0) end`
 

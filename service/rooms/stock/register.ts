@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { type Book, type Request, log, refuse, slice } from '../../books'
+import { type Book, type Request, log, path, refuse, slice } from '../../books'
 import { renameReferences } from '../../books/references'
 import { warehouse } from '../../records/goods/products'
 import {
@@ -28,8 +28,8 @@ interface Row {
 
 /** Serial numbers with where they are. */
 const placed = `with serials as (
-  select r.id, r.words, r.add_time, r.fields ->> '$.serial_number' as serial_number,
-    r.fields ->> '$.product_id' as product_id, r.fields ->> '$.product_name' as product_name,
+  select r.id, r.words, r.add_time, r.fields ->> ${path(serialNumber, 'serial_number')} as serial_number,
+    r.fields ->> ${path(serialNumber, 'product_id')} as product_id, r.fields ->> ${path(serialNumber, 'product_name')} as product_name,
     coalesce((select e.party from effects e where e.book = r.book and e.ledger = 'serial' and e.item = r.id
       group by +e.party having sum(e.quantity) > 0), 0) as place,
     coalesce((select e.party from effects e where e.book = r.book and e.ledger = 'serial' and e.item = r.id

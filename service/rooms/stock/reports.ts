@@ -1,7 +1,8 @@
+import { serialNumber } from '../../records/goods/serials'
 import { type Actions, type Context, needs, opens } from '../../actions'
-import { type Book, type Request, balanceAfter, kinds, round, slice, yuan } from '../../books'
+import { type Book, type Request, balanceAfter, kinds, path, round, slice, yuan } from '../../books'
 import { withBelow } from '../../records/goods/categoryTree'
-import { type Product, product } from '../../records/goods/products'
+import { type Product, product, warehouse } from '../../records/goods/products'
 import { usualOrder } from '../../records/goods/productLists'
 import { seesPrices } from '../../records/goods/shown'
 import { flowNames, stockFlows } from '../../records/goods/stock'
@@ -171,7 +172,7 @@ function journal(fields: Request, context: Context) {
        r.owner_id as order_id, coalesce(o.kind, r.kind) as kind,
        coalesce(o.fields ->> '$.payee_name', r.fields ->> '$.payee_name', '') as payee_name,
        coalesce(o.fields ->> '$.employee_name', r.fields ->> '$.employee_name', '') as employee_name,
-       coalesce(w.fields ->> '$.warehouse_name', '') as warehouse_name
+       coalesce(w.fields ->> ${path(warehouse, 'warehouse_name')}, '') as warehouse_name
      from (select * from effects e where ${where} order by e.date desc, e.record desc, e.party, e.item
        limit @size offset @offset) e
      cross join records r on r.id = e.record
@@ -236,9 +237,9 @@ function serialFlow({ keyword = '', ...page }: Request, context: Context) {
   const rows = book.whole.ask<SerialMoved>(
     `select e.record, e.flow, e.quantity, e.item, r.owner_id as order_id, coalesce(o.kind, r.kind) as kind,
        r.add_time as trade_time, e.serial_number,
-       e.product_id, e.product_name, coalesce(w.fields ->> '$.warehouse_name', '') as warehouse_name
-     from (select e.*, s.fields ->> '$.serial_number' as serial_number, s.fields ->> '$.product_id' as product_id,
-         s.fields ->> '$.product_name' as product_name
+       e.product_id, e.product_name, coalesce(w.fields ->> ${path(warehouse, 'warehouse_name')}, '') as warehouse_name
+     from (select e.*, s.fields ->> ${path(serialNumber, 'serial_number')} as serial_number, s.fields ->> ${path(serialNumber, 'product_id')} as product_id,
+         s.fields ->> ${path(serialNumber, 'product_name')} as product_name
        ${from} order by e.date desc, e.record desc, e.item desc limit @size offset @offset) e
      cross join records r on r.id = e.record
      left join records o on o.id = r.owner_id and r.owner_id > 0

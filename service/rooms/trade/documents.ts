@@ -11,8 +11,10 @@ import {
   listOf,
   log,
   moduleOf,
+  path,
   refuse,
   respectSeals,
+  user as users,
   yuan,
 } from '../../books'
 import type { Selection } from '../../books/query'
@@ -220,7 +222,7 @@ function list(side: TradeSide, fields: Request, context: Context) {
   const administrators = new Set(
     company
       .ask<{ id: number }>(
-        "select id from records where book = @book and kind = 'user' and fields ->> '$.user_type' = 1",
+        `select id from records where book = @book and kind = 'user' and fields ->> ${path(users, 'user_type')} = 1`,
       )
       .map(({ id }) => id),
   )
