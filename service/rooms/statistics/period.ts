@@ -43,7 +43,7 @@ const named = (rows: { of: string | number; name: string; money: number }[], wit
     .toSorted((a, b) => Number(!a.of) - Number(!b.of))
     .map(({ of, name, money }) => ({ category_name: of ? name : without, amount: yuan(money) }))
 
-/** Movements of records that a user may not see are left out, also of totals: they are no balance, which he sees whole. */
+/** What records that a user may not see have spent or brought is left out. What is left of a debt he sees whole. */
 export const ofSeen = ({ isNarrow }: Book): string =>
   isNarrow ? 'and exists (select 1 from records where id = record)' : ''
 
@@ -51,7 +51,7 @@ export const ofSeen = ({ isNarrow }: Book): string =>
 export const movedIn = (book: Book, ledger: string, { from, to }: Range): number =>
   book.ask<{ sum: number }>(
     `select yuan(total(amount - charge)) as sum from effects
-     where book = @book and ledger = @ledger and date >= @from and date <= @to || '~' ${ofSeen(book)}`,
+     where book = @book and ledger = @ledger and date >= @from and date <= @to || '~'`,
     { ledger, from: from || '', to: to || '9999' },
   )[0]!.sum
 
@@ -59,7 +59,7 @@ export const movedIn = (book: Book, ledger: string, { from, to }: Range): number
 function moved(book: Book, ledger: string, { from, to }: Range) {
   const rows = book.ask<{ party: number; amount: number }>(
     `select party, yuan(total(amount - charge)) as amount from effects
-     where book = @book and ledger = @ledger and date >= @from and date <= @to || '~' ${ofSeen(book)}
+     where book = @book and ledger = @ledger and date >= @from and date <= @to || '~'
      group by party having total(amount - charge) <> 0 order by amount desc, party`,
     { ledger, from: from || '', to: to || '9999' },
   )

@@ -78,8 +78,6 @@ test('reports tell somebody the same as if there were nothing that is hidden fro
     earn({ money: 9, paytype_list })
   }
   lend({ department_id: hidden.department })
-  earn({ money: 12, paytype_id: hidden.paytype, relation_type: 1, relation_id: debt })
-  enter('SavePreReceivable', { add_type: 'pre_receive', amount: 6, paytype_id: hidden.paytype })
   const moved = { amount: 3, charge_amount: 1, transfer_paytype_id: hidden.paytype }
   enter('SavePayTypeTransfer', { ...moved, add_time: date })
   const { id: employee_id } = book.save(employee, { real_name: '周禾', department_id: hidden.department })
@@ -93,4 +91,12 @@ test('reports tell somebody the same as if there were nothing that is hidden fro
   expect(told()).toEqual(before)
   const { data_list } = ask('FinanceService.DepartmentStatistic', { ...counted, profit_statistics_mode: 1 })
   expect(data_list).toContainEqual(expect.objectContaining({ department_name: '外场', amount_7: '24.00' }))
+
+  // What is left of a debt or an advance is whole, whichever account has moved it.
+  const open = ({ period }: typeof before) =>
+    [period.Total_Receivable, period.Total_PreReceivable].map(Number)
+  const [owing, ahead] = open(before) as [number, number]
+  earn({ money: 12, paytype_id: hidden.paytype, relation_type: 1, relation_id: debt })
+  enter('SavePreReceivable', { add_type: 'pre_receive', amount: 6, paytype_id: hidden.paytype })
+  expect(open(told())).toEqual([owing - 12, ahead + 6])
 })
