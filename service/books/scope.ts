@@ -173,8 +173,8 @@ function hiddenIn(book: Book, name: ScopeClass, choice: Chosen): Hidden[] {
   return [
     { in: 'hidden', ids: all.filter(hides).map(({ id }) => id) },
     // Members of staff handle bills, too.
-    ...(name === 'sponsor' && choice.mode !== 2
-      ? [{ in: 'hidden_handlers', kind: 'employee', ...but } as const]
+    ...(name === 'sponsor'
+      ? [{ in: 'hidden_handlers', ...(choice.mode === 2 ? { ids } : { kind: 'employee', ...but }) } as const]
       : []),
   ]
 }

@@ -102,7 +102,7 @@ const criteria = [
 ] as const
 
 /** Refuses a new bill that looks like one entered before, and names those; the app asks whether it is meant. */
-function refuseDuplicate(context: Context, { kind }: Side, fields: Request): void {
+function refuseDuplicate(context: Context, { kind, module }: Side, fields: Request): void {
   const { settings, book } = context
   if (fields.is_duplicate_bill_judgment !== '1' || Number(fields.id) > 0) return
   if (!settings.is_duplicate_bill_judgment) return
@@ -115,7 +115,8 @@ function refuseDuplicate(context: Context, { kind }: Side, fields: Request): voi
     refuse('已有相似的账单', {
       DuplicateRecordCount: count,
       DuplicateBillList: rows
-        .filter((bill) => opens(context, kind, bill))
+        // Whoever reads the list of bills finds them there as well.
+        .filter((bill) => context.may(`${module}.show`) || opens(context, kind, bill))
         .map(({ id, date, money, paytype_name, sponsor_name, detail }) => ({
           id,
           date,

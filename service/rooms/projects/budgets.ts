@@ -35,6 +35,8 @@ const flowNames: Record<string, string> = {
 /** Every project that is asked for, with what it has used of its budget. */
 function budgets(book: Book, { status, is_enabled, keyword, sort_order }: Request) {
   const figuresFor = figuresOf(book, { view: 2, figures })
+  // What is left of a budget is whole, whoever asks and whatever of it he may see.
+  const wholeFor = book.isNarrow ? figuresOf(book.whole, { view: 2, figures }) : figuresFor
   const rows = book
     .all(project, { where: { status, is_enabled }, keyword, order: 'sort_id' })
     .map(({ id, project_name, budget }) => {
@@ -42,7 +44,7 @@ function budgets(book: Book, { status, is_enabled, keyword, sort_order }: Reques
       const part = (name: Part) => round(used[name].reduce((sum, figure) => sum + sums[figure], 0))
       const parts = { paid: part('paid_amount'), payable: part('payable_amount') }
       const waiting = { claims: part('reimbursement_amount'), wages: part('payroll_commission_amount') }
-      const total = round(parts.paid + parts.payable + waiting.claims + waiting.wages)
+      const total = round(figures.reduce((sum, figure) => sum + wholeFor(id)[figure], 0))
       return { project_id: id, project_name, budget, ...parts, ...waiting, total }
     })
   const by = { 2: 'budget', 3: 'total' } as const

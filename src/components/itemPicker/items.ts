@@ -11,6 +11,8 @@ export interface Source {
   paged?: boolean
   id: string
   name: string
+  /** They handle bills: where staff does so, too, it can be chosen as well. */
+  handlers?: boolean
   /** Raised where one is added: the list then has it, too. */
   flags?: Flag
 }

@@ -74,7 +74,7 @@ const scope = (title: string, add: string, name: string, source: Source, picks =
 export const accountClasses: Record<string, ScopeClass> = {
   1: scope('来往单位', '选择来往单位', 'payee', counterparties),
   2: scope('支付账户', '选择支付账户', 'paytype', categories('paytype')),
-  3: scope('经手人', '选择经手人', 'sponsor', categories('sponsor')),
+  3: scope('经手人', '选择经手人', 'sponsor', { ...categories('sponsor'), handlers: true }),
   4: scope('项目', '选择项目', 'project', projects),
   5: scope('部门', '选择部门', 'department', departments),
   6: scope('收入分类', '选择分类', 'incometype', categories('incometype')),

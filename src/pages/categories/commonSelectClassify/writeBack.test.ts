@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type Asked, withStaff, writeBack } from './writeBack'
+import { type Asked, writeBack } from './writeBack'
 
 const row = { category_id: 12, category_name: '租金', id: 90, have_child: 1 }
 const cleared = { category_id2: 0, category_name2: '' }
@@ -41,13 +41,3 @@ test.each<[string, Asked, object]>([
   ['a payable type', { classifyType: '9' }, { receivable_pay_type_id: 12, receivable_pay_type_name: '租金' }],
   ['a type that nobody keeps', { classifyType: '13' }, {}],
 ])('%s', (_, asked, fields) => expect(writeBack(row, asked)).toEqual(fields))
-
-test('staff follow the handlers, each name once', () => {
-  const handlers = [{ category_id: 1, category_name: '林青' }]
-  const staff = [
-    { id: 7, real_name: '林青' },
-    { id: 8, real_name: '周禾' },
-    { id: 9, real_name: '周禾' },
-  ]
-  expect(withStaff(handlers, staff)).toEqual([...handlers, { category_id: 8, category_name: '周禾' }])
-})

@@ -51,12 +51,3 @@ export function writeBack(row: Category, asked: Asked): Record<string, unknown> 
       : { category_id2: 0, category_name2: '' }),
   }
 }
-
-/** The handlers, and after them the staff whose names are not among them yet. */
-export function withStaff(handlers: Category[], staff: { id: number; real_name: string }[]): Category[] {
-  const all = [...handlers]
-  for (const { id, real_name } of staff)
-    if (!all.some(({ category_name }) => category_name === real_name))
-      all.push({ category_id: id, category_name: real_name })
-  return all
-}
