@@ -24,8 +24,7 @@ export function costOf(book: Book, product_id: number, cost_type: number): numbe
     const held = opening.reduce((sum, { count }) => sum + count, 0)
     const quantity = bought.quantity + held
     // Opening stock that nobody has priced, such as that of assembled goods, is worth what one would have bought it for.
-    const first = purchase_prices.find(({ place }) => !place)
-    const each = Number(cost_price === '' ? (first?.price ?? purchase_price) : cost_price)
+    const each = Number(cost_price === '' ? (purchase_prices[0]?.price ?? purchase_price) : cost_price)
     if (quantity > 0) return Math.max(0, (bought.amount + held * each) / quantity)
   }
   const [last] = book.whole.ask<{ price: number }>(

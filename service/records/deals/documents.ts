@@ -283,7 +283,7 @@ const declare = (
   })
 
 /** What was last paid for a product becomes its price, where the company wants it so. */
-const setPrices = settingPrices('purchase', {
+const setPrices = settingPrices({
   ledger: 'trade',
   flows: [tradeFlows.purchase[1].closed],
   says: ({ product_list }: Document) =>

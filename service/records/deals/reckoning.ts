@@ -31,10 +31,12 @@ export function reckoned(book: Book, document: Document, cost_type: number): Doc
   return product_list.map((line) => {
     const from = source?.product_list.find(({ id }) => id === line.refund_product_id)
     const former = formerOf(document, line)
-    const cost = former?.cost ?? round(from?.cost ?? costOf(book, line.product_id, cost_type) * line.ratio, 8)
+    const reckon = () => round(costOf(book, line.product_id, cost_type) * line.ratio, 8)
+    const cost = from?.cost ?? (former?.cost || reckon())
     if (contract_id) return { ...line, cost }
     const isSame =
-      former?.quantity === line.quantity &&
+      (former?.sales_commission_amount || former?.technical_installation_fee) &&
+      former.quantity === line.quantity &&
       former.amount === line.amount &&
       former.employee_id === employee_id
     if (isSame) return { ...line, cost, ...pick(commissions, former) }

@@ -3,45 +3,72 @@ import { type Book, type Values, code, date as aDay, kinds, price, rows } from '
 import { unitOf } from './goodsLines'
 import type { Product } from './products'
 
-// What a product is bought for. Each price is known with its day, so that what came without one keeps that of its time, and
-// with the record that has set it, so that it goes with that.
+// What a product is bought for: what somebody has typed, or what a purchase or a receipt has set since. That goes with it.
 
 /** One of a product's units: the smallest (0), or one of the three others. */
-export type Place = 0 | 1 | 2 | 3
+type Place = 0 | 1 | 2 | 3
 const places: Place[] = [0, 1, 2, 3]
 const fieldOf = (place: Place) =>
   place ? (`vice_unit_purchase_price${place}` as const) : ('purchase_price' as const)
 
-export const knownPrices = rows({
+/** By unit, where its price comes from. */
+export const priceOrigins = rows({
+  place: code,
+  /** What was typed last, and when; the first one says nothing of its day. */
+  typed: price,
+  typed_since: aDay,
+  /** The record that has set another price since, and which; 0 for none. */
+  record_id: code,
   since: aDay,
   price,
-  place: code,
-  /** The purchase or receipt that has set it; 0 for what somebody has typed. */
-  record_id: code,
 })
-export type KnownPrice = Values<{ all: typeof knownPrices }>['all'][number]
-type Priced = Record<ReturnType<typeof fieldOf>, number | ''> & { purchase_prices: KnownPrice[] }
+type Origin = Values<{ all: typeof priceOrigins }>['all'][number]
+/** The typed prices of the smallest unit: what came without a price of its own keeps that of its day. */
+export const typedPrices = rows({ since: aDay, price })
+type Typed = Values<{ all: typeof typedPrices }>['all'][number]
 
-type Units = Record<'unit' | `vice_unit${1 | 2 | 3}` | 'last_modify_time', string> & { id: number }
+type Priced = Record<ReturnType<typeof fieldOf>, number | ''> & {
+  price_origins: Origin[]
+  purchase_prices: Typed[]
+}
+type Unit = Record<'unit' | `vice_unit${1 | 2 | 3}` | 'add_time', string> & { id: number }
 
-const lastOf = (known: KnownPrice[], place: Place) => known.findLast((each) => each.place === place)
+const typed = (place: Place, typed: number, typed_since = ''): Origin => ({
+  place,
+  typed,
+  typed_since,
+  record_id: 0,
+  since: '',
+  price: 0,
+})
+const holds = ({ record_id, price, typed }: Origin) => (record_id ? price : typed)
+const originOf = (product: Priced, place: Place): Origin =>
+  product.price_origins.find((each) => each.place === place) ??
+  typed(place, Number(product[fieldOf(place)]) || 0)
+const replaced = (all: Origin[], origin: Origin) =>
+  [...all.filter(({ place }) => place !== origin.place), origin].toSorted((a, b) => a.place - b.place)
 
-/** The known prices of a product, with those that have been typed by a day. */
-export function withTyped(product: Priced, today: string): KnownPrice[] {
-  let known = product.purchase_prices
+/** What follows from the prices that somebody has typed by a day. */
+export function withTyped(product: Priced, today: string): Pick<Priced, 'price_origins' | 'purchase_prices'> {
+  let { price_origins, purchase_prices } = product
   for (const place of places) {
-    const price = Number(product[fieldOf(place)])
-    const last = lastOf(known, place)
-    if (price === (last?.price ?? 0)) continue
-    const since = last && last.since > today ? last.since : today
-    const corrected = (each: KnownPrice) => each.place === place && each.since === since && !each.record_id
-    known = [...known.filter((each) => !corrected(each)), { since, price, place, record_id: 0 }]
+    const price = Number(product[fieldOf(place)]) || 0
+    const old = price_origins.find((each) => each.place === place)
+    if (price === (old ? holds(old) : 0)) continue
+    price_origins = replaced(price_origins, typed(place, price, old && today))
+    if (!place)
+      purchase_prices = [...purchase_prices.filter(({ since }) => since !== today), { since: today, price }]
   }
-  return known
+  return { price_origins, purchase_prices }
 }
 
+/** In another book nobody has set them but who has copied them. */
+export const copiedPrices = ({ price_origins }: Pick<Priced, 'price_origins'>) => ({
+  price_origins: price_origins.map((each) => typed(each.place as Place, holds(each))),
+})
+
 /** What a record says one of some goods was bought or made for. Without a unit that is one of the smallest. */
-export interface Said {
+interface Said {
   product_id: number
   unit: string
   price: number
@@ -53,37 +80,40 @@ interface Source {
   says(record: any): Said[]
 }
 /** The kinds of record that set prices. */
-const sources = new Map<string, Source>()
+const sources: Source[] = []
 
 /**
  * Declares that records of a kind set the prices of their goods. The latest by date holds, and what somebody has typed
  * since; one that goes takes its prices along. Gives what the kind tells the goods whenever it changes.
  */
-export function settingPrices(kind: string, source: Source) {
-  sources.set(kind, source)
+export function settingPrices(source: Source) {
+  sources.push(source)
   return (record: { id: number; date: string }, book: Book, stands: boolean): void => {
     const wanted = book.settings.purchased_sync_price === 1
     if (stands && !wanted) return
     const said = source.says(record)
     for (const id of new Set(said.map(({ product_id }) => product_id))) {
       const found = book.whole.get(kinds.get('product')!, id, true) as Product
-      let known = found.purchase_prices
-      for (const row of said.filter(({ product_id }) => product_id === id)) {
-        const place = unitOf(found, row.unit || found.unit)?.place
+      let { price_origins } = found
+      for (const { unit, price } of said.filter(({ product_id }) => product_id === id)) {
+        const place = unitOf(found, unit || found.unit)?.place
         if (place === undefined) continue
-        if (stands) known = withSet(known, place, { ...record, price: row.price })
-        else if (known.some((each) => each.record_id === record.id && each.place === place)) {
-          known = known.filter((each) => each.record_id !== record.id || each.place !== place)
-          const before = wanted && latestSet(book, found, place)
-          if (before) known = withSet(known, place, before)
-        }
+        const old = originOf({ ...found, price_origins }, place)
+        const now = stands
+          ? withSet(book, old, { ...record, price })
+          : old.record_id !== record.id
+            ? old
+            : wanted
+              ? withSet(book, typed(place, old.typed, old.typed_since), latestSet(book, found, place))
+              : typed(place, old.price, old.since) // a company that wants none set keeps what there is
+        if (now !== old) price_origins = replaced(price_origins, now)
       }
-      if (isDeepStrictEqual(known, found.purchase_prices)) continue
-      const changes = places.flatMap((place) => {
-        const [old, now] = [lastOf(found.purchase_prices, place), lastOf(known, place)]
-        return old?.price === now?.price ? [] : [[fieldOf(place), now?.price || '']]
+      if (isDeepStrictEqual(price_origins, found.price_origins)) continue
+      const changes = price_origins.flatMap((origin) => {
+        const field = fieldOf(origin.place as Place)
+        return (Number(found[field]) || 0) === holds(origin) ? [] : [[field, holds(origin) || '']]
       })
-      book.patch(kinds.get('product')!, id, { ...Object.fromEntries(changes), purchase_prices: known })
+      book.patch(kinds.get('product')!, id, { ...Object.fromEntries(changes), price_origins })
     }
   }
 }
@@ -94,62 +124,59 @@ interface Set {
   price: number
 }
 
-/** Of what records have set only the latest is kept, in its place among what was typed. */
-function withSet(known: KnownPrice[], place: Place, { id: record_id, date, price }: Set): KnownPrice[] {
-  const since = date.slice(0, 10)
-  const old = known.find((each) => each.place === place && each.record_id && each.record_id !== record_id)
-  if (!price || (old && (old.since > since || (old.since === since && old.record_id > record_id))))
-    return known
-  const rest = known.filter((each) => each.place !== place || !each.record_id)
-  // What was typed at first says nothing of its day.
-  const first = rest.findIndex((each) => each.place === place)
-  const at = rest.findLastIndex((each, index) => each.since <= since || index === first) + 1
-  return rest.toSpliced(at, 0, { since, price, place, record_id })
+/** The origin of a price once a record has said another one: unless a later one has, or somebody has typed one since. */
+function withSet(book: Book, old: Origin, set: Set | undefined): Origin {
+  if (!set?.price) return old
+  const since = set.date.slice(0, 10)
+  const { record_id } = old
+  const isLater = record_id !== set.id && (old.since > since || (old.since === since && record_id > set.id))
+  const stands = () => book.whole.ask('select 1 from records where id = @record_id', { record_id }).length > 0
+  if ((old.typed > 0 && old.typed_since > since) || (record_id && isLater && stands())) return old
+  return { ...old, record_id: set.id, since, price: set.price }
 }
 
-/** The last record that says what such a unit of a product was bought or made for, be it any price or this one. */
-function latestSet(book: Book, product: Units, place: Place, asked?: number): Set | undefined {
-  const found = [...sources].flatMap(([name, { ledger, flows, says }]) => {
-    const records = book.whole.ask<{ id: number }>(
-      `select distinct record as id from effects where book = @book and ledger = @ledger and item = @product
-         and flow in (select value from json_each(@flows)) order by date desc, record desc limit 100`,
-      { ledger, product: product.id, flows: JSON.stringify(flows) },
+/** The last records that say what such a unit of a product was bought or made for, be it any price or this one. */
+function latestSet(book: Book, product: Unit, place: Place, asked?: number): Set | undefined {
+  const found = sources.flatMap(({ ledger, flows, says }) => {
+    const records = book.whole.ask<{ id: number; date: string; fields: string }>(
+      `select id, date, fields from (select distinct record, date as day from effects
+         where book = @book and ledger = @ledger and item = @product and flow in (select value from json_each(@flows))
+         order by day desc, record desc limit @most) join records on id = record order by day desc, record desc`,
+      { ledger, product: product.id, flows: JSON.stringify(flows), most: asked ? 20 : 100 },
     )
-    for (const { id } of records) {
-      const record = book.whole.get(kinds.get(name)!, id)
-      const isIt = ({ product_id, unit, price }: Said) =>
-        product_id === product.id &&
-        (asked ? price === asked : price > 0) &&
-        unitOf(product as Product, unit || product.unit)?.place === place
-      const said = says(record).findLast(isIt)
-      if (said) return [{ id, date: record.date as string, price: said.price }]
+    const isIt = ({ product_id, unit, price }: Said) =>
+      product_id === product.id &&
+      (asked ? price === asked : price > 0) &&
+      unitOf(product as Product, unit || product.unit)?.place === place
+    for (const { id, date, fields } of records) {
+      const said = says(JSON.parse(fields)).findLast(isIt)
+      if (said) return [{ id, date, price: said.price }]
     }
     return []
   })
-  return found
-    .toSorted((a, b) => a.date.slice(0, 10).localeCompare(b.date.slice(0, 10)) || a.id - b.id)
-    .at(-1)
+  const day = ({ date }: Set) => date.slice(0, 10)
+  return found.toSorted((a, b) => day(a).localeCompare(day(b)) || a.id - b.id).at(-1)
 }
 
 /**
- * Prices as an older file knows them. Those of today belong to the purchase whose line has them, or else count as typed;
+ * Where the prices of an older file come from. Those of today belong to the record that says them, or else count as typed;
  * what is known already stays as it is.
  */
-export function completedPrices(product: Priced & Units, book: Book): KnownPrice[] {
-  const setByPurchases = book.settings.purchased_sync_price === 1
-  const known = [...product.purchase_prices]
-  for (const place of places) {
-    const price = Number(product[fieldOf(place)])
-    const last = lastOf(known, place)
-    if (!price || last?.record_id) continue
-    const purchase = setByPurchases ? latestSet(book, product, place, price) : undefined
-    const record_id = purchase?.id ?? 0
-    if (last?.price === price) known[known.lastIndexOf(last)] = { ...last, record_id }
-    else {
-      const changed = purchase?.date.slice(0, 10) ?? product.last_modify_time.slice(0, 10)
-      const since = !last ? (purchase?.date.slice(0, 10) ?? '') : changed > last.since ? changed : last.since
-      known.push({ since, price, place, record_id })
-    }
-  }
-  return known
+export function completedPrices(product: Priced & Unit, book: Book): Partial<Priced> {
+  const { purchase_prices: known, add_time } = product
+  const wanted = book.settings.purchased_sync_price === 1
+  const price_origins = places.flatMap((place) => {
+    const price = Number(product[fieldOf(place)]) || 0
+    const set = price && wanted ? latestSet(book, product, place, price) : undefined
+    if (!set) return price ? [typed(place, price)] : []
+    // An edit of something else used to note the price of the day as typed.
+    const since = set.date.slice(0, 10)
+    const before = known.findLast(
+      (each) => each.price !== price || each.since < since || each.since <= add_time.slice(0, 10),
+    )
+    return [{ ...typed(place, place ? 0 : (before?.price ?? 0)), record_id: set.id, since, price }]
+  })
+  const smallest = price_origins.find(({ place }) => !place)
+  const isNew = !known.length && smallest && !smallest.record_id
+  return { price_origins, purchase_prices: isNew ? [{ since: '', price: smallest.typed }] : known }
 }

@@ -17,7 +17,7 @@ import {
 } from '../../books'
 import { goods, measured } from './goodsLines'
 import { pinyinKey } from './pinyin'
-import { completedPrices, knownPrices, withTyped } from './prices'
+import { completedPrices, copiedPrices, priceOrigins, typedPrices, withTyped } from './prices'
 import { hasStock, stockFlows } from './stock'
 
 /** A unit of measure. Products keep its name. */
@@ -106,8 +106,9 @@ export const product = kind(
     sale_tax_rate: optional(rate),
     purchase_price: optional(price),
     purchase_tax_rate: optional(rate),
-    /** What its units were bought for, and since when. */
-    purchase_prices: knownPrices,
+    /** What was typed as the price of its smallest unit, and since when; and where the prices of its units come from. */
+    purchase_prices: typedPrices,
+    price_origins: priceOrigins,
     /** What the opening stock has cost, and where it lies. */
     cost_price: optional(price),
     opening: rows({ warehouse_id: idOf('warehouse'), count: quantity }),
@@ -144,24 +145,21 @@ export const product = kind(
     },
     called: 'product_name',
     alike: ['product_type', 'spec'],
-    copied: ({ purchase_prices }) => ({
-      opening: [],
-      purchase_prices: purchase_prices.map((known) => ({ ...known, record_id: 0 })),
-    }),
+    copied: (product) => ({ opening: [], ...copiedPrices(product) }),
     search: ['product_name', 'bar_code', 'product_code', 'spec'],
     type: 'product_type',
     payee_id: false,
-    aside: ['purchase_prices'],
+    aside: ['price_origins'],
     derive(product, book) {
       const prices = unpriced(product)
       return {
-        purchase_prices: withTyped({ ...product, ...prices }, book.actor.now.slice(0, 10)),
+        ...withTyped({ ...product, ...prices }, book.actor.now.slice(0, 10)),
         name_key: pinyinKey(product.product_name),
         assemble_list: measured(book, product.assemble_list),
         ...prices,
       }
     },
-    completed: (product, book) => ({ purchase_prices: completedPrices(product, book) }),
+    completed: completedPrices,
     effects: ({ id, product_type, opening }) =>
       hasStock(product_type)
         ? opening.map(({ warehouse_id, count }) => ({

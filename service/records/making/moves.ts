@@ -111,7 +111,7 @@ export const taskMove = kind('taskMove', moveShape, {
 export type TaskMove = Stored<typeof moveShape>
 
 /** What one of it was made for becomes the price of a product, as the latest purchase price does where it is bought. */
-const setPrices = settingPrices('taskMove', {
+const setPrices = settingPrices({
   ledger: 'stock',
   flows: flowsOf('product', 1),
   says: ({ lines }: TaskMove) =>

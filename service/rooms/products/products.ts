@@ -23,7 +23,12 @@ function openings(fields: Request, old?: Product) {
 function save(fields: Request, { book }: Context, more: object) {
   const old = Number(fields.productId) > 0 ? book.get(product, fields.productId) : undefined
   // Into the recycle bin and out of it lead actions with a right of their own.
-  const unsaid = { is_recycle_bin: undefined, renamed_units: undefined, purchase_prices: undefined }
+  const unsaid = {
+    is_recycle_bin: undefined,
+    renamed_units: undefined,
+    purchase_prices: undefined,
+    price_origins: undefined,
+  }
   const given = { ...fields, ...unsaid, opening: openings(fields, old), ...more }
   const saved = book.save(product, given, fields.productId)
   checkAnswers(book, product, saved)
@@ -65,6 +70,7 @@ export const StockService = {
       name_key: __,
       renamed_units: ___,
       purchase_prices: ____,
+      price_origins: _____,
       answers,
       attach_list,
       status,

@@ -24,11 +24,9 @@ const last = (ledger: string, flows: number[], when = 'true') => `select * from 
 const lastPaid = `(select price from (${last('trade', [tradeFlows.purchase[1].closed])}
   union all ${last('stock', flowsOf('product', 1), 'amount > 0')}) order by date desc, record desc limit 1)`
 const atFirst = `nullif(goods.fields ->> ${path(product, 'cost_price')}, '')`
-const known = (field: 'price' | 'place' | 'since' | 'record_id') =>
-  `value ->> ${path(product, 'purchase_prices', field)}`
+const known = (field: 'price' | 'since') => `value ->> ${path(product, 'purchase_prices', field)}`
 const ofItsDay = `(select ${known('price')} from json_each(goods.fields, ${path(product, 'purchase_prices')})
-  where ${known('place')} = 0 order by move.kind = 'product' and ${known('record_id')} > 0,
-    ${known('since')} <= moved.day desc, iif(${known('since')} <= moved.day, -key, key) limit 1)`
+  where key = 0 or ${known('since')} <= moved.day order by key desc limit 1)`
 const price = `case when move.kind in ('stockStep', 'taskMove') then 0
   else coalesce(iif(move.kind = 'product', null, ${lastPaid}), ${atFirst}, ${ofItsDay}, 0) end`
 

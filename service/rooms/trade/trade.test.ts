@@ -303,7 +303,7 @@ test('purchases teach what goods cost, also on average; their batch makes one fo
 })
 
 test('a price goes with the purchase that has set it; the latest by date holds, and what was typed since', () => {
-  const { buy, pay, stock, book, pot, line, db } = openShop()
+  const { buy, pay, stock, book, pot, line, db, company } = openShop()
   book.patch(product, pot, { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 10 })
   const prices = () => {
     const { purchase_price, vice_unit_purchase_price1 } = book.get(product, pot)
@@ -339,15 +339,36 @@ test('a price goes with the purchase that has set it; the latest by date holds, 
   takeBack(first)
   expect(prices()).toEqual([6.5, ''])
   book.save(product, { remark: '红陶' }, pot)
-  expect(book.get(product, pot).purchase_prices.map(({ price }) => price)).toEqual([6.5])
-  // An older file knows prices, and not who has set them.
-  const last = close('2026-03-14', line(1, { purchase_price: 70 }))
-  const known = `json('[{"since":"2026-03-15","price":6.5}]')`
-  db.exec(`update records set fields = json_set(fields, '$.purchase_prices', ${known}) where id = ${pot}`)
+  expect(book.get(product, pot).purchase_prices).toEqual([{ since: '2026-03-15', price: 6.5 }])
+  // One of a wrong year holds until somebody types another price: from then on others count again.
+  const far = close('2027-03-10', line(1, { purchase_price: 600 }))
+  book.save(product, { purchase_price: 6 }, pot)
+  expect(prices()).toEqual([6, ''])
+  const next = close('2026-03-15', line(1, { purchase_price: 8 }))
+  expect(prices()).toEqual([8, ''])
+  takeBack(far)
+  expect(prices()).toEqual([8, ''])
+  // A company that wants none set any more keeps what there is.
+  new Book(db, 0, book.actor).patch(companies, company.id, { purchased_sync_price: 2 })
+  takeBack(next)
+  expect(prices()).toEqual([8, ''])
+})
+
+test.each([
+  ['typed before', '[{"since":"2026-03-01","price":6}]', 6],
+  ['typed before, and the same', '[{"since":"2026-03-01","price":70}]', 70],
+  ['noted with an edit since', '[{"since":"2026-03-01","price":6},{"since":"2026-03-15","price":70}]', 6],
+  ['never typed', '[]', ''],
+])('an older file knows prices, and not who has set them: one %s', (_, known, left) => {
+  const { buy, pay, stock, book, pot, line, db } = openShop()
+  const purchaseId = buy(1, { date: '2026-03-14', product_data: [line(1, { purchase_price: 70 })] })
+  pay(purchaseId, 0)
+  const old = `json_remove(json_set(fields, '$.purchase_prices', json('${known}')), '$.price_origins')`
+  db.exec(`update records set add_time = '2026-03-01 09:00:00', fields = ${old} where id = ${pot}`)
   renewAll(db)
-  expect(prices()).toEqual([70, ''])
-  takeBack(last)
-  expect(prices()).toEqual([6.5, ''])
+  expect(book.get(product, pot)).toMatchObject({ purchase_price: 70, purchase_prices: JSON.parse(known) })
+  stock('RevokePurchase', { purchaseId })
+  expect(book.get(product, pot).purchase_price).toBe(left)
 })
 
 test('a stored document keeps its lines, tells changed prices, and waits for its approvers', () => {
