@@ -1,6 +1,5 @@
-import { path } from '../../books'
 import type { DocumentSide } from '../../../src/shared/documentSums'
-import type { Book } from '../../books'
+import { type Book, path } from '../../books'
 import { unitOf } from '../goods/goodsLines'
 import { product } from '../goods/products'
 import { sales, tradeFlows } from './documents'

@@ -7,33 +7,6 @@ import { moneyModule, tradeSides } from './sides'
 
 const contracts = ['salesContract', 'purchaseContract']
 
-/**
- * Whether the reply for an order or contract tells its reader what it comes to. Forms ask for no right to see money: whoever
- * enters or settles such gets it. Orders of members never hide theirs.
- */
-export function tellsMoney({ may }: Context, { kind, record }: Pick<Linked, 'kind' | 'record'>): boolean {
-  const sides = Object.values(tradeSides)
-  const isContract = contracts.includes(kind.name)
-  const side = sides.find((each) => (isContract ? each.contract.kind : each.kind).name === kind.name)
-  if (!side) return true
-  if (isContract)
-    return (['viewfinanceinfo', 'add', 'edit', 'payment'] as const).some((each) =>
-      may(`${side.contract.module}.${each}`),
-    )
-  const document = record as unknown as Document
-  const { order_status, is_member_order, contract_id } = document
-  const own = moneyModule(side, document)
-  return (
-    order_status === dealt.quoted ||
-    is_member_order === 1 ||
-    (contract_id ? [own, side.contract.module] : [own]).some(
-      (module) =>
-        may(`${module}.edit`) || may(finer(module, 'viewfinanceinfo')) || may(finer(module, 'payment')),
-    ) ||
-    [...sides.flatMap(({ modules }) => Object.values(modules)), own].some((module) => may(`${module}.add`))
-  )
-}
-
 /** The modules whose rights show the money of an order or a contract. For what delivers a contract, the contract's do, too. */
 function modulesOf({ kind, record }: Pick<Linked, 'kind' | 'record'>): ModuleKey[] {
   const side = Object.values(tradeSides).find((each) =>
@@ -43,6 +16,26 @@ function modulesOf({ kind, record }: Pick<Linked, 'kind' | 'record'>): ModuleKey
   if (side.contract.kind.name === kind.name) return [side.contract.module]
   const document = record as unknown as Document
   return [moneyModule(side, document), ...(document.contract_id ? [side.contract.module] : [])]
+}
+
+/**
+ * Whether the reply for an order or contract tells its reader what it comes to. Forms ask for no right to see money: whoever
+ * enters or settles such gets it. Orders of members never hide theirs.
+ */
+export function tellsMoney({ may }: Context, deal: Pick<Linked, 'kind' | 'record'>): boolean {
+  const modules = modulesOf(deal)
+  const { order_status, is_member_order } = deal.record as unknown as Document
+  const isContract = contracts.includes(deal.kind.name)
+  const entered = Object.values(tradeSides).flatMap((side) => Object.values(side.modules))
+  const uses = (module: ModuleKey) =>
+    may(`${module}.edit`) || may(finer(module, 'viewfinanceinfo')) || may(finer(module, 'payment'))
+  return (
+    !modules.length ||
+    is_member_order === 1 ||
+    (!isContract && order_status === dealt.quoted) ||
+    modules.some(uses) ||
+    [modules[0]!, ...(isContract ? [] : entered)].some((module) => may(`${module}.add`))
+  )
 }
 
 /**
