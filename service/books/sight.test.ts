@@ -358,6 +358,9 @@ test('whatever names an item belongs to its sort of data, and what staff is paid
   expect(sees(departments).slice(0, 2)).toEqual([1, 1])
   expect(sees({ classes: { sponsor: chosen(1, lin) } })).toEqual([3, 4, 3, 4, 2])
   expect(by(clerk, { classes: { sponsor: chosen(1, lin) } }).all(employee).length).toBe(3)
+  // Somebody of the staff may be chosen among the handlers, and is hidden as nothing else.
+  expect(sees({ classes: { sponsor: chosen(1, lin, employees[0]) } })).toEqual([3, 4, 3, 5, 2])
+  expect(sees({ classes: { sponsor: chosen(2, employees[0]) } })).toEqual([3, 4, 3, 4, 2])
   expect(sees({ classes: { incometype: chosen(2, secret) } })).toEqual([3, 4, 3, 4, 2])
   expect(sees({ classes: { paytype: chosen(2, safe) } })).toEqual([3, 4, 3, 5, 0])
 })

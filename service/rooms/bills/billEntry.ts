@@ -27,16 +27,21 @@ function save(context: Context, side: Side, fields: Request) {
   refuseDuplicate(context, side, given)
   const collected = context.may(`${side.module}.add`) ? undefined : debtBehind(side, fields, context.book)
   const bill = enterBill(context, side, { ...given, ...(collected && { employee_id: 0 }) })
-  if (collected) refuseMore(side, bill, collected)
+  if (collected) refuseMore(context, side, bill, collected)
   const asked = context.company.find(accountBook, context.book.id)?.is_payee_required === 1
   if (asked && !bill.payee_id) refuse('来往单位不能为空')
   return bill
 }
 
-/** Who may enter no other bill takes what is open of the debt, also where the company lets its money pay beyond that. */
-function refuseMore({ kind }: Side, { money, bad_amount }: Bill, { amount_balance: open }: Debt): void {
-  if (Math.abs(round(money + bad_amount)) > Math.abs(open))
-    refuse(`金额不能大于${settlingOf(kind).debt}余额${yuan(open)}`)
+/**
+ * Who may enter no other bill takes what is open of the debt, also where the company lets its money pay beyond that. What
+ * nobody will pay any more is up to those who enter debts.
+ */
+function refuseMore({ may }: Context, { kind }: Side, bill: Bill, { amount_balance: open }: Debt): void {
+  const { ledger, debt } = settlingOf(kind)
+  const { money, bad_amount } = bill
+  if (bad_amount && !may(`${debtSides[ledger].module}.add`)) refuse(`暂无处理${debt}坏账权限`)
+  if (Math.abs(round(money + bad_amount)) > Math.abs(open)) refuse(`金额不能大于${debt}余额${yuan(open)}`)
 }
 
 /** Cash that a member pays at the counter: the one new bill of a member's whose form doesn't look for similar ones. */

@@ -348,6 +348,8 @@ test.each(Object.keys(settled) as (keyof typeof settled)[])(
     for (const more of [{ relation_id: other }, { relation_type: 0 }, { payee_id: strange }, { payee_id: 0 }])
       expect(() => collect(more)).toThrow('暂无该权限')
     expect(() => collect({ money: 30.01 })).toThrow(`金额不能大于${sides[name].title}余额30.00`)
+    // Nor does he forgive any of it.
+    expect(() => collect({ money: 30, bad_amount: 29 })).toThrow(`暂无处理${sides[name].title}坏账权限`)
     const made = collect({ money: 20 })
     expect(() => collect({ [bill.id]: made, money: 10 })).toThrow('暂无该权限')
     expect(open()).toMatchObject({ amount_balance: '10.00', action_list: { [sides[name].view]: '1' } })

@@ -1,4 +1,5 @@
 import type { Flag } from '@/shared/flagNames'
+import type { ModuleKey } from '@/shared/rights'
 import { EmployeeServiceUrl, FinanceServiceUrl } from '@/shared/services'
 import { type BillSide, billSides } from '@/components/bills/billSides'
 import type { PageName } from '@/shell/pages'
@@ -31,7 +32,7 @@ export interface Side extends BillSide {
   channel_id: 1 | 2
   advance: BillSide['advance'] & { show_other: 1 | 2; pick: Record<string, string | number> }
   /** What is open between the company and the counterparty can be settled at once. */
-  debt: { name: '应收款' | '应付款'; pick: Record<string, string | number> }
+  debt: { name: '应收款' | '应付款'; module: ModuleKey; pick: Record<string, string | number> }
   /** A category whose bills belong to the room of the shareholders. */
   equity: { category: '股东投资' | '股东分红'; selectType: 0 | 1 }
   actual: '实收' | '实付'
@@ -62,7 +63,11 @@ export const sides: Record<'income' | 'spend', Side> = {
       show_other: 1,
       pick: { comeType: 3, add_type: 'refund_pre_receive_consume' },
     },
-    debt: { name: '应收款', pick: { comeType: 5, add_type: 'receive_debt', default_type: 1 } },
+    debt: {
+      name: '应收款',
+      module: 'receivable_list',
+      pick: { comeType: 5, add_type: 'receive_debt', default_type: 1 },
+    },
     equity: { category: '股东投资', selectType: 0 },
     actual: '实收',
     splitEditor: 'payTypeIncomeBill',
@@ -94,7 +99,11 @@ export const sides: Record<'income' | 'spend', Side> = {
       show_other: 2,
       pick: { comeType: 4, add_type: 'refund_pre_pay_consume' },
     },
-    debt: { name: '应付款', pick: { comeType: 5, add_type: 'pay_debt', default_type: 2 } },
+    debt: {
+      name: '应付款',
+      module: 'payable_list',
+      pick: { comeType: 5, add_type: 'pay_debt', default_type: 2 },
+    },
     equity: { category: '股东分红', selectType: 1 },
     actual: '实付',
     splitEditor: 'payTypeBill',
