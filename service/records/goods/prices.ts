@@ -48,14 +48,15 @@ const originOf = (product: Priced, place: Place): Origin =>
 const replaced = (all: Origin[], origin: Origin) =>
   [...all.filter(({ place }) => place !== origin.place), origin].toSorted((a, b) => a.place - b.place)
 
-/** What follows from the prices that somebody has typed by a day. */
-export function withTyped(product: Priced, today: string): Pick<Priced, 'price_origins' | 'purchase_prices'> {
+/** What follows from the prices that somebody has typed by now. */
+export function withTyped(product: Priced, now: string): Pick<Priced, 'price_origins' | 'purchase_prices'> {
   let { price_origins, purchase_prices } = product
+  const today = now.slice(0, 10)
   for (const place of places) {
     const price = Number(product[fieldOf(place)]) || 0
     const old = price_origins.find((each) => each.place === place)
     if (price === (old ? holds(old) : 0)) continue
-    price_origins = replaced(price_origins, typed(place, price, old && today))
+    price_origins = replaced(price_origins, typed(place, price, old && now))
     if (!place)
       purchase_prices = [...purchase_prices.filter(({ since }) => since !== today), { since: today, price }]
   }
@@ -89,6 +90,7 @@ const sources: Source[] = []
 export function settingPrices(source: Source) {
   sources.push(source)
   return (record: { id: number; date: string }, book: Book, stands: boolean): void => {
+    const { now: time } = book.actor
     const wanted = book.settings.purchased_sync_price === 1
     if (stands && !wanted) return
     const said = source.says(record)
@@ -100,11 +102,11 @@ export function settingPrices(source: Source) {
         if (place === undefined) continue
         const old = originOf({ ...found, price_origins }, place)
         const now = stands
-          ? withSet(book, old, { ...record, price })
+          ? withSet(book, old, { ...record, price, time })
           : old.record_id !== record.id
             ? old
             : wanted
-              ? withSet(book, typed(place, old.typed, old.typed_since), latestSet(book, found, place))
+              ? withoutSet(book, found, old)
               : typed(place, old.price, old.since) // a company that wants none set keeps what there is
         if (now !== old) price_origins = replaced(price_origins, now)
       }
@@ -122,40 +124,58 @@ interface Set {
   id: number
   date: string
   price: number
+  /** When that was last said. */
+  time: string
 }
+const dayOf = ({ date }: Pick<Set, 'date'>) => date.slice(0, 10)
+
+/** Whether what was typed holds against a record: it was typed later, or on a later day than the record's own. */
+const isTyped = ({ typed, typed_since }: Origin, set: Set) =>
+  typed > 0 && (typed_since > set.time || typed_since.slice(0, 10) > dayOf(set))
 
 /** The origin of a price once a record has said another one: unless a later one has, or somebody has typed one since. */
-function withSet(book: Book, old: Origin, set: Set | undefined): Origin {
-  if (!set?.price) return old
-  const since = set.date.slice(0, 10)
-  const { record_id } = old
-  const isLater = record_id !== set.id && (old.since > since || (old.since === since && record_id > set.id))
+function withSet(book: Book, old: Origin, set: Set): Origin {
+  const { record_id, since } = old
+  const day = dayOf(set)
+  const isLater = record_id !== set.id && (since > day || (since === day && record_id > set.id))
   const stands = () => book.whole.ask('select 1 from records where id = @record_id', { record_id }).length > 0
-  if ((old.typed > 0 && old.typed_since > since) || (record_id && isLater && stands())) return old
-  return { ...old, record_id: set.id, since, price: set.price }
+  if (!set.price || isTyped(old, set) || (record_id && isLater && stands())) return old
+  return { ...old, record_id: set.id, since: day, price: set.price }
 }
 
-/** The last records that say what such a unit of a product was bought or made for, be it any price or this one. */
-function latestSet(book: Book, product: Unit, place: Place, asked?: number): Set | undefined {
+/** The same once the record that has set it says nothing more. */
+function withoutSet(book: Book, product: Unit, { place, ...old }: Origin): Origin {
+  const own = typed(place as Place, old.typed, old.typed_since)
+  const before = latestSet(book, product, place as Place, (set) => set.price > 0 && !isTyped(own, set))
+  return before ? withSet(book, own, before) : own
+}
+
+/** The last record that counts among those which say what such a unit of a product was bought or made for. */
+function latestSet(
+  book: Book,
+  product: Unit,
+  place: Place,
+  counts: (set: Set) => boolean,
+  most = 100,
+): Set | undefined {
+  const isPlace = ({ product_id, unit }: Said) =>
+    product_id === product.id && unitOf(product as Product, unit || product.unit)?.place === place
   const found = sources.flatMap(({ ledger, flows, says }) => {
-    const records = book.whole.ask<{ id: number; date: string; fields: string }>(
-      `select id, date, fields from (select distinct record, date as day from effects
+    const records = book.whole.ask<{ id: number; date: string; time: string; fields: string }>(
+      `select id, date, last_modify_time as time, fields from (select distinct record, date as day from effects
          where book = @book and ledger = @ledger and item = @product and flow in (select value from json_each(@flows))
          order by day desc, record desc limit @most) join records on id = record order by day desc, record desc`,
-      { ledger, product: product.id, flows: JSON.stringify(flows), most: asked ? 20 : 100 },
+      { ledger, product: product.id, flows: JSON.stringify(flows), most },
     )
-    const isIt = ({ product_id, unit, price }: Said) =>
-      product_id === product.id &&
-      (asked ? price === asked : price > 0) &&
-      unitOf(product as Product, unit || product.unit)?.place === place
-    for (const { id, date, fields } of records) {
-      const said = says(JSON.parse(fields)).findLast(isIt)
-      if (said) return [{ id, date, price: said.price }]
+    for (const { fields, ...record } of records) {
+      const said = says(JSON.parse(fields)).findLast(
+        (each) => isPlace(each) && counts({ ...record, price: each.price }),
+      )
+      if (said) return [{ ...record, price: said.price }]
     }
     return []
   })
-  const day = ({ date }: Set) => date.slice(0, 10)
-  return found.toSorted((a, b) => day(a).localeCompare(day(b)) || a.id - b.id).at(-1)
+  return found.toSorted((a, b) => dayOf(a).localeCompare(dayOf(b)) || a.id - b.id).at(-1)
 }
 
 /**
@@ -167,10 +187,11 @@ export function completedPrices(product: Priced & Unit, book: Book): Partial<Pri
   const wanted = book.settings.purchased_sync_price === 1
   const price_origins = places.flatMap((place) => {
     const price = Number(product[fieldOf(place)]) || 0
-    const set = price && wanted ? latestSet(book, product, place, price) : undefined
+    const set =
+      price && wanted ? latestSet(book, product, place, (each) => each.price === price, 20) : undefined
     if (!set) return price ? [typed(place, price)] : []
     // An edit of something else used to note the price of the day as typed.
-    const since = set.date.slice(0, 10)
+    const since = dayOf(set)
     const before = known.findLast(
       (each) => each.price !== price || each.since < since || each.since <= add_time.slice(0, 10),
     )

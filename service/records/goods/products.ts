@@ -153,7 +153,7 @@ export const product = kind(
     derive(product, book) {
       const prices = unpriced(product)
       return {
-        ...withTyped({ ...product, ...prices }, book.actor.now.slice(0, 10)),
+        ...withTyped({ ...product, ...prices }, book.actor.now),
         name_key: pinyinKey(product.product_name),
         assemble_list: measured(book, product.assemble_list),
         ...prices,

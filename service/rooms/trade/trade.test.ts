@@ -19,6 +19,7 @@ import { deliver } from '../../records/deals/delivery'
 import { tradeSides } from '../../records/deals/sides'
 import { pettyCash } from '../../records/money/loans'
 import type { Reply } from '../../testing'
+import { closeDeal } from './closing'
 import { openShop } from './shop.testing'
 
 test('an order moves nothing until its deal, which books money, debt, goods and cost, and can be taken back', () => {
@@ -348,10 +349,18 @@ test('a price goes with the purchase that has set it; the latest by date holds, 
   expect(prices()).toEqual([8, ''])
   takeBack(far)
   expect(prices()).toEqual([8, ''])
+  // Typed after one of the same day, it stays when a later one goes.
+  const at = (time: string) => new Book(db, book.id, { ...book.actor, now: `2026-03-15 ${time}` })
+  at('13:00:00').save(product, { purchase_price: 7.5 }, pot)
+  const slip = buy(1, { date: '2026-03-15', product_data: [line(1, { purchase_price: 700 })] })
+  closeDeal({ book: at('14:00:00') }, tradeSides.purchase, { purchaseId: `${slip}` })
+  expect(prices()).toEqual([700, ''])
+  takeBack(slip)
+  expect(prices()).toEqual([7.5, ''])
   // A company that wants none set any more keeps what there is.
   new Book(db, 0, book.actor).patch(companies, company.id, { purchased_sync_price: 2 })
   takeBack(next)
-  expect(prices()).toEqual([8, ''])
+  expect(prices()).toEqual([7.5, ''])
 })
 
 test.each([
