@@ -209,7 +209,9 @@ export class Book {
     if (old) this.#mayChange(kind, old, '修改')
     const before = old && this.approval(kind, old.id)
     if (before && old.audit_status === 3) before.passed ??= chooserOf(kind, old)
-    if (before && old.audit_status === 2) before.rejected = chooserOf(kind, old)
+    // What some have passed, and what was sent back, stays with those who know it.
+    if (before && (old.audit_status === 2 || (old.audit_status === 1 && before.agreed?.length)))
+      before.rejected = chooserOf(kind, old)
     const record = this.#made(kind, input, old)
     const approval = kind.approval && !draft ? approvalOf(this.whole, kind, record, before) : undefined
     const standing = { is_recyclebin: 0, audit_status: draft ? 0 : approval ? 1 : 3 }

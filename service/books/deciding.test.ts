@@ -135,6 +135,13 @@ test('what was sent back escapes nobody by moving to another department', () => 
   apart([10], [11, 'y'])
   expect(move(11)).toEqual(['y'])
   expect(move(12)).toEqual(['chief'])
+  // Nor does what one of two has passed.
+  set({ is_one_approve: 2 })
+  apart([10, 'x', 'y'])
+  const { id } = book.save(bill, { money: 5, department_id: 10 })
+  pass('x', id)
+  book.save(bill, { money: 9000, department_id: 12 }, id)
+  expect(waitsFor(id)).toEqual(['x', 'y'])
 })
 
 test('only those are told whose turn has newly come, and a maker when his record leaves the books', () => {

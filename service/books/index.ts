@@ -3,7 +3,7 @@ export { auditSetting, mayDecide, statusText, trail, type Approval } from './app
 export { attachments, type Attachment } from './attachments'
 export { bookData, dataOf, type BookData } from './bookData'
 export { Book, type Actor } from './book'
-export { accountBook, calledAs, company, user, userDefaults, type User } from './company'
+export { accountBook, calledAs, company, role, user, userDefaults, type Role, type User } from './company'
 export type { Db } from './database'
 export { type Copied, copier } from './copy'
 export { actionsOn, applyRevoke, audit, auditRevoke, releaseGone, reopen, type Decision } from './deciding'

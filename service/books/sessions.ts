@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { Book } from './book'
-import { accountBook, company, user, type User } from './company'
+import { accountBook, company, role, user, type User } from './company'
 import { sql, type Db } from './database'
 import { path, type Stored } from './kind'
 import { refuse } from './refusal'
@@ -52,7 +52,10 @@ function withRole(books: Book, id: number): User {
   const found = books.get(user, id)
   const { user_manage_mode } = new Book(books.db, 0, books.actor).get(company, books.id)
   if (user_manage_mode === 1 || found.user_type === 1) return found
-  const rights = sql(books.db, "select fields ->> '$.rights' from records where id = ? and kind = 'role'")
+  const rights = sql(
+    books.db,
+    `select fields ->> ${path(role, 'rights')} from records where id = ? and kind = 'role'`,
+  )
     .pluck()
     .get(found.role_id) as string | undefined
   return { ...found, rights: JSON.parse(rights ?? '{}') }

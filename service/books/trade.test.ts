@@ -28,7 +28,6 @@ import {
   type Db,
 } from '.'
 import { checkNames } from './names'
-import '../records/office/roles'
 
 // The core's rules, tried on what all trade is made of: a debt with what settles it, goods, and an order with lines
 // that moves both.

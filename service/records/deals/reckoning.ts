@@ -32,7 +32,7 @@ export function reckoned(book: Book, document: Document, cost_type: number): Doc
     const from = source?.product_list.find(({ id }) => id === line.refund_product_id)
     const former = formerOf(document, line)
     const reckon = () => round(costOf(book, line.product_id, cost_type) * line.ratio, 8)
-    const cost = from?.cost ?? (former?.cost || reckon())
+    const cost = former?.cost || (from?.cost ?? reckon())
     if (contract_id) return { ...line, cost }
     const isSame =
       (former?.sales_commission_amount || former?.technical_installation_fee) &&

@@ -31,7 +31,9 @@ type Priced = Record<ReturnType<typeof fieldOf>, number | ''> & {
   price_origins: Origin[]
   purchase_prices: Typed[]
 }
-type Unit = Record<'unit' | `vice_unit${1 | 2 | 3}` | 'add_time', string> & { id: number }
+type Unit = Record<'unit' | `vice_unit${1 | 2 | 3}` | 'add_time' | 'last_modify_time', string> & {
+  id: number
+}
 
 const typed = (place: Place, typed: number, typed_since = ''): Origin => ({
   place,
@@ -101,13 +103,15 @@ export function settingPrices(source: Source) {
         const place = unitOf(found, unit || found.unit)?.place
         if (place === undefined) continue
         const old = originOf({ ...found, price_origins }, place)
-        const now = stands
-          ? withSet(book, old, { ...record, price, time })
-          : old.record_id !== record.id
-            ? old
-            : wanted
-              ? withoutSet(book, found, old)
-              : typed(place, old.price, old.since) // a company that wants none set keeps what there is
+        const isIts = old.record_id === record.id
+        const now =
+          stands && !isIts
+            ? withSet(book, old, { ...record, price, time })
+            : !isIts
+              ? old
+              : wanted
+                ? withoutSet(book, found, old)
+                : typed(place, old.price, old.since) // a company that wants none set keeps what there is
         if (now !== old) price_origins = replaced(price_origins, now)
       }
       if (isDeepStrictEqual(price_origins, found.price_origins)) continue
@@ -143,7 +147,7 @@ function withSet(book: Book, old: Origin, set: Set): Origin {
   return { ...old, record_id: set.id, since: day, price: set.price }
 }
 
-/** The same once the record that has set it says nothing more. */
+/** The same once the record that has set it says something else, or nothing more. */
 function withoutSet(book: Book, product: Unit, { place, ...old }: Origin): Origin {
   const own = typed(place as Place, old.typed, old.typed_since)
   const before = latestSet(book, product, place as Place, (set) => set.price > 0 && !isTyped(own, set))
@@ -162,7 +166,8 @@ function latestSet(
     product_id === product.id && unitOf(product as Product, unit || product.unit)?.place === place
   const found = sources.flatMap(({ ledger, flows, says }) => {
     const records = book.whole.ask<{ id: number; date: string; time: string; fields: string }>(
-      `select id, date, last_modify_time as time, fields from (select distinct record, date as day from effects
+      `select id, date, fields, coalesce(
+           (select max(time) from movements m where m.record = records.id and m.book = @book and m.ledger = @ledger), '') as time from (select distinct record, date as day from effects
          where book = @book and ledger = @ledger and item = @product and flow in (select value from json_each(@flows))
          order by day desc, record desc limit @most) join records on id = record order by day desc, record desc`,
       { ledger, product: product.id, flows: JSON.stringify(flows), most },
@@ -183,21 +188,30 @@ function latestSet(
  * what is known already stays as it is.
  */
 export function completedPrices(product: Priced & Unit, book: Book): Partial<Priced> {
-  const { purchase_prices: known, add_time } = product
+  const { purchase_prices: known, add_time, last_modify_time } = product
+  const created = add_time.slice(0, 10)
   const wanted = book.settings.purchased_sync_price === 1
-  const price_origins = places.flatMap((place) => {
-    const price = Number(product[fieldOf(place)]) || 0
-    const set =
-      price && wanted ? latestSet(book, product, place, (each) => each.price === price, 20) : undefined
-    if (!set) return price ? [typed(place, price)] : []
-    // An edit of something else used to note the price of the day as typed.
-    const since = dayOf(set)
-    const before = known.findLast(
-      (each) => each.price !== price || each.since < since || each.since <= add_time.slice(0, 10),
-    )
-    return [{ ...typed(place, place ? 0 : (before?.price ?? 0)), record_id: set.id, since, price }]
-  })
+  const found = () =>
+    places.flatMap((place) => {
+      const price = Number(product[fieldOf(place)]) || 0
+      const set =
+        price && wanted ? latestSet(book, product, place, (each) => each.price === price, 20) : undefined
+      if (!set) {
+        const { since = '' } = place ? {} : (known.findLast((each) => each.price === price) ?? {})
+        // Of that day one knows no hour, but that of a change since.
+        const time = last_modify_time.startsWith(since) ? last_modify_time : `${since} 23:59:59`
+        return price ? [typed(place, price, since > created ? time : '')] : []
+      }
+      // An edit of something else used to note the price of the day as typed.
+      const since = dayOf(set)
+      const before = known.findLast(
+        (each) => each.price !== price || each.since < since || each.since <= created,
+      )
+      return [{ ...typed(place, place ? 0 : (before?.price ?? 0)), record_id: set.id, since, price }]
+    })
+  // Some other field may be new, too.
+  const price_origins = product.price_origins.length ? product.price_origins : found()
   const smallest = price_origins.find(({ place }) => !place)
-  const isNew = !known.length && smallest && !smallest.record_id
-  return { price_origins, purchase_prices: isNew ? [{ since: '', price: smallest.typed }] : known }
+  const first = smallest?.record_id ? smallest.typed : Number(product.purchase_price)
+  return { price_origins, purchase_prices: known.length || !first ? known : [{ since: '', price: first }] }
 }

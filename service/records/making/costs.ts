@@ -13,7 +13,7 @@ export const workCost = ({ charging_type, wage, total_work_hour, qualified_quant
  * What a task has cost so far: the material that it has kept, at the prices of its lines, the work, and the bills and debts
  * that were made for it. `atLeastPlanned` also counts material of its plan that hasn't been issued yet.
  */
-export function costOf(book: Book, task: Pick<Task, 'id'>, { atLeastPlanned = false } = {}) {
+export function taskCost(book: Book, task: Pick<Task, 'id'>, { atLeastPlanned = false } = {}) {
   const material = book
     .owned(task, taskMaterial)
     .reduce((sum, { issued, returned, quantity, purchase_price }) => {

@@ -80,7 +80,7 @@ const movedLine = {
   line_id: code,
   ...goods,
   price,
-  /** What one of a product has cost in all, where that is more than its price. */
+  /** What one of a product has cost in all: more than its price, where a supplier works on goods of one's own. */
   cost: price,
 }
 type MovedLine = Values<typeof movedLine>
@@ -114,11 +114,12 @@ export type TaskMove = Stored<typeof moveShape>
 const setPrices = settingPrices({
   ledger: 'stock',
   flows: flowsOf('product', 1),
-  says: ({ lines }: TaskMove) =>
+  // Older ones know no costs: of what a supplier has made they say nothing.
+  says: ({ flow, lines }: TaskMove) =>
     lines.map(({ product_id, price, cost, ratio }) => ({
       product_id,
       unit: '',
-      price: round((cost || price) / (ratio || 1), 8),
+      price: round((cost || (flow === stockFlows.outProduct ? 0 : price)) / (ratio || 1), 8),
     })),
 })
 function tellCosts(receipt: TaskMove, book: Book): void {
@@ -231,7 +232,7 @@ export function moveGoods(
   if (!place) refuse('请选择仓库')
   if (place.status === 2) refuse(`${place.warehouse_name}已停用,请选择其他仓库`)
   const [flow = refuse('该任务不支持该操作')] = flowsOf(moved, way, kind.name)
-  const lines = moving.flatMap(({ line, quantity, most = Infinity, price, cost = 0 }) => {
+  const lines = moving.flatMap(({ line, quantity, most = Infinity, price, cost = price }) => {
     const { product_name } = line
     if (quantity < 0) refuse(`[${product_name}]数量不能小于0`)
     if (quantity > most)

@@ -7,6 +7,7 @@ import {
   bookData,
   everyRight,
   grant,
+  role,
   seal,
   user,
 } from '../../books'
@@ -21,7 +22,6 @@ import { product, unit, warehouse } from '../../records/goods/products'
 import { advance, prereceivable } from '../../records/money/advances'
 import { expenditure, income } from '../../records/money/bills'
 import { receivable } from '../../records/money/debts'
-import { role } from '../../records/office/roles'
 import { openWorkshop } from '../production/workshop.testing'
 import { openShop } from '../trade/shop.testing'
 import { verifyCodes } from '../session/verifyCodes'

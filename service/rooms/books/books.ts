@@ -1,7 +1,6 @@
 import { type Actions, type Context, administrator, everybody, needs, open } from '../../actions'
-import { accountBook, eraseBook, refuse, sessions, user as users } from '../../books'
+import { accountBook, eraseBook, refuse, role, sessions, user as users } from '../../books'
 import { createBook } from '../../records/goods/newBook'
-import { role } from '../../records/office/roles'
 
 /** The account books of a company. */
 export const UserService = {

@@ -13,12 +13,12 @@ import {
   listOf,
   log,
   refuse,
+  role,
   sessions,
   user as users,
 } from '../../books'
 import { startBook } from '../../records/goods/newBook'
 import { freeWork } from '../../records/making/work'
-import { role } from '../../records/office/roles'
 import { proveNumber } from '../../records/office/verifyCodes'
 import { removeBook } from './books'
 

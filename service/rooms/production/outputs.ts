@@ -2,7 +2,7 @@ import { type Actions, type Context, needs, viewing } from '../../actions'
 import { type Request, price, quantity, refuse } from '../../books'
 import { measured } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
-import { costOf, eachOf } from '../../records/making/costs'
+import { taskCost, eachOf } from '../../records/making/costs'
 import { type Moved, flowsOf, mostProduct, moveGoods, taskMove, undoMove } from '../../records/making/moves'
 import { type Task, running, task, taskProcess } from '../../records/making/tasks'
 import { type Acceptance, acceptance, checked } from '../../records/making/work'
@@ -58,7 +58,7 @@ function byproduct(book: Context['book'], id: string | undefined, unit: string) 
 
 /** The price of a product where nobody names one: what its task has cost, and on the way back what it came in at. */
 function usualPrice(book: Context['book'], made: Task & { quantity: number }, way: 1 | 2): number {
-  if (way === 1) return eachOf(costOf(book, made, { atLeastPlanned: true }).total, [made])
+  if (way === 1) return eachOf(taskCost(book, made, { atLeastPlanned: true }).total, [made])
   const where = { task_id: made.id, flow: flowsOf('product', 1, task.name) }
   return book.all(taskMove, { where, order: '-id', limit: 1 })[0]?.lines[0]?.price ?? 0
 }

@@ -5,7 +5,7 @@ import { product } from '../../records/goods/products'
 import { expenditure } from '../../records/money/bills'
 import { payable } from '../../records/money/debts'
 import { taskCodes } from '../../records/money/taskBills'
-import { costOf, eachOf, paidOf } from '../../records/making/costs'
+import { taskCost, eachOf, paidOf } from '../../records/making/costs'
 import { flowsOf, mostProduct, moveGoods, taskMove, undoMove } from '../../records/making/moves'
 import {
   type OutTask,
@@ -65,7 +65,7 @@ function running(context: Context, found: OutTask) {
   const { book } = context
   const { id: task_id, amount } = found
   const { accepted, stored, ...sums } = figures(context, found)
-  const { material, working, total } = costOf(book, found)
+  const { material, working, total } = taskCost(book, found)
   const materials = book.owned(found, taskMaterial)
   const paid = paidOf(book, found)
   const state = stateOf(found)
@@ -103,7 +103,7 @@ function fees({ task_id, ...page }: Request, context: Context) {
     })
     .toSorted((a, b) => b.date.localeCompare(a.date) || b.id - a.id)
   const { size, offset } = slice(page)
-  const { material, working } = costOf(book, found)
+  const { material, working } = taskCost(book, found)
   return readable(context, {
     FeeList: seen.slice(offset, offset + size).map((each) => {
       const isBill = each.kind === expenditure.name
@@ -151,7 +151,7 @@ function store({ task_id, op_type, product_data, warehouse_id, remark }: Request
   const typed = typedIn(book, products, product_data, 'product_data')
   // The supplier's price is for his work; the material that he got comes on top. A price that the plan has taken over from
   // the product holds that already.
-  const material = eachOf(costOf(book, whole).material, products)
+  const material = eachOf(taskCost(book, whole).material, products)
   const costs = ({ product_id, ratio }: (typeof products)[number], unit_price: number) =>
     unit_price === Number(book.whole.get(product, product_id, true).purchase_price) * ratio
       ? unit_price

@@ -3,7 +3,7 @@ import { type Kind, type Request, refuse, round, yuan } from '../../books'
 import { linesIn, unitOf } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
 import { asTexts, masked, unitPrices } from '../../records/goods/shown'
-import { costOf, eachOf } from '../../records/making/costs'
+import { taskCost, eachOf } from '../../records/making/costs'
 import {
   type TaskMove,
   flowsOf,
@@ -113,7 +113,7 @@ function info(found: QuickTask, context: Context) {
       stock_in_quantity: sumOf(products, (line) => line.stock_in_quantity),
       material_quantity: sumOf(materials, (line) => line.quantity),
       stock_out_quantity: sumOf(materials, (line) => line.issued),
-      production_costs: yuan(costOf(book, found).total),
+      production_costs: yuan(taskCost(book, found).total),
       material_amount: yuan(planned(materials)),
       product_list: products.map(pictured(context)),
       material_list: materials.map(({ issued: stock_out_quantity, ...line }) => ({
@@ -184,7 +184,7 @@ export const ProductionService = {
       TaskList: rows.map((each) => ({
         ...head(each),
         quantity: sumOf(book.owned(each, quickProduct), (line) => line.quantity),
-        production_costs: yuan(costOf(book, each).total),
+        production_costs: yuan(taskCost(book, each).total),
       })),
       RecordCount: count,
     })

@@ -1,7 +1,7 @@
 import { type Actions, type Context, decisions, needs, saving, viewing } from '../../actions'
 import { type Request, listOf, refuse, yuan } from '../../books'
 import { linesIn } from '../../records/goods/goodsLines'
-import { costOf } from '../../records/making/costs'
+import { taskCost } from '../../records/making/costs'
 import { flowsOf, taskMove } from '../../records/making/moves'
 import {
   type MadeTask,
@@ -94,7 +94,7 @@ export const ProductionService = {
     return readable(context, {
       TaskInfo: {
         ...pictured(context)(head(found)),
-        amout: yuan(costOf(book, found).total),
+        amout: yuan(taskCost(book, found).total),
         material_count: book.owned(found, taskMaterial).length,
         process_count: book.owned(found, taskProcess).length,
         acceptance_count: book.total(acceptance, { where: { task_id } }).count,

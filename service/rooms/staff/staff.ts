@@ -45,10 +45,15 @@ export const EmployeeService = {
     const isNew = !(Number(employeeId) > 0)
     // Only whoever signs in there binds an account.
     const input = { ...given, has_bind_wx: undefined, headimgurl: undefined, nickname: undefined }
+    const old = isNew ? undefined : book.get(employee, employeeId)
     const { id, department_id, status } = book.save(employee, input, employeeId)
     if (!department_id) refuse('请选择部门')
     // Nobody is asked whether whoever has left still punches.
-    if (status === 2) endPunching(new Book(db, book.id, { ...book.actor, user: { id: 0, name: '' } }), id)
+    if (status === 2) {
+      // Since when is told by the day of that: an older file may hold somebody who had left before.
+      const now = old?.status === 2 ? old.last_modify_time : book.actor.now
+      endPunching(new Book(db, book.id, { user: { id: 0, name: '' }, now }), id)
+    }
     if (isNew && password) sessions.setPassword(db, id, sessions.digest(password))
     return { id }
   }),

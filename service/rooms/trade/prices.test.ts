@@ -13,16 +13,17 @@ test('a product costs what was last paid for it, or typed since, whatever comes 
     let typed = { price: 6, time: '' }
     let bought: { id: number; date: string; time: string; price: number }[] = []
     for (let hour = 0; hour < 25; hour++) {
-      const now = `2026-03-${15 + Math.floor(hour / 8)} 1${hour % 8}:00:00`
+      const now = `2026-03-${16 + Math.floor(hour / 8)} 1${hour % 8}:00:00`
       const at = new Book(db, book.id, { ...book.actor, now })
-      const price = Math.round(100 * (1 + upTo(90)) + hour) / 100
+      const price = Math.round(100 * (7 + upTo(90)) + hour) / 100
       const gone = one(bought)
-      if (upTo(2)) {
-        const date = `2026-03-${10 + upTo(9)}`
+      const step = upTo(4)
+      if (step < 2) {
+        const date = `2026-03-${11 + upTo(9)}`
         const id = buy(1, { date, product_data: [line(1, { purchase_price: price })] })
         closeDeal({ book: at }, tradeSides.purchase, { purchaseId: `${id}` })
         bought.push({ id, date, time: now, price })
-      } else if (gone && upTo(2)) {
+      } else if (gone && step === 2) {
         stock('RevokePurchase', { purchaseId: gone.id })
         bought = bought.filter((each) => each !== gone)
       } else {

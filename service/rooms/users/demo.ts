@@ -1,8 +1,7 @@
-import { Book, type Rights, grant, sessions, user } from '../../books'
+import { Book, type Rights, grant, role, sessions, user } from '../../books'
 import type { Part } from '../../company'
 import { account } from '../../records/basics/accounts'
 import { project } from '../../records/basics/projects'
-import { role } from '../../records/office/roles'
 
 export const after = ['projects']
 

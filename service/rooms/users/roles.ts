@@ -1,6 +1,5 @@
 import { type Actions, type Context, administrator } from '../../actions'
-import { type Request, accountBook, listOf, refuse } from '../../books'
-import { type Role, role } from '../../records/office/roles'
+import { type Request, type Role, accountBook, listOf, refuse, role } from '../../books'
 import { makerOf, releaseApprovals } from '../../records/office/people'
 import { rightsOf, treeOf } from './rightsTree'
 

@@ -12,6 +12,7 @@ import {
   pick,
   refuse,
   releaseGone,
+  role,
   scopeClasses,
   sessions,
   user as users,
@@ -20,7 +21,6 @@ import {
 import { qrCode } from '../../records/basics/qrCode'
 import { usual, usualOf } from '../../records/basics/usual'
 import { type Place, apartIn, placesIn } from '../../records/office/approvers'
-import { role } from '../../records/office/roles'
 import { accountFor, founderOf, nameOf, releaseApprovals, tellLog } from '../../records/office/people'
 import { rightsOf, treeOf } from './rightsTree'
 
