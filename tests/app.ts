@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { type ServerType, serve } from '@hono/node-server'
 import { type Page, expect, test as base } from '@playwright/test'
 import { md5 } from 'js-md5'
-import type { Db } from '../service/books'
+import { Book, type Db, type Rights, user } from '../service/books'
 import { asSent, testBooks, signIn } from '../service/company'
 import { createServer } from '../service/server'
 import { appAccount } from '../src/shared/services'
@@ -77,6 +77,16 @@ export class App {
       this.#session = { userId: UserId, encryptKey, book_id }
     }
     return this.#session
+  }
+
+  /** From now on the clerk has these rights and no others. */
+  async restrictClerk(rights: Rights) {
+    const { userId, book_id } = await this.session()
+    const book = new Book(this.db, book_id, { user: { id: userId, name: '' }, now: `${today} 09:00:00` })
+    const company = new Book(this.db, book.company, book.actor)
+    company.patch(user, company.first(user, { user_name: signIn.clerk.name })!.id, {
+      rights: { [book_id]: rights },
+    })
   }
 
   /** Answers an action of the app in the service's place. */

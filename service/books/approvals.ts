@@ -1,7 +1,7 @@
 import type { Attachment } from './attachments'
 import type { Book } from './book'
-import { code, rows, text } from './fields'
 import { calledAs, user } from './company'
+import { code, rows, text } from './fields'
 import { kind, path, type Kind, type Standing } from './kind'
 import { refuse } from './refusal'
 

@@ -458,11 +458,12 @@ export class Book {
    * Nobody changes what he hasn't seen: neither a record that has changed since, nor what belongs to it. Once it has been
    * found so, later changes are the action's own.
    */
-  asSeen({ id, revision }: Standing): void {
+  asSeen<Record extends Standing>(record: Record): Record {
+    const { id, revision } = record
     const seen = this.actor.seen?.get(id)
-    if (seen === undefined) return
-    if (seen !== revision) refuse('该数据已被修改,请返回刷新后再操作', { changed: id })
-    this.actor.seen!.delete(id)
+    if (seen !== undefined && seen !== revision) refuse('该数据已被修改,请返回刷新后再操作', { changed: id })
+    this.actor.seen?.delete(id)
+    return record
   }
 
   /** The record that fields make: complete, with what it names looked up and what follows from the books worked out. */

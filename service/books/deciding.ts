@@ -40,8 +40,7 @@ export function audit<S extends Shape>(
   id: number | string | undefined,
   fields: Decision,
 ): Stored<S> {
-  const record = book.get(kind, id)
-  book.asSeen(record)
+  const record = book.asSeen(book.get(kind, id))
   if (record.audit_status !== 1) refuse('该数据已审核,请刷新后查看')
   const pass = passes(fields)
   const step = {
@@ -65,8 +64,7 @@ export function applyRevoke(
   id: number | string | undefined,
   fields: Pick<Decision, 'remark'>,
 ): void {
-  const record = book.get(kind, id)
-  book.asSeen(record)
+  const record = book.asSeen(book.get(kind, id))
   respectMaker(book, kind, record)
   const approval = book.approval(kind, record.id)
   if (record.audit_status !== 3 || !approval || !kind.revocation) refuse('该数据当前不能申请撤销')
@@ -85,8 +83,7 @@ export function auditRevoke<S extends Shape>(
   id: number | string | undefined,
   fields: Decision,
 ): Stored<S> {
-  const record = book.get(kind, id)
-  book.asSeen(record)
+  const record = book.asSeen(book.get(kind, id))
   const approval = book.approval(kind, record.id)
   if (!approval?.revocation) refuse('该数据没有撤销申请')
   if (!mayDecideRevocation(approval, book.actor.user.id)) refuse('您不是当前审核人')
@@ -109,8 +106,7 @@ export function reopen<S extends Shape>(
   kind: Kind<S>,
   id: number | string | undefined,
 ): Stored<S> {
-  const record = book.get(kind, id)
-  book.asSeen(record)
+  const record = book.asSeen(book.get(kind, id))
   const before = book.approval(kind, record.id)
   if (record.audit_status !== 3 || !before || before.revocation) refuse('该数据当前不能变更审核状态')
   const held = kind.held?.(record, book.whole)

@@ -49,7 +49,7 @@ export {
   type Standing,
   type Stored,
 } from './kind'
-export { balance, balanceAfter, balances, changes, flows } from './ledger'
+export { balance, balanceAfter, balances, changes, flows, ofSeen } from './ledger'
 export { debts, ledger, notBelow0, transact, wouldRefuse, type Bounds } from './ledgers'
 export { asLink, linked, type Linked } from './links'
 export { log } from './log'

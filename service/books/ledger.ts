@@ -91,8 +91,8 @@ const orders = {
   '-record': 'e.record desc',
 }
 
-/** Rows of records that a user may not see are left out. */
-const seen = (book: Book) =>
+/** Leaves out what records have moved that a user may not see. What is left of a debt or an account is whole. */
+export const ofSeen = (book: Book): string =>
   book.isNarrow ? ' and exists (select 1 from records where records.id = record)' : ''
 
 /** What the records that now stand do to a ledger, one row for each balance that a record touches. */
@@ -103,7 +103,7 @@ export function flows(
 ): { rows: Flow[]; count: number } {
   const { date = {}, flow = 0, order = '-date', page, ...purse } = asked
   const where = `book = @book and ledger = @ledger${narrowed(purse)}${flow ? ' and flow = @flow' : ''}
-    and date >= @from and date <= @to || '~'${seen(book)}`
+    and date >= @from and date <= @to || '~'${ofSeen(book)}`
   const values = { ledger, flow, from: date.from ?? '', to: date.to || '9999', ...purse }
   const { size, offset } = slice(page)
   const rows = book.ask<Flow>(
@@ -147,7 +147,7 @@ export function changes(
   if (record) tests.push('record = @record')
   if (time.from) tests.push('time >= @from')
   if (time.to) tests.push("time <= @to || '~'")
-  const where = tests.join(' and ') + seen(book)
+  const where = tests.join(' and ') + ofSeen(book)
   const { size, offset } = slice(page)
   const values = { ledger, item, flow, record, from: time.from ?? '', to: time.to ?? '' }
   const rows = book.ask<Change & { id: number }>(

@@ -1,18 +1,5 @@
-import { Book, user } from '../../service/books'
-import { signIn } from '../../service/company'
-import { type App, button, enter, expect, test, today, typeAmount } from '../app'
+import { button, enter, expect, test, typeAmount } from '../app'
 import { enterDocuments } from '../sales/documents'
-
-/** The clerk may look at sales and settle them, and nothing else. */
-async function settlesSales(app: App) {
-  const { userId, book_id } = await app.session()
-  const book = new Book(app.db, book_id, { user: { id: userId, name: '' }, now: `${today} 09:00:00` })
-  const company = new Book(app.db, book.company, book.actor)
-  const { id } = company.first(user, { user_name: signIn.clerk.name })!
-  const rights = { stock_sale_list: { show: 1, view: 1, payment: 1 } }
-  company.patch(user, id, { rights: { [book_id]: rights } })
-  await app.store('UserInfo', await app.signIn('clerk'))
-}
 
 test('whoever settles sales collects what a closed one has left open, from its page on', async ({
   app,
@@ -22,7 +9,8 @@ test('whoever settles sales collects what a closed one has left open, from its p
   const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', { category_type: 'paytype' })
   const paid = { salesId: ids[0], amount: 30, paytype_id: CategoryList[0].category_id, date: '2026-03-10' }
   await app.ask('StockService', 'SalesPayment', paid)
-  await settlesSales(app)
+  await app.restrictClerk({ stock_sale_list: { show: 1, view: 1, payment: 1 } })
+  await app.store('UserInfo', await app.signIn('clerk'))
 
   await enter(app, 'erpSalesOrderDetail', { id: ids[0]!, op_type: 1 })
   const owed = page.locator('.van-cell-group', { hasText: '应收余额: 70.00元' })

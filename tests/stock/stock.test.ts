@@ -1,6 +1,4 @@
 import type { Page } from '@playwright/test'
-import { Book, user } from '../../service/books'
-import { signIn } from '../../service/company'
 import { type App, expect, test } from '../app'
 import { addGoods, boxed } from '../products/goods'
 import { enterDocuments } from '../sales/documents'
@@ -224,12 +222,10 @@ test('a storekeeper finds what waits to go out, and takes it out without learnin
 }) => {
   const { ids } = await enterDocuments(app, 'sales')
   await app.ask('StockService', 'SalesPayment', { salesId: ids[0], amount: 0 })
-  const { userId, book_id } = await app.session()
-  const book = new Book(app.db, book_id, { user: { id: userId, name: '' }, now: '2026-03-18 09:00:00' })
-  const company = new Book(app.db, book.company, book.actor)
-  const clerk = company.first(user, { user_name: signIn.clerk.name })!
-  const rights = { stock_sale_list: { show: 1, view: 1 }, stock_outbound_list: { show: 1, edit: 1 } }
-  company.patch(user, clerk.id, { rights: { [book_id]: rights } })
+  await app.restrictClerk({
+    stock_sale_list: { show: 1, view: 1 },
+    stock_outbound_list: { show: 1, edit: 1 },
+  })
 
   await app.open('erpManage', {}, 'clerk')
   await button(page, '销售出货').click()

@@ -35,7 +35,7 @@ type Unit = Record<'unit' | `vice_unit${1 | 2 | 3}` | 'add_time' | 'last_modify_
   id: number
 }
 
-const typed = (place: Place, typed: number, typed_since = ''): Origin => ({
+const asTyped = (place: Place, typed: number, typed_since = ''): Origin => ({
   place,
   typed,
   typed_since,
@@ -46,7 +46,7 @@ const typed = (place: Place, typed: number, typed_since = ''): Origin => ({
 const holds = ({ record_id, price, typed }: Origin) => (record_id ? price : typed)
 const originOf = (product: Priced, place: Place): Origin =>
   product.price_origins.find((each) => each.place === place) ??
-  typed(place, Number(product[fieldOf(place)]) || 0)
+  asTyped(place, Number(product[fieldOf(place)]) || 0)
 const replaced = (all: Origin[], origin: Origin) =>
   [...all.filter(({ place }) => place !== origin.place), origin].toSorted((a, b) => a.place - b.place)
 
@@ -58,7 +58,7 @@ export function withTyped(product: Priced, now: string): Pick<Priced, 'price_ori
     const price = Number(product[fieldOf(place)]) || 0
     const old = price_origins.find((each) => each.place === place)
     if (price === (old ? holds(old) : 0)) continue
-    price_origins = replaced(price_origins, typed(place, price, old && now))
+    price_origins = replaced(price_origins, asTyped(place, price, old && now))
     if (!place)
       purchase_prices = [...purchase_prices.filter(({ since }) => since !== today), { since: today, price }]
   }
@@ -67,7 +67,7 @@ export function withTyped(product: Priced, now: string): Pick<Priced, 'price_ori
 
 /** In another book nobody has set them but who has copied them. */
 export const copiedPrices = ({ price_origins }: Pick<Priced, 'price_origins'>) => ({
-  price_origins: price_origins.map((each) => typed(each.place as Place, holds(each))),
+  price_origins: price_origins.map((each) => asTyped(each.place as Place, holds(each))),
 })
 
 /** What a record says one of some goods was bought or made for. Without a unit that is one of the smallest. */
@@ -95,6 +95,12 @@ export function settingPrices(source: Source) {
     const { now: time } = book.actor
     const wanted = book.settings.purchased_sync_price === 1
     if (stands && !wanted) return
+    /** Where the price of a unit comes from, now that the record has said one, or has gone. */
+    const after = (found: Product, old: Origin, price: number): Origin => {
+      if (old.record_id !== record.id) return stands ? withQuote(book, old, { ...record, price, time }) : old
+      // A company that wants none set keeps what there is.
+      return wanted ? withoutQuote(book, found, old) : asTyped(old.place as Place, old.price, old.since)
+    }
     const said = source.says(record)
     for (const id of new Set(said.map(({ product_id }) => product_id))) {
       const found = book.whole.get(kinds.get('product')!, id, true) as Product
@@ -103,15 +109,7 @@ export function settingPrices(source: Source) {
         const place = unitOf(found, unit || found.unit)?.place
         if (place === undefined) continue
         const old = originOf({ ...found, price_origins }, place)
-        const isIts = old.record_id === record.id
-        const now =
-          stands && !isIts
-            ? withSet(book, old, { ...record, price, time })
-            : !isIts
-              ? old
-              : wanted
-                ? withoutSet(book, found, old)
-                : typed(place, old.price, old.since) // a company that wants none set keeps what there is
+        const now = after(found, old, price)
         if (now !== old) price_origins = replaced(price_origins, now)
       }
       if (isDeepStrictEqual(price_origins, found.price_origins)) continue
@@ -124,52 +122,60 @@ export function settingPrices(source: Source) {
   }
 }
 
-interface Set {
+/** What a record has set a price to. */
+interface Quote {
   id: number
   date: string
   price: number
   /** When that was last said. */
   time: string
 }
-const dayOf = ({ date }: Pick<Set, 'date'>) => date.slice(0, 10)
+const dayOf = ({ date }: Pick<Quote, 'date'>) => date.slice(0, 10)
 
 /** Whether what was typed holds against a record: it was typed later, or on a later day than the record's own. */
-const isTyped = ({ typed, typed_since }: Origin, set: Set) =>
-  typed > 0 && (typed_since > set.time || typed_since.slice(0, 10) > dayOf(set))
+const isTyped = ({ typed, typed_since }: Origin, quote: Quote) =>
+  typed > 0 && (typed_since > quote.time || typed_since.slice(0, 10) > dayOf(quote))
 
 /** The origin of a price once a record has said another one: unless a later one has, or somebody has typed one since. */
-function withSet(book: Book, old: Origin, set: Set): Origin {
+function withQuote(book: Book, old: Origin, quote: Quote): Origin {
   const { record_id, since } = old
-  const day = dayOf(set)
-  const isLater = record_id !== set.id && (since > day || (since === day && record_id > set.id))
+  const day = dayOf(quote)
+  const isLater = record_id !== quote.id && (since > day || (since === day && record_id > quote.id))
   const stands = () => book.whole.ask('select 1 from records where id = @record_id', { record_id }).length > 0
-  if (!set.price || isTyped(old, set) || (record_id && isLater && stands())) return old
-  return { ...old, record_id: set.id, since: day, price: set.price }
+  if (!quote.price || isTyped(old, quote) || (record_id && isLater && stands())) return old
+  return { ...old, record_id: quote.id, since: day, price: quote.price }
 }
 
 /** The same once the record that has set it says something else, or nothing more. */
-function withoutSet(book: Book, product: Unit, { place, ...old }: Origin): Origin {
-  const own = typed(place as Place, old.typed, old.typed_since)
-  const before = latestSet(book, product, place as Place, (set) => set.price > 0 && !isTyped(own, set))
-  return before ? withSet(book, own, before) : own
+function withoutQuote(book: Book, product: Unit, { place, ...old }: Origin): Origin {
+  const own = asTyped(place as Place, old.typed, old.typed_since)
+  const before = latestQuote(
+    book,
+    product,
+    place as Place,
+    (quote) => quote.price > 0 && !isTyped(own, quote),
+  )
+  return before ? withQuote(book, own, before) : own
 }
 
 /** The last record that counts among those which say what such a unit of a product was bought or made for. */
-function latestSet(
+function latestQuote(
   book: Book,
   product: Unit,
   place: Place,
-  counts: (set: Set) => boolean,
+  counts: (quote: Quote) => boolean,
   most = 100,
-): Set | undefined {
+): Quote | undefined {
   const isPlace = ({ product_id, unit }: Said) =>
     product_id === product.id && unitOf(product as Product, unit || product.unit)?.place === place
   const found = sources.flatMap(({ ledger, flows, says }) => {
     const records = book.whole.ask<{ id: number; date: string; time: string; fields: string }>(
-      `select id, date, fields, coalesce(
-           (select max(time) from movements m where m.record = records.id and m.book = @book and m.ledger = @ledger), '') as time from (select distinct record, date as day from effects
+      `select id, date, fields, coalesce((select max(time) from movements
+           where movements.record = records.id and movements.book = @book and ledger = @ledger), '') as time
+       from (select distinct record, date as day from effects
          where book = @book and ledger = @ledger and item = @product and flow in (select value from json_each(@flows))
-         order by day desc, record desc limit @most) join records on id = record order by day desc, record desc`,
+         order by day desc, record desc limit @most)
+       join records on id = record order by day desc, record desc`,
       { ledger, product: product.id, flows: JSON.stringify(flows), most },
     )
     for (const { fields, ...record } of records) {
@@ -194,20 +200,20 @@ export function completedPrices(product: Priced & Unit, book: Book): Partial<Pri
   const found = () =>
     places.flatMap((place) => {
       const price = Number(product[fieldOf(place)]) || 0
-      const set =
-        price && wanted ? latestSet(book, product, place, (each) => each.price === price, 20) : undefined
-      if (!set) {
+      const quote =
+        price && wanted ? latestQuote(book, product, place, (each) => each.price === price, 20) : undefined
+      if (!quote) {
         const { since = '' } = place ? {} : (known.findLast((each) => each.price === price) ?? {})
         // Of that day one knows no hour, but that of a change since.
         const time = last_modify_time.startsWith(since) ? last_modify_time : `${since} 23:59:59`
-        return price ? [typed(place, price, since > created ? time : '')] : []
+        return price ? [asTyped(place, price, since > created ? time : '')] : []
       }
       // An edit of something else used to note the price of the day as typed.
-      const since = dayOf(set)
+      const since = dayOf(quote)
       const before = known.findLast(
         (each) => each.price !== price || each.since < since || each.since <= created,
       )
-      return [{ ...typed(place, place ? 0 : (before?.price ?? 0)), record_id: set.id, since, price }]
+      return [{ ...asTyped(place, place ? 0 : (before?.price ?? 0)), record_id: quote.id, since, price }]
     })
   // Some other field may be new, too.
   const price_origins = product.price_origins.length ? product.price_origins : found()

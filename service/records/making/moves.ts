@@ -15,9 +15,9 @@ import {
   text,
 } from '../../books'
 import { goods, inStock } from '../goods/goodsLines'
+import { settingPrices } from '../goods/prices'
 import { warehouse } from '../goods/products'
 import { flowNames, hasStock, stockFlows } from '../goods/stock'
-import { settingPrices } from '../goods/prices'
 import {
   type Task,
   type TaskKind,

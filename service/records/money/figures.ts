@@ -1,5 +1,5 @@
-import { income } from './bills'
 import { type Book, path } from '../../books'
+import { income } from './bills'
 import { debtFlows } from './debts'
 import { type Figure, type Filed, type View, filed, settling, signs, terms } from './terms'
 

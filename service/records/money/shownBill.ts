@@ -1,4 +1,5 @@
-import { named, shown, statusText } from '../../books'
+import { type Context, opens } from '../../actions'
+import { kinds, named, shown, statusText } from '../../books'
 import type { Bill, Side } from './bills'
 
 /** A bill as lists and its detail show it. */
@@ -10,3 +11,14 @@ export const shownBill = ({ kind, date, settled }: Side, bill: Bill) => ({
   status_cn: statusText(bill),
   is_merge_parent: bill.paytype_list.length ? 1 : 0,
 })
+
+/** Whether a reader may open the record that a bill or a debt was made from. Its id he gets in any case: forms send it back. */
+export function viewsSource(context: Context, { relation_id }: Pick<Bill, 'relation_id'>): '0' | '1' {
+  const { book } = context
+  const [found] = book.ask<{ kind: string }>('select kind from records where id = @id and book = @book', {
+    id: relation_id,
+  })
+  const kind = found && kinds.get(found.kind)!
+  const source = kind && book.find(kind, relation_id, true)
+  return source && opens(context, kind, source) ? '1' : '0'
+}

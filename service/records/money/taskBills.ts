@@ -1,4 +1,3 @@
-import { type Context, opens } from '../../actions'
 import { type Book, type Effect, kinds } from '../../books'
 
 // A bill or a debt may be what a task costs that a supplier works on: it says so by the task's id and a code of its side.
@@ -26,15 +25,4 @@ export const costsTask = (side: string, record: Linked, amount: number): Effect[
 export function refuseHiddenTask(book: Book, side: string, record: Linked, old?: Linked): void {
   if (isFor(side, record) && old?.relation_id !== record.relation_id)
     book.get(kinds.get('outTask')!, record.relation_id)
-}
-
-/** Whether a reader may open the record that a bill or a debt was made from. Its id he gets in any case: forms send it back. */
-export function viewsSource(context: Context, { relation_id }: Linked): '0' | '1' {
-  const { book } = context
-  const [found] = book.ask<{ kind: string }>('select kind from records where id = @id and book = @book', {
-    id: relation_id,
-  })
-  const kind = found && kinds.get(found.kind)!
-  const source = kind && book.find(kind, relation_id, true)
-  return source && opens(context, kind, source) ? '1' : '0'
 }

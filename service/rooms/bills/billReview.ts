@@ -7,9 +7,8 @@ import { type Settling, settlingOf, settlings, usedFor } from '../../records/mon
 import { pettyCashUse } from '../../records/money/loans'
 import { debtSides } from '../../records/money/debts'
 import { dealsOf } from '../../records/deals/links'
-import { shownBill } from '../../records/money/shownBill'
+import { shownBill, viewsSource } from '../../records/money/shownBill'
 import { type Bill, type Side, billSides, expenditure, income } from '../../records/money/bills'
-import { viewsSource } from '../../records/money/taskBills'
 import { mayRemind } from '../../records/office/reminders'
 import { share } from '../../records/office/shares'
 

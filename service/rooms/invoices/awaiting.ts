@@ -1,6 +1,6 @@
-import { counterparty } from '../../records/basics/counterparties'
 import { type Actions, type Context, needs } from '../../actions'
 import { type Book, type Request, kinds, path, slice, yuans } from '../../books'
+import { counterparty } from '../../records/basics/counterparties'
 import { billCodes, billOf, invoiceFlows, sideOfInvoice } from '../../records/deals/invoices'
 import { coveredOf } from '../../records/money/invoicing'
 

@@ -12,10 +12,9 @@ import {
   trail,
   yuan,
 } from '../../books'
-import { shownBill } from '../../records/money/shownBill'
+import { shownBill, viewsSource } from '../../records/money/shownBill'
 import { billSides } from '../../records/money/bills'
 import { answered } from '../../records/basics/answers'
-import { viewsSource } from '../../records/money/taskBills'
 import { dealsOf } from '../../records/deals/links'
 import { debtTotals } from './debts'
 import { openOf, orderOf, shownDebt } from '../../records/money/debtEntry'

@@ -11,23 +11,11 @@ import { payroll } from '../../records/making/wages'
 import { reimbursement } from '../../records/money/claims'
 import type { Reply } from '../../testing'
 import { openShop } from '../trade/shop.testing'
+import { counted } from './counted.testing'
 
 // Whatever was traded and paid, for whichever project and department, and however much of it was taken back: where two
 // reports show the same figure, they show the same value, and what a report breaks down adds up again.
 
-const all = {
-  incometype_ids: -1,
-  expendituretype_ids: -1,
-  receivabletype_ids: -1,
-  payabletype_ids: -1,
-  reimbursement_ids: -1,
-  payroll: 1,
-  commission: 1,
-  inbound: 1,
-  outbound: 1,
-  piecework: 1,
-  timework: 1,
-}
 const sum = <Row extends object>(rows: Row[] = [], of: keyof Row & string) =>
   round(rows.reduce((total, row) => total + Number(row[of]), 0))
 const april = { start_time: '2026-03-05', end_time: '2026-03-12' }
@@ -132,7 +120,7 @@ function openBooks(seed: number) {
   function check() {
     for (const range of [{}, april]) {
       for (const profit_statistics_mode of [1, 2]) {
-        const asked = { ...all, ...range, profit_statistics_mode, pageSize: 999 }
+        const asked = { ...counted, ...range, profit_statistics_mode, pageSize: 999 }
         const whole = finance('ProfitStatistic2', asked)
         const [byProject, byDepartment] = ['ProjectStatistic', 'DepartmentStatistic'].map((each) =>
           finance(each, asked),
@@ -156,7 +144,7 @@ function openBooks(seed: number) {
       }
       // By project as the projects themselves tell it.
       const { data_list } = finance('ProjectStatistic', {
-        ...all,
+        ...counted,
         ...range,
         profit_statistics_mode: 1,
         inbound: 0,
@@ -174,7 +162,7 @@ function openBooks(seed: number) {
 
       const period = finance('AdvanceStatistic', { ...range, stat_type: 1 })
       // Without what is owed to staff, profit is all that a period has left over.
-      const money = { ...all, reimbursement_ids: '', payroll: 0, commission: 0, inbound: 0, outbound: 0 }
+      const money = { ...counted, reimbursement_ids: '', payroll: 0, commission: 0, inbound: 0, outbound: 0 }
       const left = finance('ProfitStatistic2', { ...money, ...range, profit_statistics_mode: 1 })
       expect(period.Profit).toBe(left.total_profit)
       const turnover = finance('TurnoverStatistic', range)

@@ -1,8 +1,8 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { type Book, type Request, kinds, slice, yuan, yuans } from '../../books'
+import { type Book, type Request, kinds, ofSeen, slice, yuan, yuans } from '../../books'
 import { flowNames, outgoing } from '../../records/basics/accounts'
 import { flowSetting } from '../../records/money/cashFlow'
-import { movedIn, ofSeen, rangeOf } from './period'
+import { movedIn, rangeOf } from './period'
 
 // The money that has moved through the accounts in a month or a year, record by record; and what of it was deleted.
 
@@ -32,8 +32,7 @@ function inPeriod(fields: Request, { book }: Context) {
   )
   const found = `select record, flow, date as day, total(amount) as amount, total(charge) as charge from effects
     where book = @book and ledger = 'account' and date >= @from and date <= @to || '~'
-      and flow not in (select value from json_each(@hidden))
-      ${ofSeen(book)}
+      and flow not in (select value from json_each(@hidden))${ofSeen(book)}
     group by record, flow`
   const values = { from: range.from || '', to: range.to || '9999', hidden: JSON.stringify(hidden) }
   // What goes against its kind, such as a refund, counts where it went; charges are spent.

@@ -1,6 +1,6 @@
 import { daysIn } from '../../../src/shared/calendar'
 import { type Actions, type Context, needs } from '../../actions'
-import { type Book, type Range, type Request, round, yuan, yuans } from '../../books'
+import { type Book, type Range, type Request, ofSeen, round, yuan, yuans } from '../../books'
 import { namesOf } from '../../books/links'
 import { answerSums } from '../../records/basics/answers'
 import { expenditure, income } from '../../records/money/bills'
@@ -42,10 +42,6 @@ const named = (rows: { of: string | number; name: string; money: number }[], wit
   rows
     .toSorted((a, b) => Number(!a.of) - Number(!b.of))
     .map(({ of, name, money }) => ({ category_name: of ? name : without, amount: yuan(money) }))
-
-/** What records that a user may not see have spent or brought is left out. What is left of a debt he sees whole. */
-export const ofSeen = ({ isNarrow }: Book): string =>
-  isNarrow ? 'and exists (select 1 from records where id = record)' : ''
 
 /** What a ledger has moved in some time. */
 export const movedIn = (book: Book, ledger: string, { from, to }: Range): number =>
@@ -251,8 +247,7 @@ function turnover(fields: Request, { book }: Context) {
 const paidByCard = (book: Book, { from, to }: Range): number =>
   book.ask<{ amount: number }>(
     `select yuan(total(-amount)) as amount from effects
-     where book = @book and ledger = 'memberBalance' and flow = 2 and date >= @from and date <= @to || '~'
-       ${ofSeen(book)}`,
+     where book = @book and ledger = 'memberBalance' and flow = 2 and date >= @from and date <= @to || '~'${ofSeen(book)}`,
     { from: from || '', to: to || '9999' },
   )[0]!.amount
 

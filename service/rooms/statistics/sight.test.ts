@@ -8,18 +8,8 @@ import { payroll, piecework, timework } from '../../records/making/wages'
 import { reimbursement } from '../../records/money/claims'
 import { loan } from '../../records/money/loans'
 import { openShop } from '../trade/shop.testing'
+import { counted } from './counted.testing'
 
-const counted = {
-  incometype_ids: -1,
-  expendituretype_ids: -1,
-  receivabletype_ids: -1,
-  payabletype_ids: -1,
-  reimbursement_ids: -1,
-  payroll: 1,
-  commission: 1,
-  piecework: 1,
-  timework: 1,
-}
 const year = { time_type: 2, start_time: 2026, end_time: 2026 }
 
 test('reports tell somebody the same as if there were nothing that is hidden from him', () => {

@@ -1,9 +1,9 @@
-import { serialNumber } from '../../records/goods/serials'
 import { type Actions, type Context, needs, opens } from '../../actions'
 import { type Book, type Request, balanceAfter, kinds, path, round, slice, yuan } from '../../books'
 import { withBelow } from '../../records/goods/categoryTree'
 import { type Product, product, warehouse } from '../../records/goods/products'
 import { usualOrder } from '../../records/goods/productLists'
+import { serialNumber } from '../../records/goods/serials'
 import { seesPrices } from '../../records/goods/shown'
 import { flowNames, stockFlows } from '../../records/goods/stock'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { withStaff } from './handlers'
+import { withStaff } from './joinStaff'
 
 test('staff follow the handlers, each name once', () => {
   const handlers = [{ category_id: 1, category_name: '林青' }]
