@@ -56,7 +56,7 @@ function openService() {
   const hosts = namedHosts()
   let isNew = false
   const db = openFile(file, (empty) => {
-    fillBooks(empty, clock(TODAY).today)
+    fillBooks(empty, clock(TODAY).now)
     isNew = true
   })
   for (const signal of ['SIGINT', 'SIGTERM'] as const)

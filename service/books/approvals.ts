@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { Attachment } from './attachments'
 import type { Book } from './book'
 import { calledAs, user } from './company'
@@ -51,21 +52,23 @@ export interface Step {
   /** The pictures that came with the decision. */
   attach_list?: Attachment[]
 }
-/** How far a record's approval has come. */
-export interface Approval {
-  approvers: Approver[]
-  waiting: Approver[]
-  one: boolean
-  in_order: boolean
+/** What was said on a record. Who has to pass it now follows from that, and from the settings of today. */
+export interface Said {
   steps: Step[]
-  /** Where all have to pass it: those who have, since it was last saved or reopened, each for the group named. */
-  agreed?: Approver[]
-  /** What the choice of approvers went by when they last passed the record: a change goes to the same ones. */
-  passed?: Chooser
-  /** The same for one that they have sent back: it returns to them. */
-  rejected?: Chooser
-  /** An approved record that its maker wants back, and who decides on that. */
-  revocation?: Step & { approvers?: Approver[] }
+  /** How many of them came before it was last saved or reopened: these words count no more. */
+  past: number
+  /** As it was when it last stood, or when somebody first decided on it: those who know it stay asked. */
+  home?: Chooser
+  /** Whoever wants it back, though it was approved. */
+  revocation?: Step
+}
+/** The same with those whom today's settings name for it. */
+export interface Approval extends Said {
+  approvers: Approver[]
+  /** Whose word is missing, and who of them may say it now. */
+  waiting: Approver[]
+  now: Approver[]
+  in_order: boolean
 }
 type Chooser = Record<string, unknown>
 
@@ -76,7 +79,11 @@ export const chooserOf = ({ template = '' }: Kind, record: Record<string, unknow
   ...(template && { [template]: record[template] }),
 })
 
-type Chosen = Pick<Approval, 'approvers' | 'one' | 'in_order'>
+interface Chosen {
+  approvers: Approver[]
+  one: boolean
+  in_order: boolean
+}
 
 /** Who approves a record by the settings of today; nothing when nobody is set to. */
 function chosen(book: Book, kind: Kind, record: Chooser): Chosen | undefined {
@@ -146,108 +153,96 @@ const byAdministrator = (book: Book): Chosen => {
   return { approvers, one: true, in_order: false }
 }
 
-/**
- * The approval that a record has to pass as it is saved, or nothing when nobody is set to approve it. What approvers
- * have decided on once goes to those whom today's settings name for the record as it was then; where they name nobody,
- * for the record as it is. That, and a form, which is filed to be approved, goes to the administrator where nobody is
- * set to.
- */
-export function approvalOf(book: Book, kind: Kind, record: Chooser, before?: Approval): Approval | undefined {
-  const { steps = [], passed, rejected } = before ?? {}
-  const known = passed || rejected || kind.template
-  const by = chosenNow(book, kind, record, before) ?? (known ? byAdministrator(book) : undefined)
-  if (!by?.approvers.length) return
-  return { ...by, waiting: by.approvers, steps, passed, rejected }
-}
+const nothingSaid: Said = { steps: [], past: 0 }
 
-function chosenNow(book: Book, kind: Kind, record: Chooser, before?: Approval): Chosen | undefined {
-  const then = before?.passed ?? before?.rejected
-  return (then && chosen(book, kind, then)) ?? chosen(book, kind, record)
-}
-
-/** Those of some approvers whom a record still needs: nobody twice, and one member speaks for his group. */
-function stillNeeded(approvers: Approver[], agreed: Approver[]): Approver[] {
-  const hasAgreed = ({ user_id }: Approver) => agreed.some((each) => each.user_id === user_id)
-  const groups = [...agreed, ...approvers.filter(hasAgreed)].map((each) => each.audit_user_group_id)
-  return approvers.filter(
-    (each) => !hasAgreed(each) && !(each.audit_user_group_id && groups.includes(each.audit_user_group_id)),
+/** Whose word a record needs: that of those set for it as it is, and as it was when somebody first decided on it. */
+const rulesFor = (book: Book, kind: Kind, record: Chooser, { home }: Said): Chosen[] => {
+  const now = chooserOf(kind, record)
+  return (home && !isDeepStrictEqual(home, now) ? [home, now] : [now]).flatMap(
+    (each) => chosen(book, kind, each) ?? [],
   )
 }
 
-/** Who has passed a record that waits for others. Older ones tell it by their trail alone. */
-function agreedOn({ agreed, approvers, waiting, steps }: Approval): Approver[] {
-  if (agreed) return agreed
-  const last = steps.findLastIndex(({ operate_command }) => operate_command !== '审核通过')
-  const passed = steps.slice(last + 1).map((step) => step.user_id)
-  const waits = waiting.map((each) => each.user_id)
-  return approvers.filter(({ user_id }) => passed.includes(user_id) && !waits.includes(user_id))
+/**
+ * The approval that a record has to pass as it is saved, or nothing when nobody is set to approve it. A form, which is
+ * filed to be approved, and what was decided on before, never stand without anybody's word.
+ */
+export function approvalOf(book: Book, kind: Kind, record: Chooser, before = nothingSaid): Said | undefined {
+  const { steps, home } = before
+  const isAsked = kind.template || home || rulesFor(book, kind, record, before).length
+  return isAsked ? { steps, past: steps.length, home } : undefined
 }
 
-/**
- * Those who approve it are others now, or some of them have gone. Where one is enough, a record stays with those for whom
- * it waits while some of them are left. Where all have to pass it, it waits for those of today who haven't. With nobody
- * left the administrator decides, whoever has passed it: a setting books nothing by itself.
- */
-export function withoutGone(book: Book, kind: Kind, record: Chooser, approval: Approval): Approval {
-  const { revocation, waiting, approvers } = approval
-  const today = chosenNow(book, kind, record, approval)
-  const left = (of: Approver[]) =>
-    stillThere(book, of).filter(
-      ({ user_id }) => !today || today.approvers.some((each) => each.user_id === user_id),
-    )
-  const others = today ?? byAdministrator(book)
-  if (revocation) {
-    const asked = left(revocation.approvers ?? approvers)
-    return { ...approval, revocation: { ...revocation, approvers: asked.length ? asked : others.approvers } }
-  }
-  if (!waiting.length) return approval
-  if (!today || today.one) {
-    const rest = left(waiting)
-    // Whoever is left decides by today's rule.
-    const rule = today && { one: true, in_order: false }
-    return rest.length
-      ? { ...approval, ...rule, waiting: rest }
-      : { ...approval, ...others, waiting: others.approvers }
-  }
-  const agreed = agreedOn(approval)
-  const needed = stillNeeded(today.approvers, agreed)
-  if (needed.length) return { ...approval, ...today, waiting: needed, agreed }
-  const last = byAdministrator(book)
-  return { ...approval, ...last, waiting: last.approvers, agreed }
+/** Who has to pass a record by now. Where nobody is set any more, or all have passed it, that is the administrator. */
+export function asked(book: Book, kind: Kind, record: Chooser, said: Said): Approval {
+  const found = rulesFor(book, kind, record, said)
+  const rules = found.length ? found : [byAdministrator(book)]
+  const words = said.steps.slice(said.past).map((step) => step.user_id)
+  const missing = rules.map((rule) => ({ ...rule, approvers: stillNeeded(rule, words) }))
+  const [approvers, waiting, now] = [
+    rules.flatMap((rule) => rule.approvers),
+    missing.flatMap((rule) => rule.approvers),
+    missing.flatMap(first),
+  ].map((users) => [...new Map(users.map((user) => [user.user_id, user])).values()])
+  const in_order = rules.some((rule) => rule.in_order)
+  const all = { ...said, approvers: approvers!, in_order }
+  if (record.audit_status !== 1) return { ...all, waiting: [], now: [] }
+  if (waiting!.length) return { ...all, waiting: waiting!, now: now! }
+  // A setting books nothing: somebody else has the last word.
+  const others = approvers!.filter(({ user_id }) => !words.includes(user_id))
+  const last = others.length ? others : byAdministrator(book).approvers
+  return { ...all, waiting: last, now: last }
+}
+
+/** Those of a rule whose word is missing: one speaks for his group, or for all where one is enough. */
+function stillNeeded({ approvers, one }: Chosen, words: number[]): Approver[] {
+  const done = approvers.filter(({ user_id }) => words.includes(user_id))
+  if (one && done.length) return []
+  const groups = done.map((each) => each.audit_user_group_id).filter(Boolean)
+  return approvers.filter((each) => !done.includes(each) && !groups.includes(each.audit_user_group_id))
 }
 
 /** Who may decide now: the first in an ordered chain (with the others of its group), else all who wait. */
-function current({ waiting, in_order }: Approval): Approver[] {
-  const [first] = waiting
-  if (!in_order || !first) return waiting
-  const group = first.audit_user_group_id
-  return group ? waiting.filter((each) => each.audit_user_group_id === group) : [first]
+function first({ approvers, in_order }: Chosen): Approver[] {
+  const [next] = approvers
+  if (!in_order || !next) return approvers
+  const group = next.audit_user_group_id
+  return group ? approvers.filter((each) => each.audit_user_group_id === group) : [next]
 }
-export const mayDecide = (approval: Approval | undefined, user: number) =>
-  !!approval && current(approval).some((each) => each.user_id === user)
-export const approves = ({ approvers }: Approval, user: number) =>
-  approvers.some((each) => each.user_id === user)
-const revokers = ({ revocation, approvers }: Approval) => revocation?.approvers ?? approvers
+
+const isAmong = (users: Approver[] | undefined, user: number) =>
+  !!users?.some((each) => each.user_id === user)
+export const mayDecide = (approval: Approval | undefined, user: number) => isAmong(approval?.now, user)
+export const approves = ({ approvers }: Approval, user: number) => isAmong(approvers, user)
 export const mayDecideRevocation = (approval: Approval | undefined, user: number) =>
-  !!approval?.revocation && revokers(approval).some((each) => each.user_id === user)
+  !!approval?.revocation && approves(approval, user)
 
 /** Whom a record waits for: those who may decide now, and those whose turn comes later. */
-export function awaited(kind: Kind, status: number, approval: Approval | undefined) {
-  if (!approval) return []
-  const waits = (code: number, users: Approver[], now: Approver[]) =>
-    users.map(({ user_id }) => ({ code, user_id, now: now.some((each) => each.user_id === user_id) ? 1 : 0 }))
-  if (status === 1) return waits(kind.approval, approval.waiting, current(approval))
-  return approval.revocation ? waits(kind.revocation, revokers(approval), revokers(approval)) : []
+export function awaited(book: Book, kind: Kind, record: Standing, said: Said | undefined) {
+  const isNew = record.audit_status === 1
+  if (!said || record.is_recyclebin || !(isNew || said.revocation)) return []
+  const { approvers, waiting, now } = asked(book, kind, record as never, said)
+  const code = isNew ? kind.approval : kind.revocation
+  const [all, able] = isNew ? [waiting, now] : [approvers, approvers]
+  return all.map(({ user_id }) => ({ code, user_id, now: isAmong(able, user_id) ? 1 : 0 }))
 }
 
-/** One approver's word. Gives the approval as it stands then, and the record's new audit_status. */
-export function decide(approval: Approval | undefined, step: Step, pass: boolean): [Approval, number] {
+/** One approver's word. Gives what was said by then, and the record's new audit_status. */
+export function decide(
+  book: Book,
+  kind: Kind,
+  record: Chooser,
+  approval: Approval | undefined,
+  step: Step,
+  pass: boolean,
+): [Said, number] {
   if (!approval || !mayDecide(approval, step.user_id)) refuse('您不是当前审核人')
-  const steps = [...approval.steps, step]
-  if (!pass) return [{ ...approval, steps, waiting: [], agreed: [] }, 2]
-  const agreed = [...agreedOn(approval), ...approval.waiting.filter((each) => each.user_id === step.user_id)]
-  const waiting = approval.one ? [] : stillNeeded(approval.waiting, agreed)
-  return [{ ...approval, steps, waiting, agreed }, waiting.length ? 1 : 3]
+  const said = { ...approval, steps: [...approval.steps, step] }
+  const place = chooserOf(kind, record)
+  const rules = rulesFor(book, kind, record, said)
+  const words = said.steps.slice(said.past).map((each) => each.user_id)
+  const stands = pass && rules.every((rule) => !stillNeeded(rule, words).length)
+  return [{ ...said, home: stands ? place : (said.home ?? place) }, !pass ? 2 : stands ? 3 : 1]
 }
 
 /** The trail of a record as its detail page shows it; whoever wants it back waits for its approvers again. */
@@ -260,13 +255,11 @@ export function trail(approval?: Approval) {
       ...step,
       step_name: step.operate_command.includes('撤销') ? '撤销' : '审核',
     })),
-    unaudit_list: ((revocation ? (revocation.approvers ?? approvers) : waiting) ?? []).map(
-      ({ user_id, user_name }) => ({
-        user_id,
-        audit_name: user_name,
-        step_name,
-      }),
-    ),
+    unaudit_list: ((revocation ? approvers : waiting) ?? []).map(({ user_id, user_name }) => ({
+      user_id,
+      audit_name: user_name,
+      step_name,
+    })),
     /** 1: its revocation awaits a decision; 2: that was refused, and nothing has happened since. */
     revoke_status: revocation ? 1 : steps.at(-1)?.operate_command === '撤销驳回' ? 2 : 0,
   }

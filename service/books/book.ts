@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { ModuleKey } from '../../src/shared/rights'
-import { approvalOf, chooserOf, type Approval } from './approvals'
+import { approvalOf, asked, chooserOf, type Approval, type Said } from './approvals'
 import { bookEffects, type Cause } from './booking'
 import { company as companies, type Settings } from './company'
 import { nextId, sql, type Db } from './database'
@@ -22,6 +22,7 @@ import {
   type Selection,
 } from './query'
 import { isNamed, lookUp, noteNamed, renameReferences } from './references'
+import { keepPrices, showPrices } from './prices'
 import { refuse } from './refusal'
 import { approvalIn, dayOf, effectsOf, rowOf, save, stored, type Row } from './rows'
 import { hide, narrowed, sightOf, type Scope, type Sight } from './scope'
@@ -146,9 +147,18 @@ export class Book {
     query: Query<S> & Parts<S, Part> & { page: Page; sum?: Sum[] },
   ): { rows: Stored<S>[] } & Totals<Sum | Part> {
     const { size, offset } = slice(query.page)
-    const { text, values } = select(this, kind, query).rows(size, offset)
-    const rows = this.#rows<Row>(text, values).map((row) => stored(kind, row))
-    return { rows, ...this.total(kind, query, ...(query.sum ?? [])) }
+    let isCommon = false
+    if (query.keyword?.trim() && !query.where?.id) {
+      // A keyword that few records have is looked for once.
+      const { text, values } = select(this, kind, query).some(2000)
+      const id = this.#rows<{ id: number }>(text, values).map((row) => row.id)
+      if (id.length < 2000) return this.list(kind, { ...query, keyword: '', where: { ...query.where, id } })
+      isCommon = offset + size <= 100
+    }
+    const totals = this.total(kind, query, ...(query.sum ?? []))
+    if (totals.count <= offset) return { rows: [], ...totals }
+    const { text, values } = select(this, kind, query).rows(size, offset, isCommon)
+    return { rows: this.#rows<Row>(text, values).map((row) => stored(kind, row)), ...totals }
   }
 
   /** One page of a list over several kinds, by the columns that they share. Each row names its kind. */
@@ -208,14 +218,12 @@ export class Book {
     const old = Number(id) > 0 ? this.get(kind, id, kind.comesBack) : undefined
     if (old) this.#mayChange(kind, old, '修改')
     const before = old && this.approval(kind, old.id)
-    if (before && old.audit_status === 3) before.passed ??= chooserOf(kind, old)
-    // What some have passed, and what was sent back, stays with those who know it.
-    if (before && (old.audit_status === 2 || (old.audit_status === 1 && before.agreed?.length)))
-      before.rejected = chooserOf(kind, old)
+    // Older files don't say where it was decided on.
+    if (old && before?.steps.length) before.home ??= chooserOf(kind, old)
     const record = this.#made(kind, input, old)
     const approval = kind.approval && !draft ? approvalOf(this.whole, kind, record, before) : undefined
     const standing = { is_recyclebin: 0, audit_status: draft ? 0 : approval ? 1 : 3 }
-    const kept = draft && before ? { ...before, waiting: [] } : approval
+    const kept = draft ? before : approval
     const saved = this.#write(kind, { ...record, ...standing, ...this.#joined(kind, record) }, kept, '撤销')
     const name = kind.called && saved[kind.called]
     if (old && name !== old[kind.called!]) renameReferences(this.whole, saved.id, String(name))
@@ -231,6 +239,14 @@ export class Book {
     const record = this.get(kind, id)
     respectMaker(this, kind, record)
     return this.patch(kind, record.id, input)
+  }
+
+  /** Keeps in a record what follows from others, and does nothing by itself. */
+  note<S extends Shape>(kind: Kind<S>, id: number, fields: Partial<Stored<S>>): void {
+    sql(
+      this.db,
+      `update records set fields = json_patch(fields, ?), revision = revision + 1 where id = ? and kind = ?`,
+    ).run(JSON.stringify(fields), id, kind.name)
   }
 
   /**
@@ -373,11 +389,13 @@ export class Book {
   }
 
   approval(kind: Kind, id: number | string): Approval | undefined {
-    return approvalIn(this.whole.#row(kind, id))
+    const row = this.whole.#row(kind, id)
+    const said = approvalIn(row)
+    return said && asked(this.whole, kind, stored(kind, row!), said)
   }
 
   /** Keeps a record as its approvers have left it. */
-  decided<S extends Shape>(kind: Kind<S>, record: Stored<S>, approval: Approval): Stored<S> {
+  decided<S extends Shape>(kind: Kind<S>, record: Stored<S>, approval: Said): Stored<S> {
     return this.#write(kind, record, approval, '撤销')
   }
 
@@ -507,7 +525,7 @@ export class Book {
   #write<S extends Shape>(
     kind: Kind<S>,
     record: Stored<S>,
-    approval: Approval | undefined,
+    approval: Said | undefined,
     cause: Cause,
     { unsealed = false, isAside = false } = {},
   ): Stored<S> {
@@ -515,10 +533,8 @@ export class Book {
     const { now: time, user } = this.actor
     const revision = record.revision + (isAside ? 0 : 1)
     const changed = { ...record, last_modify_time: time, revision }
-    if (this.#keep(kind, changed, approval, { user_id: user.id, time }, cause)) {
-      if (!unsealed) respectSeals(this.whole, kind, changed)
-      kind.tells?.(changed, this.whole)
-    }
+    const hasMoved = this.#keep(kind, changed, approval, { user_id: user.id, time }, cause)
+    if (hasMoved && !unsealed) respectSeals(this.whole, kind, changed)
     this.#follow(changed, cause)
     return changed
   }
@@ -542,7 +558,7 @@ export class Book {
   #keep<S extends Shape>(
     kind: Kind<S>,
     record: Stored<S>,
-    approval: Approval | undefined,
+    approval: Said | undefined,
     by: { user_id: number; time: string },
     cause: Cause,
   ): boolean {
@@ -551,6 +567,8 @@ export class Book {
     const { user_id: _, owner_id: __, ...fields } = record
     noteNamed(this.db, kind, record.id, fields)
     if (kind.approval) noteAwaited(this, kind, record, approval)
+    const priced = keepPrices(this.db, this.id, kind, record)
+    if (cause !== '重算') showPrices(this.whole, priced)
     return bookEffects(
       { book: this, record: record.id, date: dayOf(row.date, record), ...by },
       effectsOf(kind, record),

@@ -91,7 +91,7 @@ test('what all have to pass waits for those of today’s rule who haven’t, one
   expect([waitsFor(id), pass('chief', id)]).toEqual([['chief'], 3])
 })
 
-test('where one word is enough by now, everybody of today’s rule has it', () => {
+test('where one word is enough by now, it is that of somebody else: a setting books nothing', () => {
   const waits = (rule: object) => {
     set({ ...all, audit_in_order: 1, audit_user_list: listed('x', 'y') })
     const { id } = book.save(bill, { money: 5 })
@@ -100,20 +100,29 @@ test('where one word is enough by now, everybody of today’s rule has it', () =
     return waitsFor(id)
   }
   expect(waits({})).toEqual(['y'])
-  expect(waits({ audit_user_list: listed('x', 'z') })).toEqual(['x', 'z'])
+  expect(waits({ audit_user_list: listed('x', 'z') })).toEqual(['z'])
   set({ ...all, audit_in_order: 1, audit_user_list: listed('x', 'y') })
   const { id } = book.save(bill, { money: 5 })
   set({ is_one_approve: 1, audit_in_order: 0 })
   expect(pass('y', id)).toBe(3)
 })
 
-test('an older file doesn’t take who has gone for who has agreed', () => {
-  set({ ...all, audit_user_list: listed(['y', 7], ['z', 7], 'w') })
+test.each([
+  ['names who has passed a record', (agreed: object) => ({ agreed })],
+  ['tells that by its trail', () => ({})],
+])('an older file that %s asks nobody again, and doesn’t take former words for today’s', (_, more) => {
+  set({ ...all, audit_user_list: listed('x', 'y', 'z', 'w') })
   const { id } = book.save(bill, { money: 5 })
-  const { agreed: _, ...approval } = book.approval(bill, id)!
-  const waiting = approval.waiting.filter(({ user_id }) => user_id !== ids.y)
-  db.prepare('update records set approval = ? where id = ?').run(JSON.stringify({ ...approval, waiting }), id)
-  expect([pass('w', id), waitsFor(id)]).toEqual([1, ['z']])
+  for (const who of ['x', 'y', 'z'] as const) pass(who, id)
+  const { steps, approvers } = book.approval(bill, id)!
+  // It was changed after x had passed it, and y and z have done so since.
+  const waiting = approvers.filter(({ user_id }) => [ids.x, ids.w].includes(user_id))
+  const agreed = approvers.filter((each) => !waiting.includes(each))
+  const former = JSON.stringify({ approvers, waiting, steps, ...more(agreed) })
+  db.prepare('update records set approval = ? where id = ?').run(former, id)
+  releaseGone(book)
+  expect(waitsFor(id)).toEqual(['x', 'w'])
+  expect([pass('x', id), pass('w', id)]).toEqual([1, 3])
 })
 
 test('what was sent back escapes nobody by moving to another department', () => {
@@ -131,17 +140,25 @@ test('what was sent back escapes nobody by moving to another department', () => 
     book.save(bill, { money: 9000, department_id }, id)
     return waitsFor(id)
   }
-  expect(move(11)).toEqual(['x'])
+  expect(move(11)).toEqual(['x', 'y'])
   apart([10], [11, 'y'])
   expect(move(11)).toEqual(['y'])
   expect(move(12)).toEqual(['chief'])
-  // Nor does what one of two has passed.
+  // Nor does what one of two has passed, or what stood before it was moved.
   set({ is_one_approve: 2 })
   apart([10, 'x', 'y'])
   const { id } = book.save(bill, { money: 5, department_id: 10 })
   pass('x', id)
   book.save(bill, { money: 9000, department_id: 12 }, id)
   expect(waitsFor(id)).toEqual(['x', 'y'])
+  pass('x', id)
+  expect(pass('y', id)).toBe(3)
+  apart([10, 'x'], [12, 'z'])
+  book.save(bill, { money: 1 }, id)
+  expect([pass('z', id), book.save(bill, { money: 2, department_id: 10 }, id) && waitsFor(id)]).toEqual([
+    3,
+    ['x', 'z'],
+  ])
 })
 
 test('only those are told whose turn has newly come, and a maker when his record leaves the books', () => {
@@ -174,4 +191,15 @@ test('only those are told whose turn has newly come, and a maker when his record
       .all(message, { where: { reader_id: ids[who] } })
       .map((each) => each.title)
   expect([titles('w')[0], titles('chief')]).toEqual(['账单撤销通过', ['账单撤销通过']])
+})
+
+test('whoever joins is told at once of what others know, and one by one of what nobody does', () => {
+  const titles = (who: Who) =>
+    book.all(message, { where: { reader_id: ids[who] }, order: 'id' }).map((each) => each.title)
+  set({ audit_user_list: listed('x') })
+  for (const money of [1, 2]) as('w').save(bill, { money })
+  set({ audit_user_list: listed('x', 'y') })
+  expect(titles('y')).toEqual(['2条单据待您审核'])
+  set({ audit_user_list: listed('z') })
+  expect(titles('z')).toEqual(['账单待您审核', '账单待您审核'])
 })

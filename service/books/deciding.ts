@@ -1,15 +1,12 @@
-import { isDeepStrictEqual } from 'node:util'
 import type { ModuleKey } from '../../src/shared/rights'
 import {
-  approvalOf,
+  asked,
   approves,
   awaited,
-  chooserOf,
   decide,
   mayDecide,
   mayDecideRevocation,
-  withoutGone,
-  type Approval,
+  type Said,
   type Step,
 } from './approvals'
 import type { Attachment } from './attachments'
@@ -19,7 +16,7 @@ import type { Shape } from './fields'
 import { kinds, type Kind, type Standing, type Stored } from './kind'
 import { logRecord } from './log'
 import { isOthers, respectMaker } from './makers'
-import { tellOf, type Telling } from './notices'
+import { askAtOnce, tellOf, type Telling } from './notices'
 import { refuse } from './refusal'
 import type { Right } from './rights'
 
@@ -48,12 +45,14 @@ export function audit<S extends Shape>(
     ...(fields.attach_list && { attach_list: fields.attach_list }),
   }
   const before = book.approval(kind, record.id)
-  const [approval, audit_status] = decide(before, step, pass)
+  const [approval, audit_status] = decide(book.whole, kind, record, before, step, pass)
   noteDecision(book, record, kind.approval, step, pass)
   const derived = audit_status === 3 && kind.derive?.(record, book.whole)
-  const passed = audit_status === 3 ? { passed: chooserOf(kind, record) } : {}
-  const saved = book.decided(kind, { ...record, ...derived, audit_status }, { ...approval, ...passed })
-  tell(book, kind, saved, approval, step.operate_command, { remark: fields.remark, before })
+  const saved = book.decided(kind, { ...record, ...derived, audit_status }, approval)
+  tell(book, kind, saved, approval, step.operate_command, {
+    remark: fields.remark,
+    had: before!.now.map((each) => each.user_id),
+  })
   return saved
 }
 
@@ -70,10 +69,8 @@ export function applyRevoke(
   if (record.audit_status !== 3 || !approval || !kind.revocation) refuse('该数据当前不能申请撤销')
   if (approval.revocation) refuse('已申请撤销,请等待审核')
   const step = stepOf(book, '申请撤销', fields.remark)
-  const { approvers } = approvalOf(book.whole, kind, record, approval) ?? approval
-  const steps = [...approval.steps, step]
-  const asked = { ...approval, steps, revocation: { ...step, approvers } }
-  tell(book, kind, book.decided(kind, record, asked), asked, step.operate_command)
+  const after = { ...approval, steps: [...approval.steps, step], revocation: step }
+  tell(book, kind, book.decided(kind, record, after), after, step.operate_command)
 }
 
 /** An approver grants (`auditType` 1) or refuses (2) that; a record taken back stands as rejected. */
@@ -112,29 +109,36 @@ export function reopen<S extends Shape>(
   const held = kind.held?.(record, book.whole)
   if (held) refuse(held)
   if (!approves(before, book.actor.user.id)) refuse('您不是当前审核人')
-  const approval = approvalOf(book.whole, kind, record, before) ?? refuse('该数据没有设置审核人')
   const step = stepOf(book, '变更为待审核')
-  approval.steps = [...approval.steps, step]
+  const steps = [...before.steps, step]
+  const approval = { steps, past: steps.length, home: before.home }
   const saved = book.decided(kind, { ...record, audit_status: 1 }, approval)
   tell(book, kind, saved, approval, step.operate_command)
   return saved
 }
 
-/** What waits for approvers who have gone waits for the others, or for the administrator. */
+/**
+ * After a change of settings or accounts: whom today's settings name for what waits finds it. He is told of each record that
+ * nobody else who may decide has been told of, and of the rest at once.
+ */
 export function releaseGone(book: Book): void {
-  const waiting = book.whole.ask<{ id: number; kind: string }>(
-    'select id, kind from records where id in (select record from awaited where book = @book)',
+  const waiting = book.whole.ask<{ id: number; kind: string; had: string }>(
+    `select id, kind, (select json_group_array(user_id) from awaited where record = records.id and now = 1) as had
+     from records where id in (select record from awaited where book = @book)`,
   )
-  for (const { id, kind: name } of waiting) {
+  const rest = new Map<number, (() => void)[]>()
+  const besides = (reader: number, tellHim: () => void) =>
+    rest.set(reader, [...(rest.get(reader) ?? []), tellHim])
+  for (const { id, kind: name, had } of waiting) {
     const kind = kinds.get(name)!
-    const before = book.approval(kind, id)!
     const record = book.whole.get(kind, id)
-    const left = withoutGone(book.whole, kind, record, before)
-    if (isDeepStrictEqual(left, before)) continue
-    noteAwaited(book, kind, record, left)
-    sql(book.db, 'update records set approval = ? where id = ?').run(JSON.stringify(left), id)
-    tell(book, kind, record, left, '', { before })
+    const approval = book.approval(kind, id)!
+    noteAwaited(book, kind, record, approval)
+    tell(book, kind, record, approval, '', { had: JSON.parse(had), besides })
   }
+  for (const [reader, [tellHim, ...more]] of rest)
+    if (more.length) askAtOnce(book.whole, reader, more.length + 1)
+    else tellHim!()
 }
 
 /**
@@ -182,14 +186,13 @@ function noteDecision({ db, id: book }: Book, { id }: Standing, code: number, st
 }
 
 /** Whom a record awaits, for the lists of approvers. */
-export function noteAwaited(book: Book, kind: Kind, record: Standing, approval?: Approval): void {
+export function noteAwaited(book: Book, kind: Kind, record: Standing, said?: Said): void {
   sql(book.db, 'delete from awaited where record = ?').run(record.id)
-  if (record.is_recyclebin) return
   const wait = sql(
     book.db,
     'insert into awaited (record, book, code, user_id, now) values (@record, @book, @code, @user_id, @now)',
   )
-  for (const each of awaited(kind, record.audit_status, approval))
+  for (const each of awaited(book.whole, kind, record, said))
     wait.run({ record: record.id, book: book.id, ...each })
 }
 
@@ -198,11 +201,12 @@ export function tell(
   book: Book,
   kind: Kind,
   record: Standing,
-  approval?: Approval,
+  said?: Said,
   operation = '',
   more: Omit<Telling, 'decided'> = {},
 ): void {
   if (operation) logRecord(book, kind, record as never, operation)
   const decided = /^(撤销|变更)/.test(operation) ? operation : ''
+  const approval = said && asked(book.whole, kind, record as never, said)
   if (kind.approval) tellOf(book.whole, kind, record, approval, { ...more, decided })
 }

@@ -5,6 +5,7 @@ import { sql, type Db } from './database'
 import { type Effect, type Kind, kinds } from './kind'
 import { needs, touch } from './ledgers'
 import { neededBy } from './references'
+import { showPrices } from './prices'
 import { refuse } from './refusal'
 import { follow } from './said'
 import { seal } from './seals'
@@ -12,7 +13,7 @@ import { seal } from './seals'
 type Place = Pick<Book, 'db' | 'id'>
 
 /** What is kept about records besides themselves, each row with the record's id. */
-const about = ['effects', 'movements', 'awaited', 'decided', 'readings']
+const about = ['effects', 'prices', 'movements', 'awaited', 'decided', 'readings']
 
 /**
  * Deletes all that a book holds, its ledger included; only the operation log stays. Nothing brings it back. Gives the
@@ -56,6 +57,7 @@ export function clearBook(book: Book, chosen: BookData[]): string[] {
     `select ledger, item, party, flow, -sum(amount) as amount, -sum(charge) as charge, -sum(quantity) as quantity
      from effects where record in (${going}) group by ledger, item, party, flow`,
   ).all() as Required<Effect>[]
+  const priced = sql(db, `select distinct product from prices where record in (${going})`).pluck().all()
   for (const table of about) sql(db, `delete from ${table} where record in (${going})`).run()
   sql(db, `delete from mentions where record in (${going})`).run()
   sql(db, `delete from copies where copy in (${going})`).run()
@@ -64,6 +66,7 @@ export function clearBook(book: Book, chosen: BookData[]): string[] {
   sql(db, `delete from records where id in (${going})`).run()
   addUp(db, id)
   for (const each of moved) follow(db, each)
+  showPrices(book.whole, priced as number[])
   // What stays is held to the bounds of its ledgers, as after any other change.
   const left = sql(
     db,

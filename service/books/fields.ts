@@ -255,6 +255,13 @@ export const named = <Name extends string, Value>(name: Name, value: Value) =>
   ({ [name]: value }) as Record<Name, Value>
 
 /** The fields of a record that it has in common with a shape. */
+/** A record without some of its fields. */
+export const omit = <T extends object, Name extends keyof T>(record: T, ...names: Name[]) =>
+  Object.fromEntries(Object.entries(record).filter(([name]) => !names.includes(name as Name))) as Omit<
+    T,
+    Name
+  >
+
 export const pick = <S extends Shape>(shape: S, record: object) =>
   Object.fromEntries(
     Object.keys(shape).map((name) => [name, (record as Record<string, unknown>)[name]]),

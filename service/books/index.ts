@@ -19,6 +19,7 @@ export {
   longText,
   money,
   named,
+  omit,
   optional,
   pick,
   place,
@@ -56,6 +57,7 @@ export { log } from './log'
 export { isOthers, respectMaker } from './makers'
 export { concerns, hiddenSum, message, noted, notify, seesSum, settleNotices, type News } from './notices'
 export { openBooks } from './open'
+export type { Price } from './prices'
 export { markRead, readAmong } from './readings'
 export { slice, type Criterion, type Range } from './query'
 export { Refusal, refuse } from './refusal'

@@ -1,5 +1,6 @@
 import type { ModuleKey } from '../../src/shared/rights'
 import type { Book } from './book'
+import type { Price } from './prices'
 import type { BookData } from './bookData'
 import type { Right } from './rights'
 import { code, date, empties, type Field, money, type Shape, text, type Values, written } from './fields'
@@ -88,6 +89,28 @@ export const columns = [
   'answers',
 ] as const
 export type Column = (typeof columns)[number]
+/**
+ * Those by which most lists are filtered and added up. An index of these alone is read twice as fast; with some more of them
+ * SQLite would no longer prefer it.
+ */
+export const brief: Column[] = [
+  'date',
+  'amount',
+  'charge_amount',
+  'type',
+  'status',
+  'category_id',
+  'category_id2',
+  'paytype_id',
+  'payee_id',
+  'project_id',
+  'department_id',
+  'sponsor_id',
+  'employee_id',
+  'contract_id',
+  'is_member_order',
+  'lines',
+]
 /** Columns that name a record of which few others speak: each has an index of its own. */
 export const links = ['owner_id', 'relation_id', 'contract_id', 'task_id'] as const
 
@@ -170,13 +193,12 @@ interface Options<S extends Shape> extends Partial<Record<Column, (keyof S & str
   sealed?: boolean
   /** What a record does to the books while it stands: by its own fields, whatever ledgers say of it. */
   effects?(record: Stored<S>): Effect[]
-  /**
-   * What it says of other records while it stands, such as the price of what it has bought: brought there whenever what it
-   * does to the books has changed, so that it goes with it.
-   */
-  tells?(record: Stored<S>, book: Book): void
   /** What it does from its save on, also while it awaits approval. */
   reserves?(record: Stored<S>): Effect[]
+  /** What it says that goods cost, while it stands: by its own fields, as `effects`. */
+  prices?(record: Stored<S>): Price[]
+  /** Brings to one of its records what others have come to say of its price. */
+  repriced?(id: number, book: Book): void
 }
 
 export interface Kind<S extends Shape = any> extends Options<S> {

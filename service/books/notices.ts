@@ -120,9 +120,15 @@ export interface Telling {
   decided?: string
   /** Whom the decision answers, if not the record's maker. */
   askers?: number[]
-  /** How its approval stood before, where the record itself has stayed as it was: whose turn it was already isn't told again. */
-  before?: Approval
+  /** Whose turn it was before, where the record itself has stayed as it was: they aren't told again. */
+  had?: number[]
+  /** Takes those who needn't be told of it by itself, as somebody else who may decide has been, and how they would be. */
+  besides?(reader: number, tellHim: () => void): void
 }
+
+/** Tells somebody of several records that wait for him. */
+export const askAtOnce = (book: Book, reader: number, count: number) =>
+  notify(book, reader, { title: `${count}条单据${asks}`, text: ['请到“审批中心”处理'] })
 
 /**
  * After a record was saved, decided or deleted: tells those who have to decide on it now, or else how it ended to its
@@ -133,7 +139,7 @@ export function tellOf(
   kind: Kind,
   record: Standing,
   approval: Approval | undefined,
-  { remark = '', decided = '', askers = [record.user_id], before }: Telling = {},
+  { remark = '', decided = '', askers = [record.user_id], had, besides }: Telling = {},
 ): void {
   const { user } = book.actor
   const { id } = record
@@ -147,18 +153,20 @@ export function tellOf(
   // Whoever has it before him has read of it, and so has, in the end, whoever's word it needs no more.
   const unread = book.all(message, { where: { about_id: id, type: waits, is_read: 0 } })
   const isOpen = ({ reader_id, title }: (typeof unread)[number]) =>
-    awaited && (!!before || reader_id !== user.id) && (may(approval, reader_id) || !title.includes(asks))
+    awaited && (!!had || reader_id !== user.id) && (may(approval, reader_id) || !title.includes(asks))
   for (const notice of unread) if (!isOpen(notice)) book.patch(message, notice.id, { is_read: 1 })
   if (record.is_recyclebin || !approval) return
 
   if (awaited) {
-    const told = unread.filter(isOpen).map(({ reader_id }) => reader_id)
-    const waiting = revocation ? (revocation.approvers ?? approval.approvers) : approval.waiting
+    const told = unread
+      .filter((notice) => notice.title.includes(asks) && isOpen(notice))
+      .map(({ reader_id }) => reader_id)
+    const waiting = revocation ? approval.approvers : approval.waiting
     const news = waiting.filter(
-      ({ user_id }) => may(approval, user_id) && !told.includes(user_id) && !may(before, user_id),
+      ({ user_id }) => may(approval, user_id) && !told.includes(user_id) && !had?.includes(user_id),
     )
     const maker = news.length && peopleOf(book)?.find(({ id }) => id === record.user_id)?.name
-    for (const user_id of new Set(news.map((each) => each.user_id))) {
+    const ask = (user_id: number) => {
       const { subject, text } = gistFor(user_id)
       notify(book, user_id, {
         title: `${titleOf(kind, record)}${revocation ? `申请撤销,${asks}` : asks}${subject}`,
@@ -172,6 +180,10 @@ export function tellOf(
         about_id: id,
       })
     }
+    const isKnown = besides && had?.some((user) => may(approval, user))
+    for (const user_id of new Set(news.map((each) => each.user_id)))
+      if (isKnown) besides(user_id, () => ask(user_id))
+      else ask(user_id)
     if (!decided) return
   }
   if (record.audit_status === 0) return

@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url'
 import Database from 'better-sqlite3'
 import { addUp, readMeasures } from './booking'
 import type { Db } from './database'
-import { columns, links } from './kind'
+import { brief, columns, links } from './kind'
 import { renewAll } from './renew'
 import { saidColumns } from './said'
 import { hiddenItems } from './scope'
@@ -49,6 +49,20 @@ create table if not exists effects (
   charge integer not null,
   quantity integer not null,
   date text not null
+);
+
+-- What records that stand say that goods cost: see prices.ts.
+create table if not exists prices (
+  record integer not null,
+  book integer not null,
+  product integer not null,
+  day text not null,
+  until text not null,
+  said integer not null,
+  ratio real not null,
+  price real not null,
+  each real,
+  shown integer not null
 );
 
 -- Which records name a record, or have done so: see references.ts.
@@ -145,6 +159,8 @@ const listed = `book, kind, deleted, date, id, audit_status, user_id, add_time, 
   ${saidColumns.join(', ')}, ${columns.filter((name) => !['date', 'payee_id', 'project_id'].includes(name)).join(', ')}`
 // Lists are read from these alone. They are made once the rows are as they should be.
 const lists = `
+create index if not exists records_in_brief on records
+  (book, kind, deleted, add_time, id, audit_status, user_id, ${brief.join(', ')}, said1, said2, said3);
 create index if not exists records_in_lists on records (${listed}, project_id, payee_id, words);
 create index if not exists records_of_party on records (payee_id, ${listed}, project_id) where payee_id > 0;
 create index if not exists records_of_project on records (project_id, ${listed}, payee_id) where project_id > 0;
@@ -160,6 +176,9 @@ create index if not exists effects_of_items on effects
   (book, ledger, item, date, record, party, flow, amount, charge, quantity);
 create index if not exists effects_at_party on effects
   (book, ledger, party, item, date, record, flow, amount, charge, quantity);
+create index if not exists prices_of_record on prices (record);
+create index if not exists prices_of_product on prices
+  (book, product, day desc, said desc, ratio, until, shown, each, price);
 create index if not exists movements_of_record on movements (record, book, ledger);
 create index if not exists movements_left_item on movements (book, ledger, item, id, balance);
 create index if not exists movements_left_ledger on movements (book, ledger, id, total_balance);

@@ -1,6 +1,6 @@
 import type { Book } from './book'
 import type { Shape, Values } from './fields'
-import { links, type Kind, type Standing } from './kind'
+import { brief, columns, links, type Kind, type Standing } from './kind'
 import { said } from './said'
 
 type Scalar = string | number
@@ -83,6 +83,11 @@ export function sumsBy<S extends Shape>(
   const approved = { ...query, where: { ...query.where, audit_status: 3 } }
   return select(book, kind, approved as Query<S>, byParts).sums(by as string, sum)
 }
+
+/** What the index of the time of entry lacks. */
+const lacking = new RegExp(
+  `\\b(words|last_modify_time|said4|${columns.filter((name) => !brief.includes(name)).join('|')})\\b`,
+)
 
 type Test = (text: string, ...bound: Scalar[]) => void
 
@@ -187,9 +192,14 @@ export function select<S extends Shape>(book: Asking, kind: Kind<S>, query: Quer
   const direction = order.startsWith('-') ? 'desc' : 'asc'
   const field = place(order.replace(/^-/, ''))
 
-  // The index goes by date. Read from the end at which the page lies, most records are found to come too late for it at once.
-  const [laidOut, sorted] =
-    names.length === 1 && standing.includes(field) && field.endsWith('_time')
+  /**
+   * An index goes by the time of entry: the page is met soon on the way through it, unless few match, or a test takes what that
+   * index lacks. Another one goes by date: read from the end at which the page lies, most records are found to come too late
+   * for it at once.
+   */
+  const isBrief = field === 'add_time' && !naming.length && !lacking.test(where)
+  const laidOut = (isCommon: boolean) =>
+    names.length === 1 && field.endsWith('_time') && standing.includes(field) && !isBrief && !isCommon
       ? [
           `(select id, ${field} as time from records where ${where} order by date ${direction} limit -1)`,
           'time',
@@ -201,12 +211,20 @@ export function select<S extends Shape>(book: Asking, kind: Kind<S>, query: Quer
   const added = (sum: string[]) => sum.map((name) => `${total(name)} as "${name}"`)
 
   return {
-    rows: (limit = -1, offset = 0) => ({
-      // The page is found in the index alone; only its own records are opened.
-      text: `select ${opened}${saidOf(kind, book, query.at)} from
-        (select id as found from ${laidOut} order by ${sorted} ${direction}, id ${direction} limit ? offset ?)
-        cross join records on id = found order by ${field} ${direction}, id ${direction}`,
-      values: [...values, limit, offset],
+    rows: (limit = -1, offset = 0, isCommon = false) => {
+      const [from, sorted] = laidOut(isCommon)
+      return {
+        // The page is found in the index alone; only its own records are opened.
+        text: `select ${opened}${saidOf(kind, book, query.at)} from
+          (select id as found from ${from} order by ${sorted} ${direction}, id ${direction} limit ? offset ?)
+          cross join records on id = found order by ${field} ${direction}, id ${direction}`,
+        values: [...values, limit, offset],
+      }
+    },
+    /** Some that match, in whatever order. */
+    some: (limit: number) => ({
+      text: `select id from records where ${where} order by date desc limit ?`,
+      values: [...values, limit],
     }),
     /** Some fields of all that match. */
     values: (fields: string[]) => ({

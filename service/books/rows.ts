@@ -1,4 +1,4 @@
-import type { Approval } from './approvals'
+import type { Said, Step } from './approvals'
 import type { Shape } from './fields'
 import { columns, wordsOf, type Column, type Effect, type Kind, type Standing, type Stored } from './kind'
 
@@ -39,8 +39,32 @@ export function stored<S extends Shape>(kind: Kind<S>, row: Row, fields = JSON.p
   return record
 }
 
-export const approvalIn = (row: Pick<Row, 'approval'> | undefined): Approval | undefined =>
-  row?.approval ? JSON.parse(row.approval) : undefined
+export function approvalIn(row: Pick<Row, 'approval'> | undefined): Said | undefined {
+  if (!row?.approval) return
+  const said = JSON.parse(row.approval)
+  return said.past === undefined ? formerlySaid(said) : said
+}
+
+interface FormerApproval {
+  steps: Step[]
+  revocation?: Step
+  /** For whom it waited, and who had passed it since it was last saved: the oldest files tell that by the trail alone. */
+  waiting: { user_id: number }[]
+  agreed?: { user_id: number }[]
+  passed?: Said['home']
+  rejected?: Said['home']
+}
+/** What was said, as older files have it. */
+function formerlySaid({ steps, waiting, agreed, passed, rejected, revocation }: FormerApproval): Said {
+  const isAmong = (users: { user_id: number }[], { user_id }: Step) =>
+    users.some((each) => each.user_id === user_id)
+  const counts = (step: Step) =>
+    step.operate_command === '审核通过' && (agreed ? isAmong(agreed, step) : !isAmong(waiting, step))
+  const past = 1 + steps.findLastIndex((step) => !counts(step))
+  return { steps, past, home: passed ?? rejected, revocation }
+}
+
+const saidIn = ({ steps, past, home, revocation }: Said): Said => ({ steps, past, home, revocation })
 
 const unlisted = Object.fromEntries(columns.map((name) => [name, null])) as Record<Column, unknown>
 
@@ -57,7 +81,7 @@ export function listedOf(kind: Kind, record: Record<string, unknown>): Record<Co
 }
 
 /** The row of a record: its own fields, and what lists go by. */
-export function rowOf(book: number, kind: Kind, record: Stored<any>, approval: Approval | undefined) {
+export function rowOf(book: number, kind: Kind, record: Stored<any>, approval: Said | undefined) {
   const {
     id,
     audit_status,
@@ -83,7 +107,7 @@ export function rowOf(book: number, kind: Kind, record: Stored<any>, approval: A
     revision,
     owner_id,
     fields: JSON.stringify(fields),
-    approval: approval ? JSON.stringify(approval) : null,
+    approval: approval ? JSON.stringify(saidIn(approval)) : null,
   }
 }
 

@@ -174,10 +174,9 @@ test('what somebody has entered or has to approve stays open, whatever it names'
   ]
   const audit_user_list = [{ user_id: clerk, user_name: '', audit_user_group_id: 0 }]
   const own = by(clerk).save(bill, { date: '2026-03-01', payee_id: other })
-  const { id: setting } = book.save(auditSetting, { workflow_type: 961, audit_mode: 1, audit_user_list })
-  const waits = book.save(bill, { date: '2026-03-01', payee_id: other })
-  book.remove(auditSetting, setting)
   book.save(bill, { date: '2026-03-01', payee_id: other })
+  book.save(auditSetting, { workflow_type: 961, audit_mode: 1, audit_user_list })
+  const waits = book.save(bill, { date: '2026-03-01', payee_id: other })
   const narrow = by(clerk, { classes: { payee: chosen(1, one) } })
   const ids = () => narrow.all(bill, { order: 'id' }).map(({ id }) => id)
   expect(ids()).toEqual([own.id, waits.id])

@@ -31,6 +31,8 @@ export interface Demo {
   administrator: sessions.Person
   /** Today, or so many days before it. */
   day: (ago?: number) => string
+  /** An hour of such a day, such as '17:30:00': now, where it still lies ahead. */
+  time: (ago: number, hour: string) => string
   /** The book as somebody used it on a day. */
   on: (day: string) => Book
   /** What an action found at hand that the administrator asked for on a day. */
@@ -74,16 +76,20 @@ function demonstration(): Part[] {
   return [...inOrder]
 }
 
-/** Fills empty books with the demonstration, or with the small company and what a test adds to it. */
-export function fillBooks(db: Db, today: string, parts: Part[] = demonstration()): void {
+/**
+ * Fills empty books with the demonstration, or with the small company and what a test adds to it. Nothing in them lies ahead
+ * of `now`; of a day without an hour that is its beginning.
+ */
+export function fillBooks(db: Db, now: string, parts: Part[] = demonstration()): void {
   transact(db, () => {
+    const [today = '', hour = '00:00:00'] = now.split(' ')
     const day = (ago = 0) => new Date(Date.parse(today) - ago * 86_400_000).toISOString().slice(0, 10)
-    const now = `${day(150)} 08:00:00`
+    const past = (time: string) => [time, `${today} ${hour}`].toSorted()[0]!
     const { name: user_name, password } = signIn.administrator
     const administrator = createCompany(
       db,
       { company_name: '青禾商贸有限公司', user_name, real_name: '林青', password: sessions.digest(password) },
-      now,
+      `${day(150)} 08:00:00`,
     )
     const { company, user: person } = administrator
     // It has a stockroom of its own: goods leave it after the sale, and come in after the purchase.
@@ -103,11 +109,13 @@ export function fillBooks(db: Db, today: string, parts: Part[] = demonstration()
     })
     sessions.setPassword(db, clerk.id, sessions.digest(signIn.clerk.password))
 
-    const on = (day: string) => new Book(db, person.book_id, { ...company.actor, now: `${day} 10:30:00` })
+    const on = (day: string) =>
+      new Book(db, person.book_id, { ...company.actor, now: past(`${day} 10:30:00`) })
+    const time: Demo['time'] = (ago, hour) => past(`${day(ago)} ${hour}`)
     const at = (today: string) =>
       inNameOf(administrator.user.id, on(today), { db, today, now: on(today).actor.now, log: console.error })
     const ask: Demo['ask'] = (ago, action, fields) => action(asSent(fields), at(day(ago)))
-    for (const part of [...small, ...parts]) part({ administrator, day, on, at, ask })
+    for (const part of [...small, ...parts]) part({ administrator, day, time, on, at, ask })
   })
 }
 

@@ -18,6 +18,9 @@ export const commissions = {
   technical_erector_name: text,
 }
 export type Commissions = Values<typeof commissions>
+/** Whether what a line brings follows from its product (1), or somebody has said it (2); 0 where that isn't known. */
+export const commissionMode = code
+export const commissionModes = { reckoned: 1, said: 2 }
 
 interface Line extends Commissions {
   quantity: number

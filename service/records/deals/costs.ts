@@ -2,37 +2,30 @@ import type { DocumentSide } from '../../../src/shared/documentSums'
 import { type Book, path } from '../../books'
 import { unitOf } from '../goods/goodsLines'
 import { product } from '../goods/products'
+import { priceOf } from '../goods/worth'
 import { sales, tradeFlows } from './documents'
 
 /**
- * What one of a product's smallest unit costs the company, as it wants that reckoned: by its latest purchase (1), by
- * what its purchases and its opening stock have cost on average (2), or not at all (3).
+ * What one of a product's smallest unit costs the company, as it wants that reckoned: by its latest price (1), by what its
+ * purchases and its opening stock have cost on average (2), or not at all (3).
  */
 export function costOf(book: Book, product_id: number, cost_type: number): number {
   if (cost_type === 3) return 0
-  const { cost_price, purchase_price, purchase_prices, opening } = book.whole.get(product, product_id, true)
-  const flow = tradeFlows.purchase[1].closed
-  if (cost_type === 2) {
-    const back = tradeFlows.purchase[2].closed
-    const [bought] = book.whole.ask<{ amount: number; quantity: number }>(
-      `select yuan(total(iif(flow = ${back}, -amount, amount))) as amount,
-         units(total(iif(flow = ${back}, -quantity, quantity))) as quantity
-       from effects where book = @book and ledger = 'trade' and item = @product_id and flow in (${flow}, ${back})`,
-      { product_id },
-    ) as [{ amount: number; quantity: number }]
-    const held = opening.reduce((sum, { count }) => sum + count, 0)
-    const quantity = bought.quantity + held
-    // Opening stock that nobody has priced, such as that of assembled goods, is worth what one would have bought it for.
-    const each = Number(cost_price === '' ? (purchase_prices[0]?.price ?? purchase_price) : cost_price)
-    if (quantity > 0) return Math.max(0, (bought.amount + held * each) / quantity)
-  }
-  const [last] = book.whole.ask<{ price: number }>(
-    `select yuan(amount) / units(quantity) as price from effects
-     where book = @book and ledger = 'trade' and item = @product_id and flow = ${flow} and quantity > 0
-     order by date desc, record desc limit 1`,
+  if (cost_type !== 2) return priceOf(book, product_id)
+  const { cost_price, opening } = book.whole.get(product, product_id, true)
+  const { 1: bought, 2: back } = tradeFlows.purchase
+  const [sum] = book.whole.ask<{ amount: number; quantity: number }>(
+    `select yuan(total(iif(flow = ${back.closed}, -amount, amount))) as amount,
+       units(total(iif(flow = ${back.closed}, -quantity, quantity))) as quantity
+     from effects where book = @book and ledger = 'trade' and item = @product_id
+       and flow in (${bought.closed}, ${back.closed})`,
     { product_id },
-  )
-  return last?.price ?? (Number(purchase_price) || Number(cost_price) || 0)
+  ) as [{ amount: number; quantity: number }]
+  const held = opening.reduce((sum, { count }) => sum + count, 0)
+  const quantity = sum.quantity + held
+  // Opening stock that nobody has priced is worth what one would have bought it for.
+  const first = held && (Number(cost_price) || priceOf(book, product_id, ''))
+  return (quantity > 0 && Math.max(0, (sum.amount + held * first) / quantity)) || priceOf(book, product_id)
 }
 
 /**

@@ -1,6 +1,7 @@
 import type { Book } from '../../books'
+import { priceMode } from '../goods/prices'
 import { takeStep } from '../goods/steps'
-import { keepCommissions } from './commission'
+import { enteredCommissions, keepCommissions } from './commission'
 import { reckoned } from './reckoning'
 import { type Document, dealt, stockModes } from './documents'
 import { type TradeSide, opTypeOf } from './sides'
@@ -13,17 +14,23 @@ export function deliver(book: Book, side: TradeSide, document: Document): Docume
   const { settings } = book
   const { kind, name, mode, moves } = side
   const op_type = opTypeOf(document)
+  // Goods come back the way they went.
+  const source = op_type === 2 ? book.whole.find(kind, document.relation_id) : undefined
+  const movesNone = source?.stock_mode ? source.stock_mode === stockModes.none : settings[mode] === 2
   const closed = book.patch(kind, document.id, {
     order_status: dealt.closed,
-    stock_mode:
-      settings[mode] === 2
-        ? stockModes.none
-        : settings.inventory_in_out === 1
-          ? stockModes.waits
-          : stockModes.atOnce,
+    dated: book.actor.now.slice(0, 10),
+    stock_mode: movesNone
+      ? stockModes.none
+      : settings.inventory_in_out === 1
+        ? stockModes.waits
+        : stockModes.atOnce,
+    former_commissions: [],
+    price_mode: priceMode(book),
     ...(name === 'sales' && { product_list: reckoned(book, document, settings.sales_order_cost_type) }),
   })
-  keepCommissions(book, closed, { number: closed.order_no, returned: op_type === 2 })
+  const entered = [...enteredCommissions(book, closed), ...document.former_commissions]
+  keepCommissions(book, closed, { number: closed.order_no, returned: op_type === 2 }, entered)
   if (closed.stock_mode === stockModes.atOnce) takeStep(book, moves[op_type], closed)
   return closed
 }

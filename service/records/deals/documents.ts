@@ -27,9 +27,9 @@ import type { ModuleKey } from '../../../src/shared/rights'
 import { concerning } from '../basics/concerning'
 import { netAmounts, priceOf } from '../goods/amounts'
 import { goods, measured, piecesOf } from '../goods/goodsLines'
-import { settingPrices } from '../goods/prices'
+import { priceMode, saying } from '../goods/prices'
 import { debtFlows } from '../money/debts'
-import { commissions } from './commission'
+import { commissionMode, commissions } from './commission'
 import { delivered } from './contractLedgers'
 import { linking, profitable } from './profitLinks'
 
@@ -74,6 +74,7 @@ export const tradeLine = {
 }
 const line = {
   ...tradeLine,
+  commission_mode: commissionMode,
   /** Each side has its own price. */
   purchase_price: price,
   /** In a return, the line of the document whose goods come back. */
@@ -123,10 +124,27 @@ const formerLines = rows({
   employee_id: code,
   cost: price,
   ...commissions,
+  commission_mode: commissionMode,
+})
+/** What was entered for staff besides, likewise. */
+const formerCommissions = rows({
+  employee_id: code,
+  category_id: code,
+  category_name: text,
+  sponsor_id: code,
+  sponsor_name: text,
+  date,
+  amount: money,
+  remark: text,
+  data_type_cn: text,
 })
 /** A line as a form has it: what it costs and brings to staff is reckoned. */
 export const withoutReckoned = (line: Record<string, unknown>): Record<string, unknown> =>
-  Object.fromEntries(Object.entries(line).filter(([name]) => !(name in commissions) && name !== 'cost'))
+  Object.fromEntries(
+    Object.entries(line).filter(
+      ([name]) => !(name in commissions) && !['cost', 'commission_mode'].includes(name),
+    ),
+  )
 
 /** What follows from its lines, besides money. */
 export const summed = (lines: { quantity: number; product_name: string }[]) => ({
@@ -151,6 +169,7 @@ const shapeOf = (side: DocumentSide) => ({
   product_list: lines(line),
   /** No page tells them: they are there for when the deal is made again. */
   former_lines: formerLines,
+  former_commissions: formerCommissions,
   /** The document whose goods come back. */
   relation_id: code,
   /** The one of the other side that it was made from. */
@@ -160,6 +179,10 @@ const shapeOf = (side: DocumentSide) => ({
   contract_id: idOf(`${side}Contract`),
   is_member_order: code,
   stock_mode: code,
+  /** On which day its date was said: one to come sets prices from then on. */
+  dated: date,
+  /** 2 where the company didn't want its products to show what this purchase has paid. */
+  price_mode: code,
   /** The debt that its deal has left, and what is open of it. */
   debt_id: code,
   open_amount: saidBy(debtsOf[side], 'amount', undefined, 'debt_id'),
@@ -250,7 +273,14 @@ const declare = (
         total_amount: money.read(sums.total, '订单总额'),
       }
     },
-    ...(side === 'purchase' && { tells: tellPrices }),
+    ...(side === 'purchase' && {
+      prices: paidPrices,
+      // Older purchases don't know what the company wanted: that is taken to be what it wants now.
+      completed: ({ price_mode, dated, order_status, last_modify_time }: Document, book: Book) =>
+        order_status === dealt.closed
+          ? { price_mode: price_mode || priceMode(book), dated: dated || last_modify_time.slice(0, 10) }
+          : {},
+    }),
     reserves: (document) => [
       ...document.product_list.flatMap((line) => reserved(side, document, line)),
       // Taken back, its deal delivers nothing until it is saved again.
@@ -282,18 +312,14 @@ const declare = (
     },
   })
 
-/** What was last paid for a product becomes its price, where the company wants it so. */
-const setPrices = settingPrices({
-  ledger: 'trade',
-  flows: [tradeFlows.purchase[1].closed],
-  says: ({ product_list }: Document) =>
-    product_list.map(({ product_id, unit, purchase_price: price }) => ({ product_id, unit, price })),
-})
-function tellPrices(purchase: Document, book: Book): void {
-  const { op_type, order_status, audit_status, is_recyclebin } = purchase
-  const stands = order_status === dealt.closed && audit_status === 3 && !is_recyclebin
-  if (op_type === 1) setPrices(purchase, book, stands)
-}
+/** What a purchase has paid: without tax, and before carriage and discount. */
+const paidPrices = (purchase: Document) =>
+  purchase.op_type === 1 && purchase.order_status === dealt.closed
+    ? saying(
+        purchase,
+        purchase.product_list.map(({ purchase_price: price, ...line }) => ({ ...line, price })),
+      )
+    : []
 
 /** What a line takes from its save on: goods that come back can't come back twice, what was bought isn't bought again. */
 function reserved(side: DocumentSide, { op_type }: Document, line: DocumentLine): Effect[] {

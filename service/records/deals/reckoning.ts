@@ -1,6 +1,6 @@
 import { type Book, pick, round } from '../../books'
 import { product } from '../goods/products'
-import { commissionOf, commissions, takenBack } from './commission'
+import { commissionModes, commissionOf, commissions, takenBack } from './commission'
 import { salesContract } from './contracts'
 import { costOf } from './costs'
 import { type Document, type DocumentLine, dealt, sales } from './documents'
@@ -9,7 +9,8 @@ import { type Document, type DocumentLine, dealt, sales } from './documents'
 export const formerLines = ({ employee_id, product_list }: Document): Document['former_lines'] =>
   product_list.map((line) => {
     const { id: line_id, product_id, unit, quantity, amount, cost } = line
-    return { line_id, product_id, unit, quantity, amount, employee_id, cost, ...pick(commissions, line) }
+    const sold = { line_id, product_id, unit, quantity, amount, employee_id, cost }
+    return { ...sold, ...pick(commissions, line), commission_mode: line.commission_mode }
   })
 
 /** The line of the former deal that had the same goods: the same one, or one that somebody has entered anew since. */
@@ -18,10 +19,16 @@ function formerOf({ former_lines }: Document, { id, product_id, unit }: Document
   return same.find(({ line_id }) => line_id === id) ?? same[0]
 }
 
+/** Whether somebody has said what a line brings. Of older ones nobody knows that, so what they bring stays. */
+const isSaid = (line: Document['former_lines'][number]) =>
+  line.commission_mode
+    ? line.commission_mode === commissionModes.said
+    : line.sales_commission_amount + line.technical_installation_fee > 0
+
 /**
  * A sale's lines with what one of each costs, and what they bring to staff: until its deal as of now. What comes back goes by
- * what it was sold for. Where a contract is delivered, the contract's lines bring that, and returns take it from those. A
- * deal that was taken back costs what it did, and brings the same as long as nothing else was sold.
+ * its sale as that is now. Where a contract is delivered, the contract's lines bring that, and returns take it from those. A
+ * sale that was taken back costs what it did, and brings what somebody has said as long as nothing else was sold.
  */
 export function reckoned(book: Book, document: Document, cost_type: number): DocumentLine[] {
   const { order_status, relation_id, contract_id, employee_id, product_list } = document
@@ -30,20 +37,22 @@ export function reckoned(book: Book, document: Document, cost_type: number): Doc
   const contract = book.whole.find(salesContract, source?.contract_id)
   return product_list.map((line) => {
     const from = source?.product_list.find(({ id }) => id === line.refund_product_id)
-    const former = formerOf(document, line)
+    const former = from ? undefined : formerOf(document, line)
     const reckon = () => round(costOf(book, line.product_id, cost_type) * line.ratio, 8)
-    const cost = former?.cost || (from?.cost ?? reckon())
+    const cost = from?.cost ?? (former?.cost || reckon())
     if (contract_id) return { ...line, cost }
-    const isSame =
-      (former?.sales_commission_amount || former?.technical_installation_fee) &&
+    if (
+      former &&
+      isSaid(former) &&
       former.quantity === line.quantity &&
       former.amount === line.amount &&
       former.employee_id === employee_id
-    if (isSame) return { ...line, cost, ...pick(commissions, former) }
+    )
+      return { ...line, cost, ...pick(commissions, former), commission_mode: commissionModes.said }
     const agreed = from && contract?.product_list.find(({ id }) => id === from.contract_product_id)
     const brings = from
       ? takenBack(agreed ?? from, line)
       : commissionOf(book.whole.get(product, line.product_id, true), line, document)
-    return { ...line, cost, ...brings }
+    return { ...line, cost, ...brings, commission_mode: commissionModes.reckoned }
   })
 }

@@ -1,4 +1,4 @@
-import { type Book, round, shown, statusText, yuan } from '../../books'
+import { type Book, omit, round, shown, statusText, yuan } from '../../books'
 import { waiting } from '../goods/steps'
 import { type Document, dealt, openOf, stockModes, wayOf } from './documents'
 import type { TradeSide } from './sides'
@@ -22,17 +22,20 @@ export const paidOf = (
   debt: Pick<Document, 'op_type' | 'open_amount' | 'written_off' | 'set_off'>,
 ) => round(closed - wayOf(debt) * (debt.open_amount - debt.written_off + debt.set_off))
 
+/** What the books alone need. */
+const inner = ['former_lines', 'former_commissions', 'dated', 'price_mode'] as const
+
 /** A document without its lines, as lists and other pages show it. */
 export function shownDocument({ kind }: TradeSide, document: Document) {
-  const {
-    product_list: _,
-    goods_names: __,
-    quoted_price_list: ___,
-    answers: ____,
-    profit_links: _____,
-    former_lines: ______,
-    ...head
-  } = document
+  const head = omit(
+    document,
+    'product_list',
+    'goods_names',
+    'quoted_price_list',
+    'answers',
+    'profit_links',
+    ...inner,
+  )
   // What a contract pays tells neither what was paid nor what is open.
   const isPaid = document.order_status === dealt.closed && !document.contract_id
   return {

@@ -1,223 +1,179 @@
-import { isDeepStrictEqual } from 'node:util'
-import { type Book, type Values, code, date as aDay, kinds, price, rows } from '../../books'
-import { unitOf } from './goodsLines'
+import {
+  type Book,
+  type Price,
+  type Values,
+  code,
+  date as aDay,
+  kinds,
+  price,
+  rate,
+  round,
+  rows,
+} from '../../books'
+import { unitsOf } from './goodsLines'
 import type { Product } from './products'
 
-// What a product is bought for: what somebody has typed, or what a purchase or a receipt has set since. That goes with it.
+// What goods cost. Purchases, receipts from the workshop and whoever types a price say so, each for a day; the latest day
+// holds, and of one day what was said last. Whatever asks what goods cost or are worth asks `worth.ts`.
 
-/** One of a product's units: the smallest (0), or one of the three others. */
+/** The prices that somebody has typed: of a product's units those that were new to it, each until it was emptied. */
+export const typedPrices = rows({ day: aDay, until: aDay, said: code, ratio: rate, price })
+type Typed = Values<{ all: typeof typedPrices }>['all']
+
 type Place = 0 | 1 | 2 | 3
-const places: Place[] = [0, 1, 2, 3]
 const fieldOf = (place: Place) =>
   place ? (`vice_unit_purchase_price${place}` as const) : ('purchase_price' as const)
-
-/** By unit, where its price comes from. */
-export const priceOrigins = rows({
-  place: code,
-  /** What was typed last, and when; the first one says nothing of its day. */
-  typed: price,
-  typed_since: aDay,
-  /** The record that has set another price since, and which; 0 for none. */
-  record_id: code,
-  since: aDay,
-  price,
-})
-type Origin = Values<{ all: typeof priceOrigins }>['all'][number]
-/** The typed prices of the smallest unit: what came without a price of its own keeps that of its day. */
-export const typedPrices = rows({ since: aDay, price })
-type Typed = Values<{ all: typeof typedPrices }>['all'][number]
-
-type Priced = Record<ReturnType<typeof fieldOf>, number | ''> & {
-  price_origins: Origin[]
-  purchase_prices: Typed[]
-}
-type Unit = Record<'unit' | `vice_unit${1 | 2 | 3}` | 'add_time' | 'last_modify_time', string> & {
+/** As much of a product as its prices need. */
+type Priced = Record<ReturnType<typeof fieldOf> | 'cost_price', number | ''> & {
   id: number
+  typed_prices: Typed
 }
 
-const asTyped = (place: Place, typed: number, typed_since = ''): Origin => ({
-  place,
-  typed,
-  typed_since,
-  record_id: 0,
-  since: '',
-  price: 0,
-})
-const holds = ({ record_id, price, typed }: Origin) => (record_id ? price : typed)
-const originOf = (product: Priced, place: Place): Origin =>
-  product.price_origins.find((each) => each.place === place) ??
-  asTyped(place, Number(product[fieldOf(place)]) || 0)
-const replaced = (all: Origin[], origin: Origin) =>
-  [...all.filter(({ place }) => place !== origin.place), origin].toSorted((a, b) => a.place - b.place)
+/** What each unit of a product costs by the fields that it shows, the units told by how many of the smallest they hold. */
+const unitsWith = (product: Priced) =>
+  unitsOf(product as unknown as Product).map(({ ratio, place }) => ({
+    ratio,
+    price: Number(product[fieldOf(place)]) || 0,
+  }))
 
-/** What follows from the prices that somebody has typed by now. */
-export function withTyped(product: Priced, now: string): Pick<Priced, 'price_origins' | 'purchase_prices'> {
-  let { price_origins, purchase_prices } = product
-  const today = now.slice(0, 10)
-  for (const place of places) {
-    const price = Number(product[fieldOf(place)]) || 0
-    const old = price_origins.find((each) => each.place === place)
-    if (price === (old ? holds(old) : 0)) continue
-    price_origins = replaced(price_origins, asTyped(place, price, old && now))
-    if (!place)
-      purchase_prices = [...purchase_prices.filter(({ since }) => since !== today), { since: today, price }]
-  }
-  return { price_origins, purchase_prices }
+/** One more price that somebody has typed for a unit. An emptied one ends those before: what others say holds from that day on. */
+function withTyped(all: Typed, { day, said, ratio, price }: Omit<Typed[number], 'until'>): Typed {
+  const others = all.filter((each) => each.ratio !== ratio || each.day !== day)
+  if (price) return [...others, { day, until: '', said, ratio, price }]
+  return others.map((each) => (each.ratio === ratio && !each.until ? { ...each, until: day } : each))
 }
 
-/** In another book nobody has set them but who has copied them. */
-export const copiedPrices = ({ price_origins }: Pick<Priced, 'price_origins'>) => ({
-  price_origins: price_origins.map((each) => asTyped(each.place as Place, holds(each))),
-})
-
-/** What a record says one of some goods was bought or made for. Without a unit that is one of the smallest. */
-interface Said {
-  product_id: number
-  unit: string
-  price: number
-}
-interface Source {
-  /** Where it moves the goods, by which flows. */
-  ledger: string
-  flows: readonly number[]
-  says(record: any): Said[]
-}
-/** The kinds of record that set prices. */
-const sources: Source[] = []
-
-/**
- * Declares that records of a kind set the prices of their goods. The latest by date holds, and what somebody has typed
- * since; one that goes takes its prices along. Gives what the kind tells the goods whenever it changes.
- */
-export function settingPrices(source: Source) {
-  sources.push(source)
-  return (record: { id: number; date: string }, book: Book, stands: boolean): void => {
-    const { now: time } = book.actor
-    const wanted = book.settings.purchased_sync_price === 1
-    if (stands && !wanted) return
-    /** Where the price of a unit comes from, now that the record has said one, or has gone. */
-    const after = (found: Product, old: Origin, price: number): Origin => {
-      if (old.record_id !== record.id) return stands ? withQuote(book, old, { ...record, price, time }) : old
-      // A company that wants none set keeps what there is.
-      return wanted ? withoutQuote(book, found, old) : asTyped(old.place as Place, old.price, old.since)
-    }
-    const said = source.says(record)
-    for (const id of new Set(said.map(({ product_id }) => product_id))) {
-      const found = book.whole.get(kinds.get('product')!, id, true) as Product
-      let { price_origins } = found
-      for (const { unit, price } of said.filter(({ product_id }) => product_id === id)) {
-        const place = unitOf(found, unit || found.unit)?.place
-        if (place === undefined) continue
-        const old = originOf({ ...found, price_origins }, place)
-        const now = after(found, old, price)
-        if (now !== old) price_origins = replaced(price_origins, now)
-      }
-      if (isDeepStrictEqual(price_origins, found.price_origins)) continue
-      const changes = price_origins.flatMap((origin) => {
-        const field = fieldOf(origin.place as Place)
-        return (Number(found[field]) || 0) === holds(origin) ? [] : [[field, holds(origin) || '']]
-      })
-      book.patch(kinds.get('product')!, id, { ...Object.fromEntries(changes), price_origins })
-    }
-  }
+/** The same with those that a form has changed: those that a product is entered with count since ever. */
+export function typedBy(product: Priced, book: Book): Typed {
+  const old = book.whole.find(kinds.get('product')!, product.id, true) as Priced | undefined
+  const [known, now] = [old ? unitsWith(old) : [], unitsWith(product)]
+  const gone = known.filter(({ ratio }) => !now.some((unit) => unit.ratio === ratio))
+  const day = old ? book.actor.now.slice(0, 10) : ''
+  return [...now, ...gone.map(({ ratio }) => ({ ratio, price: 0 }))]
+    .filter(({ ratio, price }) => price !== (known.find((unit) => unit.ratio === ratio)?.price ?? 0))
+    .reduce((all, unit) => withTyped(all, { day, said: book.nextId(), ...unit }), product.typed_prices)
 }
 
-/** What a record has set a price to. */
-interface Quote {
+/** In another book nobody has said them but who has copied them. */
+export const copiedPrices = (product: Priced): Typed =>
+  unitsWith(product).reduce((all: Typed, unit) => withTyped(all, { day: '', said: 1, ...unit }), [])
+
+/** Until when a price holds that its record doesn't end: after every day. */
+const forGood = '~'
+
+/** What a product itself says: what its opening stock has cost, and what was typed. */
+export function ownPrices({ id: product, cost_price, typed_prices }: Priced): Price[] {
+  const first = { day: '', until: '', said: 0, ratio: 1, price: Number(cost_price) || 0 }
+  return [...(first.price ? [first] : []), ...typed_prices].map((typed) => ({
+    product,
+    ...typed,
+    until: typed.until || forGood,
+    // Somebody who prices a box says nothing of its pieces.
+    each: typed.ratio === 1 ? typed.price : null,
+    shown: 1,
+  }))
+}
+
+/** Whether what a record has paid also becomes the price that its products show (1): as the company wants it that day. */
+export const priceMode = (book: Book) => (book.settings.purchased_sync_price === 1 ? 1 : 2)
+
+interface Saying {
   id: number
   date: string
-  price: number
-  /** When that was last said. */
-  time: string
+  price_mode: number
+  /** On which day that date was said, where it may lie ahead. */
+  dated?: string
 }
-const dayOf = ({ date }: Pick<Quote, 'date'>) => date.slice(0, 10)
-
-/** Whether what was typed holds against a record: it was typed later, or on a later day than the record's own. */
-const isTyped = ({ typed, typed_since }: Origin, quote: Quote) =>
-  typed > 0 && (typed_since > quote.time || typed_since.slice(0, 10) > dayOf(quote))
-
-/** The origin of a price once a record has said another one: unless a later one has, or somebody has typed one since. */
-function withQuote(book: Book, old: Origin, quote: Quote): Origin {
-  const { record_id, since } = old
-  const day = dayOf(quote)
-  const isLater = record_id !== quote.id && (since > day || (since === day && record_id > quote.id))
-  const stands = () => book.whole.ask('select 1 from records where id = @record_id', { record_id }).length > 0
-  if (!quote.price || isTyped(old, quote) || (record_id && isLater && stands())) return old
-  return { ...old, record_id: quote.id, since: day, price: quote.price }
-}
-
-/** The same once the record that has set it says something else, or nothing more. */
-function withoutQuote(book: Book, product: Unit, { place, ...old }: Origin): Origin {
-  const own = asTyped(place as Place, old.typed, old.typed_since)
-  const before = latestQuote(
-    book,
-    product,
-    place as Place,
-    (quote) => quote.price > 0 && !isTyped(own, quote),
-  )
-  return before ? withQuote(book, own, before) : own
-}
-
-/** The last record that counts among those which say what such a unit of a product was bought or made for. */
-function latestQuote(
-  book: Book,
-  product: Unit,
-  place: Place,
-  counts: (quote: Quote) => boolean,
-  most = 100,
-): Quote | undefined {
-  const isPlace = ({ product_id, unit }: Said) =>
-    product_id === product.id && unitOf(product as Product, unit || product.unit)?.place === place
-  const found = sources.flatMap(({ ledger, flows, says }) => {
-    const records = book.whole.ask<{ id: number; date: string; time: string; fields: string }>(
-      `select id, date, fields, coalesce((select max(time) from movements
-           where movements.record = records.id and movements.book = @book and ledger = @ledger), '') as time
-       from (select distinct record, date as day from effects
-         where book = @book and ledger = @ledger and item = @product and flow in (select value from json_each(@flows))
-         order by day desc, record desc limit @most)
-       join records on id = record order by day desc, record desc`,
-      { ledger, product: product.id, flows: JSON.stringify(flows), most },
-    )
-    for (const { fields, ...record } of records) {
-      const said = says(JSON.parse(fields)).findLast(
-        (each) => isPlace(each) && counts({ ...record, price: each.price }),
-      )
-      if (said) return [{ ...record, price: said.price }]
-    }
-    return []
-  })
-  return found.toSorted((a, b) => dayOf(a).localeCompare(dayOf(b)) || a.id - b.id).at(-1)
-}
-
 /**
- * Where the prices of an older file come from. Those of today belong to the record that says them, or else count as typed;
- * what is known already stays as it is.
+ * What a record says that it has bought or made goods for. What was free, or didn't come, says nothing. A day to come
+ * counts as the one on which it was said.
  */
-export function completedPrices(product: Priced & Unit, book: Book): Partial<Priced> {
-  const { purchase_prices: known, add_time, last_modify_time } = product
-  const created = add_time.slice(0, 10)
-  const wanted = book.settings.purchased_sync_price === 1
-  const found = () =>
-    places.flatMap((place) => {
-      const price = Number(product[fieldOf(place)]) || 0
-      const quote =
-        price && wanted ? latestQuote(book, product, place, (each) => each.price === price, 20) : undefined
-      if (!quote) {
-        const { since = '' } = place ? {} : (known.findLast((each) => each.price === price) ?? {})
-        // Of that day one knows no hour, but that of a change since.
-        const time = last_modify_time.startsWith(since) ? last_modify_time : `${since} 23:59:59`
-        return price ? [asTyped(place, price, since > created ? time : '')] : []
-      }
+export function saying(
+  { id: said, date, price_mode, dated }: Saying,
+  goods: { product_id: number; quantity: number; ratio: number; price: number }[],
+): Price[] {
+  const day = [date, dated || date].toSorted()[0]!.slice(0, 10)
+  const prices = new Map<string, Price>()
+  for (const { product_id: product, quantity, ratio, price } of goods)
+    if (price > 0 && quantity > 0 && ratio > 0)
+      prices.set(`${product} ${ratio}`, {
+        product,
+        day,
+        until: forGood,
+        said,
+        ratio,
+        price,
+        each: price / ratio,
+        shown: price_mode === 2 ? 0 : 1,
+      })
+  return [...prices.values()]
+}
+
+export const ofProduct = (item: string) => `main.prices where book = @book and product = ${item}`
+/** What others say by now of one of its units; of the smallest also what the larger ones tell. */
+function lastSaid(book: Book, id: number, ratio: number): number {
+  const [last] = book.whole.ask<{ price: number }>(
+    `select ${ratio === 1 ? 'each' : 'price'} as price from ${ofProduct('@id')} and shown = 1 and until = '${forGood}'
+       and ${ratio === 1 ? 'each is not null' : 'ratio = @ratio'} order by day desc, said desc, ratio limit 1`,
+    ratio === 1 ? { id } : { id, ratio },
+  )
+  return round(last?.price ?? 0, 8)
+}
+
+/** Brings to a product what records have come to say of its units. */
+export function showPrices(id: number, book: Book): void {
+  const kind = kinds.get('product')!
+  const product = book.whole.find(kind, id, true) as Product | undefined
+  if (!product) return
+  const changed: Partial<Record<ReturnType<typeof fieldOf>, number | ''>> = {}
+  for (const { ratio, place } of unitsOf(product)) {
+    const price = lastSaid(book, id, ratio)
+    if (price !== (Number(product[fieldOf(place)]) || 0)) changed[fieldOf(place)] = price || ''
+  }
+  if (Object.keys(changed).length) book.note(kind, id, changed)
+}
+
+/** How older files kept it: what was typed for the smallest unit, by day, and where the price of each unit came from. */
+interface Former {
+  purchase_prices?: { since: string; price: number }[]
+  price_origins?: { place: number; typed: number; typed_since: string }[]
+}
+/**
+ * What somebody has typed in an older file. The prices that it shows stay: what no record explains counts as typed after
+ * the last one.
+ */
+export function formerPrices(product: Priced & Former, book: Book): { typed_prices: Typed } {
+  const { purchase_prices: known = [], price_origins = [], typed_prices } = product
+  const gone = { purchase_prices: undefined, price_origins: undefined }
+  if (typed_prices.length) return { ...gone, typed_prices }
+  const units = unitsOf(product as unknown as Product)
+  const order = (a: Typed[number], b: Typed[number]) => a.day.localeCompare(b.day) || a.said - b.said
+  const said = book.whole
+    .ask<Price>(`select * from ${ofProduct('@id')} and shown = 1 and record <> @id`, { id: product.id })
+    .toSorted(order)
+  /** What records say of a unit, in their order; of the smallest also what the larger ones tell. */
+  const others = (ratio: number) =>
+    ratio === 1
+      ? said.map((each) => ({ ...each, price: round(each.each!, 8) }))
+      : said.filter((each) => each.ratio === ratio)
+  const first: Typed = []
+  const typed = [
+    ...known
+      .map(({ since, price }, index) => ({ day: index ? since : '', said: 1, ratio: 1, price }))
       // An edit of something else used to note the price of the day as typed.
-      const since = dayOf(quote)
-      const before = known.findLast(
-        (each) => each.price !== price || each.since < since || each.since <= created,
-      )
-      return [{ ...asTyped(place, place ? 0 : (before?.price ?? 0)), record_id: quote.id, since, price }]
-    })
-  // Some other field may be new, too.
-  const price_origins = product.price_origins.length ? product.price_origins : found()
-  const smallest = price_origins.find(({ place }) => !place)
-  const first = smallest?.record_id ? smallest.typed : Number(product.purchase_price)
-  return { price_origins, purchase_prices: known.length || !first ? known : [{ since: '', price: first }] }
+      .filter(({ day, price }) => !day || others(1).findLast((each) => each.day <= day)?.price !== price),
+    ...price_origins.flatMap(({ place, typed: price, typed_since }) => {
+      const ratio = place && units.find((unit) => unit.place === place)?.ratio
+      return ratio && price ? [{ day: typed_since.slice(0, 10), said: 1, ratio, price }] : []
+    }),
+  ].reduce(withTyped, first)
+  for (const { ratio, place } of units) {
+    const price = Number(product[fieldOf(place)]) || 0
+    const own = typed.filter((each) => each.ratio === ratio && !each.until)
+    const last = [...own, ...others(ratio)].toSorted(order).at(-1)
+    // What was last bought in boxes costs its pieces what the box does.
+    if ((last?.price ?? 0) === price || (last && last.ratio > ratio)) continue
+    typed.push({ day: last?.day ?? '', until: '', said: (last?.said ?? 0) + 1, ratio, price })
+  }
+  return { ...gone, typed_prices: typed.filter(({ price }) => price) }
 }

@@ -11,13 +11,14 @@ import {
   price,
   quantity,
   rate,
+  round,
   rows,
   saidBy,
   text,
 } from '../../books'
 import { goods, measured } from './goodsLines'
 import { pinyinKey } from './pinyin'
-import { completedPrices, copiedPrices, priceOrigins, typedPrices, withTyped } from './prices'
+import { copiedPrices, formerPrices, ownPrices, showPrices, typedBy, typedPrices } from './prices'
 import { hasStock, stockFlows } from './stock'
 
 /** A unit of measure. Products keep its name. */
@@ -106,9 +107,8 @@ export const product = kind(
     sale_tax_rate: optional(rate),
     purchase_price: optional(price),
     purchase_tax_rate: optional(rate),
-    /** What was typed as the price of its smallest unit, and since when; and where the prices of its units come from. */
-    purchase_prices: typedPrices,
-    price_origins: priceOrigins,
+    /** What somebody has typed as the purchase prices of its units, and since when. */
+    typed_prices: typedPrices,
     /** What the opening stock has cost, and where it lies. */
     cost_price: optional(price),
     opening: rows({ warehouse_id: idOf('warehouse'), count: quantity }),
@@ -145,28 +145,30 @@ export const product = kind(
     },
     called: 'product_name',
     alike: ['product_type', 'spec'],
-    copied: (product) => ({ opening: [], ...copiedPrices(product) }),
+    copied: (product) => ({ opening: [], typed_prices: copiedPrices(product) }),
     search: ['product_name', 'bar_code', 'product_code', 'spec'],
     type: 'product_type',
     payee_id: false,
-    aside: ['price_origins'],
     derive(product, book) {
       const prices = unpriced(product)
       return {
-        ...withTyped({ ...product, ...prices }, book.actor.now),
+        typed_prices: typedBy({ ...product, ...prices }, book),
         name_key: pinyinKey(product.product_name),
         assemble_list: measured(book, product.assemble_list),
         ...prices,
       }
     },
-    completed: completedPrices,
-    effects: ({ id, product_type, opening }) =>
+    completed: formerPrices,
+    prices: ownPrices,
+    repriced: showPrices,
+    effects: ({ id, product_type, cost_price, opening }) =>
       hasStock(product_type)
         ? opening.map(({ warehouse_id, count }) => ({
             ledger: 'stock',
             item: id,
             party: warehouse_id,
             quantity: count,
+            amount: round(count * (Number(cost_price) || 0)),
             flow: stockFlows.opening,
           }))
         : [],

@@ -5,6 +5,7 @@ import { pathsOf } from './categoryTree'
 import { unitOf, unitsOf } from './goodsLines'
 import { type Product, product } from './products'
 import { decimals } from './units'
+import { valued } from './worth'
 
 /** A figure in plain digits, also a tiny one; '' where none was given. */
 const plain = (value: number | '') =>
@@ -104,7 +105,7 @@ export function productRows(context: Context, products: Product[], { smallest = 
   const { book } = context
   const [path, allows] = [pathsOf(book), decimals(book)]
   return products.map((each) => {
-    const product = masked(each, context)
+    const product = masked(valued(book, each), context)
     const { id, category_id, unit, stock_count, status, attach_list } = product
     const unit_list = unitsOf(product).map(({ unit: vice_unit, ratio, place }) => ({
       vice_unit,
@@ -158,7 +159,7 @@ export const components = ({ assemble_list }: Product, context: Context) => {
   const { book } = context
   const allows = decimals(book)
   return assemble_list.map(({ product_id, unit, ratio, quantity }) => {
-    const part = masked(book.whole.get(product, product_id, true), context)
+    const part = masked(valued(book, book.whole.get(product, product_id, true)), context)
     const place = unitOf(part, unit)?.place ?? 0
     return {
       id: product_id,

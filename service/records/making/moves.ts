@@ -1,6 +1,7 @@
 import {
   type Book,
   type Effect,
+  type Price,
   type Stored,
   type Values,
   balance,
@@ -15,7 +16,7 @@ import {
   text,
 } from '../../books'
 import { goods, inStock } from '../goods/goodsLines'
-import { settingPrices } from '../goods/prices'
+import { priceMode, saying } from '../goods/prices'
 import { warehouse } from '../goods/products'
 import { flowNames, hasStock, stockFlows } from '../goods/stock'
 import {
@@ -96,6 +97,8 @@ const moveShape = {
   employee_name: text,
   remark: text,
   lines: rows(movedLine),
+  /** 2 where the company didn't want its products to show what they were made for. */
+  price_mode: code,
 }
 
 export const taskMove = kind('taskMove', moveShape, {
@@ -106,25 +109,27 @@ export const taskMove = kind('taskMove', moveShape, {
   type: 'flow',
   search: ['task_name', 'warehouse_name', 'employee_name', 'remark'],
   effects: ({ flow, warehouse_id, lines }) => lines.flatMap((line) => effectsOf(line, flow, warehouse_id)),
-  tells: tellCosts,
+  derive: ({ price_mode }, book) => ({ price_mode: price_mode || priceMode(book) }),
+  // Older ones don't know what the company wanted: that is taken to be what it wants now.
+  completed: ({ price_mode }, book) => ({ price_mode: price_mode || priceMode(book) }),
+  prices: madeFor,
 })
 export type TaskMove = Stored<typeof moveShape>
 
-/** What one of it was made for becomes the price of a product, as the latest purchase price does where it is bought. */
-const setPrices = settingPrices({
-  ledger: 'stock',
-  flows: flowsOf('product', 1),
-  // Older ones know no costs: of what a supplier has made they say nothing.
-  says: ({ flow, lines }: TaskMove) =>
-    lines.map(({ product_id, price, cost, ratio }) => ({
-      product_id,
-      unit: '',
-      price: round((cost || (flow === stockFlows.outProduct ? 0 : price)) / (ratio || 1), 8),
-    })),
-})
-function tellCosts(receipt: TaskMove, book: Book): void {
+/** What products have come into stock for. Older receipts from a supplier don't know what that was in all. */
+function madeFor(receipt: TaskMove): Price[] {
   const { moved, way } = meaningOf(receipt)
-  if (moved === 'product' && way === 1) setPrices(receipt, book, !receipt.is_recyclebin)
+  if (moved !== 'product' || way !== 1) return []
+  const ofSupplier = receipt.flow === stockFlows.outProduct
+  return saying(
+    receipt,
+    receipt.lines.map(({ product_id, quantity, ratio, price, cost }) => ({
+      product_id,
+      quantity,
+      ratio: 1,
+      price: (cost || (ofSupplier ? 0 : price)) / (ratio || 1),
+    })),
+  )
 }
 
 function effectsOf(line: MovedLine, flow: number, party: number): Effect[] {

@@ -110,8 +110,9 @@ export const memberCredit = kind(
     ...entry,
     /** Down to a hundredth, like money. */
     integral: { ...money, money: false },
-    /** How many each yuan has earned, by the rules of that day. */
+    /** How many each yuan has earned, by the rules of that day; what they have paid, where they were spent on an order. */
     per_yuan: rate,
+    worth: money,
   },
   {
     ...common,
@@ -194,12 +195,17 @@ export function followBill(book: Book, bill: Bill): void {
 export function payFromCard(
   book: Book,
   order: Document,
-  { balance = 0, points = 0, cash = 0 }: { balance?: number; points?: number; cash?: number },
+  {
+    balance = 0,
+    points = 0,
+    worth = 0,
+    cash = 0,
+  }: Partial<Record<'balance' | 'points' | 'worth' | 'cash', number>>,
 ): void {
   const all = { ...about(order), remark: order.order_no }
   const entries = balance ? [{ ...all, flow_type: balanceFlows.spent, amount: -balance }] : []
   const credits = [
-    ...(points ? [{ flow_type: creditFlows.spent, integral: -points }] : []),
+    ...(points ? [{ flow_type: creditFlows.spent, integral: -points, worth }] : []),
     ...earned(book, 'balance', balance),
     ...earned(book, 'cash', cash),
   ]
@@ -212,28 +218,48 @@ export function payFromCard(
 }
 
 /**
- * Goods that come back take along the points that they gave, by their part of the order's total, as far as the member still
- * has them: of 100 points a return of half the goods takes 50. A return that names no order is part of all that he has bought.
+ * The share of goods that come back in something that their order was given or paid with, by their part of its total: all
+ * shares together come to the whole. A return that names no order is part of all that its member has bought.
  */
-export function takePointsBack(book: Book, back: Document): void {
-  const { relation_id: order, payee_id } = back
+function shareOf(book: Book, { relation_id: order, payee_id, total_amount }: Document) {
   const closed = (where: object) =>
     book.whole.total(sales, { where: { order_status: dealt.closed, payee_id, ...where } }, 'total_amount')
       .total_amount
   const bought = closed({ op_type: 1, id: order || undefined })
   const before = closed({ op_type: 2, relation_id: order })
+  const part = (of: number, returned: number) => (bought ? round(of * Math.min(returned / bought, 1)) : 0)
+  return (of: number) => round(part(of, before + total_amount) - part(of, before))
+}
+
+/** How many of the points that its order was paid with come back with a return, and what they paid. */
+export function pointsIn(book: Book, back: Document): { points: number; worth: number } {
+  const order = back.relation_id ? book.whole.find(sales, back.relation_id) : undefined
+  const spent =
+    order && book.owned(order, memberCredit).find(({ flow_type }) => flow_type === creditFlows.spent)
+  if (!spent) return { points: 0, worth: 0 }
+  const share = shareOf(book, back)
+  const worth = spent.worth || round(-spent.integral * pointsRules(book).one_integral_to_yuan)
+  return { points: share(-spent.integral), worth: share(worth) }
+}
+
+/**
+ * Goods that come back take along the points that they gave, as far as the member still has them: of 100 points a return of
+ * half the goods takes 50. Those that they were paid with come back.
+ */
+export function returnPoints(book: Book, back: Document, paid: number): void {
+  const { relation_id: order, payee_id } = back
   const [given] = book.whole.ask<{ points: number }>(
     `select total(points.charge_amount) as points
-     from records points cross join records sale on sale.id = points.owner_id and sale.kind = 'sales'
+     from records points cross join records sale on sale.id = points.owner_id and sale.kind = 'sales' and sale.type = 1
      where points.book = @book and points.kind = 'memberCredit' and points.deleted = 0 and points.charge_amount > 0
        and points.payee_id = @payee_id and points.payee_id > 0 and (@order = 0 or sale.id = @order)`,
     { payee_id, order },
   )
-  const part = (returned: number) => (bought ? round(given!.points * Math.min(returned / bought, 1)) : 0)
-  const integral = Math.min(
-    round(part(before + back.total_amount) - part(before)),
-    balance(book.whole, 'memberCredit', { item: payee_id }).amount,
-  )
-  const lost = { ...about(back), remark: back.order_no, flow_type: creditFlows.lowered, integral: -integral }
-  book.own(back, memberCredit, integral > 0 ? [lost] : [])
+  const held = balance(book.whole, 'memberCredit', { item: payee_id }).amount
+  const taken = Math.min(shareOf(book, back)(given!.points), round(held + paid))
+  const all = { ...about(back), remark: back.order_no }
+  book.own(back, memberCredit, [
+    ...(paid ? [{ ...all, flow_type: creditFlows.raised, integral: paid }] : []),
+    ...(taken > 0 ? [{ ...all, flow_type: creditFlows.lowered, integral: -taken }] : []),
+  ])
 }

@@ -1,7 +1,7 @@
 import { type Book, type Kind, type Request, money, refuse, round, yuan } from '../../books'
 import type { Document } from '../deals/documents'
 import type { Payment } from '../deals/payment'
-import { memberBalance, memberCredit, payFromCard, takePointsBack } from './ledgers'
+import { memberBalance, memberCredit, payFromCard, pointsIn, returnPoints } from './ledgers'
 import { pointsRules } from './members'
 import { givePackages, memberPackage, packageReturn } from './packages'
 
@@ -10,18 +10,27 @@ import { givePackages, memberPackage, packageReturn } from './packages'
 interface CardPayment {
   balance: number
   points: number
-  /** What both come to. */
+  /** What the points pay. */
   worth: number
 }
 
+/**
+ * What of a return comes back to the card: the points that its goods were paid with, unless the request says that there are
+ * fewer of them. The rest is money.
+ */
+function backToCard(book: Book, back: Document, { offset_integral }: Request): CardPayment {
+  const most = pointsIn(book, back)
+  const points = offset_integral === undefined ? most.points : money.read(offset_integral || '0', '积分')
+  if (points < 0 || points > most.points) refuse(`积分最多退回${most.points}`)
+  return { balance: 0, points, worth: points ? round((most.worth * points) / most.points) : 0 }
+}
+
 /** What is typed to be paid from the card. Accounts and advances pay before points, which may come to a cent more than is left. */
-export function cardPayment(
-  book: Book,
-  { is_member_order, op_type, total_amount }: Document,
-  fields: Request,
-): CardPayment {
+export function cardPayment(book: Book, document: Document, fields: Request): CardPayment {
+  const { is_member_order, op_type, total_amount } = document
   const read = (name: string) => money.read(fields[name] ?? '', '抵扣金额')
   const [balance, points] = [read('offset_balance'), read('offset_integral')]
+  if (op_type === 2 && !balance) return backToCard(book, document, fields)
   if (!balance && !points) return { balance, points, worth: 0 }
   if (balance < 0 || points < 0) refuse('抵扣金额不能小于0')
   if (!is_member_order || op_type !== 1) refuse('只有会员销售单可以用余额或积分抵扣')
@@ -31,7 +40,7 @@ export function cardPayment(
   if (left < 0) refuse(`抵扣金额不能大于订单总额${yuan(total_amount)}`)
   // All that a member has may come to a fraction of a cent more.
   if (points > round(left / each) && round(points * each) > left) refuse(`积分最多抵扣${yuan(left)}元`)
-  return { balance, points, worth: round(balance + Math.min(round(points * each), left)) }
+  return { balance, points, worth: Math.min(round(points * each), left) }
 }
 
 /**
@@ -41,7 +50,7 @@ export function cardPayment(
 export function settleCard(book: Book, order: Document, card: CardPayment, { accounts }: Payment): void {
   const cash = round(accounts.reduce((sum, part) => sum + part.money, 0))
   if (order.is_member_order && order.op_type === 1) payFromCard(book, order, { ...card, cash })
-  if (order.op_type === 2) takePointsBack(book, order)
+  if (order.op_type === 2) returnPoints(book, order, card.points)
   givePackages(book, order)
 }
 

@@ -62,7 +62,7 @@ export const settledFields = {
   is_petty_cash_offset: code,
   /** The debts that it settles: those that follow from the above, or else those that somebody chose. */
   settled_list: rows({ id: aDebt, payee_id: code, money, bad_amount: money }),
-  /** What an employee's petty cash has paid of it. */
+  /** What an employee's petty cash has paid of it; nobody's in the copy of a bill for which another book has that. */
   petty_cash_list: rows({ employee_id: code, money }),
 }
 
@@ -142,7 +142,10 @@ function settledDebts({ ledger, debt }: Settling, bill: Bill, book: Book): Bill[
 
 function usedPettyCash(bill: Bill, book: Book): Bill['petty_cash_list'] {
   const wholly = bill.paytype_id === pettyCashAccount
-  if (!wholly && bill.is_petty_cash_offset !== 1) return []
+  if (!wholly && bill.is_petty_cash_offset !== 1)
+    return bill.petty_cash_list
+      .filter(({ employee_id }) => !employee_id)
+      .map((elsewhere) => ({ ...elsewhere, money: Math.min(elsewhere.money, bill.money) }))
   const [claim] = book.ask<{ employee_id: number }>(
     'select employee_id from records where id = @id and book = @book and employee_id > 0',
     { id: bill.relation_type === 2 ? bill.relation_id : 0 },
@@ -173,6 +176,6 @@ export function settlement({ ledger, advance: held }: Settling, bill: Bill): Eff
       amount: -bill.money,
     })
   for (const { employee_id: party, money } of bill.petty_cash_list)
-    effects.push({ ledger: 'petty_cash', party, amount: -money })
+    if (party) effects.push({ ledger: 'petty_cash', party, amount: -money })
   return effects
 }

@@ -106,7 +106,7 @@ test('nothing waits for whoever can’t decide on it any more, and each is told 
   const id = enter(10)
   expect(waits()).toEqual([1, 1, 0, 0])
   setting({ ...one, audit_user_list: approvers(other.id, third.id) })
-  expect(waits()).toEqual([0, 1, 0, 0])
+  expect(waits()).toEqual([0, 1, 1, 0])
   setting({ ...one, audit_user_list: approvers(third.id, clerk.id) })
   expect(waits()).toEqual([1, 0, 1, 0])
   // Once one has decided, the other has nothing left to read.
@@ -144,7 +144,7 @@ test('departments and projects have a list of approvers each; saving one keeps t
   const line = () => ask('UserService.GetAuditSettingWithDeptProject').AuditSettingList[0].workflow_list[0]
   expect(line()).toMatchObject({ workflow_type: 1, audit_mode: 2, audit_user_count: 1 })
 
-  // A project that rests for a while keeps its approvers; whoever has gone is named and counted no more.
+  // A project that rests for a while keeps its approvers. Where the last one has gone, the administrator is named.
   const [{ item_id: projectId }] = after.project_audit_user_list
   ask('ProjectService.SaveProject', { projectId, is_enabled: 0 })
   setting({ ...apart, audit_type: 2, deptproject_audit_user_list: load().project_audit_user_list })
@@ -153,7 +153,7 @@ test('departments and projects have a list of approvers each; saving one keeps t
     load().project_audit_user_list.find(({ item_id }: any) => item_id === projectId).user_list
   expect(users()).toHaveLength(1)
   ask('UserService.DeleteUser', { id: clerk.id })
-  expect([users(), line().audit_user_count]).toEqual([[], 0])
+  expect([users(), line().audit_user_count]).toMatchObject([[{ user_name: '林青' }], 1])
   clerk = company.as(bills)
   expect(() => clerk.ask('UserService.GetAuditSetting', { workflow_type: 1 })).toThrow('本账号暂无权限')
 })

@@ -8,7 +8,7 @@ import { library } from './library'
 export const after = ['users', 'staff']
 
 /** Groups and templates with their approvers, forms in every state, and a bill that its maker wants back. */
-export const demo: Part = ({ administrator, on, day }) => {
+export const demo: Part = ({ administrator, on, day, time }) => {
   const { company, user: founder } = administrator
   const person = (real_name: string) => company.first(user, { real_name })!
   const [clerk, colleague] = [person('周禾'), person('沈砚')]
@@ -52,7 +52,7 @@ export const demo: Part = ({ administrator, on, day }) => {
     const { id: module_id, module_name, field_list } = modules[index]!
     const book = new Book(company.db, early.id, {
       user: { id: who.id, name: who.real_name },
-      now: `${day(ago)} 09:20:00`,
+      now: time(ago, '09:20:00'),
     })
     const filled = field_list.map(({ id, ...field }, place) => ({
       ...field,
@@ -72,7 +72,7 @@ export const demo: Part = ({ administrator, on, day }) => {
     audit(
       new Book(company.db, early.id, {
         user: { id: who.id, name: who.real_name },
-        now: `${day(ago)} 16:05:00`,
+        now: time(ago, '16:05:00'),
       }),
       workflowInstance,
       id,

@@ -23,9 +23,16 @@ const approved = () => [...kinds.values()].filter((kind) => kind.approval && kin
 export function settingsOf(
   book: Book,
 ): (workflow_type: number, module_id?: number) => AuditSetting | undefined {
-  const there = new Set(peopleOf(book)?.map(({ id }) => id))
-  const left = <U extends { user_id: number }>(users: U[]) =>
-    users.filter(({ user_id }) => user_id <= 0 || there.has(user_id))
+  const people = peopleOf(book) ?? []
+  const there = new Set(people.map(({ id }) => id))
+  const chief = people.find(({ user_type }) => user_type === 1)
+  // Whose last approver has gone, that is up to the administrator: it doesn't stand by itself.
+  const left = <U extends { user_id: number }>(users: U[]) => {
+    const rest = users.filter(({ user_id }) => user_id <= 0 || there.has(user_id))
+    return rest.length || !users.length || !chief
+      ? rest
+      : [{ ...users[0]!, user_id: chief.id, user_name: chief.name, audit_user_group_id: 0 }]
+  }
   const apart = (entries: Place[]) => entries.map((entry) => ({ ...entry, user_list: left(entry.user_list) }))
   return (workflow_type, module_id = 0) => {
     const setting = book.first(auditSetting, { workflow_type, module_id })

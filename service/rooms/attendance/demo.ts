@@ -58,7 +58,7 @@ const note = {
   file_ext: 'jpg',
 }
 
-export function demo({ day, on }: Demo): void {
+export function demo({ day, time, on }: Demo): void {
   const start = on(day(24))
   const idOf = new Map(start.all(employee).map(({ real_name, id }) => [real_name, id]))
   start.save(punchRule, {
@@ -91,9 +91,11 @@ export function demo({ day, on }: Demo): void {
       const place = theirs[turn % theirs.length]!
       const { address, longitude, latitude, photo } = place
       const minute = String((turn * 7) % 60).padStart(2, '0')
+      const date = `${day(ago)} 08:${minute}`
+      if (!time(ago, `08:${minute}`).startsWith(date)) return // still to come
       const { id } = on(day(ago)).save(punch, {
         employee_id: idOf.get(name),
-        date: `${day(ago)} 08:${minute}`,
+        date,
         remark: remarks[turn % remarks.length],
         pictures: pictures(photo!, ...(turn % 4 === 1 ? ['note'] : [])),
         videos: turn % 5 === 2 ? JSON.stringify([{ url: '/static/demo/shop.mp4' }]) : '[]',

@@ -26,7 +26,7 @@ const moveBills: Bill[] = [
 ]
 
 /** A shop with a book of its own, another company of the same person, and a project that is over and sealed. */
-export const demo: Part = ({ administrator, day, on }) => {
+export const demo: Part = ({ administrator, day, time, on }) => {
   const { company } = administrator
   const enter = (to: Book, bills: Bill[], more: object = {}) => {
     const paytype_id = to.first(account)!.id
@@ -34,7 +34,7 @@ export const demo: Part = ({ administrator, day, on }) => {
     for (const [side, ago, money, category_name, detail] of bills) {
       const { kind } = billSides[side]
       const category_id = to.first(category, { category_name })!.id
-      const dated = new Book(to.db, to.id, { ...to.actor, now: `${day(ago)} 17:30:00` })
+      const dated = new Book(to.db, to.id, { ...to.actor, now: time(ago, '17:30:00') })
       dated.save(kind, { date: day(ago), money, category_id, paytype_id, sponsor_id, detail, ...more })
     }
   }

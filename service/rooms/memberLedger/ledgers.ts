@@ -7,6 +7,7 @@ import {
   actionsOn,
   balance,
   balanceAfter,
+  omit,
   refuse,
   shown,
   yuan,
@@ -76,7 +77,7 @@ function shownBalance(book: Book, entry: BalanceEntry) {
   }
 }
 const shownCredit = (entry: CreditEntry) => ({
-  ...shown(memberCredit, entry),
+  ...omit(shown(memberCredit, entry), 'worth'),
   flow_type_cn: creditFlowNames[entry.flow_type]!,
 })
 

@@ -8,6 +8,7 @@ import { usualOrder } from '../../records/goods/productLists'
 import { type Product, product, unit } from '../../records/goods/products'
 import { asTexts, components, masked, statusText } from '../../records/goods/shown'
 import { decimals } from '../../records/goods/units'
+import { valued } from '../../records/goods/worth'
 import { lastDayText, memberPackage, packageUse, usable } from '../../records/members/packages'
 
 // Packages: the catalogue, what members still hold of them, and their use at the counter. In the catalogue a package is a
@@ -52,7 +53,10 @@ function usesLeft({ payee_id, keyword = '', ...page }: Request, context: Context
   const allows = decimals(book)
   return {
     rows: all.slice(offset, offset + size).map(({ held, ...line }) => {
-      const { purchase_price, attach_list } = masked(book.whole.get(product, line.product_id, true), context)
+      const { purchase_price, attach_list } = masked(
+        valued(book, book.whole.get(product, line.product_id, true)),
+        context,
+      )
       return {
         id: held.id,
         product_id: held.product_id,

@@ -121,3 +121,27 @@ test('orders of members have a list and rights of their own, and turn up where s
   seen({ edit: 1 }).ask('StockService.StockInOut', { op_type: 1, data_id: own })
   expect(() => cashier.ask('StockService.SalesPayment', { salesId: plain, amount: 0 })).toThrow('暂无该权限')
 })
+
+test('what was paid with points comes back as points, by the part that comes back', () => {
+  const { order, settle, holds, sale, line } = openCashier()
+  const salesId = order(10)
+  // 30 of 100 yuan; the cash earns 70 points.
+  settle(salesId, { offset_integral: 300, amount: 70 })
+  const [{ id: refund_product_id }] = sale(salesId).product_list
+  const back = (quantity: number, fields: object) => {
+    const product_data = [line(quantity, { refund_product_id })]
+    const id = order(0, { op_type: 2, relation_id: salesId, product_data })
+    expect(sale(id)).toMatchObject({
+      refund_integral: 30 * quantity,
+      refund_integral_money: `${3 * quantity}.00`,
+    })
+    expect(() => settle(id, { amount: 10 * quantity })).toThrow('不能大于订单总额')
+    settle(id, fields)
+    return id
+  }
+  const part = back(4, { amount: 28 })
+  expect(holds()).toEqual([100, 500 - 300 + 70 + 120 - 28])
+  expect(sale(part)).toMatchObject({ amount_balance: '0.00' })
+  back(6, { amount: 42 })
+  expect(holds()).toEqual([100, 500])
+})

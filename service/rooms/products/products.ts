@@ -9,6 +9,7 @@ import { type Product, product, warehouse } from '../../records/goods/products'
 import { asTexts, components, masked, productRows, statusText } from '../../records/goods/shown'
 import { countsIn, openingAt } from '../../records/goods/openings'
 import { sorts, usualOrder, stockState } from '../../records/goods/productLists'
+import { valued } from '../../records/goods/worth'
 import { renameUnits } from '../../records/making/boms'
 
 /** The opening stock that a form gives, warehouse by warehouse; others keep theirs. */
@@ -26,8 +27,10 @@ function save(fields: Request, { book }: Context, more: object) {
   const unsaid = {
     is_recycle_bin: undefined,
     renamed_units: undefined,
-    purchase_prices: undefined,
-    price_origins: undefined,
+    typed_prices: undefined,
+    // What its parts cost is no price of its own.
+    ...(old?.purchase_price === '' &&
+      Number(fields.purchase_price) === valued(book, old).purchase_price && { purchase_price: undefined }),
   }
   const given = { ...fields, ...unsaid, opening: openings(fields, old), ...more }
   const saved = book.save(product, given, fields.productId)
@@ -64,13 +67,12 @@ export const StockService = {
 
   GetProductInfo: viewing(product, 'productId', (found, context) => {
     const { book, may } = context
-    const info = masked(found, context)
+    const info = masked(valued(book, found), context)
     const {
       opening: _,
       name_key: __,
       renamed_units: ___,
-      purchase_prices: ____,
-      price_origins: _____,
+      typed_prices: ____,
       answers,
       attach_list,
       status,

@@ -16,7 +16,13 @@ import {
 } from '../../books'
 import type { ModuleKey } from '../../../src/shared/rights'
 import { employee } from '../../records/basics/staff'
-import { commission, commissions, enteredCommissions, keepCommissions } from '../../records/deals/commission'
+import {
+  commission,
+  commissionModes,
+  commissions,
+  enteredCommissions,
+  keepCommissions,
+} from '../../records/deals/commission'
 import type { Contract } from '../../records/deals/contracts'
 import { type Document, dealt, sales } from '../../records/deals/documents'
 import { netAmounts } from '../../records/goods/amounts'
@@ -180,6 +186,14 @@ function saveLinks(deal: Deal, context: Context, fields: Request): void {
   book.patch(kind, record.id, { profit_links })
 }
 
+/** What a line brings, and to whom. */
+const earned = [
+  'sales_commission_amount',
+  'sales_employee_id',
+  'technical_installation_fee',
+  'technical_erector_id',
+] as const
+
 /** What goods have cost, and what they bring to whom: the only fields of its lines that these pages change. */
 function saveLines(deal: Deal, { book }: Context, { product_data }: Request): void {
   const { kind, record, sells, number, returned } = deal
@@ -197,9 +211,11 @@ function saveLines(deal: Deal, { book }: Context, { product_data }: Request): vo
       if (amount !== line[field] && !(amount >= 0 && amount <= line.amount))
         refuse(`[${line.product_name}]的提成不能大于产品金额并且不能小于0`)
     }
+    const isSaid = earned.some((field) => Number(brings[field]) !== line[field])
     return {
       ...line,
       ...brings,
+      ...(isSaid && { commission_mode: commissionModes.said }),
       sales_employee_name: nameOf(Number(brings.sales_employee_id)),
       technical_erector_name: nameOf(Number(brings.technical_erector_id)),
       // What was bought goes on costing its own price until somebody says otherwise.

@@ -1,11 +1,10 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { type Request, path, yuan } from '../../books'
-import { tradeFlows } from '../../records/deals/documents'
+import { type Request, yuan } from '../../books'
 import { withBelow } from '../../records/goods/categoryTree'
 import { product } from '../../records/goods/products'
 import { priced } from '../../records/goods/shown'
 import { stockFlows } from '../../records/goods/stock'
-import { flowsOf, taskMove } from '../../records/making/moves'
+import { priceOn } from '../../records/goods/worth'
 import { pageOf } from './sums'
 
 // What has come into stock, and what has left it, product by product. Goods count at the price that their document gives,
@@ -14,28 +13,9 @@ import { pageOf } from './sums'
 /** Within the company goods only change places: that concerns one warehouse, not the whole. */
 const within = [stockFlows.transferIn, stockFlows.transferOut].join()
 
-// Orders and tasks tell in the ledger what they ask for the goods. What else moves them, such as a stock take, gives no
-// price: they are worth what was last paid for them by then, or for making them, and what was there at first what that has
-// cost, or else what one would have bought them for.
-const last = (ledger: string, flows: number[], price: string) => `select * from (
-  select ${price} as price, date, record from main.effects
-  where book = @book and ledger = '${ledger}' and item = goods.id and flow in (${flows.join()})
-    and quantity > 0 and date <= moved.day || '~' order by date desc, record desc limit 1)`
-const made = (field: 'product_id' | 'ratio' | 'price' | 'cost') =>
-  `value ->> ${path(taskMove, 'lines', field)}`
-const lastMade = `(select max(${made('cost')}, ${made('price')}) / ${made('ratio')}
-  from main.records receipt, json_each(receipt.fields, ${path(taskMove, 'lines')})
-  where receipt.id = record and ${made('product_id')} = goods.id limit 1)`
-const lastPaid = `(select price from (
-  ${last('trade', [tradeFlows.purchase[1].closed], 'yuan(amount) / units(quantity)')}
-  union all select * from (${last('stock', flowsOf('product', 1), lastMade)}) where price > 0)
-  order by date desc, record desc limit 1)`
-const atFirst = `nullif(goods.fields ->> ${path(product, 'cost_price')}, '')`
-const known = (field: 'price' | 'since') => `value ->> ${path(product, 'purchase_prices', field)}`
-const ofItsDay = `(select ${known('price')} from json_each(goods.fields, ${path(product, 'purchase_prices')})
-  where key = 0 or ${known('since')} <= moved.day order by key desc limit 1)`
-const price = `case when move.kind in ('stockStep', 'taskMove') then 0
-  else coalesce(iif(move.kind = 'product', null, ${lastPaid}), ${atFirst}, ${ofItsDay}, 0) end`
+// Orders and tasks tell in the ledger what they ask for the goods, and opening stock what it has cost. What else moves them,
+// such as a stock take, gives no price: they are worth what they cost on that day.
+const price = `case when move.kind in ('stockStep', 'taskMove') then 0 else ${priceOn('goods.id', "iif(move.kind = 'product', '', moved.day)")} end`
 
 function movedGoods(sign: 1 | -1, fields: Request, context: Context) {
   const { book } = context

@@ -16,10 +16,11 @@ const { 1: sold, 2: returned } = tradeFlows.sales
 /** What came back counts below 0. */
 const net = (column: 'amount' | 'charge' | 'quantity') =>
   `total(iif(flow = ${returned.closed}, -${column}, ${column}))`
-const closedSalesIn = (ledger: 'trade' | 'soldBy') =>
-  `book = @book and ledger = '${ledger}' and flow in (${sold.closed}, ${returned.closed})
+const closedSalesIn = (ledger: 'trade' | 'soldBy', loose: '' | '+' = '') =>
+  `${loose}book = @book and ${loose}ledger = '${ledger}' and flow in (${sold.closed}, ${returned.closed})
    and date >= @from and date <= @to || '~'`
-const closedSales = closedSalesIn('trade')
+/** Whole sales are a third as many as their lines, and come to the same. */
+const closedSales = closedSalesIn('soldBy')
 const daysOf = ({ start_time, end_time }: Request) => ({ from: start_time || '', to: end_time || '9999' })
 const above0 = (id: string | undefined) => (Number(id) > 0 ? Number(id) : undefined)
 
@@ -44,7 +45,7 @@ function grossProfit(fields: Request, { book }: Context) {
   )
   const each = book.ask<Earned & { record: number }>(
     `select record, ${earned} from effects where record in (select value from json_each(@ids))
-       and ${closedSales} group by record`,
+       and ${closedSalesIn('soldBy', '+')} group by record`,
     { ...daysOf({}), ids: JSON.stringify(rows.map(({ id }) => id)) },
   )
   const nothing = { quantity: 0, amount: 0, cost: 0 }
@@ -77,9 +78,9 @@ const sums = Object.keys(measures)
 /** By whom, or what, sales are ranked. */
 const rankings = {
   party: `select party as of, ${sums} from effects where ${closedSales} group by party`,
-  item: `select item as of, ${sums} from effects where ${closedSales}
+  item: `select item as of, ${sums} from effects where ${closedSalesIn('trade')}
     and (@items is null or item in (select value from json_each(@items))) group by item`,
-  employee: `select item as of, ${sums} from effects where ${closedSalesIn('soldBy')} group by item`,
+  employee: `select item as of, ${sums} from effects where ${closedSales} group by item`,
 }
 const orders = new Map([
   ['2', 'amount desc'],
@@ -125,7 +126,9 @@ function traded({ name }: TradeSide, fields: Request) {
     ...daysOf(fields),
   }
 }
-const ofTrade = `book = @book and ledger = 'trade' and flow in (select value from json_each(@flows))
+const tradedIn = (
+  ledger: 'trade' | 'soldBy',
+) => `book = @book and ledger = '${ledger}' and flow in (select value from json_each(@flows))
   and date >= @from and date <= @to || '~' and (@payee = 0 or party = @payee)`
 const seesMoney = ({ modules }: TradeSide, fields: Request, { may }: Context) =>
   may(`${modules[opTypeOf(fields)]}.viewfinanceinfo`)
@@ -134,7 +137,7 @@ const seesMoney = ({ modules }: TradeSide, fields: Request, { may }: Context) =>
 function byProduct(side: TradeSide, fields: Request, context: Context) {
   const { rows, all, count } = pageOf(
     context.book,
-    `select item as of, total(quantity) as quantity, total(amount) as amount from effects where ${ofTrade} group by item`,
+    `select item as of, total(quantity) as quantity, total(amount) as amount from effects where ${tradedIn('trade')} group by item`,
     {
       measures: { quantity: 'units', amount: 'yuan' },
       order: 'amount desc',
@@ -160,7 +163,8 @@ function byLine(side: TradeSide, fields: Request, context: Context) {
   const { kind, name } = side
   const values = traded(side, fields)
   const [all] = book.ask<{ quantity: number; amount: number }>(
-    `select units(total(quantity)) as quantity, yuan(total(amount)) as amount from effects where ${ofTrade}`,
+    `select units(total(quantity)) as quantity, yuan(total(amount)) as amount from effects
+     where ${tradedIn(name === 'sales' ? 'soldBy' : 'trade')}`,
     values,
   )
   const where = {

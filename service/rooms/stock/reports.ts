@@ -6,6 +6,7 @@ import { usualOrder } from '../../records/goods/productLists'
 import { serialNumber } from '../../records/goods/serials'
 import { seesPrices } from '../../records/goods/shown'
 import { flowNames, stockFlows } from '../../records/goods/stock'
+import { valued } from '../../records/goods/worth'
 
 /** Goods and what is put together from them, outside the recycle bin. */
 const kept = { product_type: [1, 2, 3], is_recycle_bin: 0 }
@@ -49,18 +50,20 @@ function stockBalance(fields: Request, context: Context) {
   })
   const sees = may('stock_balance.viewfinanceinfo')
   return {
-    ProductList: rows.map((each) => ({ ...row(each), ...(!sees && withoutMoney) })),
+    ProductList: rows.map((each) => ({ ...row(valued(book, each)), ...(!sees && withoutMoney) })),
     RecordCount: count,
     total_stock_count: stock_count,
     total_stock_balance: sees
-      ? yuan(worth(book.values(product, query, 'stock_count', 'purchase_price')))
+      ? yuan(worth(book, book.values(product, query, 'id', 'stock_count', 'purchase_price')))
       : '',
   }
 }
 
 /** What goods are worth, at their purchase prices. */
-const worth = (products: Pick<Product, 'stock_count' | 'purchase_price'>[]) =>
-  products.reduce((sum, each) => sum + each.stock_count * (Number(each.purchase_price) || 0), 0)
+const worth = (book: Book, products: Pick<Product, 'id' | 'stock_count' | 'purchase_price'>[]) =>
+  products
+    .filter(({ stock_count }) => stock_count)
+    .reduce((sum, each) => sum + each.stock_count * (Number(valued(book, each).purchase_price) || 0), 0)
 
 /** Products whose stock has left the limits that were set for it, the scarcest first. */
 function forewarned({ keyword, ...page }: Request, context: Context) {
@@ -79,7 +82,7 @@ function forewarned({ keyword, ...page }: Request, context: Context) {
   const sees = seesPrices(context)
   return {
     ProductList: book.all(product, { where: { id }, order: 'stock_count' }).map((each) => ({
-      ...row(each),
+      ...row(valued(book, each)),
       ...(!sees.sale && { sale_price: '' }),
       ...(!sees.purchase && { purchase_price: '' }),
     })),

@@ -1,6 +1,6 @@
 import { type Actions, type Context, needs } from '../../actions'
 import { type Request, finer, log, refuse, respectMaker, round } from '../../books'
-import { commission } from '../../records/deals/commission'
+import { commission, enteredCommissions } from '../../records/deals/commission'
 import { deliver } from '../../records/deals/delivery'
 import { type Document, dealt, sales } from '../../records/deals/documents'
 import { formerLines } from '../../records/deals/reckoning'
@@ -27,7 +27,7 @@ export function closeDeal({ book }: Pick<Context, 'book'>, side: TradeSide, fiel
   if (document.audit_status !== 3) refuse('该订单尚未审核通过')
 
   const card = cardPayment(book, document, fields)
-  const payment = paymentOf(book, side, document, round(total_amount - card.worth), fields)
+  const payment = paymentOf(book, side, document, round(total_amount - card.balance - card.worth), fields)
   const made = paymentRecords(book, side, document, payment, fields)
   // A member's cash is listed with all that it consumes.
   if (document.is_member_order && op_type === 1)
@@ -60,6 +60,7 @@ function revoke({ book }: Context, side: TradeSide, fields: Request): void {
   book.own(document, advances.kind, [])
   book.own(document, bills.kind, [])
   book.own(document, debts.kind, [])
+  const former_commissions = enteredCommissions(book, document)
   book.own(document, commission, [])
   if (kind === sales) undoCard(book, document)
   book.patch(kind, document.id, {
@@ -67,6 +68,7 @@ function revoke({ book }: Context, side: TradeSide, fields: Request): void {
     debt_id: 0,
     stock_mode: 0,
     former_lines: formerLines(document),
+    former_commissions,
   })
   log(book, `${kind.titles![opTypeOf(document)]}变更为意向订单`, document.order_no)
 }

@@ -1,6 +1,7 @@
 import { advanceOperation } from '../../../src/shared/advanceOperations'
 import { type Actions, type Context, opens, viewing } from '../../actions'
 import {
+  type Book,
   type Request,
   accountBook,
   actionsOn,
@@ -25,6 +26,7 @@ import { reckoned } from '../../records/deals/reckoning'
 import { changesProfit, seesProfit } from '../../records/deals/profit'
 import { moneyOf } from '../../records/deals/shownMoney'
 import { isWaiting, shownDocument, withoutAnyMoney } from '../../records/deals/shownDocument'
+import { pointsIn } from '../../records/members/ledgers'
 import { type Document, type DocumentLine, dealt } from '../../records/deals/documents'
 import { priceOf } from '../../records/goods/amounts'
 import { type TradeSide, moneyModule, opTypeOf, toSettle, tradeSides } from '../../records/deals/sides'
@@ -61,8 +63,13 @@ function linesOf(context: Context, { name }: TradeSide, document: Document) {
 
 /** A line with the price of its own side alone. */
 function withoutOther(name: TradeSide['name'], line: DocumentLine) {
-  const { sale_price, purchase_price, cost: _, measured: __, ...rest } = line
+  const { sale_price, purchase_price, cost: _, measured: __, commission_mode: ___, ...rest } = line
   return name === 'sales' ? { ...rest, sale_price } : { ...rest, purchase_price }
+}
+
+function pointsBack(book: Book, document: Document) {
+  const { points, worth } = pointsIn(book, document)
+  return { refund_integral: points, refund_integral_money: yuan(worth) }
 }
 
 /** A document's lines as the other side would buy or sell them. */
@@ -147,6 +154,8 @@ function detail(side: TradeSide, document: Document, context: Context) {
     // How much of its discount and carriage its returns have taken, as each line tells of its goods.
     refund_discount_amount: yuan(back.discount_amount),
     refund_carriage: yuan(back.carriage),
+    // What of it comes back as points, until its money is settled.
+    ...(side === tradeSides.sales && op_type === 2 && !closed && pointsBack(book, document)),
     refund_list: beside(returns),
     source_list: beside(source ? [source] : []),
     ...trail(book.approval(kind, document.id)),

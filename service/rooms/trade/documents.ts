@@ -32,6 +32,7 @@ import {
   wayOf,
   withoutReckoned,
 } from '../../records/deals/documents'
+import { keepCommissions } from '../../records/deals/commission'
 import { formerLines } from '../../records/deals/reckoning'
 import { priceChanges } from '../../records/deals/quotes'
 import { memberOf } from '../../records/members/members'
@@ -64,6 +65,7 @@ const decided = {
   debt_id: undefined,
   quote_status: undefined,
   former_lines: undefined,
+  former_commissions: undefined,
   ...notAsked,
 }
 
@@ -288,14 +290,24 @@ function remark(context: Context, fields: Request) {
   if (document.order_status === dealt.closed && date && date !== document.date)
     respectSeals(book.whole, side.kind, document)
   const added = attachments.gather!(fields) as Document['attach_list'] | undefined
-  book.change(side.kind, document.id, {
+  // What selling has brought to the one goes to the other. Returns take it from whom their sale has given it to.
+  const sold = (line: DocumentLine) =>
+    line.sales_employee_id === document.employee_id
+      ? { ...line, sales_employee_id: seller?.id ?? 0, sales_employee_name: seller?.real_name ?? '' }
+      : line
+  const isSale = side.name === 'sales' && document.op_type === 1
+  const changed = book.change(side.kind, document.id, {
+    ...(isSale && employee_id !== undefined && { product_list: document.product_list.map(sold) }),
     date,
+    ...(date && date !== document.date && { dated: book.actor.now.slice(0, 10) }),
     employee_id,
     employee_name: seller?.real_name ?? fields.employee_name,
     remark,
     remark_print,
     ...(added && { attach_list: [...document.attach_list, ...added] }),
   })
+  if (side.name === 'sales' && document.order_status === dealt.closed)
+    keepCommissions(book, changed, { number: document.order_no, returned: document.op_type === 2 })
   log(book, `修改${side.kind.titles![opTypeOf(document)]}备注`, document.order_no)
 }
 

@@ -340,7 +340,10 @@ test('a price goes with the purchase that has set it; the latest by date holds, 
   takeBack(first)
   expect(prices()).toEqual([6.5, ''])
   book.save(product, { remark: '红陶' }, pot)
-  expect(book.get(product, pot).purchase_prices).toEqual([{ since: '2026-03-15', price: 6.5 }])
+  expect(book.get(product, pot).typed_prices).toMatchObject([
+    { day: '', price: 6 },
+    { day: '2026-03-15', price: 6.5 },
+  ])
   // One of a wrong year holds until somebody types another price: from then on others count again.
   const far = close('2027-03-10', line(1, { purchase_price: 600 }))
   book.save(product, { purchase_price: 6 }, pot)
@@ -372,10 +375,10 @@ test.each([
   const { buy, pay, stock, book, pot, line, db } = openShop()
   const purchaseId = buy(1, { date: '2026-03-14', product_data: [line(1, { purchase_price: 70 })] })
   pay(purchaseId, 0)
-  const old = `json_remove(json_set(fields, '$.purchase_prices', json('${known}')), '$.price_origins')`
+  const old = `json_remove(json_set(fields, '$.purchase_prices', json('${known}')), '$.typed_prices')`
   db.exec(`update records set add_time = '2026-03-01 09:00:00', fields = ${old} where id = ${pot}`)
   renewAll(db)
-  expect(book.get(product, pot)).toMatchObject({ purchase_price: 70, purchase_prices: JSON.parse(known) })
+  expect(book.get(product, pot)).toMatchObject({ purchase_price: 70 })
   stock('RevokePurchase', { purchaseId })
   expect(book.get(product, pot).purchase_price).toBe(left)
 })
@@ -559,4 +562,53 @@ test('a deal that is made again costs what it did, and brings the same while the
   const care = { product_name: '养护', product_type: 5, category_id: typed('producttype'), unit: '个' }
   const product_id = book.save(product, { ...care, purchase_price: 8 }).id
   expect(again({ product_data: [line(6, { product_id })] })).toEqual([[8, 0, seller]])
+})
+
+test('a deal that is made again goes by corrected rates, its returns by what it has cost and brought since', () => {
+  const { sell, sale, receive, line, pot, book, stock, db, company } = openShop()
+  const [seller, other] = ['江晚', '周禾'].map((real_name) => book.save(employee, { real_name }).id)
+  book.patch(product, pot, { sales_commission_rate: 5 })
+  const salesId = sell(4, { employee_id: seller })
+  const close = (id: number) => receive(id, 0)
+  const reopen = (id: number) => stock('RevokeSales', { salesId: id })
+  close(salesId)
+  stock('SaveSalesOtherCommission', {
+    salesId,
+    commission_data: [{ id: 0, employee_id: other, amount: 7, date: '2026-03-10', category_name: '其他' }],
+  })
+  const owed = () =>
+    Object.values(stock('GetCommissionToPayList'))
+      .find(Array.isArray)!
+      .map((each: Reply) => [each.employee_id, Number(each.amount), each.date])
+      .toSorted(([, a]: number[], [, b]: number[]) => a! - b!)
+  reopen(salesId)
+  book.patch(product, pot, { sales_commission_rate: 10 })
+  close(salesId)
+  expect(owed()).toEqual([
+    [seller, 4, '2026-03-10'],
+    [other, 7, '2026-03-10'],
+  ])
+  // Another seller and another day take along what selling brings, and no more.
+  stock('SaveRemark', { data_type: 1, data_id: salesId, date: '2026-03-12', employee_id: other })
+  expect(owed()).toEqual([
+    [other, 4, '2026-03-12'],
+    [other, 7, '2026-03-10'],
+  ])
+  // What didn't leave the stock doesn't come back to it.
+  const [{ id: refund_product_id }] = sale(salesId).product_list
+  const product_data = [line(2, { refund_product_id })]
+  const back = sell(0, { op_type: 2, relation_id: salesId, product_data })
+  new Book(db, 0, book.actor).patch(companies, company.id, { sales_inventory_mode: 2 })
+  const held = () => balance(book, 'stock', { item: pot }).quantity
+  expect(held()).toBe(36)
+  close(back)
+  expect(held()).toBe(38)
+  reopen(back)
+  const [{ id }] = sale(salesId).product_list
+  stock('SaveSalesCommission', {
+    salesId,
+    product_data: [{ id, purchase_price: 5, sales_commission_amount: 6 }],
+  })
+  close(back)
+  expect(sale(back).product_list).toMatchObject([{ purchase_price: 5, sales_commission_amount: 3 }])
 })

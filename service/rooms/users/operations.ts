@@ -15,7 +15,7 @@ export const UserService = {
     const { size, offset } = slice(fields)
     const keyword = fields.keyword?.trim() ?? ''
     const found = `from operations where book in (@book, @company) and (@all = 1 or user_id = @user)
-      and instr(user_name || action_type || remark, @keyword) > 0`
+      ${keyword && 'and instr(user_name || action_type || remark, @keyword) > 0'}`
     const values = { company: company.id, all: user.user_type === 1 ? 1 : 0, user: user.id, keyword }
     const [{ count }] = book.ask<{ count: number }>(`select count(*) as count ${found}`, values) as [
       { count: number },

@@ -146,15 +146,16 @@ test('a tick tells for which departments somebody approves, and those who wait g
   expect(approvers()).toEqual([[ann], [ben], []])
 
   expect(flow(cat)).toMatchObject({ workflow_name: '收入账单(销售部、市场部)', is_checked: 0 })
+  // Of what others know already she is told at once.
   tick(cat, 1)
   tick(cat, 1)
   expect([approvers(), told()]).toEqual([
     [[ann, cat], [ben, cat], []],
-    [0, 1, 1],
+    [0, 1, 0],
   ])
   tick(ben, 0)
   expect(mayDecide(book.approval(income, id), cat)).toBe(true)
-  expect(told()).toEqual([0, 1, 1])
+  expect(told()).toEqual([0, 1, 0])
   tick(cat, 0)
   tick(ann, 0)
   book.save(department, { department_name: '仓库' })

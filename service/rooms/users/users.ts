@@ -306,5 +306,6 @@ function setApprover(
   const places = placesIn(book, list, setting[list]).map((place) =>
     !checked || meant.has(place.item_id) ? { ...place, user_list: change(place.user_list) } : place,
   )
-  return book.save(auditSetting, { [list]: places }, setting.id)
+  const everywhere = checked ? setting.audit_user_list : change(setting.audit_user_list)
+  return book.save(auditSetting, { [list]: places, audit_user_list: everywhere }, setting.id)
 }
