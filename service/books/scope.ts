@@ -46,6 +46,9 @@ const hidden = (place: Place = 'hidden') => `(select id from temp.${place})`
 const mine = `user_id = @me or id in (select record from awaited where user_id = @me)
   or id in (select record from decided where user_id = @me)`
 
+/** What lies between two accounts belongs to both: whoever sees one of them sees it. */
+const betweenAccounts = `kind = 'transfer' and (paytype_id not in ${hidden()} or payee_id not in ${hidden()})`
+
 interface Naming {
   columns: string[]
   /** The fields of rows, such as those of a bill over several accounts, which names there what others name by themselves. */
@@ -109,7 +112,7 @@ export function sightOf(book: Book, user: number, scope: Scope | undefined): Sig
   ]
   return {
     // Most is seen for what it names: only for the rest somebody looks who has had to do with it.
-    records: `(${tests.join(' and ')} or ${mine})`,
+    records: `(${tests.join(' and ')} or ${betweenAccounts} or ${mine})`,
     hidden: items,
     // What is new has a new id.
     key: JSON.stringify([items, sql(book.db, 'select last from sequence').pluck().get()]),
@@ -212,8 +215,10 @@ const owner = () =>
 
 /** Puts what a user may see in the place of the tables that a question names. */
 export function narrowed(text: string, { records }: Sight): string {
-  const tables = `records as not materialized (select * from main.records part where ${records} and ${partsSeen(records)}),
-    effects as not materialized (select * from main.effects moved
+  const moved = (table: string) =>
+    `${table} as not materialized (select * from main.${table} moved
       where not exists (select 1 from main.records where id = ${owner()} and not ${records}))`
+  const tables = `records as not materialized (select * from main.records part where ${records} and ${partsSeen(records)}),
+    ${moved('effects')}, ${moved('movements')}`
   return /^\s*with\b/i.test(text) ? text.replace(/with/i, `with ${tables},`) : `with ${tables} ${text}`
 }

@@ -147,10 +147,6 @@ test('records that name what is not for a user are hidden: in lists, sums, balan
   ])
   expect(balance(narrow.whole, 'account').amount).toBe(30)
   expect(flows(narrow, 'account', { page: {} }).rows.map(({ amount }) => amount)).toEqual([10])
-  const moved = { amount: 5, date: '2026-03-01' }
-  book.save(transfer, { paytype_id: cash, transfer_paytype_id: bank, ...moved })
-  book.save(transfer, { paytype_id: bank, transfer_paytype_id: cash, ...moved })
-  expect([book.all(transfer).length, narrow.all(transfer).length]).toEqual([2, 0])
 })
 
 test('a category brings those below and above it along', () => {
@@ -361,5 +357,7 @@ test('whatever names an item belongs to its sort of data, and what staff is paid
   expect(sees({ classes: { sponsor: chosen(1, lin, employees[0]) } })).toEqual([3, 4, 3, 5, 2])
   expect(sees({ classes: { sponsor: chosen(2, employees[0]) } })).toEqual([3, 4, 3, 4, 2])
   expect(sees({ classes: { incometype: chosen(2, secret) } })).toEqual([3, 4, 3, 4, 2])
-  expect(sees({ classes: { paytype: chosen(2, safe) } })).toEqual([3, 4, 3, 5, 0])
+  // A transfer belongs to both of its accounts.
+  expect(sees({ classes: { paytype: chosen(2, safe) } })).toEqual([3, 4, 3, 5, 2])
+  expect(sees({ classes: { paytype: chosen(2, safe, cash) } })).toEqual([3, 4, 3, 0, 0])
 })

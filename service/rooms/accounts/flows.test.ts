@@ -1,6 +1,20 @@
 import { expect, test } from 'vitest'
 import type { Actions, Context } from '../../actions'
-import { Book, type Request, balance, code, date, kind, money, openBooks, text, yuan } from '../../books'
+import {
+  Book,
+  type Request,
+  balance,
+  code,
+  date,
+  grant,
+  kind,
+  money,
+  openBooks,
+  text,
+  user,
+  yuan,
+} from '../../books'
+import { openCompany } from '../../testing'
 import { FinanceService } from './flows'
 import { account } from '../../records/basics/accounts'
 import { income } from '../../records/money/bills'
@@ -88,4 +102,50 @@ test('a transfer that cannot be is refused', () => {
   expect(() => ask('DeletePayTypeTransfer', { transferId })).toThrow('已被删除')
   for (const amount of ['-5', '', 'x'])
     expect(() => ask('SavePayTypeBalance', { paytype_id: cash, op_type: '1', amount })).toThrow('请输入金额')
+})
+
+test('whoever sees one account finds its transfers there, and learns nothing of the other', () => {
+  const { ask, as, book, company } = openCompany()
+  const [till, safe] = ['钱箱', '账外'].map(
+    (paytype_name) => book.save(account, { paytype_name, initial_balance: 700 }).id,
+  ) as [number, number]
+  const transfer = (paytype_id: number, transfer_paytype_id: number, amount: number): number =>
+    ask('FinanceService.SavePayTypeTransfer', {
+      paytype_id,
+      transfer_paytype_id,
+      amount,
+      charge_amount: 1,
+      add_time: '2026-03-10',
+    }).id
+  const [out, into] = [transfer(till, safe, 30), transfer(safe, till, 5)]
+  const cashier = as(grant(['payment_account', 'total_flow']))
+  const classes = { paytype: { mode: 1, items: [{ data_id: till, data_name: '' }] } }
+  const scope = { classes, is_restrict_project_data: 0, is_restrict_department_data: 0 }
+  company.patch(user, cashier.id, { scopes: { [book.id]: scope } })
+  const told = (action: string, fields: object = {}) => cashier.ask(`FinanceService.${action}`, fields)
+
+  const { PayTypeTransferList } = told('GetPayTypeTransferList')
+  const { PayTypeTransferInfo } = told('GetPayTypeTransferInfo', { transferId: into })
+  const flow = told('GetPayTypeFinanceFlow', { paytype_id: till })
+  const { ChangeList, RecordCount } = told('GetPayTypeBalanceChange')
+  expect(PayTypeTransferList.map(({ id }: any) => id)).toEqual([into, out])
+  expect(PayTypeTransferInfo).toMatchObject({ paytype_id: 0, paytype_name: '其他账户', amount: '5.00' })
+  expect([flow.amount_balance, flow.FinanceFlow.map(({ amount }: any) => Number(amount))]).toEqual([
+    '674.00',
+    [700, 5, -30],
+  ])
+  expect(RecordCount).toBe(3)
+  expect(ChangeList.map((row: any) => [row.paytype_name, row.balance, row.total_balance])).toEqual([
+    ['钱箱', '674.00', '674.00'],
+    ['钱箱', '669.00', '669.00'],
+    ['钱箱', '700.00', '700.00'],
+  ])
+  const all = JSON.stringify([PayTypeTransferList, PayTypeTransferInfo, flow, ChangeList])
+  expect([all.includes('账外'), all.includes(`${safe}`)]).toEqual([false, false])
+
+  const refused = '该转账涉及您无权查看的账户'
+  for (const id of [out, into]) {
+    expect(() => told('SavePayTypeTransfer', { transfer_id: id, remark: '改' })).toThrow(refused)
+    expect(() => told('DeletePayTypeTransfer', { transferId: id })).toThrow(refused)
+  }
 })

@@ -1,9 +1,10 @@
 import { type Actions, needs } from '../../actions'
-import { type Book, changes, flows, refuse, shown, yuan, yuans } from '../../books'
+import { type Book, type Stored, changes, flows, refuse, shown, yuan, yuans } from '../../books'
 import { account, flowNames, transfer } from '../../records/basics/accounts'
 
 export const FinanceService = {
   SavePayTypeTransfer: needs('payment_account.transfer', ({ transfer_id, add_time, ...fields }, { book }) => {
+    refuseHalf(book, transfer_id, '修改')
     const saved = book.save(transfer, { ...fields, date: add_time }, transfer_id)
     if (saved.amount <= 0) refuse('输入转账金额不能为0')
     if (saved.charge_amount < 0) refuse('手续费不能小于0')
@@ -13,17 +14,18 @@ export const FinanceService = {
 
   GetPayTypeTransferList: needs('payment_account.show', (fields, { book }) => {
     const { rows, count } = book.list(transfer, { order: '-date', page: fields })
-    return { PayTypeTransferList: rows.map((row) => shown(transfer, row)), RecordCount: count }
+    return { PayTypeTransferList: rows.map((row) => shownTransfer(book, row)), RecordCount: count }
   }),
 
   /** Whoever sees the flow of all accounts opens what stands in it. */
   GetPayTypeTransferInfo: needs(['total_flow.show', 'payment_account.show'], ({ transferId }, { book }) => ({
-    PayTypeTransferInfo: shown(transfer, book.get(transfer, transferId, true)),
+    PayTypeTransferInfo: shownTransfer(book, book.get(transfer, transferId, true)),
   })),
 
-  DeletePayTypeTransfer: needs('payment_account.transfer', ({ transferId }, { book }) =>
-    book.remove(transfer, transferId),
-  ),
+  DeletePayTypeTransfer: needs('payment_account.transfer', ({ transferId }, { book }) => {
+    refuseHalf(book, transferId, '删除')
+    book.remove(transfer, transferId)
+  }),
 
   SavePayTypeBalance: needs('payment_account.balanceset', ({ paytype_id, op_type, amount }, { book }) => {
     const { id, initial_balance } = book.get(account, paytype_id)
@@ -73,6 +75,27 @@ export const FinanceService = {
     }
   }),
 } satisfies Actions
+
+type Transfer = Stored<(typeof transfer)['shape']>
+const isHidden = (book: Book, id: number) => book.isNarrow && !book.find(account, id, true)
+
+/** Whoever sees one account of a transfer is told nothing of the other. */
+function shownTransfer(book: Book, record: Transfer) {
+  const [from, to] = [record.paytype_id, record.transfer_paytype_id].map((id) => isHidden(book, id))
+  return shown(transfer, {
+    ...record,
+    ...(from && { paytype_id: 0, paytype_name: otherAccount }),
+    ...(to && { transfer_paytype_id: 0, transfer_paytype_name: otherAccount }),
+  })
+}
+const otherAccount = '其他账户'
+
+/** A change would move the money of both accounts. */
+function refuseHalf(book: Book, id: string | undefined, how: string): void {
+  const found = book.find(transfer, id)
+  if (found && [found.paytype_id, found.transfer_paytype_id].some((each) => isHidden(book, each)))
+    refuse(`该转账涉及您无权查看的账户,不能${how}`)
+}
 
 const orders: Record<number, '-record' | 'date' | '-date'> = { 1: '-record', 2: 'date', 3: '-date' }
 
