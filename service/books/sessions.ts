@@ -70,17 +70,37 @@ export function personById(db: Db, id: number, now: string): Person | undefined 
   return { user: found, company: new Book(db, owner, { user: { id, name }, now }) }
 }
 
+/** Accounts whose names differ from this one by nothing but their case, or blanks around them. */
+const namedLike = (db: Db, name: string) =>
+  sql(
+    db,
+    `select id, fields ->> ${path(user, 'user_name')} as name from records
+     where kind = 'user' and deleted = 0 and lower(trim(fields ->> ${path(user, 'user_name')})) = lower(?)`,
+  ).all(name.trim()) as { id: number; name: string }[]
+
+/** Phones write a name's first letter large and a blank behind it. So no new account is named like another one. */
+export const isTaken = (db: Db, name: string) => namedLike(db, name).length > 0
+
+/** The account of this very name, or else the only one that is named like it. */
 export function personByName(db: Db, name: string, now: string): Person | undefined {
-  const where = `select id from records where fields ->> ${path(user, 'user_name')} = ? and kind = 'user' and deleted = 0`
-  const id = sql(db, where).pluck().get(name) as number | undefined
-  return id === undefined ? undefined : personById(db, id, now)
+  const alike = namedLike(db, name)
+  const found =
+    alike.find((each) => each.name === name) ??
+    alike.find((each) => each.name === name.trim()) ??
+    (alike.length === 1 ? alike[0] : undefined)
+  return found && personById(db, found.id, now)
+}
+
+/** Refuses a closed account, whichever way it comes. */
+export function needOpen({ user }: Person): void {
+  if (user.is_lock === 1) refuse('该账号已停用,请联系管理员')
 }
 
 /** Whose session this is. */
 export function signedIn(db: Db, userId: string | undefined, key: string | undefined, now: string): Person {
   const person = sessionFits(db, userId, key) ? personById(db, Number(userId), now) : undefined
   if (!person) refuse('登录已失效,请重新登录')
-  if (person.user.is_lock === 1) refuse('该账号已停用,请联系管理员')
+  needOpen(person)
   return person
 }
 

@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto'
-import { type Db, type Request, refuse } from '../../books'
+import { type Db, type Request, refuse, sessions } from '../../books'
 
 // A picture code keeps machines from sending text messages, a code in a message proves that somebody holds the
 // number. Both are kept in memory for some minutes: a refused action would take back what it has written of a
@@ -29,13 +29,18 @@ function codesOf(db: Db) {
 /** When a number was sent its last messages. */
 const sent = new WeakMap<Db, Map<string, number[]>>()
 
-/** A number gets a few messages an hour, whoever asks for them and with however many pictures. */
+/**
+ * A number gets a few messages at once and then one now and again, whoever asks for them and with however many pictures:
+ * nobody floods it, or keeps its holder waiting for long.
+ */
 export function needRest(db: Db, mobile: string): void {
   const all = sent.get(db) ?? new Map<string, number[]>()
   sent.set(db, all)
-  const times = (all.get(mobile) ?? []).filter((time) => time > Date.now() - 60 * minute)
-  if (times.length >= 5) refuse('该手机号获取验证码过于频繁,请一小时后再试')
-  all.set(mobile, [...times, Date.now()])
+  const now = Date.now()
+  const times = (all.get(mobile) ?? []).filter((time) => time > now - 60 * minute)
+  const rest = times.length < 5 ? 0 : times.at(-1)! + 12 * minute - now
+  if (rest > 0) refuse(`该手机号刚收到多条验证码短信,请${Math.ceil(rest / minute)}分钟后再获取`)
+  all.set(mobile, [...times, now])
 }
 
 export function newCode(db: Db, key: string, digits: number): string {
@@ -65,7 +70,22 @@ const proven = new WeakSet<Request>()
 export function proveNumber(db: Db, code_type: number, mobile: string, fields: Request): void {
   if (proven.has(fields)) return
   const key = keyOf(code_type, mobile, fields.verifyinstanceid)
-  if (!tryCode(db, key, fields.verifycode)) refuse('验证码错误或已失效')
+  if (!tryCode(db, key, fields.verifycode)) refuse('验证码错误或已失效,请核对后再试,或重新获取')
   codesOf(db).delete(key)
   proven.add(fields)
+}
+
+/** The administrator who signs in under a number. Whoever hasn't proven to hold it isn't told whose it is. */
+export function provenAdministrator(
+  db: Db,
+  code_type: number,
+  mobile: string,
+  fields: Request,
+  now: string,
+): sessions.Person {
+  proveNumber(db, code_type, mobile, fields)
+  const person = sessions.personByName(db, mobile, now)
+  if (person?.user.user_type !== 1) refuse('该手机号码不是主账号')
+  sessions.needOpen(person)
+  return person
 }

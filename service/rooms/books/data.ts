@@ -14,18 +14,17 @@ import {
   log,
   refuse,
   role,
-  sessions,
   user as users,
 } from '../../books'
 import { startBook } from '../../records/goods/newBook'
 import { freeWork } from '../../records/making/work'
-import { proveNumber } from '../../records/office/verifyCodes'
+import { proveNumber, provenAdministrator } from '../../records/office/verifyCodes'
 import { removeBook } from './books'
 
 const entries = Object.entries(bookData) as [BookData, (typeof bookData)[BookData] & { copy?: number }][]
 
 /** A code counts only when it went to the administrator's own number. */
-function proveOwn({ db, user }: Pick<Context, 'db' | 'user'>, fields: Request): void {
+function proveOwn({ db, user }: Context, fields: Request): void {
   if (fields.loginName !== user.user_name) refuse('请使用当前账号的手机号验证')
   proveNumber(db, 5, user.user_name, fields)
 }
@@ -64,10 +63,7 @@ export const UserService = {
 
   /** Without a session: the code proves who asks. */
   ClearData: open((fields, { db, now, discard }) => {
-    const person = sessions.personByName(db, fields.loginName ?? '', now)
-    if (person?.user.user_type !== 1) refuse('该手机号码不是主账号')
-    const { company, user } = person
-    proveOwn({ db, user }, fields)
+    const { company } = provenAdministrator(db, 5, fields.loginName ?? '', fields, now)
     const { id } = company.get(accountBook, fields.book_id)
     const book = new Book(db, id, company.actor)
     const files = eraseBook(book)

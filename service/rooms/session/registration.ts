@@ -1,20 +1,14 @@
 import { type Actions, everybody, open } from '../../actions'
 import { Book, type Db, eraseCompany, refuse, sessions, user } from '../../books'
 import { cancelledNumber } from '../../records/office/signIns'
-import { proveNumber } from '../../records/office/verifyCodes'
+import { proveNumber, provenAdministrator } from '../../records/office/verifyCodes'
 import { createCompany } from './newCompany'
 
 const outside = (db: Db, now: string) => new Book(db, 0, { user: { id: 0, name: '' }, now })
 
 function needFree(db: Db, mobile: string, now: string) {
   if (outside(db, now).first(cancelledNumber, { mobile })) refuse('该手机号码已注销,无法注册新的账号')
-  if (sessions.personByName(db, mobile, now)) refuse('该手机号码已注册')
-}
-
-/** The administrator who signs in under this number. */
-function mainAccount(db: Db, mobile: string, now: string): sessions.Person {
-  const person = sessions.personByName(db, mobile, now)
-  return person?.user.user_type === 1 ? person : refuse('该手机号码不是主账号')
+  if (sessions.isTaken(db, mobile)) refuse('该手机号码已注册')
 }
 
 function needPassword(password: string, repeated = password) {
@@ -37,8 +31,7 @@ export const registration = {
   ForgetPassword: open((fields, { db, now }) => {
     const { mobile = '', password = '' } = fields
     needPassword(password)
-    proveNumber(db, 2, mobile, fields)
-    const { id } = mainAccount(db, mobile, now).user
+    const { id } = provenAdministrator(db, 2, mobile, fields, now).user
     sessions.setPassword(db, id, sessions.digest(password))
     sessions.endSessions(db, id)
   }),
@@ -65,8 +58,7 @@ export const registration = {
 
   CancellationAccount: open((fields, { db, now, discard }) => {
     const { loginName: mobile = '' } = fields
-    proveNumber(db, 3, mobile, fields)
-    const files = eraseCompany(mainAccount(db, mobile, now).company)
+    const files = eraseCompany(provenAdministrator(db, 3, mobile, fields, now).company)
     discard?.(files)
     outside(db, now).save(cancelledNumber, { mobile })
   }),

@@ -48,7 +48,7 @@ test('a code serves its number, purpose and message, once, for some minutes and 
   const { ask, prove } = start()
   const recover = (proof: Fields, more: Fields = {}) =>
     ask('ForgetPassword', { mobile, password: 'secret1', ...proof, ...more }).refused
-  const wrong = '验证码错误或已失效'
+  const wrong = '验证码错误或已失效,请核对后再试,或重新获取'
 
   const proof = prove(mobile, 2)
   expect(recover(proof, { mobile: signIn.clerk.name })).toBe(wrong)
@@ -99,17 +99,76 @@ test('no digit is drawn twice alike, so that only who looks at a picture reads i
   expect(new Set(strokes).size).toBeGreaterThan(strokes.length * 0.99)
 })
 
-test('a number gets a few messages an hour, whatever they are for', () => {
+test('a number gets a few messages at once and then one at a time, whatever they are for', () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const { prove, ask, db, messages } = start()
+  const refused = () => {
+    const { instance_id } = ask('GetGraphicVerificationCode').GraphicVerificationCodeInfo
+    const fields = { mobile, code_type: 1, gcode_instanceid: instance_id, graphic_code: pictureCode(db) }
+    return ask('SendSMSVerificationCodeWithGraphic', fields).refused
+  }
   for (const code_type of [1, 2, 3, 4, 5]) prove(mobile, code_type)
-  const { instance_id } = ask('GetGraphicVerificationCode').GraphicVerificationCodeInfo
-  const fields = { mobile, code_type: 1, gcode_instanceid: instance_id, graphic_code: pictureCode(db) }
-  expect(ask('SendSMSVerificationCodeWithGraphic', fields).refused).toContain('请一小时后再试')
+  expect(refused()).toBe('该手机号刚收到多条验证码短信,请12分钟后再获取')
   expect(messages).toHaveLength(5)
   prove('13900000006', 1)
+  vi.advanceTimersByTime(12 * 60_000)
+  prove(mobile, 2)
+  vi.advanceTimersByTime(2 * 60_000)
+  expect(refused()).toContain('请10分钟后')
   vi.advanceTimersByTime(60 * 60_000)
-  prove(mobile, 1)
+  for (let n = 0; n < 5; n++) prove(mobile, n)
+})
+
+test('a code opens no closed account, and only who holds a number learns whose it is', () => {
+  const { db, ask, login, prove } = start()
+  const session = login(mobile, password)
+  const other = '13900000005'
+  const account = { user_name: other, real_name: '合伙人', password: 'secret1', role_id: 3 }
+  const { id } = ask('SaveUser_Step1', { ...session, ...account }).UserInfo
+  const partner = login(other, 'secret1')
+  const ways: [string, number, Fields][] = [
+    ['ForgetPassword', 2, { password: 'secret2' }],
+    ['CancellationAccount', 3, {}],
+    ['ClearData', 5, { book_id: session.book_id }],
+  ]
+  const refusals = (number: string, proves = true) =>
+    ways.map(([action, code_type, fields]) => {
+      const proof = proves ? prove(number, code_type) : { verifycode: '' }
+      return ask(action, { mobile: number, loginName: number, ...fields, ...proof }).refused
+    })
+  for (const number of [mobile, signIn.clerk.name, '13900000004'])
+    expect(new Set(refusals(number, false))).toEqual(new Set(['验证码错误或已失效,请核对后再试,或重新获取']))
+  expect(new Set(refusals(signIn.clerk.name))).toEqual(new Set(['该手机号码不是主账号']))
+
+  ask('SaveUser_Step1', { ...session, ...account, id, is_lock: 1 })
+  const records = () => db.prepare('select count(*) from records').pluck().get()
+  const before = records()
+  const closed = '该账号已停用,请联系管理员'
+  expect([...refusals(other), login(other, 'secret1'), ask('StartLogin', partner).refused]).toEqual(
+    Array(5).fill(closed),
+  )
+  expect(records()).toBe(before)
+})
+
+test('a name is found as phones write it, where only one account is meant', () => {
+  const { db, ask, login } = start()
+  const session = login(mobile, password)
+  const add = (user_name: string) =>
+    ask('SaveUser_Step1', { ...session, user_name, real_name: '小禾', password: 'secret1', role_id: 3 })
+  const id = add('  xiaoHe ').UserInfo.id
+  for (const name of ['xiaoHe', 'Xiaohe ', '\u3000XIAOHE'])
+    expect(login(name, 'secret1')).toMatchObject({ userId: id })
+  expect(add('Xiaohe').refused).toBe('该登录账号已被使用,请换一个')
+  expect(add(' ').refused).toBe('登录账号不能为空')
+
+  // Older books may hold two that differ by their case alone.
+  const twin = add('xiaohe2').UserInfo.id
+  db.prepare(`update records set fields = json_set(fields, '$.user_name', 'XiaoHe') where id = ?`).run(twin)
+  const found = ['xiaoHe', 'XiaoHe ', 'xiaohe'].map((name) => login(name, 'secret1'))
+  expect(found).toMatchObject([{ userId: id }, { userId: twin }, '账号或密码错误'])
+  expect(add('xiaohe').refused).toBe('该登录账号已被使用,请换一个')
+  const changed = ask('SaveUser_Step1', { ...session, id: twin, user_name: 'XiaoHe', real_name: '老何' })
+  expect(changed.UserInfo).toMatchObject({ user_name: 'XiaoHe', real_name: '老何' })
 })
 
 test('a registered company finds a book that is ready; its number is taken', () => {

@@ -15,7 +15,7 @@ export const UserService = {
     // An unknown name takes as long as a wrong password and reads the same.
     const fits = sessions.passwordFits(db, person?.user.id ?? 0, password, loginName)
     if (!person || !fits) refuse('账号或密码错误')
-    if (person.user.is_lock === 1) refuse('该账号已停用,请联系管理员')
+    sessions.needOpen(person)
     return { UserInfo: sessions.userInfo(person, sessions.openSession(db, person.user.id, now)) }
   }),
 

@@ -130,13 +130,13 @@ export const UserService = {
 
   SaveUser_Step1: everybody((fields, context) => {
     const { company, db, user } = context
-    const { id, user_name = '', real_name, telephone, is_lock, password, role_id } = fields
+    const { id, real_name, telephone, is_lock, password, role_id } = fields
+    const user_name = (fields.user_name ?? '').trim()
     const old = Number(id) > 0 ? accountFor(context, id) : undefined
     if (!old && user.user_type !== 1) refuse('本账号暂无权限')
     if (!user_name) refuse('登录账号不能为空')
     if (!real_name) refuse('姓名不能为空')
-    const taken = sessions.personByName(db, user_name, context.now)?.user
-    if (taken && taken.id !== old?.id) refuse('该登录账号已被使用,请换一个')
+    if (!old && sessions.isTaken(db, user_name)) refuse('该登录账号已被使用,请换一个')
     if (!old) needPassword(password)
 
     const own = { real_name, telephone }
