@@ -183,6 +183,34 @@ test('chosen data narrows what a sub-account finds; what lies on further pages s
   await expect(app.top.getByRole('button', { name: /^支付账户/ })).toContainText('已设置1个')
 })
 
+test('a tick goes by hand alone, also that of somebody who handles no bills any more', async ({ app }) => {
+  const { UserList } = await app.ask('UserService', 'GetUserList')
+  const { id } = UserList[1]
+  const { EmployeeList } = await app.ask('EmployeeService', 'GetEmployeeList', { keyword: '江晚' })
+  const sponsor = { category_type: 'sponsor', category_id: 0 }
+  for (const category_name of ['江晚', '林青'])
+    await app.ask('CategoryService', 'SaveCategory', { ...sponsor, category_name })
+  const sponsor_data = [
+    { data_id: EmployeeList[0].id, data_name: '江晚' },
+    { data_id: 999_999, data_name: '周禾' },
+  ]
+  await app.ask('UserService', 'SaveUser_Step5', { id, sponsor_data })
+
+  await app.open('employeDataSet', { child_user_id: id, user_name: '周禾' })
+  await expect(app.top.getByRole('button', { name: /^经 手 人/ })).toContainText('已设置2个')
+  await tap(app, /^经 手 人/)
+  const choose = async (name: string) => {
+    await tap(app, /选择经手人/)
+    await app.top.getByRole('checkbox', { name }).click()
+    await tap(app, '保存')
+    await app.skip()
+    return expect(app.top.locator('.item'))
+  }
+  await (await choose('林青')).toHaveText([/江晚/, /林青/, /周禾/])
+  await (await choose('周禾 已不在列表中')).toHaveText([/江晚/, /林青/])
+  await (await choose('江晚')).toHaveText([/林青/])
+})
+
 test('who may not manage accounts gets a card of their own and nothing else', async ({ app }) => {
   await app.open('employees', {}, 'clerk')
   await expect(app.top.getByRole('button', { name: '我的操作权限' })).toHaveCount(1)

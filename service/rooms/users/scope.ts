@@ -1,5 +1,7 @@
 import { type Actions, administrator } from '../../actions'
-import { type Scope, type ScopeClass, listOf, scopeClasses, user as users } from '../../books'
+import { type Book, type Scope, type ScopeClass, listOf, scopeClasses, user as users } from '../../books'
+import { category } from '../../records/basics/categories'
+import { employee } from '../../records/basics/staff'
 import { tellLog } from '../../records/office/people'
 
 // What of a book's data a sub-account works with. The core keeps everybody to it.
@@ -10,6 +12,21 @@ const classes = Object.keys(scopeClasses).map((name) => ({
   items: `${name}_data`,
   mode: `user_select_data_mode_${{ incometype: 'income', expendituretype: 'expenditure' }[name] ?? name}`,
 }))
+
+type Items = NonNullable<Scope['classes'][ScopeClass]>['items']
+
+/** A handler who is of the staff, too, is one to whoever ticks the name, and two to the bills: the tick holds for both. */
+function withNamesakes(book: Book, chosen: Items): Items {
+  const people = [
+    ...book
+      .all(category, { where: { category_type: 'sponsor' } })
+      .map(({ id, category_name }) => ({ data_id: id, data_name: category_name })),
+    ...book.all(employee).map(({ id, real_name }) => ({ data_id: id, data_name: real_name })),
+  ]
+  const ids = new Set(chosen.map(({ data_id }) => data_id))
+  const names = new Set(people.filter(({ data_id }) => ids.has(data_id)).map(({ data_name }) => data_name))
+  return [...chosen, ...people.filter(({ data_id, data_name }) => names.has(data_name) && !ids.has(data_id))]
+}
 
 export const UserService = {
   /** Each form of it carries some of the fields; the others stay. */
@@ -31,7 +48,8 @@ export const UserService = {
       if (given !== undefined || fields[mode] !== undefined)
         scope.classes[name] = {
           mode: fields[mode] === undefined ? before.mode : Number(fields[mode]) === 2 ? 2 : 1,
-          items: given === undefined ? before.items : chosen,
+          items:
+            given === undefined ? before.items : name === 'sponsor' ? withNamesakes(book, chosen) : chosen,
         }
     }
     for (const name of ['is_restrict_project_data', 'is_restrict_department_data'] as const)

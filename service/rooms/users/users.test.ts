@@ -12,7 +12,8 @@ import {
 } from '../../books'
 import { type Ask, type Opened, openCompany } from '../../testing'
 import { account } from '../../records/basics/accounts'
-import { department } from '../../records/basics/staff'
+import { category } from '../../records/basics/categories'
+import { department, employee } from '../../records/basics/staff'
 import { income } from '../../records/money/bills'
 
 let company: Opened
@@ -259,6 +260,25 @@ test('chosen data is all that a sub-account works with, in its lists and totals'
   expect(ask('UserService.GetUserInfo', { id: clerk.id, book_id: 0 }).UserInfo.is_restrict_project_data).toBe(
     0,
   )
+})
+
+test('a name that stands for a handler and for staff is hidden as both', () => {
+  const { book } = company
+  const [handler, other] = ['林青', '周禾'].map(
+    (category_name) => book.save(category, { category_type: 'sponsor', category_name }).id,
+  )
+  const staff = book.save(employee, { real_name: '林青', status: 1 }).id
+  const clerk = company.as(grant(['income_list'], ['show']))
+  const bills = () => clerk.ask('FinanceService.GetIncomeList').RecordCount
+  const before = bills()
+  for (const sponsor_id of [handler, other, staff])
+    book.save(income, { money: 5, date: '2026-03-15', paytype_id: book.first(account)!.id, sponsor_id })
+  const tick = (...ids: unknown[]) => {
+    const sponsor_data = ids.map((data_id) => ({ data_id, data_name: '' }))
+    ask('UserService.SaveUser_Step5', { id: clerk.id, user_select_data_mode_sponsor: 2, sponsor_data })
+    return bills() - before
+  }
+  expect([tick(), tick(handler), tick(staff), tick(other)]).toEqual([3, 1, 1, 2])
 })
 
 test('what waits for a paused approver comes to the administrator', () => {

@@ -24,6 +24,18 @@ export function withStaff<Row extends Handler>(handlers: Row[], staff: Employee[
   return all
 }
 
+/** The whole staff, however many pages of it there are. */
+async function wholeStaff(fields: Fields): Promise<Employee[] | undefined> {
+  const staff: Employee[] = []
+  for (let pageIndex = 1; ; pageIndex++) {
+    const asked = { pageSize: 100, pageIndex, ...fields }
+    const reply = await ask(EmployeeServiceUrl, 'GetEmployeeList', asked)
+    if (!reply) return
+    staff.push(...reply.EmployeeList)
+    if (!reply.EmployeeList.length || !(Number(reply.RecordCount) > staff.length)) return staff
+  }
+}
+
 /** Adds the staff to a list of handlers whenever that comes anew. Tells whether all who handle bills are there. */
 export function joinStaff(list: List<Handler>, fields: Fields = {}): Ref<boolean> {
   const isWhole = ref(companyOptions().is_sponsor_include_employee !== 1)
@@ -35,11 +47,10 @@ export function joinStaff(list: List<Handler>, fields: Fields = {}): Ref<boolean
       isWhole.value = false
       const before = list.state
       list.state = 'loading'
-      const asked = { pageSize: 100, pageIndex: 1, ...fields }
-      const reply = await ask(EmployeeServiceUrl, 'GetEmployeeList', asked)
+      const staff = await wholeStaff(fields)
       if (first !== list.first) return
-      if (reply) {
-        list.rows = withStaff(list.rows, reply.EmployeeList)
+      if (staff) {
+        list.rows = withStaff(list.rows, staff)
         list.count = list.rows.length
         isWhole.value = true
       }

@@ -22,3 +22,9 @@ export interface DataItem {
   data_id: number | string
   data_name: string
 }
+
+/** As one reads them: a handler who is of the staff, too, has two ids and stands there once. */
+export const namesOf = (items: DataItem[], { handlers }: Pick<Source, 'handlers'>): string[] => {
+  const names = items.map(({ data_name }) => data_name)
+  return handlers ? [...new Set(names)] : names
+}
