@@ -9,6 +9,7 @@ test.each([
   ['3.9', { digits: 0 }, '3'],
   ['0', { digits: 0 }, '0'],
   ['250', { max: 100 }, '100'],
+  ['250', { max: 12.3456789 }, '12.34'], // a price bounds its discount
   ['0.00000012', { digits: 8 }, '0.00000012'], // a unit price, which a number would write as 1.2e-7
 ])('%s becomes %s', (typed, bounds, tidy) => {
   expect(tidyNumber(typed, bounds)).toBe(tidy)
@@ -23,6 +24,10 @@ test.each([
   ['2.7', { digits: 0 }, '2.7'], // not 27
   ['105', { max: 10 }, '10'],
   ['12.', { max: 50 }, '12.'],
+  ['13', { max: 12.3456789 }, '12.34'], // no more decimals than are saved
+  ['12.34', { max: 12.3456789 }, '12.34'],
+  ['3', { digits: 0, max: 2.7 }, '2'],
+  ['1', { digits: 8, max: 0.00000012 }, '0.00000012'],
 ])('%s stands in a box as it should', (typed, bounds, text) => {
   expect(typing(typed, bounds)).toBe(text)
 })

@@ -1,5 +1,5 @@
 import { type Ref, computed, reactive, ref } from 'vue'
-import { type Bounds, tidyNumber, typing } from './typed'
+import { type Bounds, greatest, tidyNumber, typing } from './typed'
 
 type Figure = string | number
 const equal = (a: Figure, b: Figure) => (a === '' || b === '' ? a === b : Number(a) === Number(b))
@@ -32,9 +32,8 @@ export function useTyping(number: Ref<Figure>, bounds: () => Bounds) {
     const { value, selectionEnd } = box
     const fitting = type(value)
     if (value === fitting) return
-    const { digits, max } = bounds()
-    const before = typing(value.slice(0, selectionEnd ?? value.length), { digits })
-    const caret = fitting === String(max) ? fitting.length : before.length
+    const before = typing(value.slice(0, selectionEnd ?? value.length), { digits: bounds().digits })
+    const caret = fitting === greatest(bounds()) ? fitting.length : before.length
     box.value = fitting
     box.setSelectionRange(caret, caret)
   }
