@@ -582,3 +582,34 @@ test('the small editor changes a bill and leaves the rest of it alone', async ({
     tags: '重点客户,待补票据,活动季',
   })
 })
+
+test('what is refused lights up its row, also where that has another name', async ({ app, page }) => {
+  const lastLit = () =>
+    page.evaluate(
+      () =>
+        document
+          .getAnimations()
+          .map(({ effect }) => effect as KeyframeEffect)
+          .findLast((effect) => effect.getKeyframes().some((frame) => frame.backgroundColor))
+          ?.target!.textContent.replaceAll(/\s/g, '') ?? '',
+    )
+  const expectLit = async (told: string, row: RegExp) => {
+    await save(page)
+    await expect(app.toast).toHaveText(told)
+    await expect.poll(lastLit).toMatch(row)
+  }
+  for (const [name, what] of [
+    ['addIncomeBill', '收入'],
+    ['addSpendBill', '支出'],
+  ] as const) {
+    await enter(app, name)
+    await expectLit('输入金额不能为0', new RegExp(`^${what}金额`))
+    await page.getByLabel(`${what}金额`).fill('20')
+    await expectLit(`${what}分类不能为空`, /全部分类$/)
+  }
+  await page.getByRole('radio', { name: '多账户' }).click()
+  await expectLit('请选择收款账户', /^支出合计/)
+
+  await app.open('transferPayType')
+  await expectLit('输入转账金额不能为0', /^金额/)
+})
