@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs, viewing } from '../../actions'
-import { type Request, listOf, refuse } from '../../books'
+import { type Book, type Request, listOf, refuse } from '../../books'
 import { charging, shownProcedure } from '../../records/making/boms'
 import { workCost } from '../../records/making/costs'
 import {
@@ -78,6 +78,14 @@ function report(fields: Request, context: Context) {
   return { id: execution_id }
 }
 
+/** All that was done in a report, and what of that its reader may see: one of others alone is none of his. */
+function doneIn(book: Book, report: number) {
+  const done = workOf(book, report)
+  const seen = done.filter((each) => book.find(work, each.id))
+  if (done.length && !seen.length) refuse('数据不存在或已被删除')
+  return { done, seen }
+}
+
 /** What several people have done, together. */
 const together = (all: Work[]) => ({
   qualified_quantity: sumOf(all, (each) => each.qualified_quantity),
@@ -116,7 +124,11 @@ export const ProductionService = {
   get_process_execution_list: needs('production_task.show', (fields, { book }) => {
     const { task_process_id: process_id, ...page } = fields
     const { task_id } = book.get(taskProcess, process_id)
-    const { rows, count } = book.list(execution, { where: { task_id, process_id }, page })
+    const where = { task_id, process_id }
+    const id = book.isNarrow
+      ? book.values(work, { where }, 'execution_id').map((each) => each.execution_id)
+      : undefined
+    const { rows, count } = book.list(execution, { where: { ...where, id }, page })
     return {
       ExecutionList: rows.map((each) => ({ ...each, ...together(workOf(book, each.id)) })),
       RecordCount: count,
@@ -127,7 +139,7 @@ export const ProductionService = {
     const { book } = context
     const whole = book.get(task, record.task_id)
     const process = progress(context, whole)(book.get(taskProcess, record.process_id))
-    const done = workOf(book, record.id)
+    const { done, seen } = doneIn(book, record.id)
     const { work_hour: total_work_hour, ...sums } = together(done)
     const can = partActions(context, execution, record)
     const isPaid = done.some((each) => each.sheet_no)
@@ -139,8 +151,8 @@ export const ProductionService = {
         charging_type: process.charging_type,
         charging_type_cn: process.charging_type_cn,
         remain_quantity: process.remain_quantity,
-        employee_list: done.filter(({ id }) => book.find(work, id)),
-        action_list: { ...can, delete: isPaid ? '0' : can.delete },
+        employee_list: seen,
+        action_list: { ...can, delete: isPaid || seen.length < done.length ? '0' : can.delete },
       },
     }
   }),
@@ -148,7 +160,9 @@ export const ProductionService = {
   task_process_execution_delete: needs('production_task.delete', ({ execution_id }, { book }) => {
     const record = book.get(execution, execution_id)
     refuseUnlessRunning(findTask(book, record.task_id).task, { removes: true })
-    for (const { id } of workOf(book, record.id)) book.whole.remove(work, id)
+    const { done, seen } = doneIn(book, record.id)
+    if (seen.length < done.length) refuse('该执行记录含有您无权查看的员工,不能删除')
+    for (const { id } of done) book.whole.remove(work, id)
     book.remove(execution, record.id)
   }),
 } satisfies Actions

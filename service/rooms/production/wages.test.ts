@@ -56,7 +56,7 @@ test('reported work is paid once; a project counts it, and a deleted sheet frees
   expect([unpaid(1, 0).length, steps(task_id)[0]!.qualified_quantity]).toEqual([0, 0])
 })
 
-test('of a sheet its reader sees the lines of those whose department he sees, and deletes it whole', () => {
+test('of sheets and reports one sees those whose department he sees, and deletes none with others on it', () => {
   const { make, ask, as, book, company, begin, steps, worker, other, employee_id } = openWorkshop()
   const { id: office } = book.save(department, { department_name: '外场' })
   const [own, hidden] = [worker, other].map((each) => book.get(employee, each!.id).real_name)
@@ -98,9 +98,26 @@ test('of a sheet its reader sees the lines of those whose department he sees, an
   const both = [own, hidden].toSorted()
   expect(told(ask)).toEqual(['30.00', '30.00', both, both, both, both, 3])
   expect(told(clerk.ask)).toEqual(['10.00', '10.00', [own], [own], [own], [own], 3])
-  clerk.ask('ProductionService.piecework_delete', { piecework_id })
-  expect(book.all(piecework)).toEqual([])
-  expect(make('get_process_execution_employee', { charging_type: 1, status: 1 }).RecordCount).toBe(2)
+
+  const [{ id: execution_id }] = make('get_process_execution_list', {
+    task_process_id: step!.id,
+  }).ExecutionList
+  const asked = (action: string) =>
+    clerk.ask(`ProductionService.${action}`, { piecework_id, execution_id, task_process_id: step!.id })
+  for (const [info, record, remove, what] of [
+    ['get_piecework_info', 'PieceworkInfo', 'piecework_delete', '工资单'],
+    ['get_process_execution_info', 'ProcessInfo', 'task_process_execution_delete', '执行记录'],
+  ] as const) {
+    expect(asked(info)[record].action_list.delete).toBe('0')
+    expect(() => asked(remove)).toThrow(`该${what}含有您无权查看的员工,不能删除`)
+  }
+  // With the last of his people gone they are none of his.
+  book.patch(employee, worker!.id, { department_id: office })
+  expect(['get_piecework_list', 'get_process_execution_list'].map((list) => asked(list).RecordCount)).toEqual(
+    [0, 0],
+  )
+  for (const info of ['get_piecework_info', 'get_process_execution_info'])
+    expect(() => asked(info)).toThrow('数据不存在或已被删除')
 })
 
 test('wages to be paid come to the sum of their rows, wherever they are told', () => {

@@ -127,13 +127,16 @@ const mark = (book: Context['book'], lines: Pick<Line, 'work_id'>[], status: 1 |
 function remove(side: Side, fields: Request, { book }: Context) {
   const sheet = book.get(side.sheet, fields[side.id])
   const lines = linesOf(book, side, sheet)
+  if (seenIn(book, side, lines).length < lines.length) refuse('该工资单含有您无权查看的员工,不能删除')
   if (lines.some(({ status }) => status === 1)) refuse('该工资单已关联工资表,不能删除')
   book.remove(side.sheet, sheet.id)
   mark(book, lines, 1, '')
 }
 
 function list(side: Side, { keyword, ...page }: Request, { book }: Context) {
-  const { rows, count } = book.list(side.sheet, { keyword, page })
+  // Whoever sees nobody on a sheet doesn't see the sheet.
+  const owning = book.isNarrow ? { [side.line.name]: true } : undefined
+  const { rows, count } = book.list(side.sheet, { owning, keyword, page })
   return {
     rows: rows.map((each) => {
       const lines = seenIn(book, side, linesOf(book, side, each))
@@ -153,6 +156,7 @@ function list(side: Side, { keyword, ...page }: Request, { book }: Context) {
 function detail(side: Side, sheet: WageSheet, { book, may }: Context) {
   const all = linesOf(book, side, sheet)
   const lines = seenIn(book, side, all)
+  if (all.length && !lines.length) refuse('数据不存在或已被删除')
   const sums = totals(lines)
   const can = actionsOn(book, side.sheet, sheet, may)
   const onPayroll = all.some(({ status }) => status === 1)
@@ -171,7 +175,7 @@ function detail(side: Side, sheet: WageSheet, { book, may }: Context) {
       total_work_hour: line.work_hour,
       related_payroll: line.status === 1 ? '已关联' : '未关联',
     })),
-    action_list: { ...can, delete: onPayroll ? '0' : can.delete },
+    action_list: { ...can, delete: onPayroll || lines.length < all.length ? '0' : can.delete },
   }
 }
 
