@@ -150,6 +150,49 @@ test('a second company is added with its password, and chosen without', async ({
   expect(await app.stored('accountList')).toHaveLength(2)
 })
 
+test('a linked account asks for its own start code, and is nobody’s before', async ({ app, page }) => {
+  const { createCompany } = await import('../../service/rooms/session/newCompany')
+  const { sessions } = await import('../../service/books')
+  const now = '2026-03-18 09:00:00'
+  const registration = { company_name: '青禾花艺', user_name: '13800000011', password: 'x' }
+  const { user } = createCompany(app.db, registration, now)
+  const other = { userId: user.id, encryptKey: sessions.openSession(app.db, user.id, now) }
+  await app.ask('UserService', 'SaveSecureSetting', {
+    ...other,
+    book_id: '',
+    is_command_password: 1,
+    login_command_password: '246810',
+  })
+  await app.open('me')
+  await app.store('accountList', [{ ...other, loginName: '13800000011', company_name: '青禾花艺' }])
+  await button(page, '切换账号').click()
+  const change = async () => {
+    await app.top.getByText('青禾花艺').click()
+    await button(page, '切换到该账号').click()
+    await inFront(app, 'digitalPasswordLogin')
+  }
+  const type = async (code: string) => {
+    for (const digit of code) await button(page, digit).click()
+  }
+  const company = async () => (await app.stored('UserInfo')).CompanyName
+
+  await change()
+  await app.top.getByRole('button', { name: '返回' }).last().click()
+  await inFront(app, 'switchAccount')
+  await change()
+  await type('000000')
+  await expect(app.top.getByText('密码验证失败,请重新输入密码')).toBeVisible()
+  expect(await company()).toBe('青禾商贸有限公司')
+  await page.reload()
+  await inFront(app, 'digitalPasswordLogin')
+  expect(await company()).toBe('青禾商贸有限公司')
+  await type('246810')
+  await expect(app.toast).toHaveText('验证成功')
+  await app.skip(1000)
+  await inFront(app, 'index')
+  expect(await company()).toBe('青禾花艺')
+})
+
 test('a seal needs its day, and can be revoked', async ({ app, page }) => {
   await app.open('closeAccountManage')
   await button(page, '保存日期封账').click()

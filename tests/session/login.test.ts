@@ -49,6 +49,27 @@ test('an account is saved once where that was asked for, and keeps up with its k
   ])
 })
 
+test('a name signs in as a phone writes it, and its account is known by the one that it has', async ({
+  app,
+  page,
+}) => {
+  await app.ask('UserService', 'SaveUser_Step1', {
+    user_name: 'xiaohe',
+    real_name: '小禾',
+    password: '123456',
+    role_id: 3,
+  })
+  await app.open('login', { is_save: 1 }, null)
+  const name = page.getByPlaceholder('请输入手机号码或账号')
+  await expect(name).toHaveAttribute('autocapitalize', 'off')
+  await name.fill('Xiaohe ')
+  await page.getByPlaceholder('请输入密码').fill('123456')
+  await page.getByText('我已阅读并同意').click()
+  await page.getByRole('button', { name: '登 录' }).click()
+  await expect(app.toast).toHaveText('登录成功')
+  expect(await app.stored('accountList')).toMatchObject([{ loginName: 'xiaohe' }])
+})
+
 test('a stored session is refreshed: in, to the secure step, or back to the form', async ({ app, page }) => {
   const session = await app.signIn()
   const refresh = (mode: number) =>
