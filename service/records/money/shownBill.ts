@@ -1,5 +1,5 @@
 import { type Context, opens } from '../../actions'
-import { kinds, named, shown, statusText } from '../../books'
+import { type Kind, type Stored, kinds, named, shown, statusText } from '../../books'
 import type { Bill, Side } from './bills'
 
 /** A bill as lists and its detail show it. */
@@ -21,4 +21,18 @@ export function viewsSource(context: Context, { relation_id }: Pick<Bill, 'relat
   const kind = found && kinds.get(found.kind)!
   const source = kind && book.find(kind, relation_id, true)
   return source && opens(context, kind, source) ? '1' : '0'
+}
+
+/**
+ * A row that the page of a bill or a debt has for another one that its reader sees: told to whoever reads the list of such,
+ * and with the id that leads to it where its own page lets him in.
+ */
+export function besideIt<Row extends { id: number }>(
+  context: Context,
+  kind: Kind,
+  record: Stored<any>,
+  row: Row,
+): Row[] {
+  if (opens(context, kind, record)) return [row]
+  return context.may(`${context.book.moduleOf(kind, record)}.show`) ? [{ ...row, id: 0 }] : []
 }

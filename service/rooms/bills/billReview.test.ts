@@ -46,11 +46,13 @@ test('a bill tells which debts it settled, and how much more it can settle', () 
       },
     ],
   })
-  // Whoever may not look at debts is told none.
-  expect(open('income_list.view').ask('GetIncomeInfo', { incomeId: id }, book).IncomeInfo).toMatchObject({
-    receive_debt: 1,
-    cancellation_list: [],
-  })
+  // Whoever reads the list of debts is told without a way to their pages, and whoever may not look at any is told none.
+  const told = (...rights: string[]) =>
+    open('income_list.view', ...rights).ask('GetIncomeInfo', { incomeId: id }, book).IncomeInfo
+  expect(told('receivable_list.show').cancellation_list).toMatchObject([
+    { id: 0, cancellation_amount: '60.00' },
+  ])
+  expect(told()).toMatchObject({ receive_debt: 1, cancellation_list: [] })
   // It has 40 left, of which the counterparty owes 25, then 500.
   owes(25)
   expect(info(id).cancellation_amount).toBe('25.00')

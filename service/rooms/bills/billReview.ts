@@ -7,7 +7,7 @@ import { type Settling, settlingOf, settlings, usedFor } from '../../records/mon
 import { pettyCashUse } from '../../records/money/loans'
 import { debtSides } from '../../records/money/debts'
 import { dealsOf } from '../../records/deals/links'
-import { shownBill, viewsSource } from '../../records/money/shownBill'
+import { besideIt, shownBill, viewsSource } from '../../records/money/shownBill'
 import { type Bill, type Side, billSides, expenditure, income } from '../../records/money/bills'
 import { mayRemind } from '../../records/office/reminders'
 import { share } from '../../records/office/shares'
@@ -63,9 +63,9 @@ function settlement(context: Context, { ledger }: Settling, bill: Bill) {
     cancellation_amount: yuan(Math.max(0, Math.min(open, left))),
     cancellation_list: settled_list.flatMap(({ id, money }) => {
       const debt = book.find(kind, id, true)
-      if (!debt || !opens(context, kind, debt)) return []
+      if (!debt) return []
       const { date, amount, category_name, remark, amount_balance } = debt
-      return {
+      return besideIt(context, kind, debt, {
         id,
         date,
         amount: yuan(amount),
@@ -73,7 +73,7 @@ function settlement(context: Context, { ledger }: Settling, bill: Bill) {
         remark,
         cancellation_amount: yuan(money),
         amount_balance: yuan(amount_balance),
-      }
+      })
     }),
   }
 }

@@ -12,7 +12,7 @@ import {
   trail,
   yuan,
 } from '../../books'
-import { shownBill, viewsSource } from '../../records/money/shownBill'
+import { besideIt, shownBill, viewsSource } from '../../records/money/shownBill'
 import { billSides } from '../../records/money/bills'
 import { answered } from '../../records/basics/answers'
 import { dealsOf } from '../../records/deals/links'
@@ -86,7 +86,7 @@ function against(
     const shared = round(Math.min(own.until, part.until) - start)
     const kind = part.ledger === 'payable' ? payable : receivable
     const debt = shared > 0 && book.find(kind, part.item)
-    if (!debt || !opens(context, kind, debt)) return []
+    if (!debt) return []
     const { category_name, date, remark } = debt
     const row = {
       id: debt.id,
@@ -97,7 +97,8 @@ function against(
       amount: yuan(debt.amount),
       amount_balance: yuan(openOf(debt)),
     }
-    return [[`hg_${part.ledger}_list`, row] as [string, object]]
+    const list = `hg_${part.ledger}_list`
+    return besideIt(context, kind, debt, row).map((told): [string, object] => [list, told])
   })
 }
 

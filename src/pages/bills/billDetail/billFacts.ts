@@ -92,7 +92,8 @@ export function linkedTo(bill: Bill, { bill_type, code, debt, owed }: DetailSide
       [`${owed}金额: ${each.amount}元`, `${owed}余额: ${each.amount_balance}元`],
       [`详细事项: ${each.remark}`],
     ],
-    open: () => openRecord(debtKinds[bill_type], each.id),
+    // Without an id its reader finds it in the list of debts alone.
+    open: same(each.id, 0) ? undefined : () => openRecord(debtKinds[bill_type], each.id),
   })
   const lists: [title: string, list: Row[] | undefined, show: (each: Row) => LinkedRecord][] = [
     [`已核销${debt.name}`, bill.cancellation_list, settled],
