@@ -37,6 +37,13 @@ export function enterBill(context: Context, side: Side, fields: BillFields, debt
   return bill
 }
 
+/** Who settles debts and may enter no other bill takes no more out of an account as its charge than the bill moves. */
+export function boundCharge({ may }: Context, { module }: Side, bill: Bill): void {
+  const parts = bill.paytype_list.length ? bill.paytype_list : [bill]
+  const isBeyond = parts.some(({ money, charge_amount }) => charge_amount > Math.max(money, 0))
+  if (isBeyond && !may(`${module}.add`)) refuse('输入金额不能小于手续费')
+}
+
 const settling = (debts: Settled[]) => ({
   settled_list: debts.map((debt) => ({ bad_amount: 0, ...debt, payee_id: 0 })),
   is_receivablepayable_offset: 0,

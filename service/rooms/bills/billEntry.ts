@@ -1,7 +1,7 @@
 import { type Actions, type Context, decisions, needs, opens, saving } from '../../actions'
 import { type Book, type Request, type Right, accountBook, refuse, round, yuan } from '../../books'
 import { type Bill, type Side, billSides } from '../../records/money/bills'
-import { enterBill } from '../../records/money/billEntry'
+import { boundCharge, enterBill } from '../../records/money/billEntry'
 import { type Debt, collecting, debtSides } from '../../records/money/debts'
 import { consumedBill, settlingOf } from '../../records/money/settling'
 import { counterparty } from '../../records/basics/counterparties'
@@ -37,11 +37,12 @@ function save(context: Context, side: Side, fields: Request) {
  * Who may enter no other bill takes what is open of the debt, also where the company lets its money pay beyond that. What
  * nobody will pay any more is up to those who enter debts.
  */
-function refuseMore({ may }: Context, { kind }: Side, bill: Bill, { amount_balance: open }: Debt): void {
-  const { ledger, debt } = settlingOf(kind)
+function refuseMore(context: Context, side: Side, bill: Bill, { amount_balance: open }: Debt): void {
+  const { ledger, debt } = settlingOf(side.kind)
   const { money, bad_amount } = bill
-  if (bad_amount && !may(`${debtSides[ledger].module}.add`)) refuse(`暂无处理${debt}坏账权限`)
+  if (bad_amount && !context.may(`${debtSides[ledger].module}.add`)) refuse(`暂无处理${debt}坏账权限`)
   if (Math.abs(round(money + bad_amount)) > Math.abs(open)) refuse(`金额不能大于${debt}余额${yuan(open)}`)
+  boundCharge(context, side, bill)
 }
 
 /** Cash that a member pays at the counter: the one new bill of a member's whose form doesn't look for similar ones. */

@@ -350,7 +350,11 @@ test.each(Object.keys(settled) as (keyof typeof settled)[])(
     expect(() => collect({ money: 30.01 })).toThrow(`金额不能大于${sides[name].title}余额30.00`)
     // Nor does he forgive any of it.
     expect(() => collect({ money: 30, bad_amount: 29 })).toThrow(`暂无处理${sides[name].title}坏账权限`)
-    const made = collect({ money: 20 })
+    // A charge takes money out of the account, too.
+    const charged = { paytype_id, money: 15, charge_amount: 16 }
+    for (const more of [{ charge_amount: 31 }, { paytype_list: [charged, { ...charged, charge_amount: 0 }] }])
+      expect(() => collect({ is_duplicate_bill_judgment: 0, ...more })).toThrow('输入金额不能小于手续费')
+    const made = collect({ money: 20, charge_amount: 2 })
     expect(() => collect({ [bill.id]: made, money: 10 })).toThrow('暂无该权限')
     expect(open()).toMatchObject({ amount_balance: '10.00', action_list: { [sides[name].view]: '1' } })
     collect({ money: 10 })

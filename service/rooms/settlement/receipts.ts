@@ -1,6 +1,6 @@
 import { type Actions, type Context, needs } from '../../actions'
 import { type Book, type Request, refuse, yuan } from '../../books'
-import { type BillFields, enterBill } from '../../records/money/billEntry'
+import { type BillFields, boundCharge, enterBill } from '../../records/money/billEntry'
 import { type Bill, type Side, billSides } from '../../records/money/bills'
 import { awaitedBalance } from '../../records/money/openBalances'
 import { subUnit } from '../../records/basics/counterparties'
@@ -32,7 +32,10 @@ function receive(context: Context, side: Side, fields: Request) {
   if (!debts.length) refuse('请选择来往单位账单')
   if (sumOf(debts) !== Number(fields.money)) refuse('输入金额不等于核销金额')
   const made = { id: 0, date: fields[side.date], relation_id: 0, relation_type: 0, bad_amount: 0 }
-  return { id: settleDebts(context, side, { ...fields, ...made }, debts).id }
+  const bill = settleDebts(context, side, { ...fields, ...made }, debts)
+  // Of a payment the bank may keep more than it sends on.
+  if (side === billSides.income) boundCharge(context, side, bill)
+  return { id: bill.id }
 }
 
 /** A bill that stands settles more debts, as far as its money goes. Its approval stays as it is. */

@@ -439,9 +439,13 @@ test('an offset waits for the approvers of its second half where the first has n
   expect(ask('GetIncomeInfo', { incomeId: income_id }).IncomeInfo.expenditure_id).toBe(bills)
 })
 
-test('whoever may not add to a side settles nothing of it', () => {
-  const { as, party } = open()
+test('whoever may not add to a side settles nothing of it, nor books a charge beyond what he collects', () => {
+  const { as, party, owe, bill, chosen } = open()
   const { ask } = as(grant(['receivable_list'], ['show', 'view', 'add']))
+  const receipt = { ...bill, money: 30, ...chosen({ [owe(30)]: 30 }), is_duplicate_bill_judgment: 0 }
+  const receive = (charge_amount: number) => ask('FinanceService.ReceiveDebt', { ...receipt, charge_amount })
+  expect(() => receive(31)).toThrow('输入金额不能小于手续费')
+  receive(1)
   const cancel = (cancellation_type: number) =>
     ask('FinanceService.GetCancellation', { cancellation_type, payee_id: party })
   expect(cancel(1).cancellation_list).toEqual([])
