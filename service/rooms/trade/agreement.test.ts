@@ -114,7 +114,8 @@ function openTrade(seed: number) {
         [side.price]: sold[side.price],
       }),
     )
-    save(side, { ...head(), op_type: 2, relation_id: id, product_data })
+    const further = upTo(3) ? [] : [line(side)]
+    save(side, { ...head(), op_type: 2, relation_id: id, product_data: [...product_data, ...further] })
   }
   function close(side: TradeSide, id: number) {
     const { total_amount } = infoOf(side, id)

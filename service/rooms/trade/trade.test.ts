@@ -196,6 +196,48 @@ test('what comes back is no more than was sold, and is set off against what its 
   expect(state()).toMatchObject({ stock: 34, money: 20, owed: 40 })
 })
 
+test('further goods come back with those of a sale, and take nothing of it along', () => {
+  const { sell, receive, sale, state, line, book, pot, typed, stock, warehouse_id } = openShop()
+  const seller = book.save(employee, { real_name: '江晚' }).id
+  book.patch(product, pot, { sales_commission_rate: 10 })
+  const salesId = sell(4, { employee_id: seller })
+  receive(salesId, 40)
+  const [{ id: refund_product_id }] = sale(salesId).product_list
+  book.patch(product, pot, { sales_commission_rate: 20 })
+  const soil = book.save(product, {
+    product_name: '花土',
+    category_id: typed('producttype'),
+    unit: '个',
+    is_multi_unit: 1,
+    vice_unit1: '箱',
+    vice_unit_ratio1: 12,
+    purchase_price: 3,
+  }).id
+  const back = sell(0, {
+    op_type: 2,
+    relation_id: salesId,
+    employee_id: seller,
+    product_data: [
+      line(3, { refund_product_id }),
+      line(2), // from another day
+      line(1, { product_id: soil, unit: '箱', sale_price: 60 }),
+    ],
+  })
+  expect(sale(salesId).product_list).toMatchObject([{ refund_quantity: 3 }])
+  receive(back, 110)
+  expect(state()).toEqual({ stock: 41, money: -70, owed: 0, owing: 0 })
+  expect(balance(book, 'stock', { item: soil, party: warehouse_id }).quantity).toBe(12)
+  expect(sale(back).product_list).toMatchObject([
+    { purchase_price: 6, sales_commission_amount: 3 },
+    { purchase_price: 6, sales_commission_amount: 4, refund_product_id: 0 },
+    { purchase_price: 36, sales_commission_amount: 0, refund_product_id: 0 },
+  ])
+  // The rest of the sale can still come back.
+  sell(0, { op_type: 2, relation_id: salesId, product_data: [line(1, { refund_product_id })] })
+  expect(sale(salesId).action_list.refund).toBe('0')
+  expect(() => stock('RevokeSales', { salesId })).toThrow('该订单已有退货单')
+})
+
 test('what was paid too much is open below 0, of sales and of returns, wherever it is told', () => {
   const { ask, sell, receive, sale, stock, line, typed, paytype_id, payee_id } = openShop({
     receivable_payable_balance_minus: 1,

@@ -112,7 +112,7 @@ export interface Beginning {
   /** The document that fills the form, or 0. */
   from: number
   title: string
-  /** The title of the lines, and how more are added. A return of a document takes nothing else back. */
+  /** The title of the lines, and how more are added. Of a purchase nothing else goes back; further goods come back with a sale's. */
   caption: [title: string, add: string]
   adds: boolean
   /** The document whose answers to the company's own questions the form starts with. */
@@ -154,7 +154,13 @@ export function beginningOf(side: FormSide, query: Query): Beginning {
     }
   if (side.older) return { ...usual, way: 'new' }
   if (query[side.refund.tag] === '1' && source > 0 && op_type === 2)
-    return { ...usual, way: 'refund', from: source, adds: false, sent: { relation_id: source } }
+    return {
+      ...usual,
+      way: 'refund',
+      from: source,
+      adds: side.side === 'sales',
+      sent: { relation_id: source },
+    }
   if (query[side.convert.tag] === '1' && converted > 0)
     return { ...usual, ...offer, way: 'convert', from: converted, sent: { [side.convert.sent]: converted } }
   return { ...usual, ...offer, way: 'new' }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { leftOf, refundOf } from './refunds'
+import type { GoodsLine } from '../lines/mergeLines'
+import { besides, leftOf, refundOf } from './refunds'
 
 test('returns in steps take carriage and discount along with their goods, and the last takes what is left', () => {
   const order = {
@@ -39,4 +40,24 @@ test('returns in steps take carriage and discount along with their goods, and th
   }
   expect(taken).toEqual({ carriage: 10, discount_amount: 25 })
   expect(refundOf(leftOf(order), [])).toEqual({ carriage: 0, discount_amount: 0 })
+})
+
+test('what is picked beyond what is left of a sale comes back besides it, once', () => {
+  const line = (id: number, value_num: number, gid?: number): GoodsLine => ({
+    id,
+    product_name: `P${id}`,
+    unit: '个',
+    value_num,
+    ...(gid && { gid, refund_quantity: 1 }),
+  })
+  const order = { product_list: [{ id: 71, quantity: 3 }] }
+  // Two of three had been left in the form.
+  expect(besides(order, [line(7, 3, 71), line(8, 5)])).toEqual([line(7, 3, 71), line(8, 5)])
+  const first = besides(order, [line(7, 4, 71), line(8, 5)])
+  expect(first).toEqual([line(7, 3, 71), line(8, 5), line(7, 1)])
+  expect(besides(order, [line(7, 5, 71), ...first.slice(1)])).toEqual([
+    line(7, 3, 71),
+    line(8, 5),
+    line(7, 3),
+  ])
 })

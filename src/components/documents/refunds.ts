@@ -1,6 +1,6 @@
 import { shares } from '@/shared/documentSums'
-import { numFilter, numFilterSix } from '@/common/numbers'
-import type { GoodsLine } from '../lines/mergeLines'
+import { numFilter, numFilterSix, same } from '@/common/numbers'
+import { type GoodsLine, mergeLines } from '../lines/mergeLines'
 
 type Row = Record<string, any>
 
@@ -32,4 +32,20 @@ export function refundOf({ product_list, carriage, discount_amount }: Row, lines
   }
   const share = (sum: number) => shares(sum, [returned, kept])[0]!
   return { carriage: share(carriage), discount_amount: share(discount_amount) }
+}
+
+/** Goods that a picker has added beyond what is left of their order come back besides, in a line of their own. */
+export function besides({ product_list }: Row, lines: GoodsLine[]): GoodsLine[] {
+  const further: GoodsLine[] = []
+  const kept = lines.map((line) => {
+    const left = (product_list as Row[]).find(({ id }) => same(id, line.gid))?.quantity ?? Infinity
+    const more = numFilterSix(Number(line.value_num) - left)
+    if (!(more > 0)) return line
+    const { gid, refund_quantity, ...goods } = line
+    further.push({ ...goods, value_num: more })
+    return { ...line, value_num: left }
+  })
+  const isSame = (stored: GoodsLine, { id, unit }: GoodsLine) =>
+    !stored.gid && same(stored.id, id) && stored.unit === unit
+  return mergeLines(kept, further, { quantityName: '退货数', isSame }) as GoodsLine[]
 }

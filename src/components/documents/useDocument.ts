@@ -8,7 +8,7 @@ import { headChecks } from './documentHead'
 import { documentLine, formLine } from './formLines'
 import { beginningOf, type FormSide } from './formSides'
 import { emptyOrder, orderFields, orderRights } from './order'
-import { leftOf, refundOf } from './refunds'
+import { besides, leftOf, refundOf } from './refunds'
 import { useGoodsForm } from './useGoodsForm'
 import { useLastEmployee } from './useLastEmployee'
 
@@ -33,11 +33,14 @@ export function useDocument(side: FormSide) {
         Object.assign(line, { tax_rate: line.tax_rate || 0, tax_rate_price: line.tax_rate_price || 0 })
     return rows
   }
-  const lines = useLines<GoodsLine>(side.key, undiscounted)
-  const custom = useAttributeForm({ channel_id: side.channel_id, data_id: begins.answersOf })
-
   /** What is still there of the order whose goods come back. */
   const order = shallowRef<Record<string, any>>()
+  const lines = useLines<GoodsLine>(side.key, (rows) => {
+    undiscounted(rows)
+    if (order.value) rows.splice(0, rows.length, ...besides(order.value, rows))
+  })
+  const custom = useAttributeForm({ channel_id: side.channel_id, data_id: begins.answersOf })
+
   const convert = begins.way === 'convert' && side.convert
   const source = convert ? convert.from : side
   const { form, attached, record, save } = useGoodsForm({
