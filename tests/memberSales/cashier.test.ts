@@ -70,6 +70,84 @@ test('a member pays the price of his grade, from his card and in cash, and gets 
   await expect(app.top).toHaveAttribute('data-page', 'memberOrderPaymentFinance')
 })
 
+test('what a member has paid with points comes back as points, and the rest as money', async ({
+  app,
+  page,
+}) => {
+  const { ask, payee_id, holds } = await addMember(app, { points: 900 })
+  await ask('SaveMemberSetting', { is_deduct_integral: 1, one_integral_to_yuan: 0.1 })
+  const { ids, warehouse: warehouse_id } = await addGoods(app, { 花盆: { stock: 40 } })
+  const order = { is_member_order: 1, payee_id, date: '2026-03-18', warehouse_id }
+  const line = { product_id: ids.花盆, unit: '个', sale_price: 10 }
+  const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', { category_type: 'paytype' })
+  const sell = async (quantity: number, paid: object) => {
+    const product_data = [{ ...line, quantity }]
+    const { id } = await app.ask('StockService', 'SaveSales', { op_type: 1, ...order, product_data })
+    await app.ask('StockService', 'SalesPayment', {
+      salesId: id,
+      op_type: 1,
+      paytype_id: CategoryList[0].category_id,
+      ...paid,
+    })
+    return id as number
+  }
+  const salesId = await sell(10, { offset_integral: 300, amount: 70 })
+  expect(await holds()).toEqual([0, 600])
+
+  await enter(app, 'editorSalesOrder', { refundSalesId: salesId, op_type: 2, refundSalesTag: 1 })
+  await button(page, /^1\. 花盆/).click()
+  const panel = page.getByRole('dialog', { name: '已选商品' })
+  await panel.getByLabel('数量', { exact: true }).fill('5')
+  await panel.getByRole('button', { name: '保存' }).click()
+  await button(page, '下一步(财务处理)').click()
+  await app.skip(1000)
+  await expect(app.top).toContainText('退回积分 :150 (抵15.00元)应退余额 :35.00')
+  const amount = page.getByLabel('本次实退', { exact: true })
+  await amount.fill('50')
+  await expect(amount).toHaveValue('35')
+  await expect(app.top).toContainText('应退余额 :0.00')
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('操作成功')
+  expect(await holds()).toEqual([0, 750])
+
+  // The rest is an order of the member's own, refunded over two accounts.
+  const { salesInfo } = await app.ask('StockService', 'GetSalesInfo', { salesId })
+  const { id: back } = await app.ask('StockService', 'SaveSales', {
+    ...order,
+    op_type: 2,
+    relation_id: salesId,
+    product_data: [{ ...line, quantity: 5, refund_product_id: salesInfo.product_list[0].id }],
+  })
+  await app.open('memberSalesOrderDetail', { id: back, op_type: 2 })
+  await button(page, '财务处理').click()
+  await page.getByRole('switch', { name: '多账户收款' }).click()
+  const parts = page.getByLabel('金额')
+  await parts.nth(0).fill('30')
+  await parts.nth(1).fill('6')
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('账户总额不能大于35')
+  await parts.nth(1).fill('5')
+  await button(page, '保存').click()
+  await expect(app.top).toContainText('应退余额 :0.00')
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('操作成功')
+  expect(await holds()).toEqual([0, 900])
+
+  // Nobody is asked for money where points have paid all.
+  await enter(app, 'editorSalesOrder', {
+    refundSalesId: await sell(2, { offset_integral: 200, amount: 0 }),
+    op_type: 2,
+    refundSalesTag: 1,
+  })
+  await button(page, '下一步(财务处理)').click()
+  await app.skip(1000)
+  await expect(app.top).toContainText('退回积分 :200 (抵20.00元)应退余额 :0.00')
+  await expect(amount).toBeHidden()
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('操作成功')
+  expect(await holds()).toEqual([0, 900])
+})
+
 test('who sells to members alone finds their orders and what they come to', async ({ app, page }) => {
   const { payee_id, payee_name } = await addMember(app)
   const { ids, warehouse: warehouse_id } = await addGoods(app, { 花盆: {} })
