@@ -2,6 +2,7 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
+import './node.mjs'
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)))
 

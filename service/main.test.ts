@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -20,12 +20,13 @@ test('a start says where it has made books, and changes none that another servic
     service.stderr.on('data', (text) => (printed += text))
     service.stdout.on('data', (text) => {
       printed += text
-      service.kill()
+      service.kill('SIGHUP') // as a terminal that is closed
     })
     await once(service, 'close')
     return printed
   }
   expect(await start()).toContain(`new ones with an example company were made: ${file}`)
+  expect(readdirSync(folder).filter((name) => name.startsWith('books'))).toEqual(['books.db'])
 
   // Another service, of older code, has them open.
   const other = new Database(file)

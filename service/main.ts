@@ -1,10 +1,11 @@
 import { once } from 'node:events'
-import { existsSync } from 'node:fs'
+import { existsSync, writeSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { serve } from '@hono/node-server'
 import type { Hono } from 'hono'
 import { type Db, sessions } from './books'
 import { openFile, whyClosed } from './books/identity'
+import { bringInSaves } from './books/lastSaves'
 import { fillBooks, signIn } from './company'
 import { giveOwnPasswords } from './company/ownPasswords'
 import { hostsIn } from './door'
@@ -59,9 +60,11 @@ function openService() {
     fillBooks(empty, clock(TODAY).now)
     isNew = true
   })
-  for (const signal of ['SIGINT', 'SIGTERM'] as const)
+  const close = file === ':memory:' ? () => db.close() : bringInSaves(db, leaveBooks)
+  // A closed terminal sends SIGHUP, on Windows too, and Ctrl+Break there SIGBREAK.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'SIGBREAK'] as const)
     process.on(signal, () => {
-      db.close()
+      close()
       process.exit()
     })
 
@@ -88,6 +91,16 @@ function openService() {
       'If yours are elsewhere, stop the service, then copy their folder to this place or name their file in DATA.',
     )
   console.log(['', `http://127.0.0.1:${port}`, '', ...told, ''].join('\n  '))
+}
+
+/** Ends without closing the books, which would still write to the file that somebody has put in their place. */
+function leaveBooks(): never {
+  writeSync(
+    2,
+    `\n  ${file} was replaced or moved while the service ran. It was left as it is: start again.\n\n`,
+  )
+  process.kill(process.pid, 'SIGKILL')
+  throw new Error('ended')
 }
 
 function namedHosts(): string[] {

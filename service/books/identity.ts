@@ -1,5 +1,7 @@
 import {
+  accessSync,
   closeSync,
+  constants,
   copyFileSync,
   existsSync,
   mkdirSync,
@@ -13,6 +15,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import Database from 'better-sqlite3'
 import type { Db } from './database'
+import { restBeside } from './lastSaves'
 import { openBooks } from './open'
 
 /** Stands in the head of each file of books, so that it is known without being opened. */
@@ -28,18 +31,36 @@ export function openFile(file: string, fill: (db: Db) => void): Db {
     fill(db)
     return db
   }
-  if (existsSync(file)) examine(file)
-  else make(file, fill)
+  partFromOthers(file)
+  if (existsSync(file)) {
+    accessSync(file, constants.R_OK | constants.W_OK) // else the first lock would fail as if by the disk
+    examine(file)
+  } else make(file, fill)
   const db = openBooks(file)
   if (db.pragma('application_id', { simple: true }) !== mark) db.pragma(`application_id = ${mark}`)
   return db
 }
 
+/** Saves of other books are neither mixed into a file nor lost. */
+function partFromOthers(file: string): void {
+  const rest = restBeside(file)
+  if (rest === 'saves')
+    throw new NoBooks(
+      existsSync(file)
+        ? ofOthers(file)
+        : `${file} is missing, but ${file}-wal still holds its last saves. Put it back; or move that file to another folder, to start without them.`,
+    )
+  if (rest === 'no saves') for (const end of ['-wal', '-shm']) rmSync(file + end, { force: true })
+}
+
+const ofOthers = (file: string) =>
+  `${file} was put in the place of other books, and ${file}-wal still holds their last saves. To go on with this copy, move that file to another folder; to have those saves, put the former books.db back.`
+
 function make(file: string, fill: (db: Db) => void): void {
   const made = `${file}.${process.pid}`
   const drop = (...paths: string[]) => paths.forEach((path) => rmSync(path, { force: true }))
   mkdirSync(dirname(file), { recursive: true })
-  drop(made, `${file}-wal`, `${file}-shm`)
+  drop(made)
   let db: Db | undefined
   try {
     db = openBooks(made)
@@ -63,7 +84,7 @@ const mendable: [codes: RegExp, why: (file: string) => string][] = [
   [
     /^(EACCES|EPERM|EROFS|SQLITE_READONLY|SQLITE_CANTOPEN)/,
     (file) =>
-      `${file} can't be opened, or its folder can't be written. Allow it, or name another file in DATA.`,
+      `${file} can't be opened, or its folder can't be written: they may be another user's. Allow it, or name another file in DATA.`,
   ],
   [
     /^(EISDIR|ENOTDIR|EEXIST)/,
@@ -86,7 +107,8 @@ export function whyClosed(error: unknown, file: string): string | undefined {
 
 const restore = 'Put a copy of your books in its place'
 function damaged(file: string): string {
-  return `${file} is damaged. ${restore}, and delete the ${file}-wal beside it.`
+  const saves = existsSync(`${file}-wal`) ? `, and move the ${file}-wal beside it to another folder` : ''
+  return `${file} is damaged. ${restore}${saves}.`
 }
 
 function examine(file: string): void {
@@ -97,8 +119,9 @@ function examine(file: string): void {
     throw new NoBooks(`${file} is empty. ${restore}, or delete it to start with an example.`)
   if (found === 'something else')
     throw new NoBooks(`${file} is no file of books. It was left as it is: name another one in DATA.`)
-  const whole = ask(file, (db) => db.pragma('quick_check(1)', { simple: true }) === 'ok')
-  if (!whole) throw new NoBooks(damaged(file))
+  const isWhole = (db: Db) => db.pragma('quick_check(1)', { simple: true }) === 'ok'
+  if (ask(file, isWhole)) return
+  throw new NoBooks(inCopy(file, [''], isWhole) ? ofOthers(file) : damaged(file))
 }
 
 function headOf(file: string): Buffer {
@@ -111,20 +134,24 @@ function headOf(file: string): Buffer {
   }
 }
 
-/** What a file without our mark holds: books from before there was one, or anything. Looking into it may change it. */
+/** What a file without our mark holds: books from before there was one, or anything. */
 function lookInto(file: string) {
+  const found = inCopy(file, ['', '-wal'], (db) => {
+    const tables = db.prepare("select name from sqlite_schema where type = 'table'").pluck().all()
+    if (!tables.length) return 'nothing'
+    if (!['records', 'effects', 'movements', 'sequence'].every((name) => tables.includes(name))) return
+    return db.prepare('select 1 from records').get() ? 'books' : 'nothing'
+  })
+  return found ?? 'something else'
+}
+
+/** Asks a copy of a file, with or without what lies beside it: looking into the file itself may change it. */
+function inCopy<T>(file: string, ends: string[], question: (db: Db) => T): T | undefined {
   const folder = mkdtempSync(join(tmpdir(), 'books-'))
   const copy = join(folder, 'copy')
   try {
-    for (const end of ['', '-wal']) if (existsSync(file + end)) copyFileSync(file + end, copy + end)
-    return (
-      ask(copy, (db) => {
-        const tables = db.prepare("select name from sqlite_schema where type = 'table'").pluck().all()
-        if (!tables.length) return 'nothing'
-        if (!['records', 'effects', 'movements', 'sequence'].every((name) => tables.includes(name))) return
-        return db.prepare('select 1 from records').get() ? 'books' : 'nothing'
-      }) ?? 'something else'
-    )
+    for (const end of ends) if (existsSync(file + end)) copyFileSync(file + end, copy + end)
+    return ask(copy, question)
   } finally {
     rmSync(folder, { recursive: true })
   }

@@ -1,0 +1,92 @@
+import { randomBytes } from 'node:crypto'
+import { closeSync, existsSync, fstatSync, openSync, readFileSync, readSync, statSync } from 'node:fs'
+import type { Db } from './database'
+
+// What was saved last lies beside a file of books, in its `-wal`, until it is brought in. Whoever puts a copy in the place
+// of the file leaves that there, and it would be mixed into the copy. So the two know each other by a sign: each time that
+// all has been brought in, what comes next begins with a new one, and names the one that stands in the file by then.
+
+const none = '0'.repeat(16)
+const [pageSize, headSize, frameHead] = [4096, 32, 24]
+
+/** The sign on a page, and the one before it. */
+const signsOn = (page: Buffer) => /sign:(\w{16}):(\w{16})/.exec(page.toString('latin1'))?.slice(1)
+
+function signIn(handle: number, page: number): string {
+  const found = Buffer.alloc(pageSize)
+  readSync(handle, found, 0, pageSize, (page - 1) * pageSize)
+  return signsOn(found)?.[0] ?? none
+}
+
+/** The pages that were saved since all was last brought in; behind them may lie older ones. */
+function savedPages(saves: Buffer): { number: number; page: Buffer }[] {
+  const pages = []
+  for (let at = headSize; at + frameHead + pageSize <= saves.length; at += frameHead + pageSize) {
+    if (!saves.subarray(at + 8, at + 16).equals(saves.subarray(16, 24))) break
+    const page = saves.subarray(at + frameHead, at + frameHead + pageSize)
+    pages.push({ number: saves.readUInt32BE(at), page })
+  }
+  return pages
+}
+
+/**
+ * What other books have left beside a file, or beside the place for one. Saves without a sign count as the file's own: an
+ * older service has left them, or one that had only begun.
+ */
+export function restBeside(file: string): 'nothing' | 'no saves' | 'saves' {
+  // This is read first: a service that runs may bring them in meanwhile.
+  const pages = existsSync(`${file}-wal`) ? savedPages(readFileSync(`${file}-wal`)) : []
+  const place = pages.find(({ page }) => signsOn(page))?.number
+  if (existsSync(file)) {
+    if (!place) return 'nothing'
+    const handle = openSync(file, 'r')
+    const sign = signIn(handle, place)
+    closeSync(handle)
+    if (pages.some(({ number, page }) => number === place && signsOn(page)?.includes(sign))) return 'nothing'
+  }
+  return pages.some(({ number }) => number !== place) ? 'saves' : 'no saves'
+}
+
+/**
+ * Brings in what is saved, every few seconds from now on, and gives what closes the books. A file that somebody has replaced
+ * or taken away meanwhile is left alone: `replaced` ends the service as it is.
+ */
+export function bringInSaves(db: Db, replaced: () => never): () => void {
+  db.pragma('wal_autocheckpoint = 0')
+  db.pragma('journal_size_limit = 0')
+  db.exec(`create table if not exists last_saves (one integer primary key, sign text not null);
+    insert or ignore into last_saves values (1, 'sign:${none}:${none}')`)
+  const place = db.prepare("select rootpage from sqlite_schema where name = 'last_saves'").pluck().get()
+  const read = db.prepare('select sign from last_saves').pluck()
+  const write = db.prepare('update last_saves set sign = ? where sign = ?')
+  const changes = db.prepare('select total_changes()').pluck()
+  // It stays open: closing it would take the locks from the books.
+  const handle = openSync(db.name, 'r')
+  let done: unknown
+
+  const isOurs = () => {
+    const { ino } = statSync(db.name, { throwIfNoEntry: false }) ?? {}
+    return ino === fstatSync(handle).ino && String(read.get()).includes(signIn(handle, Number(place)))
+  }
+  function bringIn() {
+    const sign = String(read.get())
+    const [{ busy, log, checkpointed }] = db.pragma('wal_checkpoint') as [Record<string, number>]
+    if (busy || log !== checkpointed) return // another process needs them where they are
+    write.run(`sign:${randomBytes(8).toString('hex')}:${sign.slice(5, 21)}`, sign)
+    done = changes.get()
+  }
+  const look = () => {
+    if (!isOurs()) replaced()
+    if (changes.get() !== done) bringIn()
+  }
+
+  // Twice: the file itself has a new sign then, which no copy has that was made while it was closed.
+  bringIn()
+  bringIn()
+  const timer = setInterval(look, 5000)
+  return () => {
+    clearInterval(timer)
+    if (!isOurs()) replaced()
+    db.close()
+  }
+}
