@@ -96,6 +96,17 @@ test('a stored session is refreshed: in, to the secure step, or back to the form
   expect(await app.stored('UserInfo')).toBeNull()
 })
 
+test('whoever signs in finds nothing that the phone has kept for somebody else', async ({ app, page }) => {
+  await app.open('incomeBill', {}, 'clerk')
+  await expect.poll(() => app.stored('incomeList')).not.toBeNull()
+  const session = await app.stored('UserInfo')
+  app.answer('StartLogin', { UserInfo: { ...session, secure_login_mode: 1 } })
+  await page.reload()
+  await page.getByRole('button', { name: '账号 登录' }).click()
+  await signInByHand(app)
+  expect(await app.stored('incomeList')).toBeNull()
+})
+
 test('who follows an address signs in first, and then finds its page over home', async ({ app, page }) => {
   const ended = await app.signIn()
   await app.store('UserInfo', { ...ended, encryptKey: 'ended' })
