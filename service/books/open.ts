@@ -9,6 +9,7 @@ import { brief, columns, links } from './kind'
 import { renewAll } from './renew'
 import { saidColumns } from './said'
 import { hiddenItems } from './scope'
+import { watchSealed } from './sealedMonths'
 
 const nought = (name: string) => `${name} integer not null default 0`
 
@@ -281,7 +282,7 @@ function keepUp(db: Db, version: number): void {
     ])
     if (addColumns(db, 'movements', ['balance', 'total_balance'].map(nought))) addUp(db)
     db.exec(indexes)
-    renewAll(db)
+    watchSealed(db, () => renewAll(db))
     db.pragma(`user_version = ${version}`)
   })
   bringUp.immediate()
