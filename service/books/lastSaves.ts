@@ -77,7 +77,12 @@ export function bringInSaves(db: Db, replaced: () => never): () => void {
   }
   const look = () => {
     if (!isOurs()) replaced()
-    if (changes.get() !== done) bringIn()
+    if (changes.get() === done) return
+    try {
+      bringIn()
+    } catch {
+      // Such as a full disk: what is saved is safe where it is, and the next look tries again.
+    }
   }
 
   // Twice: the file itself has a new sign then, which no copy has that was made while it was closed.
