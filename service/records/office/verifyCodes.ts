@@ -66,25 +66,46 @@ export const keyOf = (code_type: number | string | undefined, mobile: string, ve
 /** Requests that have proven their number: they may begin anew (see books/secrets.ts), their code doesn't. */
 const proven = new WeakSet<Request>()
 
-/** Refuses whoever has not typed the code of the last message to this number. It serves once. */
-export function proveNumber(db: Db, code_type: number, mobile: string, fields: Request): void {
+/** How many wrong codes were tried for each number on a day. */
+const wrong = new WeakMap<Db, { day: string; tries: Map<string, number> }>()
+
+/**
+ * Refuses whoever has not typed the code of the last message to this number. It serves once. Who goes on guessing, with one
+ * message after the other, guesses in vain until the next day.
+ */
+export function proveNumber(
+  { db, now }: { db: Db; now: string },
+  code_type: number,
+  mobile: string,
+  fields: Request,
+): void {
   if (proven.has(fields)) return
+  const day = now.slice(0, 10)
+  const today = wrong.get(db)?.day === day ? wrong.get(db)! : { day, tries: new Map<string, number>() }
+  wrong.set(db, today)
+  const tries = today.tries.get(mobile) ?? 0
+  if (tries >= 10) refuse('该手机号今天输错验证码次数过多,请明天再试')
   const key = keyOf(code_type, mobile, fields.verifyinstanceid)
-  if (!tryCode(db, key, fields.verifycode)) refuse('验证码错误或已失效,请核对后再试,或重新获取')
+  const isAsked = codesOf(db).has(key)
+  if (!tryCode(db, key, fields.verifycode)) {
+    // Where no message has gone out there is nothing to guess, and nobody to keep out.
+    if (isAsked) today.tries.set(mobile, tries + 1)
+    refuse('验证码错误或已失效,请核对后再试,或重新获取')
+  }
   codesOf(db).delete(key)
+  today.tries.delete(mobile)
   proven.add(fields)
 }
 
 /** The administrator who signs in under a number. Whoever hasn't proven to hold it isn't told whose it is. */
 export function provenAdministrator(
-  db: Db,
+  around: { db: Db; now: string },
   code_type: number,
   mobile: string,
   fields: Request,
-  now: string,
 ): sessions.Person {
-  proveNumber(db, code_type, mobile, fields)
-  const person = sessions.personByName(db, mobile, now)
+  proveNumber(around, code_type, mobile, fields)
+  const person = sessions.personByName(around.db, mobile, around.now)
   if (person?.user.user_type !== 1) refuse('该手机号码不是主账号')
   sessions.needOpen(person)
   return person

@@ -24,9 +24,10 @@ import { removeBook } from './books'
 const entries = Object.entries(bookData) as [BookData, (typeof bookData)[BookData] & { copy?: number }][]
 
 /** A code counts only when it went to the administrator's own number. */
-function proveOwn({ db, user }: Context, fields: Request): void {
-  if (fields.loginName !== user.user_name) refuse('请使用当前账号的手机号验证')
-  proveNumber(db, 5, user.user_name, fields)
+function proveOwn(context: Context, fields: Request): void {
+  const { user_name } = context.user
+  if (fields.loginName !== user_name) refuse('请使用当前账号的手机号验证')
+  proveNumber(context, 5, user_name, fields)
 }
 
 export const UserService = {
@@ -63,7 +64,7 @@ export const UserService = {
 
   /** Without a session: the code proves who asks. */
   ClearData: open((fields, { db, now, discard }) => {
-    const { company } = provenAdministrator(db, 5, fields.loginName ?? '', fields, now)
+    const { company } = provenAdministrator({ db, now }, 5, fields.loginName ?? '', fields)
     const { id } = company.get(accountBook, fields.book_id)
     const book = new Book(db, id, company.actor)
     const files = eraseBook(book)

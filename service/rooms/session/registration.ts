@@ -22,7 +22,7 @@ export const registration = {
     const { companyName: company_name = '', loginName: user_name = '', password = '' } = fields
     if (!company_name.trim()) refuse('公司名不能为空')
     needPassword(password, fields.repassword)
-    proveNumber(db, 1, user_name, fields)
+    proveNumber({ db, now }, 1, user_name, fields)
     needFree(db, user_name, now)
     const person = createCompany(db, { company_name, user_name, password: sessions.digest(password) }, now)
     return { UserInfo: sessions.userInfo(person, sessions.openSession(db, person.user.id, now)) }
@@ -31,7 +31,7 @@ export const registration = {
   ForgetPassword: open((fields, { db, now }) => {
     const { mobile = '', password = '' } = fields
     needPassword(password)
-    const { id } = provenAdministrator(db, 2, mobile, fields, now).user
+    const { id } = provenAdministrator({ db, now }, 2, mobile, fields).user
     sessions.setPassword(db, id, sessions.digest(password))
     sessions.endSessions(db, id)
   }),
@@ -50,7 +50,7 @@ export const registration = {
     const { password = '', newmobile = '' } = fields
     if (user_type !== 1) refuse('请联系主账号管理员更改手机号码')
     if (!sessions.passwordFits(db, id, password)) refuse('登录密码错误')
-    proveNumber(db, 4, newmobile, fields)
+    proveNumber({ db, now }, 4, newmobile, fields)
     needFree(db, newmobile, now)
     company.patch(user, id, { user_name: newmobile, telephone: newmobile })
     sessions.endSessions(db, id)
@@ -58,7 +58,7 @@ export const registration = {
 
   CancellationAccount: open((fields, { db, now, discard }) => {
     const { loginName: mobile = '' } = fields
-    const files = eraseCompany(provenAdministrator(db, 3, mobile, fields, now).company)
+    const files = eraseCompany(provenAdministrator({ db, now }, 3, mobile, fields).company)
     discard?.(files)
     outside(db, now).save(cancelledNumber, { mobile })
   }),

@@ -65,6 +65,11 @@ test('a code serves its number, purpose and message, once, for some minutes and 
   const other = guessed.verifycode === '000000' ? '000001' : '000000'
   for (let n = 0; n < 5; n++) expect(recover(guessed, { verifycode: other })).toBe(wrong)
   expect(recover(guessed)).toBe(wrong)
+  // One message after the other helps nobody who guesses, whatever he asks for: after some ten tries it's over for a day.
+  const again = prove(mobile, 3)
+  const refused = () => ask('CancellationAccount', { loginName: mobile, ...again, verifycode: other }).refused
+  expect(Array.from({ length: 5 }, refused)).toContain('该手机号今天输错验证码次数过多,请明天再试')
+  expect(ask('CancellationAccount', { loginName: mobile, ...again }).refused).toContain('请明天再试')
 })
 
 test('a picture sends messages to one number, and only when it was read right', () => {
