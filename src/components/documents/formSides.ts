@@ -112,7 +112,7 @@ export interface Beginning {
   /** The document that fills the form, or 0. */
   from: number
   title: string
-  /** The title of the lines, and how more are added. Of a purchase nothing else goes back; further goods come back with a sale's. */
+  /** The title of the lines, and how more are added. With a purchase nothing else goes back. */
   caption: [title: string, add: string]
   adds: boolean
   /** The document whose answers to the company's own questions the form starts with. */
