@@ -9,8 +9,12 @@ import type { Db } from './database'
 const none = '0'.repeat(16)
 const [pageSize, headSize, frameHead] = [4096, 32, 24]
 
-/** The sign on a page, and the one before it. */
-const signsOn = (page: Buffer) => /sign:(\w{16}):(\w{16})/.exec(page.toString('latin1'))?.slice(1)
+/** The sign on a page, and the one before it: the page holds nothing else, so that no text of a record passes for one. */
+function signsOn(page: Buffer): string[] | undefined {
+  const [rows, begin] = [page.readUInt16BE(3), page.readUInt16BE(5)]
+  if (rows !== 1 || begin < pageSize - 50) return
+  return /sign:(\w{16}):(\w{16})$/.exec(page.toString('latin1', begin))?.slice(1)
+}
 
 function signIn(handle: number, page: number): string {
   const found = Buffer.alloc(pageSize)
