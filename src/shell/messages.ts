@@ -65,8 +65,11 @@ export const tell = (text: string, title?: string, button = '确定') =>
 const raised = shallowRef<{ text: string; page?: Page }[]>([])
 export const overlayText = computed(() => raised.value.findLast(({ page }) => page === topPage())?.text)
 
+/** What it says unless told more. */
+export const usualText = '加载中...'
+
 /** Blocks the page that asks for it, else the one in front; call the result to lift it, as often as you like. */
-export function overlay(text = '加载中...') {
+export function overlay(text = usualText) {
   const page = (hasInjectionContext() && inject(PAGE, undefined)) || topPage()
   const mine = { text, page }
   raised.value = [...raised.value, mine]

@@ -3,7 +3,7 @@ import type { Actions, Context } from '../../actions'
 import { account } from '../../records/basics/accounts'
 import { FinanceService as entry } from '../bills/billEntry'
 import { FinanceService } from '../bills/billReview'
-import { Book, Refusal, type Request, auditSetting, openBooks } from '../../books'
+import { Book, Refusal, type Request, auditSetting, notify, openBooks } from '../../books'
 import { FeedbackService, hasNewReply } from './feedback'
 import { UserService, unreadMessages } from './messages'
 
@@ -59,6 +59,16 @@ test('a bill tells each approver in turn, then its maker how it ended', () => {
   expect(unread()).toEqual([0, 1, 0])
   ask(maker, 'DeleteIncome', { incomeId: id })
   expect(unread()).toEqual([0, 0, 0])
+})
+
+test('the latest notice comes first, whichever was written first', () => {
+  const { at, ask } = open()
+  for (const day of ['02', '04', '03']) {
+    const book = new Book(at(first).book.db, 7, { user: { id: 0, name: '' }, now: `2026-03-${day} 09:00:00` })
+    notify(book, first, { title: day, text: [] })
+  }
+  const { MessageList } = ask(first, 'GetMessageList', { is_read: '99' })
+  expect(MessageList.map(({ title }: { title: string }) => title)).toEqual(['04', '03', '02'])
 })
 
 test('feedback is answered, read, gone on with and solved, by its own user alone', () => {

@@ -7,7 +7,7 @@ export const unreadMessages = (book: Book, reader_id: number) =>
 export const UserService = {
   GetMessageList: everybody(({ is_read, ...page }, { book, user }) => {
     const where = { reader_id: user.id, is_read: is_read === '99' ? undefined : is_read }
-    const { rows, count } = book.list(message, { where, page })
+    const { rows, count } = book.list(message, { where, order: '-add_time', page })
     return { MessageList: rows.map((row) => ({ ...row, post_time: row.add_time })), RecordCount: count }
   }),
 

@@ -1,0 +1,47 @@
+import { expect, test } from '../app'
+
+// How the app stands on the phone's screen.
+
+test('the status bar goes on in the colour of the head of each page', async ({ app, page }) => {
+  const colour = () => page.locator('meta[name="theme-color"]').getAttribute('content')
+  await app.open('login', {}, null)
+  await expect(app.top).toBeVisible()
+  expect(await colour()).toBe('#ffe9e4')
+  await app.open('index')
+  const head = app.top.locator('header').first()
+  await expect(head).toHaveCSS('background-color', 'rgb(217, 58, 43)')
+  await expect.poll(colour).toBe('#d93a2b')
+  await page.getByRole('button', { name: '消息通知' }).click()
+  await expect.poll(colour).toBe('#fff')
+  await page.goBack()
+  await expect.poll(colour).toBe('#d93a2b')
+})
+
+test('a phone held sideways fills its screen, a desktop holds a phone', async ({ app, page }) => {
+  await page.setViewportSize({ width: 844, height: 390 })
+  await app.open('index')
+  const width = async () => (await page.locator('#app').boundingBox())?.width
+  expect(await width()).toBe(844)
+  await page.setViewportSize({ width: 1280, height: 800 })
+  expect(await width()).toBe(414)
+})
+
+test('a button that is busy tells of a save by itself, unless that takes long', async ({ app, page }) => {
+  await app.open('editorDepartment', { id: 0 })
+  await page.getByLabel('名 称').fill('仓储部')
+  const arrive = app.hold('SaveDepartment')
+  const save = page.getByRole('button', { name: '保存' })
+  const box = page.getByText('加载中...')
+  await page.clock.pauseAt(new Date('2026-03-18T10:10:00+08:00'))
+  await save.click()
+  await expect(save.locator('.van-loading')).toBeVisible()
+  await page.clock.runFor(1000)
+  await expect(box).toBeHidden()
+  await expect(save.click({ timeout: 500 })).rejects.toThrow()
+  await page.clock.runFor(1000)
+  await expect(box).toBeVisible()
+  arrive()
+  await page.clock.resume()
+  await expect(app.toast).toHaveText('保存成功')
+  expect(app.sent('SaveDepartment')).toHaveLength(1)
+})
