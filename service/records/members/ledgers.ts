@@ -217,18 +217,33 @@ export function payFromCard(
   )
 }
 
+/** What of a return's total is for goods of its order: further ones may have come back with them. */
+const ofOrder = ({ relation_id: order, total_amount, product_list }: Document) =>
+  order
+    ? product_list.reduce(
+        (left, { refund_product_id, amount }) =>
+          refund_product_id ? left : Math.max(0, round(left - amount)),
+        total_amount,
+      )
+    : total_amount
+
 /**
  * The share of goods that come back in something that their order was given or paid with, by their part of its total: all
  * shares together come to the whole. A return that names no order is part of all that its member has bought.
  */
-function shareOf(book: Book, { relation_id: order, payee_id, total_amount }: Document) {
-  const closed = (where: object) =>
-    book.whole.total(sales, { where: { order_status: dealt.closed, payee_id, ...where } }, 'total_amount')
-      .total_amount
-  const bought = closed({ op_type: 1, id: order || undefined })
-  const before = closed({ op_type: 2, relation_id: order })
+function shareOf(book: Book, back: Document) {
+  const { relation_id: order, payee_id } = back
+  const closed = { order_status: dealt.closed, payee_id }
+  const total = (where: object) =>
+    book.whole.total(sales, { where: { ...closed, ...where } }, 'total_amount').total_amount
+  const bought = total({ op_type: 1, id: order || undefined })
+  const before = order
+    ? book.whole
+        .all(sales, { where: { ...closed, op_type: 2, relation_id: order } })
+        .reduce((sum, each) => round(sum + ofOrder(each)), 0)
+    : total({ op_type: 2, relation_id: 0 })
   const part = (of: number, returned: number) => (bought ? round(of * Math.min(returned / bought, 1)) : 0)
-  return (of: number) => round(part(of, before + total_amount) - part(of, before))
+  return (of: number) => round(part(of, before + ofOrder(back)) - part(of, before))
 }
 
 /** How many of the points that its order was paid with come back with a return, and what they paid. */

@@ -145,3 +145,17 @@ test('what was paid with points comes back as points, by the part that comes bac
   back(6, { amount: 42 })
   expect(holds()).toEqual([100, 500])
 })
+
+test('further goods that come back with an order take no share of its points', () => {
+  const { order, settle, holds, sale, line } = openCashier()
+  const salesId = order(10)
+  settle(salesId, { offset_integral: 300, amount: 70 })
+  const [{ id: refund_product_id }] = sale(salesId).product_list
+  const back = (...product_data: object[]) => order(0, { op_type: 2, relation_id: salesId, product_data })
+  const part = back(line(4, { refund_product_id }), line(6))
+  expect(sale(part)).toMatchObject({ refund_integral: 120, refund_integral_money: '12.00' })
+  settle(part, { amount: 88 })
+  expect(holds()).toEqual([100, 500 - 300 + 70 + 120 - 28])
+  settle(back(line(6, { refund_product_id })), { amount: 42 })
+  expect(holds()).toEqual([100, 500])
+})
