@@ -117,3 +117,18 @@ test('a deleted transfer stays readable and takes no further change', async ({ a
   await expect(page.getByText('该转账已删除')).toBeVisible()
   await expect(page.getByText('转入账户')).toBeVisible()
 })
+
+test('of a transfer whose other account is hidden the service says that it stays', async ({ app, page }) => {
+  const accounts = {
+    paytype_id: 1,
+    paytype_name: '现金',
+    transfer_paytype_id: 0,
+    transfer_paytype_name: '其他账户',
+  }
+  const more = { amount: '5.00', charge_amount: '0.00', date: '2026-03-01', remark: '' }
+  app.answer('GetPayTypeTransferInfo', { PayTypeTransferInfo: { id: 7, ...accounts, ...more } })
+  app.refuse('SavePayTypeTransfer', '该转账涉及您无权查看的账户,不能修改')
+  await app.open('transferPayType', { id: 7 })
+  await page.getByRole('button', { name: '保存' }).click()
+  await expect(app.toast).toHaveText('该转账涉及您无权查看的账户,不能修改')
+})
