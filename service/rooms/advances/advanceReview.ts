@@ -29,6 +29,7 @@ import { answered } from '../../records/basics/answers'
 import { asTold } from '../../records/deals/links'
 import { orderOf } from '../../records/money/debtEntry'
 import { makerOf } from '../../records/office/people'
+import { besideIt } from '../../records/money/shownBill'
 import { mayRemind } from '../../records/office/reminders'
 import { type Operation, addTypeOf, findOperation, isBill } from './advances'
 import { type AdvanceSide, advanceLeft, advanceSides, offsetType } from '../../records/money/advanceUse'
@@ -210,9 +211,13 @@ function linksOf(context: Context, side: AdvanceSide, record: Operation) {
   ]
   const found: Record<string, object[]> = {}
   for (const link of links) {
-    const list = lists[link.kind.name]
-    if (!list || !opens(context, link.kind, link.record)) continue
-    ;(found[list] ??= []).push(asTold(context, link, asLink(link)))
+    const { kind, record } = link
+    const list = lists[kind.name]
+    if (!list) continue
+    const row = asTold(context, link, asLink(link))
+    const isAdvance = kind.name in advanceSides
+    const told = isAdvance ? besideIt(context, kind, record, row) : opens(context, kind, record) ? [row] : []
+    for (const each of told) (found[list] ??= []).push(each)
   }
   return found
 }

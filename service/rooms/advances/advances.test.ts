@@ -206,7 +206,7 @@ test.each(both)(
 )
 
 test('two advances of a counterparty are set off against each other, and come back together', () => {
-  const { save, held, party, book, ask } = open('prereceivable')
+  const { save, held, party, book, ask, as } = open('prereceivable')
   const paid = () => balance(book, 'prepayable', { party }).amount
   save('pre_receive', 300)
   ask('FinanceService.SavePrePayable', {
@@ -232,6 +232,10 @@ test('two advances of a counterparty are set off against each other, and come ba
     prepayableId: info.prepayable_list[0].id,
   }).PrePayableInfo
   expect(other).toMatchObject({ prereceivable_list: [{ id }], action_list: { delete: '0' } })
+  // Whoever reads the list of the other side alone is told of it, without a way to its page.
+  const reader = as({ prereceivable_list: { view: 1 }, prepayable_list: { show: 1 } })
+  const read = reader.ask('FinanceService.GetPreReceivableInfo', { prereceivableId: id }).PreReceivableInfo
+  expect(read.prepayable_list).toMatchObject([{ id: 0, amount: '150.00' }])
   ask('FinanceService.DeletePreReceivable', { prereceivableId: id })
   expect([held(), paid()]).toEqual([300, 200])
 })
