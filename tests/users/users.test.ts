@@ -207,7 +207,7 @@ test('a tick goes by hand alone, also that of somebody who handles no bills any 
     return expect(app.top.locator('.item'))
   }
   await (await choose('林青')).toHaveText([/江晚/, /林青/, /周禾/])
-  await (await choose('周禾 已不在列表中')).toHaveText([/江晚/, /林青/])
+  await (await choose('周禾 已停用或移除')).toHaveText([/江晚/, /林青/])
   await (await choose('江晚')).toHaveText([/林青/])
 })
 
