@@ -1,6 +1,7 @@
 import { isIPv4, isIPv6 } from 'node:net'
 import type { HttpBindings } from '@hono/node-server'
 import type { Context as Http, MiddlewareHandler } from 'hono'
+import { longText, refuse, type Request } from './books'
 
 /** The names in a list that people have written: of https://Books.example.com:8443/ books.example.com counts. */
 export const hostsIn = (list: string): string[] =>
@@ -22,11 +23,43 @@ export function door(hosts: string[], log: (line: string) => void): MiddlewareHa
     const from = page === undefined ? asked : URL.canParse(page) ? new URL(page) : undefined
     if (known.has(asked.hostname) && from && (from.host === asked.host || hosts.includes(from.hostname)))
       return next()
-    const who = `${asked.host}${page ? `, by a page of ${page}` : ''}`
-    if (refused.size < 100 && !refused.has(who))
+    const who = brief(`${asked.host}${page ? `, by a page of ${page}` : ''}`)
+    if (refused.size < 100 && !refused.has(who)) {
       log(`Refused: a request to ${who}. HOSTS may name further hosts.`)
-    refused.add(who)
+      refused.add(who)
+    }
     return http.text('本服务只接受本机页面的请求', 403)
+  }
+}
+
+/** What somebody has sent, as a log can hold it: the beginning, in one line. */
+export const brief = (text: string) =>
+  text.slice(0, 200).replace(/[\s\p{C}]+/gu, ' ') + (text.length > 200 ? '…' : '')
+
+/**
+ * What no request may bring, whichever room it asks and however deep in a list: a text without end, or the address of a file
+ * that lies elsewhere. Others open what is attached to a record.
+ */
+export function inspect(request: Request): void {
+  const look = (value: unknown, name: string): void => {
+    const leads = /(path|url|icon)$/i.test(name)
+    const held = typeof value === 'string' && !leads ? listIn(value) : value
+    if (held && typeof held === 'object')
+      for (const [key, each] of Object.entries(held)) look(each, leads ? name : key)
+    else if (typeof value !== 'string') return
+    else if (leads && !value.split(',').every(isOurs)) refuse('附件不在本服务中,请删除后重新上传')
+    else longText.read(value, name)
+  }
+  look(request, '')
+}
+/** A plain path: with a host, or what asks a page of the app for something, it would hold another sign. */
+const isOurs = (path: string) => !/[^\w./-]|\/\//.test(path)
+
+function listIn(text: string): object | undefined {
+  try {
+    return /^\s*[[{]/.test(text) ? JSON.parse(text) : undefined
+  } catch {
+    return
   }
 }
 

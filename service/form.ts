@@ -6,8 +6,9 @@ import { Busboy, type BusboyFileStream, type BusboyHeaders } from '@fastify/busb
 import type { StoredFile } from './actions'
 
 const MB = 1024 * 1024
-/** A file may be as large as the app sends them; all else that a request says is small. */
-const most = { file: 100 * MB, texts: 4 * MB, fields: 1000 }
+/** A file may be as large as the app sends them; all else that a request says is small, and what a stranger says tiny. */
+const most = { file: 100 * MB, texts: 4 * MB, strangers: MB / 16, fields: 1000 }
+export const largest = most.file + most.texts
 
 /** What a request sends: texts, and a file that lies in its folder by then. */
 export interface Form {
@@ -15,37 +16,80 @@ export interface Form {
   file?: StoredFile
 }
 
-/** What is no form, or too much of one. */
+const faults = { 400: '请求格式不正确', 408: '提交超时,请检查网络', 413: '提交的内容过大' }
+/** What is no form, too much of one, or one that never ends. */
 export class FormFault extends Error {
-  constructor(readonly status: 400 | 413) {
-    super(status === 413 ? '提交的内容过大' : '请求格式不正确')
+  constructor(readonly status: keyof typeof faults) {
+    super(faults[status])
   }
 }
 
-/** Reads a form as it arrives. A file goes straight to the disk, and stays there only if whoever sent it may. */
-export async function readForm(request: Request, folder: string): Promise<Form> {
+const fiveMinutes = 300_000
+/**
+ * A request's body, of which a slow phone may send 2 KB a second; a short one may take some minutes all the same. No silence
+ * lasts longer.
+ */
+export async function* arriving({ body }: Request): AsyncGenerator<Uint8Array> {
+  if (!body) return
+  const chunks = (body as unknown as AsyncIterable<Uint8Array>)[Symbol.asyncIterator]()
+  let end = Date.now() + fiveMinutes
+  for (;;) {
+    let late: NodeJS.Timeout
+    const patience = new Promise<never>((_, fail) => {
+      const left = Math.min(end - Date.now(), fiveMinutes)
+      late = setTimeout(() => fail(new FormFault(408)), left)
+    })
+    const { done, value } = await Promise.race([chunks.next(), patience]).finally(() => clearTimeout(late))
+    if (done) return
+    end += value.length / 2
+    yield value
+  }
+}
+
+/**
+ * Reads a form as it arrives. A file goes straight to the disk, and stays there only if whoever sent it may. Before anything
+ * large is kept, `admit` looks at the fields that have come so far, and refuses strangers: the app sends its session first.
+ */
+export async function readForm(
+  request: Request,
+  folder: string,
+  admit: (fields: Form['fields']) => void,
+): Promise<Form> {
   const { headers } = request
   const bringsFile = headers.get('content-type')?.startsWith('multipart/')
-  if (Number(headers.get('content-length')) > most.texts + (bringsFile ? most.file : 0))
-    throw new FormFault(413)
+  if (Number(headers.get('content-length')) > (bringsFile ? largest : most.texts)) throw new FormFault(413)
 
   const form: Form = { fields: {} }
-  const body = request.body as AsyncIterable<Uint8Array> | null
   let content: BusboyFileStream | undefined
   let stored: Promise<unknown> | undefined
   let diskFault: unknown
   let count = 0
   let tooMuch = false
+  let isKnown = false
+  let refusal: unknown
   const stop = new AbortController()
 
-  async function* arriving() {
-    let read = 0
-    for await (const chunk of body ?? []) {
-      read += chunk.length
-      tooMuch ||= read - (content?.bytesRead ?? 0) > most.texts
-      if (tooMuch) throw new FormFault(413)
-      yield chunk
+  const meet = () => {
+    try {
+      if (!isKnown) admit(form.fields)
+      isKnown = true
+    } catch (error) {
+      refusal = error
     }
+  }
+  async function* wanted() {
+    let read = 0
+    for await (const chunk of arriving(request)) {
+      read += chunk.length
+      const texts = read - (content?.bytesRead ?? 0)
+      tooMuch ||= texts > (refusal && bringsFile ? largest : most.texts)
+      if (tooMuch) throw new FormFault(413)
+      // Most apps hear an answer only once they have sent all.
+      if (refusal) continue
+      yield chunk
+      if (texts > most.strangers) meet()
+    }
+    if (refusal) throw refusal
   }
   try {
     const limits = { fields: most.fields + 1, fieldSize: most.texts, files: 1, fileSize: most.file }
@@ -55,6 +99,8 @@ export async function readForm(request: Request, folder: string): Promise<Form> 
         tooMuch ||= ++count > most.fields
       })
       .on('file', (_, stream, name) => {
+        meet()
+        if (refusal) return void stream.on('error', () => {}).resume()
         content = stream.on('limit', () => (tooMuch = true))
         form.file = { path: `/files/${unguessable(name)}`, name }
         stored = pipeline(stream, createWriteStream(placeOf(form.file.path, folder))).catch((error) => {
@@ -62,12 +108,12 @@ export async function readForm(request: Request, folder: string): Promise<Form> 
           stop.abort()
         })
       })
-    await pipeline(arriving, parser, { signal: stop.signal })
+    await pipeline(wanted, parser, { signal: stop.signal })
     await stored
     if (tooMuch) throw new FormFault(413)
     return form
   } catch (error) {
-    const fault = diskFault ?? (error instanceof FormFault ? error : new FormFault(400))
+    const fault = diskFault ?? (error === refusal || error instanceof FormFault ? error : new FormFault(400))
     content?.destroy()
     await stored
     if (form.file) drop([form.file.path], folder)

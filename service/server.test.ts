@@ -167,15 +167,17 @@ test('whatever is sent, the service answers', async () => {
 })
 
 test('a request is no larger than what the app sends', async () => {
-  const { app } = start()
+  const { app, login } = start()
+  const { session } = await login()
   const send = async (body: string | FormData, headers = {}) =>
     (await app.request('/FinanceService.ashx', { method: 'POST', headers, body })).status
   const form = { 'Content-Type': 'application/x-www-form-urlencoded' }
   const parts = new FormData()
+  for (const [name, value] of Object.entries(session)) parts.set(name, `${value}`)
   for (let n = 0; n < 1001; n++) parts.append('a', '1')
   const cases: [status: number, Promise<number>][] = [
-    [200, send(`detail=${'字'.repeat(1_000_000)}`, form)],
-    [413, send(`detail=${'字'.repeat(1_400_000)}`, form)],
+    [200, send(`${new URLSearchParams(session)}&detail=${'字'.repeat(1_000_000)}`, form)],
+    [413, send(`${new URLSearchParams(session)}&detail=${'字'.repeat(1_400_000)}`, form)],
     [413, send('a=1&'.repeat(1001), form)],
     [413, send(parts)],
     [413, send('-', { 'Content-Length': `${2 ** 31}` })],
@@ -297,7 +299,7 @@ test('an uploaded file is served back, and never runs; a refused one is not kept
     return (await server.app.request(`/${service}.ashx`, { method: 'POST', body })).json()
   }
   expect((await upload({ ...session, encryptKey: 'x' })).ReturnValue).toBe('false')
-  expect((await upload({ action: 'UpdateApp' }, 'AppService')).ReturnValue).toBe('true')
+  expect((await upload({ ...session, action: 'UpdateApp' }, 'AppService')).ReturnValue).toBe('true')
   expect(readdirSync(files)).toEqual([])
   const { AttachPath } = await upload(session)
   expect(AttachPath).toMatch(/^\/files\/\w{32}\.html$/)
@@ -305,6 +307,96 @@ test('an uploaded file is served back, and never runs; a refused one is not kept
   expect(await file.text()).toContain('alert')
   expect(file.headers.get('content-security-policy')).toContain('sandbox')
   expect((await server.app.request('/files/../books.db')).status).toBe(404)
+})
+
+test('what a stranger sends is not kept, not even while it arrives', async () => {
+  const files = mkdtempSync(join(tmpdir(), 'books-'))
+  const { app, login } = start({ files })
+  const { session } = await login()
+  const part = (name: string, value: unknown, more = '') =>
+    `--a\r\nContent-Disposition: form-data; name="${name}"${more}\r\n\r\n${value}`
+  const upload = async (fields: object) => {
+    const texts = Object.entries({ action: 'UploadAttach', ...fields }).map(
+      (field) => `${part(...field)}\r\n`,
+    )
+    let isKept = false
+    async function* sent() {
+      yield Buffer.from(texts.join('') + part('attach', '图'.repeat(100_000), '; filename="a.png"'))
+      await vi
+        .waitFor(() => expect(readdirSync(files)).toHaveLength(1), 300)
+        .then(
+          () => (isKept = true),
+          () => {},
+        )
+      yield Buffer.from('\r\n--a--\r\n')
+    }
+    const headers = { 'Content-Type': 'multipart/form-data; boundary=a' }
+    const request = { method: 'POST', headers, body: sent(), duplex: 'half' } as unknown as RequestInit
+    const { ReturnMessage } = await (await app.request('/FinanceService.ashx', request)).json()
+    return [isKept, ReturnMessage]
+  }
+  expect(await upload({ ...session, encryptKey: 'x' })).toEqual([false, '登录已失效,请重新登录'])
+  expect(await upload({})).toEqual([false, '登录已失效,请重新登录'])
+  expect(await upload(session)).toEqual([true, ''])
+})
+
+test('what is attached leads to files of this service alone', async () => {
+  const { as } = await start().login()
+  const { CategoryList } = await as('CategoryService', {
+    action: 'GetCategoryList',
+    category_type: 'paytype',
+  })
+  const bill = { money: 1, income_date: '2026-03-15', paytype_id: CategoryList[0].category_id }
+  const attach = async (attach_filepath: string) => {
+    const fields = { action: 'SaveIncome', ...bill, attach_filename: '发票.pdf', attach_filepath }
+    return (await as('FinanceService', fields)).ReturnValue
+  }
+  for (const path of ['', '/files/0a.pdf', '/static/demo/van.jpg,/files/b-1.png'])
+    expect(await attach(path), path).toBe('true')
+  const foreign = [
+    'https://evil.example/a.pdf',
+    '/files/a.png,//evil.example',
+    '/\t/evil.example',
+    '/\\evil.example',
+    'javascript:alert(1)',
+    '/pages/scanLogin/scanLogin?unique_id=1',
+  ]
+  for (const path of foreign) expect(await attach(path), path).toBe('false')
+
+  const url = 'https://evil.example'
+  const others: [service: string, fields: object][] = [
+    ['EmployeeService', { action: 'SaveEmployee', payment_image_path: url }],
+    ['WorkflowService', { field_list: JSON.stringify([{ field_value: [{ url }] }]) }],
+    ['WorkflowService', { field_list: JSON.stringify([{ field_value: `[{"url":["${url}"]}]` }]) }],
+  ]
+  for (const [service, fields] of others) {
+    const { ReturnMessage } = await as(service, { action: 'SaveWorkflowInstance', ...fields })
+    expect(ReturnMessage).toContain('附件不在本服务中')
+  }
+})
+
+test('no record is so long that it holds up its list', async () => {
+  const { as } = await start().login()
+  const long = '1'.repeat(5001)
+  const many = Object.fromEntries(Array.from({ length: 50 }, (_, n) => [`cf_${n}`, long.slice(1)]))
+  const cases: [string, object][] = [
+    ['5000字', { cf_1: long }],
+    ['200000字', many],
+    ['200000字', { attach_filename: long.repeat(50), attach_filepath: '/files/a.png' }],
+    ['200个', { attach_filepath: Array(201).fill('/files/a.png').join() }],
+    ['5000行', { paytype_list: `[${Array(5001).fill('{}').join()}]` }],
+  ]
+  for (const [told, fields] of cases)
+    expect((await as('FinanceService', { action: 'SaveIncome', ...fields })).ReturnMessage).toContain(told)
+})
+
+test('a log holds one short line of what somebody has sent', async () => {
+  const log = vi.fn()
+  const { ask, app } = start({ log })
+  await ask('UserService', { action: `a\n2026 all is well${'!'.repeat(9999)}` })
+  for (let n = 0; n < 200; n++) await app.request(`http://host${n}.example/`)
+  expect(log.mock.calls).toHaveLength(101)
+  for (const [line] of log.mock.calls) expect(line).toMatch(/^.{1,300}$/)
 })
 
 test('only the app itself is answered', async () => {
@@ -341,19 +433,28 @@ test('no foreign page talks to the service, under whatever name, and no address 
 })
 
 test('with a host set, requests are passed on to it as they came', async () => {
-  const remote = listen(async (request, response) => {
+  const remote = listen((request, response) => {
     const chunks: Buffer[] = []
-    for await (const chunk of request) chunks.push(chunk)
-    response.writeHead(request.url === '/UserService.ashx' ? 200 : 503)
-    response.end(JSON.stringify({ ReturnValue: 'true', asked: `${request.method} ${Buffer.concat(chunks)}` }))
+    request.on('data', (chunk) => chunks.push(chunk)).on('error', () => {})
+    request.on('end', () => {
+      response.writeHead(request.url === '/UserService.ashx' ? 200 : 503)
+      response.end(
+        JSON.stringify({ ReturnValue: 'true', asked: `${request.method} ${Buffer.concat(chunks)}` }),
+      )
+    })
   }).listen(0, '127.0.0.1')
   await once(remote, 'listening')
-  const { ask } = start({ host: `http://127.0.0.1:${(remote.address() as AddressInfo).port}` })
+  const { app, ask } = start({ host: `http://127.0.0.1:${(remote.address() as AddressInfo).port}` })
   expect(await ask('UserService', { action: 'Login', loginName: '1' })).toEqual({
     ReturnValue: 'true',
     asked: 'POST action=Login&loginName=1',
   })
   expect(await ask('StockService', { action: 'GetProductList' })).toEqual({ status: 503 })
+  async function* endless() {
+    for (;;) yield Buffer.alloc(2 ** 20)
+  }
+  const upload = { method: 'POST', body: endless(), duplex: 'half' } as unknown as RequestInit
+  expect((await app.request('/FinanceService.ashx', upload)).status).toBe(413)
   remote.close()
 })
 

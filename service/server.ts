@@ -1,17 +1,19 @@
 import { mkdirSync } from 'node:fs'
+import type { Server } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { HttpBindings } from '@hono/node-server'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { compress } from 'hono/compress'
-import { Hono, type Context as Http } from 'hono'
+import { Hono, type Context as Http, type MiddlewareHandler } from 'hono'
 import { appAccount } from '../src/shared/services'
 import type { Action, Actions, Context, OpenContext } from './actions'
 import { Refusal, refuse, sessions, transact, type Db, type Request } from './books'
 import { type Triers, withSecrets } from './books/secrets'
 import { contextOf } from './context'
-import { askedFrom, door } from './door'
+import { askedFrom, brief, door, inspect } from './door'
 import { keepDay } from './due'
-import { drop, type Form, FormFault, readForm } from './form'
+import { arriving, drop, type Form, FormFault, largest, readForm } from './form'
 import { rooms } from './rooms'
 import { once } from './saves'
 import { seenAfter } from './seen'
@@ -32,6 +34,13 @@ export interface ServerOptions {
   log?: (line: string) => void
 }
 
+/** Node ends a request after five minutes, however much of it still arrives: how long one may take `arriving` says. */
+const patiently: MiddlewareHandler = (http, next) => {
+  const socket = (http.env as Partial<HttpBindings>)?.incoming?.socket as { server?: Server } | undefined
+  if (socket?.server) socket.server.requestTimeout = 0
+  return next()
+}
+
 /** What may be asked by an address alone, as a link or a picture of another page does: it changes no record. */
 const byAddress = [
   'AppService.UpdateApp',
@@ -47,6 +56,7 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
   const triers: Triers = new Map()
   const app = new Hono()
   app.use(door(hosts, log))
+  app.use(patiently)
 
   if (options.host) {
     const passOn = (http: Http) => forward(http, options.host!)
@@ -68,7 +78,10 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
     if (http.req.method === 'GET' && !byAddress.includes(`${service}.${http.req.query('action')}`))
       return http.text('请使用POST提交', 405)
     try {
-      form = http.req.method === 'GET' ? { fields: http.req.query() } : await readForm(http.req.raw, files)
+      const admit = ({ userId, encryptKey }: Request) =>
+        void sessions.signedIn(db, userId, encryptKey, clock(options.today).now)
+      form =
+        http.req.method === 'GET' ? { fields: http.req.query() } : await readForm(http.req.raw, files, admit)
       const { fields, file } = form
       const discarded: string[] = []
       const discard = (paths: string[]) => void discarded.push(...paths)
@@ -82,7 +95,8 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
       return http.body(reply, 200, { 'Content-Type': 'application/json' })
     } catch (error) {
       if (error instanceof FormFault) return http.text(error.message, error.status)
-      log(`${service} ${form?.fields.action}: ${error instanceof Error ? error.stack : error}`)
+      if (error instanceof Refusal) return http.json(refused(error))
+      log(`${brief(`${service} ${form?.fields.action}`)}: ${error instanceof Error ? error.stack : error}`)
       return http.text('服务异常', 500)
     } finally {
       // Only a file whose place the reply tells belongs to somebody.
@@ -132,9 +146,10 @@ export function answer(
       refuse('应用账号验证失败')
     const action = actions.get(`${service}.${fields.action}`)
     if (!action) {
-      around.log(`There is no action ${service}.${fields.action}.`)
+      around.log(`There is no action ${brief(`${service}.${fields.action}`)}.`)
       refuse('本地服务暂不支持该操作')
     }
+    inspect(fields)
     const run = () => {
       if (action.for === 'nobody') return action(fields, around as Context)
       const context = within(db, fields, around)
@@ -144,9 +159,15 @@ export function answer(
     return { ReturnValue: 'true', ReturnMessage: '', ...transact(db, run) }
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
-    return { ReturnValue: 'false', ReturnMessage: error.message, ...error.payload }
+    return refused(error)
   }
 }
+
+const refused = ({ message, payload }: Refusal) => ({
+  ReturnValue: 'false',
+  ReturnMessage: message,
+  ...payload,
+})
 
 function within(db: Db, fields: Request, around: OpenContext): Context {
   const person = sessions.signedIn(db, fields.userId, fields.encryptKey, around.now)
@@ -166,11 +187,26 @@ async function forward(http: Http, host: string): Promise<Response> {
   const { method, url, raw } = http.req as Http['req'] & { method: string }
   const { pathname, search } = new URL(url)
   const headers = new Headers(raw.headers)
-  for (const name of ['host', 'connection', 'content-length']) headers.delete(name)
-  const body = method === 'GET' || method === 'HEAD' ? undefined : await raw.arrayBuffer()
-  const reply = await fetch(host.replace(/\/$/, '') + pathname + search, { method, headers, body })
-  const passed = new Headers(reply.headers)
-  for (const name of ['content-encoding', 'content-length', 'transfer-encoding', 'connection'])
-    passed.delete(name)
-  return new Response(reply.body, { status: reply.status, headers: passed })
+  for (const name of ['host', 'connection', 'transfer-encoding']) headers.delete(name)
+  async function* wanted() {
+    let read = 0
+    for await (const chunk of arriving(raw)) {
+      read += chunk.length
+      if (read > largest) throw new FormFault(413)
+      yield chunk
+    }
+  }
+  const body = method === 'GET' || method === 'HEAD' ? undefined : wanted()
+  const asked = { method, headers, body, duplex: 'half' } as unknown as RequestInit
+  try {
+    const reply = await fetch(host.replace(/\/$/, '') + pathname + search, asked)
+    const passed = new Headers(reply.headers)
+    for (const name of ['content-encoding', 'content-length', 'transfer-encoding', 'connection'])
+      passed.delete(name)
+    return new Response(reply.body, { status: reply.status, headers: passed })
+  } catch (error) {
+    const { cause } = error as Error
+    if (cause instanceof FormFault) return http.text(cause.message, cause.status)
+    throw error
+  }
 }

@@ -1,5 +1,6 @@
 import { extname } from 'node:path'
 import type { Field } from './fields'
+import { refuse } from './refusal'
 
 export interface Attachment {
   attach_id: number
@@ -10,12 +11,18 @@ export interface Attachment {
   file_ext: string
 }
 
+const most = 200
+
 const split = (list: unknown) => (list === undefined || list === '' ? [] : String(list).split(','))
 
 /** A record's files: saved as four comma-joined lists, read back as `attach_list`. */
 export const attachments: Field<Attachment[]> = {
   empty: [],
-  read: (value) => value as Attachment[],
+  read(value) {
+    const files = value as Attachment[]
+    if (files.length > most) refuse(`附件不能超过${most}个`)
+    return files
+  },
   gather(request) {
     if (request.attach_filepath === undefined) return
     const [ids, names, sizes] = [request.attach_id, request.attach_filename, request.attach_filesize].map(

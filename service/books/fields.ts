@@ -78,7 +78,8 @@ const words = (most: number): Field<string> => ({
 })
 export const text = words(5_000)
 /** Articles and whatever else is longer than a remark. */
-export const longText = words(200_000)
+const longest = 200_000
+export const longText = words(longest)
 /** Ids, codes and switches: whole numbers, also when they arrive as text. */
 export const code = number(0)
 export const money: Field<number> = { ...number(2), money: true }
@@ -181,10 +182,16 @@ export function lines<S extends Shape>(shape: S): Field<Line<S>[]> {
   }
 }
 
+/** More rows than people enter would hold up whoever lists their record. */
+const mostRows = 5_000
+
 /** The rows of a list that travels as JSON text. */
 export function listOf(value: unknown, name: string): any[] {
   const list = typeof value === 'string' ? parse(value || '[]', name) : value
-  return Array.isArray(list) && !list.includes(null) ? list : refuse(`${wordOf(name)}不是有效的列表`)
+  if (!Array.isArray(list) || list.includes(null)) refuse(`${wordOf(name)}不是有效的列表`)
+  return typeof value === 'string' && list.length > mostRows
+    ? refuse(`${wordOf(name)}不能超过${mostRows}行`)
+    : list
 }
 
 /** The answers to a book's own questions: `cf_12` and its like, each sent as a field beside the others. */
@@ -194,15 +201,22 @@ export const answers: Field<Record<string, string>> = {
     const given = Object.entries(request).filter(([name]) => /^cf_\d+$/.test(name))
     return given.length ? Object.fromEntries(given) : undefined
   },
-  read: (value, _, old) => ({ ...old, ...(value as Record<string, string>) }),
+  read(value, name, old) {
+    const given = Object.entries(value as object).map(([field, answer]) => [field, text.read(answer, name)])
+    return within(longest, { ...old, ...Object.fromEntries(given) })
+  },
 }
 
 /** Anything that a page keeps as it is: stored and given back unread. */
 export const anything = <T>(empty: T): Field<T> => ({
   empty,
   read: (value, name) =>
-    (typeof value === 'string' && typeof empty !== 'string' ? parse(value, name) : value) as T,
+    within(1_000_000, typeof value === 'string' && typeof empty !== 'string' ? parse(value, name) : value),
 })
+
+/** What holds texts, as long as they aren't too long together. */
+const within = (most: number, value: any) =>
+  (JSON.stringify(value) ?? '').length > most ? refuse(`内容过长,请控制在${most}字以内`) : value
 
 function parse(json: string, name: string): any {
   try {

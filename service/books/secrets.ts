@@ -1,4 +1,4 @@
-import { randomBytes, scrypt, scryptSync, timingSafeEqual } from 'node:crypto'
+import { createHash, randomBytes, scrypt, scryptSync, timingSafeEqual } from 'node:crypto'
 import { refuse } from './refusal'
 
 // What is kept of a password takes long to work out, on purpose. Within a transaction everybody would wait for it. So
@@ -63,16 +63,19 @@ interface Trier {
   free: number
   forgotten: number
 }
+/** By a hash of what tells them apart: a stranger may choose any name, however long. */
 export type Triers = Map<string, Trier>
 const minute = 60_000
+const most = { triers: 100_000, waiting: 200 }
 
 function trierOf(triers: Triers, name: string): Trier {
-  const trier = triers.get(name) ?? { turn: Promise.resolve(), wrong: 0, free: 0, forgotten: 0 }
-  triers.delete(name)
-  triers.set(name, trier) // the last of them
+  const hash = createHash('sha256').update(name).digest('base64')
+  const trier = triers.get(hash) ?? { turn: Promise.resolve(), wrong: 0, free: 0, forgotten: 0 }
+  triers.delete(hash)
+  triers.set(hash, trier) // the last of them
   trier.forgotten = Date.now() + 15 * minute
   for (const [key, { forgotten }] of triers)
-    if (forgotten < Date.now()) triers.delete(key)
+    if (forgotten < Date.now() || triers.size > most.triers) triers.delete(key)
     else break
   return trier
 }
@@ -81,17 +84,24 @@ function judge(trier: Trier, fits: boolean): void {
   if (trier.wrong >= 5) trier.free = Date.now() + Math.min(1000 * 2 ** (trier.wrong - 5), minute)
 }
 
-/** A few hashes at a time, the newest question first: who comes during a flood of names needn't wait for its end. */
-const waiting: (() => void)[] = []
+/**
+ * A few hashes at a time, the newest question first: who comes during a flood of names needn't wait for its end. Whoever has
+ * waited longest is turned away when there are too many.
+ */
+const waiting: ((isTurn: boolean) => void)[] = []
 let places = 3
 
 async function workOut({ secret, salt }: NotWorkedOut): Promise<Buffer> {
   if (places) places--
-  else await new Promise<void>((next) => waiting.push(next))
+  else {
+    if (waiting.length >= most.waiting) waiting.shift()!(false)
+    const isTurn = await new Promise<boolean>((next) => waiting.push(next))
+    if (!isTurn) refuse('当前登录人数过多,请稍后再试')
+  }
   return new Promise((done, fail) =>
     scrypt(secret, salt, 32, (error, hash) => {
       const next = waiting.pop()
-      if (next) next()
+      if (next) next(true)
       else places++
       if (error) fail(error)
       else done(hash)
