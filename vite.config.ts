@@ -43,6 +43,26 @@ const stylesLast: Plugin = {
   },
 }
 
+/**
+ * What a page's code imports is fetched beside it, by an import as well: where a preload fails, WebKit takes that for the
+ * code's last word, and asks no server again, not even after a reload.
+ */
+const preloadByImport: Plugin = {
+  name: 'preload-by-import',
+  apply: 'build',
+  transform: {
+    filter: { id: /vite\/preload-helper/ },
+    handler(code) {
+      const link = 'const link = document.createElement("link");'
+      if (!code.includes(link)) this.error('The bundler preloads in another way than it did.')
+      return code.replace(
+        link,
+        `if (!isCss) return void import(/* @vite-ignore */ dep.href).catch(() => {});${link}`,
+      )
+    },
+  },
+}
+
 /** Code is compressed once, here, and not for every phone that asks for it. */
 const compressed: Plugin = {
   name: 'compressed',
@@ -63,6 +83,7 @@ export default defineConfig({
     names,
     iconFont,
     stylesLast,
+    preloadByImport,
     compressed,
   ],
   define: { __APP_VERSION__: JSON.stringify(app.version) },
@@ -71,6 +92,7 @@ export default defineConfig({
   // DIST: another place for the built app, for several people at work in one tree.
   build: {
     target: 'es2022',
+    modulePreload: { polyfill: false },
     chunkSizeWarningLimit: 700,
     outDir: process.env.DIST || 'dist',
     emptyOutDir: true,

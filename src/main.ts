@@ -12,6 +12,7 @@ import { isInside, startPages, topPage } from './shell/pages'
 // for whoever is signed in without delay, else once the form can be used.
 const home = () => import('./pages/home/index/index.vue')
 const others = () => import('./pages')
+const noSuchPage = () => import('./components/noSuchPage/noSuchPage.vue')
 const follow = () => {
   for (const load of [home, others]) void load().catch(() => {})
 }
@@ -25,8 +26,8 @@ const beforeSignIn = ['registerTel', 'forgetPassword', 'registerProtocol', 'user
 startPages({
   async load(name) {
     if (name === 'login') return Login
-    const load = name === 'index' ? home : (await others()).pages[name]
-    return (await load?.())?.default
+    const load = name === 'index' ? home : ((await others()).pages[name] ?? noSuchPage)
+    return (await load()).default
   },
   tabs: ['index', 'moreFunctionManage', 'me'],
   first: 'login',

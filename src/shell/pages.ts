@@ -15,8 +15,8 @@ import { closeLayer } from './layers'
 
 export type Query = Record<string, string>
 type Moment = 'show' | 'hide' | 'tabTap' | 'pullDown'
-/** The component of a page; none when there is no such page. */
-type Loader = (name: string) => Promise<Component | undefined>
+/** The component of a page, or of the one that says that there is no such page. */
+type Loader = (name: string) => Promise<Component>
 /** Every page there is, declared by the app. */
 export interface Pages {}
 export type PageName = keyof Pages
@@ -51,7 +51,7 @@ export const PAGE: InjectionKey<Page> = Symbol('page')
 
 export const stack = shallowReactive<Page[]>([])
 const tabPages = shallowReactive(new Map<PageName, Page>())
-export let loadPage: Loader = async () => undefined
+export let loadPage: Loader
 let tabs: PageName[] = []
 let first: PageName
 let lastId = 0

@@ -1,3 +1,4 @@
+import { fetchCode } from '../code'
 import { chooseFiles } from './files'
 
 /** Lets the user take pictures from the album or the camera. */
@@ -33,6 +34,6 @@ async function readPicture(file: File) {
 
 /** Shows pictures full screen, beginning with one of them, round and round. */
 export async function previewPictures(images: string[], startPosition = 0) {
-  const { showImagePreview } = await import('./preview')
-  showImagePreview({ images, startPosition, closeable: true })
+  const code = await fetchCode(() => import('./preview'))
+  code?.showImagePreview({ images, startPosition, closeable: true })
 }
