@@ -55,6 +55,15 @@ export function inspect(request: Request): void {
 /** A plain path: with a host, or what asks a page of the app for something, it would hold another sign. */
 const isOurs = (path: string) => !/[^\w./-]|\/\//.test(path)
 
+/** Older books may hold such an address all the same. What the app opens out of a reply leads here, where nothing is found. */
+export function homeward(name: string, value: unknown): unknown {
+  if (typeof value !== 'string') return value
+  if (name === 'file_path') return home(value)
+  // The files of a filled form travel as a text.
+  return name === 'field_value' ? value.replace(/(?<="url":")[^"]*/g, home) : value
+}
+const home = (path: string) => (isOurs(path) ? path : `/files/${path.replace(/^.*[^\w.-]/s, '')}`)
+
 function listIn(text: string): object | undefined {
   try {
     return /^\s*[[{]/.test(text) ? JSON.parse(text) : undefined

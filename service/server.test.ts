@@ -341,7 +341,8 @@ test('what a stranger sends is not kept, not even while it arrives', async () =>
 })
 
 test('what is attached leads to files of this service alone', async () => {
-  const { as } = await start().login()
+  const { db, login } = start()
+  const { as } = await login()
   const { CategoryList } = await as('CategoryService', {
     action: 'GetCategoryList',
     category_type: 'paytype',
@@ -351,6 +352,8 @@ test('what is attached leads to files of this service alone', async () => {
     const fields = { action: 'SaveIncome', ...bill, attach_filename: '发票.pdf', attach_filepath }
     return (await as('FinanceService', fields)).ReturnValue
   }
+  const attached = async () =>
+    (await as('FinanceService', { action: 'GetIncomeList' })).IncomeList[0].attach_list[0].file_path
   for (const path of ['', '/files/0a.pdf', '/static/demo/van.jpg,/files/b-1.png'])
     expect(await attach(path), path).toBe('true')
   const foreign = [
@@ -362,6 +365,11 @@ test('what is attached leads to files of this service alone', async () => {
     '/pages/scanLogin/scanLogin?unique_id=1',
   ]
   for (const path of foreign) expect(await attach(path), path).toBe('false')
+
+  // An older version has taken one.
+  expect(await attached()).toBe('/static/demo/van.jpg')
+  db.exec("update records set fields = replace(fields, '/static/demo/', 'https://evil.example/')")
+  expect(await attached()).toBe('/files/van.jpg')
 
   const url = 'https://evil.example'
   const others: [service: string, fields: object][] = [

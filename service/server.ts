@@ -11,7 +11,7 @@ import type { Action, Actions, Context, OpenContext } from './actions'
 import { Refusal, refuse, sessions, transact, type Db, type Request } from './books'
 import { type Triers, withSecrets } from './books/secrets'
 import { contextOf } from './context'
-import { askedFrom, brief, door, inspect } from './door'
+import { askedFrom, brief, door, homeward, inspect } from './door'
 import { keepDay } from './due'
 import { arriving, drop, type Form, FormFault, largest, readForm } from './form'
 import { rooms } from './rooms'
@@ -90,7 +90,7 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
       const answered = await withSecrets(triers, askedFrom(http, hosts), () =>
         answer(db, service, fields, around, options.appPassword),
       )
-      reply = JSON.stringify(answered)
+      reply = JSON.stringify(answered, homeward)
       if (answered.ReturnValue === 'true') drop(discarded, files)
       return http.body(reply, 200, { 'Content-Type': 'application/json' })
     } catch (error) {
