@@ -93,7 +93,7 @@ export const transfer = kind(
       amount: '输入转账金额不能为0',
       date: '请选择转账时间',
     },
-    // Whoever may not see the account that gets the money doesn't see the transfer.
+    // Whoever sees one of the two accounts sees the transfer: `books/scope.ts`.
     payee_id: 'transfer_paytype_id',
     search: ['remark', 'paytype_name', 'transfer_paytype_name'],
     flows: [9, 10],

@@ -1,4 +1,4 @@
-import { type Actions, type Context, decisions, needs, opens, viewing } from '../../actions'
+import { type Actions, type Context, decisions, needs, viewing } from '../../actions'
 import {
   type Book,
   type Request,
@@ -34,7 +34,7 @@ const billLists: Record<string, string> = { income: 'income_list', expenditure: 
 
 /**
  * The bills that have settled a debt, what was written off, and the debts that it was set off against: as many of them as
- * the user may open.
+ * the user may open, or finds in their lists.
  */
 function settledBy(context: Context, side: DebtSide, debt: Debt) {
   const { book } = context
@@ -45,9 +45,10 @@ function settledBy(context: Context, side: DebtSide, debt: Debt) {
     const row = { ...asLink(mover), amount: yuan(-amount) }
     if (flow === debtFlows.writtenOff) {
       if (context.may(`${side.module}.view`)) add('bad_list', row)
+      else if (context.may(`${side.module}.show`)) add('bad_list', { ...row, id: 0 })
     } else {
       const list = billLists[kind.name]
-      if (list && opens(context, kind, record)) add(list, row)
+      if (list) for (const told of besideIt(context, kind, record, row)) add(list, told)
       for (const [list, other] of against(context, side, { id: record.id, item: debt.id, amount }))
         add(list, other)
     }
@@ -107,7 +108,7 @@ function detail(side: DebtSide, debt: Debt, context: Context) {
   const { kind, module } = side
   const lists = settledBy(context, side, debt)
   const moves = linked(book.whole, debt, side.ledger)
-  const made = (lists[billLists[side.bill]!] ?? []) as { id: number }[]
+  const made = ((lists[billLists[side.bill]!] ?? []) as { id: number }[]).filter(({ id }) => id)
   const approval = book.approval(kind, debt.id)
   const can = actionsOn(book, kind, debt, may)
   const flag = (open: boolean) => (open && !debt.is_recyclebin ? '1' : '0')

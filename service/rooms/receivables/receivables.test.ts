@@ -363,6 +363,26 @@ test.each(Object.keys(settled) as (keyof typeof settled)[])(
   },
 )
 
+test.each(both)(
+  'a debt tells its bills to whoever reads their list, and leads to them who may open them (%s)',
+  (name) => {
+    const { side, as, owe, pay } = open(name)
+    const debt = owe(100)
+    const bill = pay(debt, 40)
+    const list = name === 'payable' ? 'expenditure_list' : 'income_list'
+    const read = (rights: object) => {
+      const reader = as({ [debtSides[name].module]: { view: 1 }, [list]: rights })
+      const told = reader.ask(`FinanceService.${side.info}`, { [side.id]: debt })[side.record]
+      return [told[list]?.map(({ id }: Reply) => id), told.action_list[side.view]]
+    }
+    expect([read({ view: 1 }), read({ show: 1 }), read({})]).toEqual([
+      [[bill], '1'],
+      [[0], '0'],
+      [undefined, '0'],
+    ])
+  },
+)
+
 test('who may see the receivables alone sees no payables', () => {
   const { as } = open('payable')
   const { ask } = as(grant(['receivable_list'], ['show']))

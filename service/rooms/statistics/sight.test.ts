@@ -37,6 +37,9 @@ test('reports tell somebody the same as if there were nothing that is hidden fro
   spend()
   receive(sell(2), 5)
   const debt = lend()
+  // A transfer belongs to both of its accounts.
+  const moved = { amount: 3, charge_amount: 1, transfer_paytype_id: hidden.paytype }
+  enter('SavePayTypeTransfer', { ...moved, add_time: date })
 
   const modules = ['statistics_turnover', 'statistics_project_profit', 'statistics_advanced'] as const
   const clerk = as(grant([...modules, 'finance_report'], ['show']))
@@ -68,8 +71,6 @@ test('reports tell somebody the same as if there were nothing that is hidden fro
     earn({ money: 9, paytype_list })
   }
   lend({ department_id: hidden.department })
-  const moved = { amount: 3, charge_amount: 1, transfer_paytype_id: hidden.paytype }
-  enter('SavePayTypeTransfer', { ...moved, add_time: date })
   const { id: employee_id } = book.save(employee, { real_name: '周禾', department_id: hidden.department })
   const owed = { employee_id, date, amount: 8 }
   book.save(payroll, owed)

@@ -1,6 +1,7 @@
 import type { RecordOf } from '@/common/replies'
 import type { FinanceServiceUrl } from '@/shared/services'
-import { openRecord } from '@/common/recordPages'
+import { same } from '@/common/numbers'
+import { type RecordKind, openRecord } from '@/common/recordPages'
 import type { State } from '@/components/listItems/listItem'
 import { type Row, linkedContract, linkedPurchase, linkedSale } from '@/components/record/linkedDocuments'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
@@ -49,6 +50,9 @@ const offset =
     ],
   })
 
+/** Opens a linked record; one without an id its reader finds in the list of such alone. */
+const opener = (kind: RecordKind, { id }: Row) => (same(id, 0) ? undefined : () => openRecord(kind, id))
+
 /** A bill that has settled a part of it. */
 const bill =
   (kind: 'income' | 'expenditure') =>
@@ -58,12 +62,12 @@ const bill =
       [`日期: ${each.date}`, `本次核销: ${each.amount}元`],
       ...(each.detail ? [[`详细事项: ${each.detail}`]] : []),
     ],
-    open: () => openRecord(kind, each.id),
+    open: opener(kind, each),
   })
 
 const badDebt = (each: Row): LinkedRecord => ({
   lines: [[`坏账金额: ${each.amount}元`], [`日期: ${each.date}`]],
-  open: () => openRecord('accountBad', each.id),
+  open: opener('accountBad', each),
 })
 
 const task = (id: number): LinkedRecord => ({
