@@ -117,8 +117,11 @@ function chosen(book: Book, kind: Kind, record: Chooser): Chosen | undefined {
 
 /** Those of some approvers who can still decide: who sign in, and open this book. They go by their own names. */
 function stillThere(book: Book, approvers: Approver[]): Approver[] {
-  const people = peopleOf(book)
-  if (!people?.length) return approvers
+  const people = peopleOf(
+    book,
+    approvers.map((each) => each.user_id),
+  )
+  if (!people) return approvers
   return approvers.flatMap((approver) => {
     const person = people.find(({ id, opens }) => id === approver.user_id && opens)
     return person ? [{ ...approver, user_name: person.name }] : []
@@ -132,19 +135,38 @@ interface Person {
   /** Whether somebody still signs in, and has rights in the book: his own, or those of his role. */
   opens: number
 }
-/** The accounts of the company that a book belongs to, the founder's first. */
-export const peopleOf = (book: Book): Person[] | undefined =>
-  book.company
+const known = new WeakMap<Book, Person[]>()
+/** The accounts of the company that a book belongs to, the founder's first: all of them, or some at least. */
+export const peopleOf = (book: Book, ids?: number[]): Person[] | undefined =>
+  known.get(book) ??
+  (book.company
     ? book.ask<Person>(
         `select person.id, ${calledAs('person')} as name,
            person.fields ->> ${path(user, 'user_type')} as user_type, person.fields ->> ${path(user, 'is_lock')} <> 1 and (
              person.fields ->> ${path(user, 'user_type')} = 1
-             or json_extract(iif(@byRole, role.fields, person.fields), '$.rights."' || cast(@book as integer) || '"') is not null) as opens
+             or json_type(iif(@byRole, role.fields, person.fields), '$.rights."' || cast(@book as integer) || '"') <> 'null') as opens
          from records person left join records role on role.id = person.fields ->> ${path(user, 'role_id')} and role.kind = 'role'
-         where person.book = @company and person.kind = 'user' and person.deleted = 0 order by person.id`,
-        { company: book.company, byRole: book.settings.user_manage_mode === 1 ? 0 : 1 },
+         where person.book = @company and person.kind = 'user' and person.deleted = 0
+           ${ids ? 'and person.id in (select value from json_each(@ids))' : ''} order by person.id`,
+        {
+          company: book.company,
+          byRole: book.settings.user_manage_mode === 1 ? 0 : 1,
+          ids: JSON.stringify(ids ?? []),
+        },
       )
-    : undefined
+    : undefined)
+
+/** Takes a step with many records that changes no account: who a book's people are is asked once. */
+export function knowingPeople(book: Book, step: () => void): void {
+  const people = peopleOf(book)
+  if (people) known.set(book, people)
+  try {
+    step()
+  } finally {
+    known.delete(book)
+  }
+}
+
 const byAdministrator = (book: Book): Chosen => {
   const administrator = peopleOf(book)?.find(({ user_type }) => user_type === 1)
   const approvers = administrator
@@ -163,19 +185,25 @@ const rulesFor = (book: Book, kind: Kind, record: Chooser, { home }: Said): Chos
   )
 }
 
+/** The rules found for what is being saved: whoever writes that and tells of it asks for the same. */
+const foundFor = new WeakMap<Said, Chosen[]>()
+
 /**
  * The approval that a record has to pass as it is saved, or nothing when nobody is set to approve it. A form, which is
  * filed to be approved, and what was decided on before, never stand without anybody's word.
  */
 export function approvalOf(book: Book, kind: Kind, record: Chooser, before = nothingSaid): Said | undefined {
   const { steps, home } = before
-  const isAsked = kind.template || home || rulesFor(book, kind, record, before).length
-  return isAsked ? { steps, past: steps.length, home } : undefined
+  const rules = rulesFor(book, kind, record, before)
+  if (!kind.template && !home && !rules.length) return
+  const said = { steps, past: steps.length, home }
+  foundFor.set(said, rules)
+  return said
 }
 
 /** Who has to pass a record by now. Where nobody is set any more, or all have passed it, that is the administrator. */
 export function asked(book: Book, kind: Kind, record: Chooser, said: Said): Approval {
-  const found = rulesFor(book, kind, record, said)
+  const found = foundFor.get(said) ?? rulesFor(book, kind, record, said)
   const rules = found.length ? found : [byAdministrator(book)]
   const words = said.steps.slice(said.past).map((step) => step.user_id)
   const missing = rules.map((rule) => ({ ...rule, approvers: stillNeeded(rule, words) }))

@@ -147,18 +147,20 @@ export class Book {
     query: Query<S> & Parts<S, Part> & { page: Page; sum?: Sum[] },
   ): { rows: Stored<S>[] } & Totals<Sum | Part> {
     const { size, offset } = slice(query.page)
-    let isCommon = false
-    if (query.keyword?.trim() && !query.where?.id) {
-      // A keyword that few records have is looked for once.
-      const { text, values } = select(this, kind, query).some(2000)
-      const id = this.#rows<{ id: number }>(text, values).map((row) => row.id)
-      if (id.length < 2000) return this.list(kind, { ...query, keyword: '', where: { ...query.where, id } })
-      isCommon = offset + size <= 100
-    }
-    const totals = this.total(kind, query, ...(query.sum ?? []))
+    const asked = this.#byFound(kind, query)
+    const totals = this.total(kind, asked, ...(query.sum ?? []))
     if (totals.count <= offset) return { rows: [], ...totals }
-    const { text, values } = select(this, kind, query).rows(size, offset, isCommon)
+    const { text, values } = select(this, kind, asked).rows(size, offset)
     return { rows: this.#rows<Row>(text, values).map((row) => stored(kind, row)), ...totals }
+  }
+
+  /** A keyword that few records have is replaced by these: words are searched only once. */
+  #byFound<S extends Shape, Asked extends Query<S>>(kind: Kind<S>, query: Asked): Asked {
+    const few = 2000
+    if (!query.keyword?.trim() || query.where?.id) return query
+    const { text, values } = select(this, kind, query).values(['id'], few)
+    const id = this.#rows<{ id: number }>(text, values).map((row) => row.id)
+    return id.length < few ? { ...query, keyword: '', where: { ...query.where, id } } : query
   }
 
   /** One page of a list over several kinds, by the columns that they share. Each row names its kind. */
@@ -217,7 +219,7 @@ export class Book {
   ): Stored<S> {
     const old = Number(id) > 0 ? this.get(kind, id, kind.comesBack) : undefined
     if (old) this.#mayChange(kind, old, '修改')
-    const before = old && this.approval(kind, old.id)
+    const before = old && this.#said(kind, old.id)
     // Older files don't say where it was decided on.
     if (old && before?.steps.length) before.home ??= chooserOf(kind, old)
     const record = this.#made(kind, input, old)
@@ -263,7 +265,7 @@ export class Book {
     const record = this.#numbered(kind, { ...old, ...read(kind.shape, input, old) })
     const { aside = [] } = kind
     const isAside = aside.length > 0 && Object.keys(input).every((name) => aside.includes(name))
-    return this.#write(kind, record, this.approval(kind, record.id), '撤销', { unsealed, isAside })
+    return this.#write(kind, record, this.#said(kind, record.id), '撤销', { unsealed, isAside })
   }
 
   /**
@@ -273,7 +275,7 @@ export class Book {
   remove(kind: Kind, id: number | string | undefined): void {
     const record = this.get(kind, id)
     this.#mayChange(kind, record, '删除')
-    const approval = this.approval(kind, record.id)
+    const approval = this.#said(kind, record.id)
     if (approval && record.audit_status === 3 && kind.revocation) refuse('已审核的数据不能删除,请先申请撤销')
     this.#mayGo(kind, record)
     const alone = { ...record, ...this.#joined(kind, record), is_recyclebin: 1, owner_id: 0 }
@@ -386,6 +388,11 @@ export class Book {
     const record = stored(kind, row)
     const by = { user_id: record.user_id, time: record.last_modify_time }
     this.#keep(kind, record, approvalIn(row), by, '重算')
+  }
+
+  /** What was said on a record: enough for whoever keeps it, and asks nobody. */
+  #said(kind: Kind, id: number | string): Said | undefined {
+    return approvalIn(this.whole.#row(kind, id))
   }
 
   approval(kind: Kind, id: number | string): Approval | undefined {

@@ -4,6 +4,7 @@ import {
   approves,
   awaited,
   decide,
+  knowingPeople,
   mayDecide,
   mayDecideRevocation,
   type Said,
@@ -129,13 +130,16 @@ export function releaseGone(book: Book): void {
   const rest = new Map<number, (() => void)[]>()
   const besides = (reader: number, tellHim: () => void) =>
     rest.set(reader, [...(rest.get(reader) ?? []), tellHim])
-  for (const { id, kind: name, had } of waiting) {
-    const kind = kinds.get(name)!
-    const record = book.whole.get(kind, id)
-    const approval = book.approval(kind, id)!
-    noteAwaited(book, kind, record, approval)
-    tell(book, kind, record, approval, '', { had: JSON.parse(had), besides })
-  }
+  const { whole } = book
+  knowingPeople(whole, () => {
+    for (const { id, kind: name, had } of waiting) {
+      const kind = kinds.get(name)!
+      const record = whole.get(kind, id)
+      const approval = whole.approval(kind, id)!
+      noteAwaited(whole, kind, record, approval)
+      tell(whole, kind, record, approval, '', { had: JSON.parse(had), besides })
+    }
+  })
   for (const [reader, [tellHim, ...more]] of rest)
     if (more.length) askAtOnce(book.whole, reader, more.length + 1)
     else tellHim!()

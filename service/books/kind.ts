@@ -90,10 +90,14 @@ export const columns = [
 ] as const
 export type Column = (typeof columns)[number]
 /**
- * Those by which most lists are filtered and added up. An index of these alone is read twice as fast; with some more of them
- * SQLite would no longer prefer it.
+ * What most lists are filtered and added up by. An index of these alone is read twice as fast as one of all; with some more
+ * of them SQLite would no longer prefer it.
  */
-export const brief: Column[] = [
+export const brief: string[] = [
+  'add_time',
+  'id',
+  'audit_status',
+  'user_id',
   'date',
   'amount',
   'charge_amount',

@@ -161,7 +161,7 @@ const listed = `book, kind, deleted, date, id, audit_status, user_id, add_time, 
 // Lists are read from these alone. They are made once the rows are as they should be.
 const lists = `
 create index if not exists records_in_brief on records
-  (book, kind, deleted, add_time, id, audit_status, user_id, ${brief.join(', ')}, said1, said2, said3);
+  (book, kind, deleted, ${[...brief, ...saidColumns].join(', ')});
 create index if not exists records_in_lists on records (${listed}, project_id, payee_id, words);
 create index if not exists records_of_party on records (payee_id, ${listed}, project_id) where payee_id > 0;
 create index if not exists records_of_project on records (project_id, ${listed}, payee_id) where project_id > 0;
@@ -180,6 +180,8 @@ create index if not exists effects_at_party on effects
 create index if not exists prices_of_record on prices (record);
 create index if not exists prices_of_product on prices
   (book, product, day desc, said desc, ratio, until, shown, each, price);
+create index if not exists prices_of_unit on prices
+  (book, product, ratio, day desc, said desc, until, shown, price) where ratio <> 1;
 create index if not exists movements_of_record on movements (record, book, ledger);
 create index if not exists movements_left_item on movements (book, ledger, item, id, balance);
 create index if not exists movements_left_ledger on movements (book, ledger, id, total_balance);

@@ -25,7 +25,7 @@ export interface Price {
 
 const names = ['product', 'day', 'until', 'said', 'ratio', 'price', 'each', 'shown'] as const
 
-/** Makes the history show what a record says by now; gives the products of which that has changed. */
+/** Makes the history show what a record says by now; gives the products that show it. */
 export function keepPrices(db: Db, book: number, kind: Kind, record: Stored<any>): number[] {
   if (!kind.prices) return []
   const { id, is_recyclebin, audit_status } = record
@@ -40,7 +40,7 @@ export function keepPrices(db: Db, book: number, kind: Kind, record: Stored<any>
     `insert into prices (record, book, ${names.join()}) values (@record, @book, ${names.map((name) => `@${name}`).join()})`,
   )
   for (const each of after) put.run({ ...each, record: id, book })
-  return [...new Set([...before, ...after].map(({ product }) => product))]
+  return [...new Set([...before, ...after].flatMap(({ product, shown }) => (shown ? product : [])))]
 }
 
 /** Brings what the history says by now to the products themselves. */

@@ -1,6 +1,6 @@
 import type { Book } from './book'
 import type { Shape, Values } from './fields'
-import { brief, columns, links, type Kind, type Standing } from './kind'
+import { brief, links, type Kind, type Standing } from './kind'
 import { said } from './said'
 
 type Scalar = string | number
@@ -84,11 +84,6 @@ export function sumsBy<S extends Shape>(
   return select(book, kind, approved as Query<S>, byParts).sums(by as string, sum)
 }
 
-/** What the index of the time of entry lacks. */
-const lacking = new RegExp(
-  `\\b(words|last_modify_time|said4|${columns.filter((name) => !brief.includes(name)).join('|')})\\b`,
-)
-
 type Test = (text: string, ...bound: Scalar[]) => void
 
 /**
@@ -142,7 +137,11 @@ export function select<S extends Shape>(book: Asking, kind: Kind<S>, query: Quer
     for (const [field, criterion] of Object.entries(where) as [string, Criterion][])
       if (criterion !== undefined && criterion !== '') meetOne(field, criterion, test)
   }
+  const tested: string[] = []
+  const isInBrief = (field: string) =>
+    brief.includes(kind.column[field] ?? field) || kind.said.includes(field)
   const meetOne = (field: string, criterion: Scalar | Scalar[] | Range, test: Test) => {
+    tested.push(field)
     if (typeof criterion === 'object' && !Array.isArray(criterion)) {
       const { from = '', to = '', not = '' } = criterion
       if (not !== '') test(`${place(field)} <> ?`, like(field, not))
@@ -192,14 +191,11 @@ export function select<S extends Shape>(book: Asking, kind: Kind<S>, query: Quer
   const direction = order.startsWith('-') ? 'desc' : 'asc'
   const field = place(order.replace(/^-/, ''))
 
-  /**
-   * An index goes by the time of entry: the page is met soon on the way through it, unless few match, or a test takes what that
-   * index lacks. Another one goes by date: read from the end at which the page lies, most records are found to come too late
-   * for it at once.
-   */
-  const isBrief = field === 'add_time' && !naming.length && !lacking.test(where)
-  const laidOut = (isCommon: boolean) =>
-    names.length === 1 && field.endsWith('_time') && standing.includes(field) && !isBrief && !isCommon
+  // The brief index goes by time of entry: where it holds all that is tested, the page is met on the way through it.
+  const isBrief = field === 'add_time' && !naming.length && tested.every(isInBrief)
+  // Another one goes by date. Read from the end at which the page lies, most records are found to come too late for it at once.
+  const [laidOut, sorted] =
+    names.length === 1 && standing.includes(field) && field.endsWith('_time') && !isBrief
       ? [
           `(select id, ${field} as time from records where ${where} order by date ${direction} limit -1)`,
           'time',
@@ -211,25 +207,17 @@ export function select<S extends Shape>(book: Asking, kind: Kind<S>, query: Quer
   const added = (sum: string[]) => sum.map((name) => `${total(name)} as "${name}"`)
 
   return {
-    rows: (limit = -1, offset = 0, isCommon = false) => {
-      const [from, sorted] = laidOut(isCommon)
-      return {
-        // The page is found in the index alone; only its own records are opened.
-        text: `select ${opened}${saidOf(kind, book, query.at)} from
-          (select id as found from ${from} order by ${sorted} ${direction}, id ${direction} limit ? offset ?)
-          cross join records on id = found order by ${field} ${direction}, id ${direction}`,
-        values: [...values, limit, offset],
-      }
-    },
-    /** Some that match, in whatever order. */
-    some: (limit: number) => ({
-      text: `select id from records where ${where} order by date desc limit ?`,
-      values: [...values, limit],
+    rows: (limit = -1, offset = 0) => ({
+      // The page is found in the index alone; only its own records are opened.
+      text: `select ${opened}${saidOf(kind, book, query.at)} from
+        (select id as found from ${laidOut} order by ${sorted} ${direction}, id ${direction} limit ? offset ?)
+        cross join records on id = found order by ${field} ${direction}, id ${direction}`,
+      values: [...values, limit, offset],
     }),
-    /** Some fields of all that match. */
-    values: (fields: string[]) => ({
-      text: `select ${fields.map((name) => `${place(name)} as "${name}"`).join(', ')} from records where ${where}`,
-      values,
+    /** Some fields of all that match, or of so many of them. */
+    values: (fields: string[], limit = -1) => ({
+      text: `select ${fields.map((name) => `${place(name)} as "${name}"`).join(', ')} from records where ${where} limit ?`,
+      values: [...values, limit],
     }),
     /** All that match, by their ids alone. */
     ids: (limit = -1) => ({

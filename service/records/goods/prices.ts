@@ -114,7 +114,7 @@ export const ofProduct = (item: string) => `main.prices where book = @book and p
 function lastSaid(book: Book, id: number, ratio: number): number {
   const [last] = book.whole.ask<{ price: number }>(
     `select ${ratio === 1 ? 'each' : 'price'} as price from ${ofProduct('@id')} and shown = 1 and until = '${forGood}'
-       and ${ratio === 1 ? 'each is not null' : 'ratio = @ratio'} order by day desc, said desc, ratio limit 1`,
+       and ${ratio === 1 ? 'each is not null' : 'ratio = @ratio and ratio <> 1'} order by day desc, said desc, ratio limit 1`,
     ratio === 1 ? { id } : { id, ratio },
   )
   return round(last?.price ?? 0, 8)

@@ -162,13 +162,10 @@ function counted(asked: Asked, by: Grouping): Counted[] {
         where ${loose}r.book = @book and ${loose}r.kind = '${kind}' and r.deleted = 0 and r.audit_status = 3
           and ${found(kind, day, 'r.project_id', entered)} and ${where}`
       const rows = rowsOf(when ?? 'true')
-      // Most conditions leave few records. Charges are on any bill.
-      if (when && figure !== 'total_charge_amount') return { rows }
+      if (when) return { rows }
       // An index of their own leads to those of projects.
       const placed =
-        by === 'project_id'
-          ? rowsOf(`${when ?? 'true'} and r.project_id > 0`, '+')
-          : `select * from (${rows}) where of <> 0`
+        by === 'project_id' ? rowsOf('r.project_id > 0', '+') : `select * from (${rows}) where of <> 0`
       return { rows, placed }
     })
 

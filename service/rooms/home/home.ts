@@ -52,13 +52,13 @@ const summed = {
 } as const
 type Summed = keyof typeof summed
 
-interface Sums {
-  total: number
-  month: number
-  today: number
-  waiting: number
+const nothing = {
+  total: 0,
+  month: 0,
+  today: 0,
+  waiting: 0,
   /** What is open of debts. */
-  open: number
+  open: 0,
 }
 
 /**
@@ -67,46 +67,43 @@ interface Sums {
  */
 function summary({ book, user, today, may }: Context) {
   const { from: month, to: end } = monthOf(today)
-  const nothing = { total: 0, month: 0, today: 0, waiting: 0, open: 0 }
-  const of = Object.fromEntries(Object.keys(summed).map((kind) => [kind, { ...nothing }])) as Record<
-    Summed,
-    Sums
-  >
   /** Each question reads no more than it needs: of all years only bills, and debts for what is open. */
-  const add = (kinds: string[], sums: string, when = 'true', days = {}) => {
-    const rows = book.ask<Sums & { kind: Summed }>(
+  const sums = (kinds: string[], sums: string, when = 'true', days = {}) =>
+    book.ask<Partial<typeof nothing> & { kind: string }>(
       `select kind, ${sums} from records
        where book = @book and deleted = 0 and kind in (select value from json_each(@kinds)) and ${when} group by kind`,
       { ...days, kinds: JSON.stringify(kinds) },
     )
-    for (const { kind, ...found } of rows) Object.assign(of[kind], found)
-  }
-  add(
-    ['income', 'expenditure'],
-    `total(amount) filter (where audit_status = 3) as total, count(*) filter (where audit_status = 1) as waiting`,
-  )
-  add(
-    Object.keys(summed),
-    `total(amount) as month, total(amount) filter (where date >= @today and date <= @today || '~') as today`,
-    'audit_status = 3 and date >= @month and date <= @end',
-    { month, end: `${end}~`, today },
-  )
-  add(['receivable', 'payable'], `total(${said(receivable, 'amount_balance', book)}) as open`)
+  const rows = [
+    ...sums(
+      ['income', 'expenditure'],
+      'total(amount) filter (where audit_status = 3) as total, count(*) filter (where audit_status = 1) as waiting',
+    ),
+    ...sums(
+      Object.keys(summed),
+      `total(amount) as month, total(amount) filter (where date >= @today and date <= @today || '~') as today`,
+      'audit_status = 3 and date >= @month and date <= @end',
+      { month, end: `${end}~`, today },
+    ),
+    ...sums(['receivable', 'payable'], `total(${said(receivable, 'amount_balance', book)}) as open`),
+  ]
+  const of = (kind: Summed): typeof nothing =>
+    Object.assign({ ...nothing }, ...rows.filter((row) => row.kind === kind))
   const sees = (kind: Summed) => may(`${summed[kind]}.show`)
-  const { income, expenditure: expense } = of
+  const [income, expense] = [of('income'), of('expenditure')]
   const todo = book.ask<{ count: number }>(
     'select count(*) as count from awaited where book = @book and user_id = @user and now = 1',
     { user: user.id },
   )[0]!
   const perKind = (Object.keys(summed) as Summed[]).filter(sees).flatMap((kind) => [
-    [`today_${kind}_money`, yuan(of[kind].today)],
-    [`month_${kind}_money`, yuan(of[kind].month)],
+    [`today_${kind}_money`, yuan(of(kind).today)],
+    [`month_${kind}_money`, yuan(of(kind).month)],
   ])
   const open = (['receivable', 'payable', 'prereceivable'] as const)
     .filter(sees)
     .map((kind) => [
       `total_${kind}_money`,
-      yuan(kind === 'prereceivable' ? balance(book, kind).amount : of[kind].open),
+      yuan(kind === 'prereceivable' ? balance(book, kind).amount : of(kind).open),
     ])
   const reminders = pendingReminders(book, today)
   return {

@@ -16,8 +16,8 @@ const { 1: sold, 2: returned } = tradeFlows.sales
 /** What came back counts below 0. */
 const net = (column: 'amount' | 'charge' | 'quantity') =>
   `total(iif(flow = ${returned.closed}, -${column}, ${column}))`
-const closedSalesIn = (ledger: 'trade' | 'soldBy', loose: '' | '+' = '') =>
-  `${loose}book = @book and ${loose}ledger = '${ledger}' and flow in (${sold.closed}, ${returned.closed})
+const closedSalesIn = (ledger: 'trade' | 'soldBy') =>
+  `book = @book and ledger = '${ledger}' and flow in (${sold.closed}, ${returned.closed})
    and date >= @from and date <= @to || '~'`
 /** Whole sales are a third as many as their lines, and come to the same. */
 const closedSales = closedSalesIn('soldBy')
@@ -44,9 +44,9 @@ function grossProfit(fields: Request, { book }: Context) {
     { ...daysOf(fields), payee: payee_id ?? 0, unit: payee_project_id ?? 0 },
   )
   const each = book.ask<Earned & { record: number }>(
-    `select record, ${earned} from effects where record in (select value from json_each(@ids))
-       and ${closedSalesIn('soldBy', '+')} group by record`,
-    { ...daysOf({}), ids: JSON.stringify(rows.map(({ id }) => id)) },
+    `select record, ${earned} from effects
+     where record in (select value from json_each(@ids)) and ledger = 'soldBy' group by record`,
+    { ids: JSON.stringify(rows.map(({ id }) => id)) },
   )
   const nothing = { quantity: 0, amount: 0, cost: 0 }
   return {
@@ -126,9 +126,8 @@ function traded({ name }: TradeSide, fields: Request) {
     ...daysOf(fields),
   }
 }
-const tradedIn = (
-  ledger: 'trade' | 'soldBy',
-) => `book = @book and ledger = '${ledger}' and flow in (select value from json_each(@flows))
+const tradedIn = (ledger: 'trade' | 'soldBy') =>
+  `book = @book and ledger = '${ledger}' and flow in (select value from json_each(@flows))
   and date >= @from and date <= @to || '~' and (@payee = 0 or party = @payee)`
 const seesMoney = ({ modules }: TradeSide, fields: Request, { may }: Context) =>
   may(`${modules[opTypeOf(fields)]}.viewfinanceinfo`)
