@@ -43,6 +43,16 @@ const stylesLast: Plugin = {
   },
 }
 
+/** What holds below a width is written as phones of 2022 understand it, the smallest among them. */
+const narrowScreens: Plugin = {
+  name: 'narrow-screens',
+  generateBundle(_, bundle) {
+    for (const file of Object.values(bundle))
+      if (file.type === 'asset' && file.fileName.endsWith('.css'))
+        file.source = String(file.source).replace(/@media not (?=\()/g, '@media not all and ')
+  },
+}
+
 /**
  * What a page's code imports is fetched beside it, by an import as well: where a preload fails, WebKit takes that for the
  * code's last word, and asks no server again, not even after a reload.
@@ -83,6 +93,7 @@ export default defineConfig({
     names,
     iconFont,
     stylesLast,
+    narrowScreens,
     preloadByImport,
     compressed,
   ],
@@ -91,7 +102,7 @@ export default defineConfig({
   server: { port: 8401, proxy: { '^/(\\w+\\.ashx|files/|amap/)': { target: service } } },
   // DIST: another place for the built app, for several people at work in one tree.
   build: {
-    target: 'es2022',
+    target: ['es2022', 'ios15.4'],
     modulePreload: { polyfill: false },
     chunkSizeWarningLimit: 700,
     outDir: process.env.DIST || 'dist',
