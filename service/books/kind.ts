@@ -90,8 +90,8 @@ export const columns = [
 ] as const
 export type Column = (typeof columns)[number]
 /**
- * What most lists are filtered and added up by. An index of these alone is read twice as fast as one of all; with some more
- * of them SQLite would no longer prefer it.
+ * What most lists are filtered and added up by. An index of these alone is read twice as fast as one of all; with one more of
+ * them SQLite would no longer prefer it.
  */
 export const brief: string[] = [
   'add_time',
@@ -104,7 +104,6 @@ export const brief: string[] = [
   'type',
   'status',
   'category_id',
-  'category_id2',
   'paytype_id',
   'payee_id',
   'project_id',
