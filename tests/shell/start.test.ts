@@ -1,12 +1,19 @@
 import { expect, test } from '../app'
 
-test('a browser that is too old for the app says so, where the page would stay white', async ({
-  app,
-  page,
-}) => {
+// What stands in place of the app where it can't start, and would leave a bare page.
+
+test('a browser that is too old for the app says so', async ({ app, page }) => {
   await page.addInitScript(() => Reflect.deleteProperty(Array.prototype, 'findLast'))
   await app.open('login', {}, null)
   await page.waitForLoadState('networkidle')
   await expect(page.getByText('iPhone 和 iPad 需要 iOS 15.4 或更高版本')).toBeVisible()
-  if (process.env.SHOT) await page.screenshot({ path: process.env.SHOT })
+})
+
+test('an app whose code did not come is started again', async ({ app, page }) => {
+  await page.route('**/assets/**', (route) => route.abort())
+  await app.open('login', {}, null)
+  await expect(page.getByText('加载失败,请检查网络')).toBeVisible()
+  await page.unroute('**/assets/**')
+  await page.getByRole('link', { name: '重新加载' }).click()
+  await expect(page.getByRole('button', { name: '登 录' })).toBeVisible()
 })
