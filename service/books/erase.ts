@@ -66,7 +66,7 @@ export function clearBook(book: Book, chosen: BookData[]): string[] {
   sql(db, `delete from records where id in (${going})`).run()
   addUp(db, id)
   for (const each of moved) follow(db, each)
-  showPrices(book.whole, priced as number[])
+  showPrices(book.whole, priced as number[], true)
   // What stays is held to the bounds of its ledgers, as after any other change.
   const left = sql(
     db,

@@ -44,6 +44,7 @@ export function keepPrices(db: Db, book: number, kind: Kind, record: Stored<any>
 }
 
 /** Brings what the history says by now to the products themselves. */
-export function showPrices(book: Book, products: number[]): void {
-  for (const kind of kinds.values()) if (kind.repriced) for (const id of products) kind.repriced(id, book)
+export function showPrices(book: Book, products: number[], cleared = false): void {
+  for (const kind of kinds.values())
+    if (kind.repriced) for (const id of products) kind.repriced(id, book, cleared)
 }

@@ -126,9 +126,12 @@ const formerLines = rows({
   ...commissions,
   commission_mode: commissionMode,
 })
-/** What was entered for staff besides, likewise. */
+/** What was entered for staff besides, likewise. It holds whom it names, as it did while the deal stood. */
 const formerCommissions = rows({
-  employee_id: code,
+  employee_id: idOf('employee'),
+  employee_name: text,
+  project_id: idOf('project'),
+  project_name: text,
   category_id: code,
   category_name: text,
   sponsor_id: code,

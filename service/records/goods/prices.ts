@@ -29,12 +29,14 @@ type Priced = Record<ReturnType<typeof fieldOf> | 'cost_price', number | ''> & {
   typed_prices: Typed
 }
 
-/** What each unit of a product costs by the fields that it shows, the units told by how many of the smallest they hold. */
+/** The units of a product, told by how many of the smallest they hold. Another one of the same size only costs what is typed. */
+const sizesOf = (product: Priced | Product) =>
+  unitsOf(product as Product).filter(
+    ({ ratio }, index, all) => all.findIndex((unit) => unit.ratio === ratio) === index,
+  )
+/** What each of them costs by the fields that the product shows. */
 const unitsWith = (product: Priced) =>
-  unitsOf(product as unknown as Product).map(({ ratio, place }) => ({
-    ratio,
-    price: Number(product[fieldOf(place)]) || 0,
-  }))
+  sizesOf(product).map(({ ratio, place }) => ({ ratio, price: Number(product[fieldOf(place)]) || 0 }))
 
 /** One more price that somebody has typed for a unit. An emptied one ends those before: what others say holds from that day on. */
 function withTyped(all: Typed, { day, said, ratio, price }: Omit<Typed[number], 'until'>): Typed {
@@ -120,16 +122,23 @@ function lastSaid(book: Book, id: number, ratio: number): number {
   return round(last?.price ?? 0, 8)
 }
 
-/** Brings to a product what records have come to say of its units. */
-export function showPrices(id: number, book: Book): void {
+/**
+ * Brings to a product what records have come to say of its units. Where these were `cleared` away, and nobody else says
+ * anything, it goes on costing the same.
+ */
+export function showPrices(id: number, book: Book, cleared = false): void {
   const kind = kinds.get('product')!
   const product = book.whole.find(kind, id, true) as Product | undefined
   if (!product) return
   const changed: Partial<Record<ReturnType<typeof fieldOf>, number | ''>> = {}
-  for (const { ratio, place } of unitsOf(product)) {
-    const price = lastSaid(book, id, ratio)
-    if (price !== (Number(product[fieldOf(place)]) || 0)) changed[fieldOf(place)] = price || ''
+  let kept = product.typed_prices
+  for (const { ratio, place } of sizesOf(product)) {
+    const [price, before] = [lastSaid(book, id, ratio), Number(product[fieldOf(place)]) || 0]
+    if (cleared && before && !price)
+      kept = withTyped(kept, { day: '', said: book.nextId(), ratio, price: before })
+    else if (price !== before) changed[fieldOf(place)] = price || ''
   }
+  if (kept !== product.typed_prices) book.patch(kind, id, { typed_prices: kept }, { unsealed: true })
   if (Object.keys(changed).length) book.note(kind, id, changed)
 }
 
@@ -146,7 +155,7 @@ export function formerPrices(product: Priced & Former, book: Book): { typed_pric
   const { purchase_prices: known = [], price_origins = [], typed_prices } = product
   const gone = { purchase_prices: undefined, price_origins: undefined }
   if (typed_prices.length) return { ...gone, typed_prices }
-  const units = unitsOf(product as unknown as Product)
+  const units = sizesOf(product)
   const order = (a: Typed[number], b: Typed[number]) => a.day.localeCompare(b.day) || a.said - b.said
   const said = book.whole
     .ask<Price>(`select * from ${ofProduct('@id')} and shown = 1 and record <> @id`, { id: product.id })
@@ -171,8 +180,9 @@ export function formerPrices(product: Priced & Former, book: Book): { typed_pric
     const price = Number(product[fieldOf(place)]) || 0
     const own = typed.filter((each) => each.ratio === ratio && !each.until)
     const last = [...own, ...others(ratio)].toSorted(order).at(-1)
-    // What was last bought in boxes costs its pieces what the box does.
-    if ((last?.price ?? 0) === price || (last && last.ratio > ratio)) continue
+    // What was last bought in boxes costs its pieces what the box does, unless they were priced that day, too.
+    const isPriced = own.some(({ day, price: typed }) => day && day === last?.day && typed === price)
+    if ((last?.price ?? 0) === price || (last && last.ratio > ratio && !isPriced)) continue
     typed.push({ day: last?.day ?? '', until: '', said: (last?.said ?? 0) + 1, ratio, price })
   }
   return { ...gone, typed_prices: typed.filter(({ price }) => price) }

@@ -1,17 +1,22 @@
 import { type Book, path, round } from '../../books'
-import { ofProduct } from './prices'
+import { ofProduct, priceMode } from './prices'
 import { type Product, product } from './products'
 
 // What goods cost, and are worth: one answer for whoever asks, as SQL for reports and as a number for everybody else.
 
-/** Whose prices count: of all, or of those which the company wants its products to show. */
-type Whose = '' | 'and shown = 1'
+/** Whose prices count: all, those which the company wants its products to show, or what was paid before what was typed. */
+type Whose = 'all' | 'shown' | 'paid'
+/** What sales and reports go by. Where purchases aren't to set prices, a typed one is no cost once something was paid. */
+export const costsIn = (book: Book): Whose => (priceMode(book) === 2 ? 'paid' : 'all')
 
 /** What was said of an item by a day, or else what was said first after it. */
-const saidOn = (item: string, day: string, whose: Whose) => `coalesce(
-  (select each from ${ofProduct(item)} and each is not null and day <= ${day} and until > ${day} ${whose}
-   order by day desc, said desc, ratio limit 1),
-  (select each from ${ofProduct(item)} and each is not null and day > ${day} ${whose} order by day, said, ratio limit 1))`
+function saidOn(item: string, day: string, whose: Whose): string {
+  const each = `select each from ${ofProduct(item)} and each is not null ${whose === 'shown' ? 'and shown = 1' : ''}`
+  const latest = (more = '') =>
+    `(${each} ${more} and day <= ${day} and until > ${day} order by day desc, said desc, ratio limit 1)`
+  const paid = whose === 'paid' ? `${latest('and record <> product')},` : ''
+  return `coalesce(${paid} ${latest()}, (${each} and day > ${day} order by day, said, ratio limit 1))`
+}
 const part = (name: 'product_id' | 'quantity' | 'ratio') =>
   `line.value ->> ${path(product, 'assemble_list', name)}`
 
@@ -22,7 +27,7 @@ const part = (name: 'product_id' | 'quantity' | 'ratio') =>
 export const priceOn = (
   item: string,
   day: string,
-  whose: Whose = '',
+  whose: Whose = 'all',
 ) => `coalesce(${saidOn(item, day, whose)}, (
   with recursive parts (item, needed, level) as (
     select ${item}, 1.0, 0
@@ -34,20 +39,21 @@ export const priceOn = (
   select sum(needed * ${saidOn('parts.item', day, whose)}) from parts), 0)`
 
 const today = (book: Book) => book.actor.now.slice(0, 10)
-const asked = `select ${priceOn('@id', '@day')} as price`
+const asked = (whose: Whose) => `select ${priceOn('@id', '@day', whose)} as price`
+const questions = { all: asked('all'), shown: asked('shown'), paid: asked('paid') }
 /** The same as a number: today's, or that of another day. */
 export const priceOf = (book: Book, id: number, day = today(book)): number =>
-  book.whole.ask<{ price: number }>(asked, { id, day })[0]!.price
+  book.whole.ask<{ price: number }>(questions[costsIn(book)], { id, day })[0]!.price
 
-const shown = `select ${priceOn('@id', '@day', 'and shown = 1')} as price`
 /** A product as it is shown: one without a price of its own costs what its parts do. */
 export function valued<Shown extends Pick<Product, 'id' | 'purchase_price'>>(
   book: Book,
   found: Shown,
 ): Shown {
-  if (found.purchase_price !== '') return found
-  const [{ price }] = book.whole.ask<{ price: number }>(shown, { id: found.id, day: today(book) }) as [
-    { price: number },
-  ]
+  if (Number(found.purchase_price)) return found
+  const [{ price }] = book.whole.ask<{ price: number }>(questions.shown, {
+    id: found.id,
+    day: today(book),
+  }) as [{ price: number }]
   return { ...found, purchase_price: round(price, 8) || '' }
 }

@@ -21,7 +21,8 @@ import {
 } from '../../books'
 import { counterparty } from '../basics/counterparties'
 import { type Document, dealt, sales } from '../deals/documents'
-import type { Bill } from '../money/bills'
+import { type Bill, income } from '../money/bills'
+import { receivable } from '../money/debts'
 import { memberOf, pointsRules } from './members'
 
 // What members hold: money that they have paid in, and points. Each entry is a record; what has been spent since can't be
@@ -246,6 +247,16 @@ function shareOf(book: Book, back: Document) {
   return (of: number) => round(part(of, before + ofOrder(back)) - part(of, before))
 }
 
+/** What the points of an older order have paid: all that neither money, nor a debt, nor the member's balance stands for. */
+function unpaidOtherwise(book: Book, order: Document): number {
+  const paid = [
+    ...book.whole.owned(order, income).map(({ money }) => money),
+    ...book.whole.owned(order, receivable).map(({ amount }) => amount),
+    ...book.whole.owned(order, memberBalance).map(({ amount }) => -amount),
+  ]
+  return Math.max(0, round(paid.reduce((left, each) => left - each, order.total_amount)))
+}
+
 /** How many of the points that its order was paid with come back with a return, and what they paid. */
 export function pointsIn(book: Book, back: Document): { points: number; worth: number } {
   const order = back.relation_id ? book.whole.find(sales, back.relation_id) : undefined
@@ -253,7 +264,7 @@ export function pointsIn(book: Book, back: Document): { points: number; worth: n
     order && book.owned(order, memberCredit).find(({ flow_type }) => flow_type === creditFlows.spent)
   if (!spent) return { points: 0, worth: 0 }
   const share = shareOf(book, back)
-  const worth = spent.worth || round(-spent.integral * pointsRules(book).one_integral_to_yuan)
+  const worth = spent.worth || unpaidOtherwise(book, order!)
   return { points: share(-spent.integral), worth: share(worth) }
 }
 

@@ -116,7 +116,8 @@ const alone = (debts: 'receivable' | 'payable') => (bill: Bill, copying: Copying
   is_petty_cash_offset: 0,
   bad_amount: 0,
   settled_list: settledSince(bill, debts, copying),
-  petty_cash_list: fromPettyCash(bill) ? [{ employee_id: 0, money: fromPettyCash(bill) }] : [],
+  petty_cash_list:
+    bill.paytype_id > 0 && fromPettyCash(bill) ? [{ employee_id: 0, money: fromPettyCash(bill) }] : [],
   paytype_id: Math.max(bill.paytype_id, 0),
 })
 

@@ -146,6 +146,18 @@ test('what was paid with points comes back as points, by the part that comes bac
   expect(holds()).toEqual([100, 500])
 })
 
+test('points of an older order have paid what nothing else has, whatever they are worth by now', () => {
+  const { db, member, order, settle, sale, line } = openCashier()
+  const salesId = order(10)
+  settle(salesId, { offset_balance: 20, offset_integral: 300, amount: 40 })
+  db.exec("update records set fields = json_remove(fields, '$.worth') where kind = 'memberCredit'")
+  member('SaveMemberSetting', { is_deduct_integral: 1, one_yuan_to_integral: 1, one_integral_to_yuan: 0.05 })
+  const [{ id: refund_product_id }] = sale(salesId).product_list
+  const product_data = [line(10, { refund_product_id })]
+  const back = order(0, { op_type: 2, relation_id: salesId, product_data })
+  expect(sale(back)).toMatchObject({ refund_integral: 300, refund_integral_money: '30.00' })
+})
+
 test('further goods that come back with an order take no share of its points', () => {
   const { order, settle, holds, sale, line } = openCashier()
   const salesId = order(10)

@@ -1,8 +1,9 @@
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
-import { type Kind, type Request, refuse, round, yuan } from '../../books'
+import { type Book, type Kind, type Request, refuse, round, yuan } from '../../books'
 import { linesIn, unitOf } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
 import { asTexts, masked, unitPrices } from '../../records/goods/shown'
+import { valued } from '../../records/goods/worth'
 import { taskCost, eachOf } from '../../records/making/costs'
 import {
   type TaskMove,
@@ -52,7 +53,7 @@ function keepLines(
   }
 }
 
-type PricedLine = Record<'purchase_price' | 'quantity', number | string>
+type PricedLine = Record<'purchase_price' | 'quantity' | 'product_id', number | string>
 
 /** What all the material of a plan costs. */
 const planned = (materials: PricedLine[]) =>
@@ -60,11 +61,13 @@ const planned = (materials: PricedLine[]) =>
 
 /**
  * The products of a plan. The only one costs what it is made of, until somebody prices it: the price that it `had` by the
- * plan so far is no such one.
+ * plan so far is no such one, nor is what the parts of a product cost that has no price of its own.
  */
-function priced(products: PricedLine[], materials: PricedLine[], had: number): PricedLine[] {
-  const [{ purchase_price }] = products as [PricedLine]
-  if (Number(purchase_price) && Number(purchase_price) !== had) return products
+function priced(book: Book, products: PricedLine[], materials: PricedLine[], had: number): PricedLine[] {
+  const [{ purchase_price, product_id }] = products as [PricedLine]
+  const made = book.whole.get(product, product_id, true)
+  const ofParts = Number(made.purchase_price) ? 0 : Number(valued(book, made).purchase_price)
+  if (Number(purchase_price) && ![had, ofParts].includes(Number(purchase_price))) return products
   const price = eachOf(planned(materials) || 0, products)
   return price
     ? products.map((line) => ({ ...line, purchase_price: price, amount: price * Number(line.quantity) }))
@@ -82,7 +85,7 @@ function save(fields: Request, context: Context) {
   const had = old ? eachOf(planned(book.owned(old, taskMaterial)), book.owned(old, quickProduct)) : 0
   const saved = saveTask(quickTask, fields, context) as QuickTask
   keepLines(book, saved, taskMaterial, materials)
-  keepLines(book, saved, quickProduct, priced(products, materials, had))
+  keepLines(book, saved, quickProduct, priced(book, products, materials, had))
   return { id: saved.id }
 }
 

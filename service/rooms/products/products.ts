@@ -29,7 +29,8 @@ function save(fields: Request, { book }: Context, more: object) {
     renamed_units: undefined,
     typed_prices: undefined,
     // What its parts cost is no price of its own.
-    ...(old?.purchase_price === '' &&
+    ...(old &&
+      !Number(old.purchase_price) &&
       Number(fields.purchase_price) === valued(book, old).purchase_price && { purchase_price: undefined }),
   }
   const given = { ...fields, ...unsaid, opening: openings(fields, old), ...more }

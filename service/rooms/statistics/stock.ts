@@ -1,10 +1,10 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { type Request, yuan } from '../../books'
+import { type Book, type Request, yuan } from '../../books'
 import { withBelow } from '../../records/goods/categoryTree'
 import { product } from '../../records/goods/products'
 import { priced } from '../../records/goods/shown'
 import { stockFlows } from '../../records/goods/stock'
-import { priceOn } from '../../records/goods/worth'
+import { costsIn, priceOn } from '../../records/goods/worth'
 import { pageOf } from './sums'
 
 // What has come into stock, and what has left it, product by product. Goods count at the price that their document gives,
@@ -15,7 +15,8 @@ const within = [stockFlows.transferIn, stockFlows.transferOut].join()
 
 // Orders and tasks tell in the ledger what they ask for the goods, and opening stock what it has cost. What else moves them,
 // such as a stock take, gives no price: they are worth what they cost on that day.
-const price = `case when move.kind in ('stockStep', 'taskMove') then 0 else ${priceOn('goods.id', "iif(move.kind = 'product', '', moved.day)")} end`
+const priceIn = (book: Book) => `case when move.kind in ('stockStep', 'taskMove') then 0
+  else ${priceOn('goods.id', "iif(move.kind = 'product', '', moved.day)", costsIn(book))} end`
 
 function movedGoods(sign: 1 | -1, fields: Request, context: Context) {
   const { book } = context
@@ -36,7 +37,7 @@ function movedGoods(sign: 1 | -1, fields: Request, context: Context) {
        select item, total(${sign} * quantity) as quantity, total(${sign} * amount) as worth
          ${moved} and amount <> 0 group by item
        union all
-       select item, quantity, round(quantity * ${price} / 10000)
+       select item, quantity, round(quantity * ${priceIn(book)} / 10000)
          from (select item, record, date as day, total(${sign} * quantity) as quantity
              ${moved} and amount = 0 group by item, record) moved
            cross join main.records goods on goods.id = item

@@ -290,12 +290,12 @@ function remark(context: Context, fields: Request) {
   if (document.order_status === dealt.closed && date && date !== document.date)
     respectSeals(book.whole, side.kind, document)
   const added = attachments.gather!(fields) as Document['attach_list'] | undefined
-  // What selling has brought to the one goes to the other. Returns take it from whom their sale has given it to.
+  // What selling has brought to the one goes to the other, or what a return has taken back.
   const sold = (line: DocumentLine) =>
     line.sales_employee_id === document.employee_id
       ? { ...line, sales_employee_id: seller?.id ?? 0, sales_employee_name: seller?.real_name ?? '' }
       : line
-  const isSale = side.name === 'sales' && document.op_type === 1
+  const isSale = side.name === 'sales'
   const changed = book.change(side.kind, document.id, {
     ...(isSale && employee_id !== undefined && { product_list: document.product_list.map(sold) }),
     date,
@@ -306,7 +306,8 @@ function remark(context: Context, fields: Request) {
     remark_print,
     ...(added && { attach_list: [...document.attach_list, ...added] }),
   })
-  if (side.name === 'sales' && document.order_status === dealt.closed)
+  const hasMoved = changed.date !== document.date || changed.employee_id !== document.employee_id
+  if (hasMoved && isSale && document.order_status === dealt.closed)
     keepCommissions(book, changed, { number: document.order_no, returned: document.op_type === 2 })
   log(book, `修改${side.kind.titles![opTypeOf(document)]}备注`, document.order_no)
 }

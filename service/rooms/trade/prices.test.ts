@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { Book, balance } from '../../books'
+import { Book, balance, clearBook } from '../../books'
 import { dice } from '../../books/agreement.testing'
 import { product } from '../../records/goods/products'
 import { tradeSides } from '../../records/deals/sides'
@@ -124,4 +124,31 @@ test('an emptied price takes back what was typed: the latest other one holds, an
   stock('RevokePurchase', { purchaseId: bought })
   expect(costs()).toEqual(['', 6])
   expect(priceOf(book, pot)).toBe(0)
+})
+
+test('where purchases are not to set prices, sales cost what was last paid, whatever is typed since', () => {
+  const { buy, pay, sell, receive, stock, book, pot, line } = openShop({ purchased_sync_price: 2 })
+  const cost = () => {
+    const salesId = sell(1)
+    receive(salesId, 10)
+    return stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo.purchase_price
+  }
+  expect(cost()).toBe('6.00')
+  pay(buy(0, { date: '2026-03-12', product_data: [line(1, { purchase_price: 9 })] }), 0)
+  stock('SaveProduct', { productId: pot, purchase_price: 8 })
+  expect([book.get(product, pot).purchase_price, cost()]).toEqual([8, '9.00'])
+})
+
+test('two units of one size keep prices of their own, and goods theirs when their purchases are cleared away', () => {
+  const { buy, pay, stock, book, pot, typed, warehouse_id, line } = openShop()
+  const units = { is_multi_unit: 1, vice_unit1: '只', vice_unit_ratio1: 1, vice_unit_purchase_price1: 7 }
+  stock('SaveProduct', { productId: pot, ...units })
+  const opening = [{ warehouse_id, count: 5 }]
+  const unpriced = { product_name: '花土', unit: '袋', category_id: typed('producttype'), opening }
+  const soil = book.save(product, unpriced).id
+  pay(buy(0, { product_data: [line(1, { product_id: soil, unit: '袋', purchase_price: 8 })] }), 0)
+  clearBook(book, ['purchase'])
+  expect([pot, soil].map((id) => book.get(product, id).purchase_price)).toEqual([6, 8])
+  expect(book.get(product, pot).vice_unit_purchase_price1).toBe(7)
+  expect(priceOf(book, soil)).toBe(8)
 })

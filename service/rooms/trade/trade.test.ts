@@ -16,6 +16,8 @@ import { project } from '../../records/basics/projects'
 import { product } from '../../records/goods/products'
 import { employee } from '../../records/basics/staff'
 import { deliver } from '../../records/deals/delivery'
+import { commission } from '../../records/deals/commission'
+import { sales } from '../../records/deals/documents'
 import { tradeSides } from '../../records/deals/sides'
 import { pettyCash } from '../../records/money/loans'
 import type { Reply } from '../../testing'
@@ -653,4 +655,31 @@ test('a deal that is made again goes by corrected rates, its returns by what it 
   })
   close(back)
   expect(sale(back).product_list).toMatchObject([{ purchase_price: 5, sales_commission_amount: 3 }])
+})
+
+test('a sale that was taken back keeps whom it owes something, and for which project', () => {
+  const shop = openShop()
+  const { sell, receive, book, stock } = shop
+  const employee_id = book.save(employee, { real_name: '江晚' }).id
+  const project_id = book.save(project, { project_name: '阳台' }).id
+  const salesId = sell(4)
+  receive(salesId, 40)
+  const given = { id: 0, employee_id, project_id, amount: 7, date: '2026-03-10', category_name: '其他' }
+  stock('SaveSalesOtherCommission', { salesId, commission_data: [given] })
+  stock('RevokeSales', { salesId })
+  expect(() => book.remove(employee, employee_id)).toThrow('使用')
+  receive(salesId, 40)
+  expect(book.all(commission)).toMatchObject([{ employee_id, project_id, amount: 7 }])
+})
+
+test('a remark can be changed in a sealed month, also where the commission has another day', () => {
+  const { sell, receive, pot, book, stock } = openShop()
+  const employee_id = book.save(employee, { real_name: '江晚' }).id
+  book.patch(product, pot, { sales_commission_rate: 10 })
+  const salesId = sell(4, { employee_id })
+  receive(salesId, 40)
+  book.patch(sales, salesId, { date: '2026-03-09' }) // as the day of an order used to change
+  book.save(seal, { type: 1, date: '2026-03-13' })
+  stock('SaveRemark', { data_type: 1, data_id: salesId, date: '2026-03-09', employee_id, remark: '已送达' })
+  expect(book.get(sales, salesId).remark).toBe('已送达')
 })

@@ -82,6 +82,8 @@ export function useProductForm(side: ProductSide) {
   const more = ref(false)
 
   let serialAtFirst: string | number = 0
+  /** The price that the product has shown: of what is put together that may be what its parts cost. */
+  let priceAtFirst: unknown
   const opening = useOpeningStock(productId, () => form.is_serial_number)
 
   const record = useRecord({
@@ -96,6 +98,7 @@ export function useProductForm(side: ProductSide) {
       picked.employee_id = info.technical_erector_id || 0
       picked.employee_name = info.technical_erector_name || ''
       serialAtFirst = info.is_serial_number
+      priceAtFirst = info.purchase_price
       attached.value = splitAttachments(info.attach_list)
       parts?.set(
         (info.assemble_list ?? []).map(({ quantity, ...part }: GoodsLine) => ({
@@ -129,6 +132,8 @@ export function useProductForm(side: ProductSide) {
       ...joinAttachments(attached.value, { pictureIds: true }),
       ...custom.fields(),
       ...(parts && { product_data: parts.rows.map(toPart) }),
+      // What nobody has changed goes on following the parts, whatever these have come to cost meanwhile.
+      ...(parts && productId && form.purchase_price === priceAtFirst && { purchase_price: undefined }),
     }),
     flags: productId ? ['sync_goods', 'sync_goods_detail'] : ['sync_goods'],
     done: '成功',
