@@ -1,6 +1,7 @@
 import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
+import Database from 'better-sqlite3'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { Book, type Db, user } from '.'
 import { openFile } from './identity'
@@ -66,7 +67,7 @@ test('what a crash has left opens with all saves; a copy in its place is neither
   refused(lay('missing', undefined, saves), 'is missing')
 
   // At rest all is in the file itself: a copy takes its place without a word, and loses nothing.
-  vi.advanceTimersByTime(5000)
+  vi.advanceTimersByTime(70_000)
   expect(open(lay('whole', 'books.db'))).toEqual(['林青', '周禾'])
   expect(open(lay('whole copy', 'copy.db', saves))).toEqual(['林青'])
   expect(open(lay('gone', undefined, saves))).toEqual(['新'])
@@ -82,7 +83,30 @@ test('a service whose file was replaced leaves the new one alone', () => {
   enter(db, '周禾')
   renameSync(join(folder, 'copy.db'), file)
   const before = readFileSync(file)
-  expect(() => vi.advanceTimersByTime(5000)).toThrow('replaced')
+  expect(() => vi.advanceTimersByTime(70_000)).toThrow('replaced')
   expect(close).toThrow('replaced')
   expect(readFileSync(file)).toEqual(before)
+})
+
+test.each([
+  ['with larger pages', 'pragma page_size = 8192'],
+  ['compacted while they are served', ''],
+])('books that another program has written anew are served on: %s', (_, before) => {
+  serve().close()
+  const other = new Database(file)
+  other.exec('pragma journal_mode = delete')
+  if (before) other.exec(`${before}; vacuum`)
+  const { db } = serve()
+  enter(db, '周禾')
+  if (!before) {
+    db.exec('create table gone (one); insert into gone values (zeroblob(90000)); drop table gone')
+    other.exec('vacuum')
+  }
+  other.close()
+  for (const name of ['苏禾', '林禾']) {
+    vi.advanceTimersByTime(70_000)
+    enter(db, name)
+  }
+  vi.advanceTimersByTime(70_000)
+  expect(names(db)).toEqual(['林青', '周禾', '苏禾', '林禾'])
 })

@@ -7,16 +7,23 @@ import type { Db } from './database'
 // all has been brought in, what comes next begins with a new one, and names the one that stands in the file by then.
 
 const none = '0'.repeat(16)
-const [pageSize, headSize, frameHead] = [4096, 32, 24]
+const [headSize, frameHead] = [32, 24]
+const much = 4_000_000
 
 /** The sign on a page, and the one before it: the page holds nothing else, so that no text of a record passes for one. */
 function signsOn(page: Buffer): string[] | undefined {
   const [rows, begin] = [page.readUInt16BE(3), page.readUInt16BE(5)]
-  if (rows !== 1 || begin < pageSize - 50) return
-  return /sign:(\w{16}):(\w{16})$/.exec(page.toString('latin1', begin))?.slice(1)
+  // Other tools that have written the file anew may keep up to 255 bytes at the end of each page for themselves.
+  if (rows !== 1 || begin < page.length - 50 - 255) return
+  return /^.{5}sign:(\w{16}):(\w{16})/s.exec(page.toString('latin1', begin))?.slice(1)
 }
 
 function signIn(handle: number, page: number): string {
+  const head = Buffer.alloc(100)
+  readSync(handle, head, 0, 100, 0)
+  const size = head.readUInt16BE(16)
+  const pageSize = size === 1 ? 65536 : size // as SQLite writes it
+  if (pageSize < 512) return none
   const found = Buffer.alloc(pageSize)
   readSync(handle, found, 0, pageSize, (page - 1) * pageSize)
   return signsOn(found)?.[0] ?? none
@@ -24,7 +31,9 @@ function signIn(handle: number, page: number): string {
 
 /** The pages that were saved since all was last brought in; behind them may lie older ones. */
 function savedPages(saves: Buffer): { number: number; page: Buffer }[] {
-  const pages = []
+  const pages: { number: number; page: Buffer }[] = []
+  if (saves.length < headSize) return pages
+  const pageSize = saves.readUInt32BE(8)
   for (let at = headSize; at + frameHead + pageSize <= saves.length; at += frameHead + pageSize) {
     if (!saves.subarray(at + 8, at + 16).equals(saves.subarray(16, 24))) break
     const page = saves.subarray(at + frameHead, at + frameHead + pageSize)
@@ -52,25 +61,33 @@ export function restBeside(file: string): 'nothing' | 'no saves' | 'saves' {
 }
 
 /**
- * Brings in what is saved, every few seconds from now on, and gives what closes the books. A file that somebody has replaced
- * or taken away meanwhile is left alone: `replaced` ends the service as it is.
+ * Brings in what is saved, once nobody has saved for a minute or there is much of it, and gives what closes the books. Not
+ * sooner: a backup that copies the folder meanwhile would find half of it in the file, and the rest gone. A file that
+ * somebody has replaced or taken away is left alone: `replaced` ends the service as it is.
  */
 export function bringInSaves(db: Db, replaced: () => never): () => void {
   db.pragma('wal_autocheckpoint = 0')
   db.pragma('journal_size_limit = 0')
   db.exec(`create table if not exists last_saves (one integer primary key, sign text not null);
     insert or ignore into last_saves values (1, 'sign:${none}:${none}')`)
-  const place = db.prepare("select rootpage from sqlite_schema where name = 'last_saves'").pluck().get()
+  const placeNow = db.prepare("select rootpage from sqlite_schema where name = 'last_saves'").pluck()
   const read = db.prepare('select sign from last_saves').pluck()
   const write = db.prepare('update last_saves set sign = ? where sign = ?')
   const changes = db.prepare('select total_changes()').pluck()
   // It stays open: closing it would take the locks from the books.
   const handle = openSync(db.name, 'r')
+  let place = Number(placeNow.get())
   let done: unknown
+  let [last, quiet]: [unknown, number] = [0, 0]
 
   const isOurs = () => {
     const { ino } = statSync(db.name, { throwIfNoEntry: false }) ?? {}
-    return ino === fstatSync(handle).ino && String(read.get()).includes(signIn(handle, Number(place)))
+    if (ino !== fstatSync(handle).ino) return false
+    const signs = String(read.get())
+    // Another program may have compacted the books: the sign is elsewhere then, once that has been brought in.
+    const found = [place, Number(placeNow.get())].find((each) => signs.includes(signIn(handle, each)))
+    place = found ?? place
+    return found !== undefined
   }
   function bringIn() {
     const sign = String(read.get())
@@ -80,8 +97,18 @@ export function bringInSaves(db: Db, replaced: () => never): () => void {
     done = changes.get()
   }
   const look = () => {
-    if (!isOurs()) replaced()
-    if (changes.get() === done) return
+    let ours: boolean
+    try {
+      ours = isOurs()
+    } catch {
+      return // Such as a network drive that is away for a moment: the next look tells.
+    }
+    if (!ours) replaced()
+    const now = changes.get()
+    if (now === done) return
+    quiet = now === last ? quiet + 1 : 0
+    last = now
+    if (quiet < 12 && (statSync(`${db.name}-wal`, { throwIfNoEntry: false })?.size ?? 0) < much) return
     try {
       bringIn()
     } catch {

@@ -126,9 +126,15 @@ export interface Telling {
   besides?(reader: number, tellHim: () => void): void
 }
 
-/** Tells somebody of several records that wait for him. */
-export const askAtOnce = (book: Book, reader: number, count: number) =>
+/** Tells somebody of several records that wait for him, in the place of what he was told so before. */
+export function askAtOnce(book: Book, reader: number, count: number): void {
+  settleAtOnce(book, reader)
   notify(book, reader, { title: `${count}条单据${asks}`, text: ['请到“审批中心”处理'] })
+}
+function settleAtOnce(book: Book, reader_id: number): void {
+  for (const { id, title } of book.all(message, { where: { reader_id, about_id: 0, is_read: 0 } }))
+    if (title.endsWith(asks)) book.patch(message, id, { is_read: 1 })
+}
 
 /**
  * After a record was saved, decided or deleted: tells those who have to decide on it now, or else how it ended to its
@@ -155,6 +161,14 @@ export function tellOf(
   const isOpen = ({ reader_id, title }: (typeof unread)[number]) =>
     awaited && (!!had || reader_id !== user.id) && (may(approval, reader_id) || !title.includes(asks))
   for (const notice of unread) if (!isOpen(notice)) book.patch(message, notice.id, { is_read: 1 })
+  // So has whoever was told of several at once, when none of them waits for him any more.
+  for (const reader of had ?? [])
+    if (
+      !book.ask('select 1 from awaited where user_id = @reader and book = @book and now = 1 limit 1', {
+        reader,
+      }).length
+    )
+      settleAtOnce(book, reader)
   if (record.is_recyclebin || !approval) return
 
   if (awaited) {

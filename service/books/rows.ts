@@ -50,16 +50,26 @@ interface FormerApproval {
   revocation?: Step
   /** For whom it waited, and who had passed it since it was last saved: the oldest files tell that by the trail alone. */
   waiting: { user_id: number }[]
+  approvers: { user_id: number }[]
   agreed?: { user_id: number }[]
   passed?: Said['home']
   rejected?: Said['home']
 }
 /** What was said, as older files have it. */
-function formerlySaid({ steps, waiting, agreed, passed, rejected, revocation }: FormerApproval): Said {
+function formerlySaid({
+  steps,
+  waiting,
+  approvers,
+  agreed,
+  passed,
+  rejected,
+  revocation,
+}: FormerApproval): Said {
   const isAmong = (users: { user_id: number }[], { user_id }: Step) =>
     users.some((each) => each.user_id === user_id)
   const counts = (step: Step) =>
-    step.operate_command === '审核通过' && (agreed ? isAmong(agreed, step) : !isAmong(waiting, step))
+    step.operate_command === '审核通过' &&
+    (agreed ? isAmong(agreed, step) : isAmong(approvers, step) && !isAmong(waiting, step))
   const past = 1 + steps.findLastIndex((step) => !counts(step))
   return { steps, past, home: passed ?? rejected, revocation }
 }

@@ -1,9 +1,10 @@
 import { toast } from '@/shell/messages'
+import { restartAt } from '@/shell/pages'
 import { storage } from '@/shell/storage'
 import { loadForForms } from './companyRecords'
 import type { Flag } from '@/shared/flagNames'
 import { raise } from './flags'
-import { type SavedAccount, savedAccounts } from './savedAccounts'
+import { type SavedAccount, rememberAccount, savedAccounts } from './savedAccounts'
 import { ask } from './serviceClient'
 import { UserServiceUrl } from '@/shared/services'
 import { type SessionRecord, getGlobalUserInfo } from './session'
@@ -39,11 +40,21 @@ export function refreshSession(
   accountList: SavedAccount[] = savedAccounts(),
 ) {
   const open_saves = storage.get('open_saves')
+  const fingerprint_key = storage.get('fingerprint_key') // the phone's own: without it each fingerprint makes another one
   storage.clear()
-  for (const [key, value] of Object.entries({ UserInfo, accountList, open_saves }))
+  for (const [key, value] of Object.entries({ UserInfo, accountList, open_saves, fingerprint_key }))
     if (value && (!Array.isArray(value) || value.length)) storage.set(key, value)
   raise(...always, ...ways[way])
   if (UserInfo) void loadForForms()
+}
+
+/** Leaves for the form on which one more account signs in. The one that is left can be switched back to. */
+export function signInBeside() {
+  const session = getGlobalUserInfo()
+  if (session) rememberAccount(session, session.UserName, true)
+  refreshSession('out')
+  storage.set('account_is_save', 1)
+  restartAt('login', { is_save: 1 })
 }
 
 /** The saved accounts but for the signed-in one. */

@@ -13,7 +13,7 @@ export const UserService = {
   Login: open(({ loginName = '', password = '' }, { db, now }) => {
     const person = sessions.personByName(db, loginName, now)
     // An unknown name takes as long as a wrong password and reads the same.
-    const fits = sessions.passwordFits(db, person?.user.id ?? 0, password, loginName)
+    const fits = sessions.passwordFits(db, person?.user.id ?? 0, password, loginName.trim().toLowerCase())
     if (!person || !fits) refuse('账号或密码错误')
     sessions.needOpen(person)
     return { UserInfo: sessions.userInfo(person, sessions.openSession(db, person.user.id, now)) }

@@ -17,15 +17,17 @@ type Items = NonNullable<Scope['classes'][ScopeClass]>['items']
 
 /** A handler who is of the staff, too, is one to whoever ticks the name, and two to the bills: the tick holds for both. */
 function withNamesakes(book: Book, chosen: Items): Items {
-  const people = [
-    ...book
-      .all(category, { where: { category_type: 'sponsor' } })
-      .map(({ id, category_name }) => ({ data_id: id, data_name: category_name })),
-    ...book.all(employee).map(({ id, real_name }) => ({ data_id: id, data_name: real_name })),
-  ]
+  const handlers = book
+    .all(category, { where: { category_type: 'sponsor' } })
+    .map(({ id, category_name }) => ({ data_id: id, data_name: category_name }))
+  const staff = book.all(employee).map(({ id, real_name }) => ({ data_id: id, data_name: real_name }))
   const ids = new Set(chosen.map(({ data_id }) => data_id))
-  const names = new Set(people.filter(({ data_id }) => ids.has(data_id)).map(({ data_name }) => data_name))
-  return [...chosen, ...people.filter(({ data_id, data_name }) => names.has(data_name) && !ids.has(data_id))]
+  // Two of the staff who share a name stay two.
+  const joined = (others: Items, own: Items) => {
+    const names = new Set(own.filter(({ data_id }) => ids.has(data_id)).map(({ data_name }) => data_name))
+    return others.filter(({ data_id, data_name }) => names.has(data_name) && !ids.has(data_id))
+  }
+  return [...chosen, ...joined(handlers, staff), ...joined(staff, handlers)]
 }
 
 export const UserService = {

@@ -320,3 +320,22 @@ test('nobody reaches what is hidden from him by writing its id otherwise', () =>
       '不存在',
     )
 })
+
+test('taking off the last approver of what has no department leaves that to the administrator', () => {
+  const { book, as } = company
+  const { id } = as(grant(['income_list'], ['show']))
+  const { id: setting } = book.only(auditSetting, { workflow_type: 1, module_id: 0 })
+  const user_list = [{ user_id: id, user_name: '', audit_user_group_id: 0 }]
+  const [item_id = 0] = book.ids(department, { order: 'id' })
+  const dept_audit_user_list = [{ item_id, user_list }]
+  book.save(
+    auditSetting,
+    { audit_mode: 2, audit_type: 1, audit_user_list: user_list, dept_audit_user_list },
+    setting,
+  )
+  const shown = ask('UserService.GetAuditList', { currentUserId: id }).audit_list[0]
+  for (const is_checked of [0, 1]) {
+    ask('UserService.SaveUser_Step4', { id, audit_list: [{ ...shown, is_checked }] })
+    expect(book.save(income, { money: 5, date: '2026-03-15' }).audit_status).toBe(1)
+  }
+})

@@ -202,7 +202,7 @@ export const UserService = {
         refuse('没有这种审核类型')
       const checked = Number(is_checked) === 1
       if (checked === (tickFor(book, kind, account.id).is_checked === 1)) continue
-      setApprover(book, kind.approval, account, checked, item_ids)
+      setApprover({ book, company }, kind.approval, account, checked, item_ids)
       changed = true
     }
     if (changed) releaseGone(book)
@@ -285,16 +285,22 @@ function tickFor(book: Book, { approval, title }: Kind, user: number) {
   }
 }
 
+const approverOf = (account: User) => ({
+  user_id: account.id,
+  user_name: nameOf(account),
+  audit_user_group_id: 0,
+})
+
 /** Where approvers are set apart, a new one joins those of the departments or projects that are named. */
 function setApprover(
-  book: Book,
+  { book, company }: Pick<Context, 'book' | 'company'>,
   workflow_type: number,
   account: User,
   checked: boolean,
   item_ids?: number[],
 ) {
   const setting = book.only(auditSetting, { workflow_type, module_id: 0 })
-  const approver = { user_id: account.id, user_name: nameOf(account), audit_user_group_id: 0 }
+  const approver = approverOf(account)
   const change = <L extends { user_id: number }[]>(users: L): L => {
     const rest = users.filter(({ user_id }) => user_id !== account.id)
     return (checked ? [...rest, approver] : rest) as L
@@ -306,6 +312,8 @@ function setApprover(
   const places = placesIn(book, list, setting[list]).map((place) =>
     !checked || meant.has(place.item_id) ? { ...place, user_list: change(place.user_list) } : place,
   )
-  const everywhere = checked ? setting.audit_user_list : change(setting.audit_user_list)
+  // Who is taken off decides on nothing any more, nor on what has no department. Nobody has said that this stands by itself.
+  const left = checked ? setting.audit_user_list : change(setting.audit_user_list)
+  const everywhere = left.length || !setting.audit_user_list.length ? left : [approverOf(founderOf(company))]
   return book.save(auditSetting, { [list]: places, audit_user_list: everywhere }, setting.id)
 }
