@@ -18,6 +18,8 @@ export interface Field<T> {
   lines?: boolean
   /** An amount of money: it leaves as a text with two decimals. */
   money?: boolean
+  /** What one of something costs: as much of a secret as an amount. */
+  price?: boolean
   /** The records that it may name. */
   names?: Naming
   /** Not kept in the record but read from a ledger: what it says of the record's own item. */
@@ -46,8 +48,13 @@ export interface Naming {
 
 export type Shape = Record<string, Field<any>>
 export type Values<S extends Shape> = { [K in keyof S]: S[K] extends Field<infer T> ? T : never }
-/** Values as they are, or still as the texts of a request. Names that the shape lacks are passed over. */
-export type Input<S extends Shape> = { [K in keyof S]?: Values<S>[K] | string }
+/**
+ * Values as they are, or still as the texts of a request. Names that the shape lacks are passed over, and what a row lacks
+ * is empty.
+ */
+export type Input<S extends Shape> = { [K in keyof S]?: Given<Values<S>[K]> }
+type Given<Value> =
+  string | (Value extends (infer Row extends object)[] ? { [K in keyof Row]?: Given<Row[K]> }[] : Value)
 
 /** Sums of what is larger would no longer be right to the cent. */
 const largest = 1e12
@@ -120,7 +127,7 @@ export const place: Field<number> = {
 }
 export const rate = number(8)
 export const quantity = number(6)
-export const price = number(8)
+export const price: Field<number> = { ...number(8), price: true }
 
 /** A figure that may be left open, which isn't 0. */
 export const optional = (field: Field<number>): Field<number | ''> => ({
@@ -267,6 +274,12 @@ export function written<T extends object>(shape: Shape, record: T): { [K in keyo
 /** A field whose name follows from the case: `{ [side.date]: date }`, of which the compiler would forget the name. */
 export const named = <Name extends string, Value>(name: Name, value: Value) =>
   ({ [name]: value }) as Record<Name, Value>
+
+/** The fields of a shape, and of its rows, that tell money. */
+export const moneyIn = (shape: Shape): string[] =>
+  Object.entries(shape).flatMap(([name, field]) =>
+    field.shape ? moneyIn(field.shape) : field.money || field.price ? [name] : [],
+  )
 
 /** The fields of a record that it has in common with a shape. */
 /** A record without some of its fields. */

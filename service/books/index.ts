@@ -18,6 +18,7 @@ export {
   listOf,
   longText,
   money,
+  moneyIn,
   named,
   omit,
   optional,

@@ -186,7 +186,7 @@ test('what approvers have passed changes only with their word', () => {
   const apart = { workflow_type: 961, audit_mode: 2, audit_type: 2 }
   const { id: setting } = book.save(auditSetting, {
     ...apart,
-    project_audit_user_list: [{ item_id: shop, user_list }] as never,
+    project_audit_user_list: [{ item_id: shop, user_list }],
   })
   const mine = by(clerk)
   const { id } = mine.save(bill, { date: '2026-03-01', money: 5, project_id: shop })

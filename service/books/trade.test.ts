@@ -161,7 +161,7 @@ test('nobody settles more of a debt than there is, and a settled one stays as it
 
 test('goods go below 0 only where the company allows it; bringing some back is always right', () => {
   const { id: product_id } = book.save(product, { product_name: '花盆', opening: 5.5 })
-  const sell = (count: number) => book.save(order, { lines: [{ product_id, count }] as never })
+  const sell = (count: number) => book.save(order, { lines: [{ product_id, count }] })
   expect(say(() => sell(5.6))).toBe('库存不足')
   new Book(db, 0, book.actor).patch(company, owner.id, { sales_minus: 1 })
   expect(say(() => sell(8))).toBe('')
@@ -192,7 +192,7 @@ test('what a record names has to be there, keeps its name up to date, and cannot
   expect(book.save(order, { payee_id: -1, payee_name: '散客' }).payee_name).toBe('散客')
   expect(say(() => book.save(product, { product_name: ' ' }))).toBe('名称不能为空')
 
-  const sold = book.save(order, { payee_id, lines: [{ product_id: pot, count: 1 }] as never })
+  const sold = book.save(order, { payee_id, lines: [{ product_id: pot, count: 1 }] })
   book.save(party, { party_name: '甲公司' }, payee_id)
   book.save(product, { product_name: '大花盆' }, pot)
   const names = book.get(order, sold.id)
@@ -225,7 +225,7 @@ test('what belongs to an order waits, stands, falls and comes back with it', () 
   book.save(auditSetting, { workflow_type: 951, audit_mode: 1, audit_user_list: user_list })
   const { id: payee_id } = book.save(party, { party_name: '甲' })
   const { id: product_id } = book.save(product, { product_name: '花盆', opening: 9 })
-  const sold = book.save(order, { lines: [{ product_id, count: 2 }] as never })
+  const sold = book.save(order, { lines: [{ product_id, count: 2 }] })
   const owe = (...debts: { id?: number; amount: number }[]) =>
     book
       .own(
@@ -321,7 +321,7 @@ test('a draft does nothing and asks nobody', () => {
   const user_list = [{ user_id: chief, user_name: '', audit_user_group_id: 0 }]
   book.save(auditSetting, { workflow_type: 951, audit_mode: 1, audit_user_list: user_list })
   const { id: product_id } = book.save(product, { product_name: '花盆' })
-  const drafted = book.save(order, { lines: [{ product_id, count: 2 }] as never }, 0, { draft: true })
+  const drafted = book.save(order, { lines: [{ product_id, count: 2 }] }, 0, { draft: true })
   expect([drafted.audit_status, balance(book, 'test.reserved').quantity]).toEqual([0, 0])
   expect(book.ask('select * from awaited')).toEqual([])
   expect(book.save(order, {}, drafted.id).audit_status).toBe(1)

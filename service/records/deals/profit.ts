@@ -44,7 +44,7 @@ interface Told {
  * The profit sheet of an order or contract. Goods that come back count the other way round; what is bought has earned
  * nothing by itself.
  */
-export function profitOf(book: Book, deal: Deal, { sells, returned = false, taxed, net }: Told) {
+export function dealProfit(book: Book, deal: Deal, { sells, returned = false, taxed, net }: Told) {
   const { product_list, total_amount, carriage = 0 } = deal
   const way = returned ? -1 : 1
   const add = (of: (line: Line) => number) =>

@@ -1,4 +1,4 @@
-import { type Book, omit, round, shown, statusText, yuan } from '../../books'
+import { type Book, kinds, moneyIn, omit, round, shown, statusText, yuan } from '../../books'
 import { waiting } from '../goods/steps'
 import { type Document, dealt, openOf, stockModes, wayOf } from './documents'
 import type { TradeSide } from './sides'
@@ -49,15 +49,27 @@ export function shownDocument({ kind }: TradeSide, document: Document) {
   }
 }
 
-/** What of a document and of its lines is money. */
-const figures = /amount|price|carriage|written_off|set_off|^tax$|_fee$/
+/** What a page tells of a deal's money besides what records hold. */
+const reckoned = [
+  'price_include_tax',
+  'amount_include_tax',
+  'refund_discount_amount',
+  'refund_carriage',
+  'refund_integral_money',
+]
+let figures: Set<string> | undefined
+/** Whether a field tells money, in a deal, in its lines or in what else belongs to it. */
+const isMoney = (name: string) =>
+  (figures ??= new Set([...reckoned, ...[...kinds.values()].flatMap(({ shape }) => moneyIn(shape))])).has(
+    name,
+  )
 
 /** A document, or a line of one, for those who may not see its money. */
 export const withoutMoney = <Shown extends object>(shown: Shown, instead = ''): Shown => ({
   ...shown,
   ...Object.fromEntries(
     Object.keys(shown)
-      .filter((name) => figures.test(name))
+      .filter(isMoney)
       .map((name) => [name, instead]),
   ),
 })

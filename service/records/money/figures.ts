@@ -236,7 +236,7 @@ export function figuresOf(book: Book, asked: Asked, project = 0): (project: numb
   return (id) => found.get(id) ?? none
 }
 
-export const profitOf = (figures: Figures) =>
+export const periodProfit = (figures: Figures) =>
   (Object.keys(signs) as Figure[]).reduce((sum, name) => sum + signs[name] * figures[name], 0)
 
 /** The records behind some figures of a project, newest first: those of the kinds that somebody may see. */

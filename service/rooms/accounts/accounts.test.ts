@@ -82,7 +82,7 @@ test('editing an account leaves its initial balance alone; its records take the 
   const { book, ask, add } = open()
   const id = add('现金', { balance: '100' })
   const parts = [{ paytype_id: id, paytype_name: '现金', money: id }]
-  const bill = book.save(income, { date: '2026-03-01', paytype_list: parts as never })
+  const bill = book.save(income, { date: '2026-03-01', paytype_list: parts })
   book.patch(account, id, { initial_balance: '250.00' })
   ask('SavePayType', {
     category_id: `${id}`,
@@ -110,7 +110,7 @@ test('an account goes only while no bill needs it', () => {
   })
   const waiting = book.save(income, {
     date: '2026-03-01',
-    paytype_list: [{ paytype_id: split, money: 5 }] as never,
+    paytype_list: [{ paytype_id: split, money: 5 }],
   })
   expect(waiting.audit_status).toBe(1)
 

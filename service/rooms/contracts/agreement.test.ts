@@ -32,7 +32,7 @@ function openContracts(seed: number) {
   const approved = book.save(department, { department_name: '市场部' }).id
   const wanted = [1, 2, 3].map(() => book.save(purchaseBill, { product_id: pot, quantity: 1 }).id)
   const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
-  const dept_audit_user_list = [{ item_id: approved, user_list }] as never
+  const dept_audit_user_list = [{ item_id: approved, user_list }]
   for (const { kind, contract, bills, debts } of sides)
     for (const { approval: workflow_type } of [kind, contract.kind, bills.kind, debts.kind])
       book.save(auditSetting, { workflow_type, audit_mode: 2, audit_type: 1, dept_audit_user_list })

@@ -43,7 +43,10 @@ function save({ book }: Context, { contractId, product_data, ...fields }: Reques
   const product_list = (linesIn(product_data ?? '') ?? []).map((each) => {
     const { bill_id, reckoned: _, ...line } = withoutReckoned(each)
     // A stored line keeps what it was made from, whatever the form says of that.
-    return { ...line, ...(Number(bill_id) > 0 && side === tradeSides.purchase && { bill_id }) }
+    return {
+      ...line,
+      ...(Number(bill_id) > 0 && side === tradeSides.purchase && { bill_id: Number(bill_id) }),
+    }
   })
   // Whoever was told other prices is to see how they have changed.
   const changes = old?.quote_status ? priceChanges(book, old, product_list, 'sale_price') : undefined
@@ -54,7 +57,7 @@ function save({ book }: Context, { contractId, product_data, ...fields }: Reques
       ...fields,
       ...notAsked,
       contract_no: old?.contract_no ?? book.nextNumber('HT'),
-      product_list: product_list as never,
+      product_list,
       quoted_price_list: changes,
       quote_status: isNew ? 2 : undefined,
     },

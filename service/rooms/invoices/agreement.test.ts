@@ -33,7 +33,7 @@ function openInvoices(seed: number) {
         workflow_type,
         audit_mode: 2,
         audit_type: 1,
-        dept_audit_user_list: [{ item_id: approved, user_list }] as never,
+        dept_audit_user_list: [{ item_id: approved, user_list }],
       })
   const invoiceType = book.first(category, { category_type: 'invoicetype' })!.id
 

@@ -137,7 +137,7 @@ export const MemberService = {
         valid_days,
         remark,
         attach_list: product.shape.attach_list.gather!(fields) as Product['attach_list'] | undefined,
-        assemble_list: assemble_list as never,
+        assemble_list,
         ...(!old && filed(book)),
       },
       old?.id,
@@ -178,7 +178,7 @@ export const MemberService = {
       line_id: line.sub_product_id,
       quantity: line.consume_quantity,
     }))
-    return { id: book.save(packageUse, { ...fields, product_list: product_list as never }).id }
+    return { id: book.save(packageUse, { ...fields, product_list }).id }
   }),
 
   GetPackageConsumeList: needs(['package_list.show', 'consume_list.show'], (fields, { book }) => {

@@ -200,6 +200,6 @@ export function demo({ administrator, day, on }: Demo): void {
       part('水彩画笔', '圆头 6支'),
       part('水彩纸', '300g 8开 20张'),
       part('礼品袋', '中号'),
-    ] as never,
+    ],
   })
 }

@@ -26,7 +26,7 @@ import {
 import type { Contract } from '../../records/deals/contracts'
 import { type Document, dealt, sales } from '../../records/deals/documents'
 import { netAmounts } from '../../records/goods/amounts'
-import { changesProfit, profitOf, seesProfit } from '../../records/deals/profit'
+import { changesProfit, dealProfit, seesProfit } from '../../records/deals/profit'
 import { type LinkType, countedTwice, linkKinds, profitLinksOf } from '../../records/deals/profitLinks'
 import { sideOfContract } from '../../records/deals/shownContract'
 import { moneyModule, tradeSides } from '../../records/deals/sides'
@@ -127,7 +127,7 @@ function sheet(deal: Deal, context: Context, module: ModuleKey) {
     cost: sells ? line.cost : line.cost || line.sale_price,
   }))
   return {
-    ...profitOf(
+    ...dealProfit(
       context.book,
       { ...record, product_list },
       { sells, returned, net, taxed: isTaxed(deal, context) },

@@ -13,7 +13,7 @@ import {
 import { answered, checkAnswers } from '../../records/basics/answers'
 import { type Project, project } from '../../records/basics/projects'
 import { keepShop, shopsOf } from '../../records/members/shops'
-import { type Figures, figuresOf, profitOf } from '../../records/money/figures'
+import { type Figures, figuresOf, periodProfit } from '../../records/money/figures'
 import type { Figure, View } from '../../records/money/terms'
 
 const noDate = '1900-01-01'
@@ -28,7 +28,7 @@ export const viewOf = ({ settings }: Context, asked?: string): View =>
 export const countsInOut = ({ settings }: Context) => settings.project_include_inoutbound === 1
 
 const sums = (figures: Figures) => ({
-  profit_sum: yuan(profitOf(figures)),
+  profit_sum: yuan(periodProfit(figures)),
   income_sum: yuan(figures.total_income + figures.total_inbound),
   expenditure_sum: yuan(figures.total_expense + figures.total_outbound + figures.total_charge_amount),
 })

@@ -60,7 +60,7 @@ function openDeals(seed: number) {
       workflow_type,
       audit_mode: 2,
       audit_type: 1,
-      dept_audit_user_list: [{ item_id: approved, user_list }] as never,
+      dept_audit_user_list: [{ item_id: approved, user_list }],
     })
 
   /** What was made, by kind: [Receivable, 17], [Income, 18] … */

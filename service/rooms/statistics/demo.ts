@@ -48,7 +48,7 @@ export const demo: Part = ({ day, on }) => {
   on(day(4)).save(income, {
     date: day(4),
     money: 3600,
-    paytype_list: [part(cash, '销售收入', 1200), part(bank, '服务收入', 2400)] as never,
+    paytype_list: [part(cash, '销售收入', 1200), part(bank, '服务收入', 2400)],
     payee_id: party('蓝湾健身'),
     sponsor_id: handler,
     detail: '开业布置,货款付现金,服务费转账',

@@ -7,7 +7,7 @@ import {
   type Figures,
   type Grouping,
   figuresBy,
-  profitOf,
+  periodProfit,
   sumsOf,
 } from '../../records/money/figures'
 import { type Figure, type Filed, filed, signs } from '../../records/money/terms'
@@ -89,7 +89,7 @@ function byCategory(fields: Request, { book }: Context) {
     (Object.keys(signs) as Figure[]).map((figure) => [figure, total(figure)]),
   ) as Figures
   return {
-    total_profit: yuan(profitOf(figures)),
+    total_profit: yuan(periodProfit(figures)),
     income_list: list('total_income'),
     total_income_amount: yuan(figures.total_income),
     expenditure_list: list('total_expense'),
@@ -132,7 +132,7 @@ function entriesBy(by: Grouping, without: string, fields: Request, book: Book): 
       const figures = Object.fromEntries(
         Object.entries(sums).map(([figure, sum]) => [figure, round(sum)]),
       ) as Figures
-      return { of, name: names.get(of) || without, figures, profit: round(profitOf(figures)) }
+      return { of, name: names.get(of) || without, figures, profit: round(periodProfit(figures)) }
     })
     .filter(({ figures }) => Object.values(figures).some(Boolean))
     .toSorted((a, b) => Number(!a.of) - Number(!b.of) || b.profit - a.profit || a.of - b.of)

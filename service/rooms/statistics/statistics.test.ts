@@ -34,7 +34,7 @@ test('of a bill over several accounts those parts count whose categories are ask
     paytype_list: [
       { paytype_id: cash, money: 60, category_id: sold, charge_amount: 0 },
       { paytype_id: bank, money: 40, category_id: served, charge_amount: 1 },
-    ] as never,
+    ],
     charge_amount: 1,
   })
   book.save(income, { date: day, money: 5, paytype_id: cash })
@@ -151,7 +151,7 @@ test('the flow of money has a row for each record, and counts what its settings 
     charge_amount: 0,
     category_id: 0,
   }))
-  book.save(income, { date: day, money: 100, paytype_list: parts as never })
+  book.save(income, { date: day, money: 100, paytype_list: parts })
   book.save(income, { date: day, money: -20, paytype_id: cash, detail: '退款' })
   book.save(expenditure, { date: day, money: 30, paytype_id: bank })
   book.save(transfer, { date: day, amount: 7, charge_amount: 1, paytype_id: cash, transfer_paytype_id: bank })

@@ -1,7 +1,6 @@
-import { type Book, balance } from '../../books'
+import { balance } from '../../books'
 import type { Demo } from '../../company'
 import { counterparty } from '../../records/basics/counterparties'
-import { measured } from '../../records/goods/goodsLines'
 import { product, unit, warehouse } from '../../records/goods/products'
 import { category } from '../../records/basics/categories'
 import { employee } from '../../records/basics/staff'
@@ -39,8 +38,13 @@ export function demo({ day, on }: Demo): void {
   })
   enterOpeningSerials(start, machine, { [`product_sn_${main}`]: numbers('EP', 6).join() })
 
-  const line = (book: Book, { id, unit, purchase_price }: typeof machine, quantity: number, more = {}) =>
-    measured(book, [{ product_id: id, unit, quantity, purchase_price, ...more } as never])[0]!
+  const line = ({ id, unit, purchase_price }: typeof machine, quantity: number, more = {}) => ({
+    product_id: id,
+    unit,
+    quantity,
+    purchase_price,
+    ...more,
+  })
 
   /** An other order, whose goods have moved at once unless they still wait. */
   function order(
@@ -58,7 +62,7 @@ export function demo({ day, on }: Demo): void {
       warehouse_id: main,
       employee_id: clerk,
       remark,
-      product_list: rows.map(([goods, quantity]) => line(book, goods, quantity)) as never,
+      product_list: rows.map(([goods, quantity]) => line(goods, quantity)),
     })
     if (waits) return
     const serials = saved.product_list.map(({ id }, index) => [id, rows[index]![2] ?? []])
@@ -82,7 +86,7 @@ export function demo({ day, on }: Demo): void {
       to_warehouse_id: to,
       employee_id: clerk,
       remark,
-      product_list: rows.map(([goods, quantity]) => line(book, goods, quantity)) as never,
+      product_list: rows.map(([goods, quantity]) => line(goods, quantity)),
     })
   }
   move(52, '门店补货', [
@@ -108,8 +112,8 @@ export function demo({ day, on }: Demo): void {
       is_posted,
       product_list: rows.map(([goods, differs]) => {
         const quantity = held(goods.id)
-        return line(book, goods, quantity, { actual_quantity: quantity + differs })
-      }) as never,
+        return line(goods, quantity, { actual_quantity: quantity + differs })
+      }),
     })
   }
   count(28, main, 1, [

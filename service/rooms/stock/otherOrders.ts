@@ -103,7 +103,7 @@ function list({ kind, ...side }: Side, fields: Request, context: Context) {
 }
 
 function save({ kind, id, move }: Side, { product_data, ...fields }: Request, { book, settings }: Context) {
-  const given = { ...fields, order_no: undefined, product_list: linesIn(product_data) as never }
+  const given = { ...fields, order_no: undefined, product_list: linesIn(product_data) }
   const saved = book.save(kind, given, fields[id])
   checkAnswers(book, kind, saved)
   // Unless the company wants a step of its own for that, goods move with the order.

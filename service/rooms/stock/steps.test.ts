@@ -48,7 +48,7 @@ const make = (warehouse_id: number, ...rows: [number, number, string?][]) =>
       product_id,
       quantity,
       unit,
-    })) as never,
+    })),
   })
 type Made = Stored<(typeof order)['shape']>
 const move = (how: Move, of: Made, ...serials: string[]) =>

@@ -53,7 +53,7 @@ export const StockService = {
   SaveCheck: needs(saving('stock_check', 'checkId'), ({ product_data, ...fields }, { book }) => ({
     id: book.save(
       stockTake,
-      { ...fields, is_posted: undefined, product_list: linesIn(product_data) as never },
+      { ...fields, is_posted: undefined, product_list: linesIn(product_data) },
       fields.checkId,
     ).id,
   })),
@@ -104,11 +104,7 @@ export const StockService = {
       const held = (party: number) =>
         new Map(goods.map((item) => [item, balance(book.whole, 'stock', { item, party }).quantity]))
       const before = held(Number(fields.warehouse_id ?? old?.warehouse_id))
-      const saved = book.save(
-        allocation,
-        { ...fields, product_list: product_list as never },
-        fields.allocationId,
-      )
+      const saved = book.save(allocation, { ...fields, product_list }, fields.allocationId)
       // What isn't there may be sold, if the company allows it, but nobody can carry it elsewhere.
       const left = held(saved.warehouse_id)
       const missing = saved.product_list.find(({ product_id }) => {

@@ -45,7 +45,7 @@ function openTrade(seed: number) {
   const employee_id = book.save(employee, { real_name: '周禾' }).id
   const approved = book.save(department, { department_name: '市场部' }).id
   const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
-  const dept_audit_user_list = [{ item_id: approved, user_list }] as never
+  const dept_audit_user_list = [{ item_id: approved, user_list }]
   for (const { kind } of sides)
     book.save(auditSetting, {
       workflow_type: kind.approval,

@@ -97,7 +97,7 @@ export function enterDocument({ book }: Pick<Context, 'book'>, side: TradeSide, 
     return {
       ...line,
       // A stored line keeps what it was made from, whatever the form says of that.
-      ...(Number(bill_id) > 0 && { bill_id }),
+      ...(Number(bill_id) > 0 && { bill_id: Number(bill_id) }),
       ...(from && { ...asTraded(from), refund_product_id: from.id }),
     }
   })
@@ -113,7 +113,7 @@ export function enterDocument({ book }: Pick<Context, 'book'>, side: TradeSide, 
       is_member_order,
       // The orders of one contract all answer as it does.
       ...(contract && { answers: sharedAnswers(fields, contract.id) }),
-      product_list: product_list as never,
+      product_list,
       ...decided,
       // What delivers a contract is dealt anew with every save.
       ...(old?.order_status === dealt.closed && { former_lines: formerLines(old) }),

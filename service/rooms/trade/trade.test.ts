@@ -532,6 +532,8 @@ test('who may not see the money of documents gets none, unless a form needs it',
     const told = [total_amount, SalesList[0].total_amount, salesInfo.total_amount]
     // The bill behind it is for who may open that.
     expect(salesInfo.income_list).toEqual([])
+    // Whatever else a page tells of money has to be hidden, too.
+    if (!operations.length) expect(JSON.stringify(salesInfo)).not.toMatch(/"-?(?!0\.00)\d+\.\d\d"/)
     return [...told, salesInfo.amount, line.sale_price, line.quantity]
   }
   expect(seen()).toEqual(['', '', '', '', '', 2])
