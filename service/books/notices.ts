@@ -179,7 +179,8 @@ export function tellOf(
     const news = waiting.filter(
       ({ user_id }) => may(approval, user_id) && !told.includes(user_id) && !had?.includes(user_id),
     )
-    const maker = news.length && peopleOf(book)?.find(({ id }) => id === record.user_id)?.name
+    const maker =
+      news.length && peopleOf(book, [record.user_id])?.find(({ id }) => id === record.user_id)?.name
     const ask = (user_id: number) => {
       const { subject, text } = gistFor(user_id)
       notify(book, user_id, {

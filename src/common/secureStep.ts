@@ -1,4 +1,5 @@
 import { UserServiceUrl } from '@/shared/services'
+import { fingerprint } from '@/shell/device/fingerprint'
 import { enter, openPage, usePage } from '@/shell/pages'
 import { same } from './numbers'
 import { type SavedAccount, savedAccounts } from './savedAccounts'
@@ -50,7 +51,6 @@ export function useSecureStep() {
 
 /** Why this device cannot ask for a fingerprint; '' when it can. */
 export async function fingerprintTrouble() {
-  const { fingerprint } = await import('@/shell/device/fingerprint')
   if (!(await fingerprint.supported())) return '此设备不支持指纹识别'
   if (!(await fingerprint.secured())) return '此设备未设置密码锁屏，无法使用指纹识别'
   if (!(await fingerprint.enrolled())) return '此设备未录入指纹，请到设置中开启'

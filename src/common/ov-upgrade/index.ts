@@ -33,11 +33,12 @@ export async function show(options?: UpgradeOptions) {
   if (shown || !options) return
   if (!options.url) return toast('请检查更新地址', 1500)
   shown = true
-  const { default: UpgradeDialog } = await import('./upgradeDialog.vue')
+  const code = await import('./upgradeDialog.vue').catch(() => undefined)
+  if (!code) return void (shown = false) // offered again at the next check
   const layer = document.createElement('div')
   document.querySelector('#app')!.append(layer)
   const given = Object.entries(options).filter(([, value]) => (value ?? '') !== '')
-  const dialog = createApp(UpgradeDialog, { ...Object.fromEntries(given), onClose: () => close() })
+  const dialog = createApp(code.default, { ...Object.fromEntries(given), onClose: () => close() })
   close = () => {
     dialog.unmount()
     layer.remove()
