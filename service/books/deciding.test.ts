@@ -203,3 +203,20 @@ test('whoever joins is told at once of what others know, and one by one of what 
   set({ audit_user_list: listed('z') })
   expect(titles('z')).toEqual(['账单待您审核', '账单待您审核'])
 })
+
+test('who is told at once again finds all that waits for him in the one notice that is left', () => {
+  const decide = (...who: Who[][]) =>
+    set({
+      audit_mode: 2,
+      audit_type: 1,
+      dept_audit_user_list: who.map((names, place) => ({ item_id: place + 1, user_list: listed(...names) })),
+    })
+  decide(['x'], ['x'])
+  for (const department_id of [1, 1, 1, 2, 2]) as('w').save(bill, { money: 1, department_id })
+  decide(['x', 'y'], ['x'])
+  decide(['x', 'y'], ['x', 'y'])
+  const unread = book.all(message, { where: { reader_id: ids.y, is_read: 0 } })
+  expect(unread.map(({ title }) => title)).toEqual(['5条单据待您审核'])
+  for (const id of book.ids(bill)) pass('x', id)
+  expect(book.total(message, { where: { reader_id: ids.y, is_read: 0 } }).count).toBe(0)
+})

@@ -141,7 +141,7 @@ export function releaseGone(book: Book): void {
     }
   })
   for (const [reader, [tellHim, ...more]] of rest)
-    if (more.length) askAtOnce(book.whole, reader, more.length + 1)
+    if (more.length) askAtOnce(book.whole, reader)
     else tellHim!()
 }
 

@@ -88,6 +88,20 @@ test('a service whose file was replaced leaves the new one alone', () => {
   expect(readFileSync(file)).toEqual(before)
 })
 
+test('whoever only reads holds up no saves', () => {
+  const { db } = serve()
+  enter(db, '周禾')
+  db.exec('create temp table seen (one)')
+  for (let look = 0; look < 20; look++) {
+    db.exec('insert into seen values (1)')
+    vi.advanceTimersByTime(5000)
+  }
+  copyFileSync(file, join(folder, 'copy.db'))
+  const copy = new Database(join(folder, 'copy.db'))
+  expect(names(copy)).toEqual(['林青', '周禾'])
+  copy.close()
+})
+
 test.each([
   ['with larger pages', 'pragma page_size = 8192'],
   ['compacted while they are served', ''],

@@ -73,12 +73,12 @@ export function bringInSaves(db: Db, replaced: () => never): () => void {
   const placeNow = db.prepare("select rootpage from sqlite_schema where name = 'last_saves'").pluck()
   const read = db.prepare('select sign from last_saves').pluck()
   const write = db.prepare('update last_saves set sign = ? where sign = ?')
-  const changes = db.prepare('select total_changes()').pluck()
+  /** It grows with every save until all is brought in, and with nothing else: reading changes tables of its own. */
+  const saved = () => statSync(`${db.name}-wal`, { throwIfNoEntry: false })?.size ?? 0
   // It stays open: closing it would take the locks from the books.
   const handle = openSync(db.name, 'r')
   let place = Number(placeNow.get())
-  let done: unknown
-  let [last, quiet]: [unknown, number] = [0, 0]
+  let [done, last, quiet] = [0, 0, 0]
 
   const isOurs = () => {
     const { ino } = statSync(db.name, { throwIfNoEntry: false }) ?? {}
@@ -94,7 +94,7 @@ export function bringInSaves(db: Db, replaced: () => never): () => void {
     const [{ busy, log, checkpointed }] = db.pragma('wal_checkpoint') as [Record<string, number>]
     if (busy || log !== checkpointed) return // another process needs them where they are
     write.run(`sign:${randomBytes(8).toString('hex')}:${sign.slice(5, 21)}`, sign)
-    done = changes.get()
+    done = saved()
   }
   const look = () => {
     let ours: boolean
@@ -104,11 +104,11 @@ export function bringInSaves(db: Db, replaced: () => never): () => void {
       return // Such as a network drive that is away for a moment: the next look tells.
     }
     if (!ours) replaced()
-    const now = changes.get()
+    const now = saved()
     if (now === done) return
     quiet = now === last ? quiet + 1 : 0
     last = now
-    if (quiet < 12 && (statSync(`${db.name}-wal`, { throwIfNoEntry: false })?.size ?? 0) < much) return
+    if (quiet < 12 && now < much) return
     try {
       bringIn()
     } catch {

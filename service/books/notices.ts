@@ -126,9 +126,13 @@ export interface Telling {
   besides?(reader: number, tellHim: () => void): void
 }
 
-/** Tells somebody of several records that wait for him, in the place of what he was told so before. */
-export function askAtOnce(book: Book, reader: number, count: number): void {
+/** Tells somebody of all records that wait for him, in the place of what he was told so before. */
+export function askAtOnce(book: Book, reader: number): void {
   settleAtOnce(book, reader)
+  const [{ count }] = book.ask<{ count: number }>(
+    'select count(*) as count from awaited where user_id = @reader and book = @book and now = 1',
+    { reader },
+  ) as [{ count: number }]
   notify(book, reader, { title: `${count}条单据${asks}`, text: ['请到“审批中心”处理'] })
 }
 function settleAtOnce(book: Book, reader_id: number): void {

@@ -123,10 +123,10 @@ function lastSaid(book: Book, id: number, ratio: number): number {
 }
 
 /**
- * Brings to a product what records have come to say of its units. Where these were `cleared` away, and nobody else says
- * anything, it goes on costing the same.
+ * Brings to a product what records have come to say of its units. Where these were cleared away, it goes on costing what
+ * they have said last, on the day of `cleared`.
  */
-export function showPrices(id: number, book: Book, cleared = false): void {
+export function showPrices(id: number, book: Book, cleared?: string): void {
   const kind = kinds.get('product')!
   const product = book.whole.find(kind, id, true) as Product | undefined
   if (!product) return
@@ -134,9 +134,10 @@ export function showPrices(id: number, book: Book, cleared = false): void {
   let kept = product.typed_prices
   for (const { ratio, place } of sizesOf(product)) {
     const [price, before] = [lastSaid(book, id, ratio), Number(product[fieldOf(place)]) || 0]
-    if (cleared && before && !price)
-      kept = withTyped(kept, { day: '', said: book.nextId(), ratio, price: before })
-    else if (price !== before) changed[fieldOf(place)] = price || ''
+    if (price === before) continue
+    if (cleared !== undefined && before)
+      kept = withTyped(kept, { day: cleared, said: book.nextId(), ratio, price: before })
+    else changed[fieldOf(place)] = price || ''
   }
   if (kept !== product.typed_prices) book.patch(kind, id, { typed_prices: kept }, { unsealed: true })
   if (Object.keys(changed).length) book.note(kind, id, changed)

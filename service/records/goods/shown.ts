@@ -1,6 +1,6 @@
 import { isPicture } from '../../../src/shared/attachments'
 import type { Context } from '../../actions'
-import { type Right, round } from '../../books'
+import { type Book, type Right, round } from '../../books'
 import { pathsOf } from './categoryTree'
 import { unitOf, unitsOf } from './goodsLines'
 import { type Product, product } from './products'
@@ -96,6 +96,15 @@ export function unitPrices(product: Product, place: 0 | 1 | 2 | 3, ratio: number
     sale_price: own && own.sale_price !== '' ? own.sale_price : times(product.sale_price),
     purchase_price: own && own.purchase_price !== '' ? own.purchase_price : times(product.purchase_price),
   }
+}
+
+/** What a line begins with, in whatever unit, before somebody prices it; `ofParts` where only the product's parts tell it. */
+export function offeredPrice(book: Book, found: Product, name: string) {
+  const { place = 0, ratio = 1 } = unitOf(found, name) ?? {}
+  const [own, price] = [found, valued(book, found)].map((each) =>
+    Number(unitPrices(each, place, ratio).purchase_price),
+  ) as [number, number]
+  return { price, ofParts: !own }
 }
 
 export const statusText = (status: number) => (status === 2 ? '已下架' : '已上架')

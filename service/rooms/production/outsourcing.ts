@@ -2,7 +2,7 @@ import { type Actions, type Context, decisions, needs, opens, saving, viewing } 
 import { type Kind, type Request, price, refuse, round, slice, yuan } from '../../books'
 import { linesIn } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
-import { valued } from '../../records/goods/worth'
+import { offeredPrice } from '../../records/goods/shown'
 import { expenditure } from '../../records/money/bills'
 import { payable } from '../../records/money/debts'
 import { taskCodes } from '../../records/money/taskBills'
@@ -153,8 +153,8 @@ function store({ task_id, op_type, product_data, warehouse_id, remark }: Request
   // The supplier's price is for his work; the material that he got comes on top. A price that the plan has taken over from
   // the product holds that already.
   const material = eachOf(taskCost(book, whole).material, products)
-  const costs = ({ product_id, ratio }: (typeof products)[number], unit_price: number) =>
-    unit_price === Number(valued(book, book.whole.get(product, product_id, true)).purchase_price) * ratio
+  const costs = ({ product_id, unit }: (typeof products)[number], unit_price: number) =>
+    unit_price === offeredPrice(book, book.whole.get(product, product_id, true), unit).price
       ? unit_price
       : unit_price + material
   moveGoods(

@@ -2,8 +2,7 @@ import { type Actions, type Context, needs, saving, viewing } from '../../action
 import { type Book, type Kind, type Request, refuse, round, yuan } from '../../books'
 import { linesIn, unitOf } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
-import { asTexts, masked, unitPrices } from '../../records/goods/shown'
-import { valued } from '../../records/goods/worth'
+import { asTexts, masked, offeredPrice, unitPrices } from '../../records/goods/shown'
 import { taskCost, eachOf } from '../../records/making/costs'
 import {
   type TaskMove,
@@ -53,7 +52,7 @@ function keepLines(
   }
 }
 
-type PricedLine = Record<'purchase_price' | 'quantity' | 'product_id', number | string>
+type PricedLine = Record<'purchase_price' | 'quantity' | 'product_id' | 'unit', number | string>
 
 /** What all the material of a plan costs. */
 const planned = (materials: PricedLine[]) =>
@@ -64,10 +63,10 @@ const planned = (materials: PricedLine[]) =>
  * plan so far is no such one, nor is what the parts of a product cost that has no price of its own.
  */
 function priced(book: Book, products: PricedLine[], materials: PricedLine[], had: number): PricedLine[] {
-  const [{ purchase_price, product_id }] = products as [PricedLine]
-  const made = book.whole.get(product, product_id, true)
-  const ofParts = Number(made.purchase_price) ? 0 : Number(valued(book, made).purchase_price)
-  if (Number(purchase_price) && ![had, ofParts].includes(Number(purchase_price))) return products
+  const [{ purchase_price, product_id, unit }] = products as [PricedLine]
+  const offered = offeredPrice(book, book.whole.get(product, product_id, true), `${unit ?? ''}`)
+  const unsaid = [0, had, offered.ofParts ? offered.price : 0]
+  if (!unsaid.includes(Number(purchase_price) || 0)) return products
   const price = eachOf(planned(materials) || 0, products)
   return price
     ? products.map((line) => ({ ...line, purchase_price: price, amount: price * Number(line.quantity) }))

@@ -290,14 +290,22 @@ function remark(context: Context, fields: Request) {
   if (document.order_status === dealt.closed && date && date !== document.date)
     respectSeals(book.whole, side.kind, document)
   const added = attachments.gather!(fields) as Document['attach_list'] | undefined
-  // What selling has brought to the one goes to the other, or what a return has taken back.
-  const sold = (line: DocumentLine) =>
-    line.sales_employee_id === document.employee_id
-      ? { ...line, sales_employee_id: seller?.id ?? 0, sales_employee_name: seller?.real_name ?? '' }
-      : line
+  const source = book.whole.find(side.kind, document.relation_id)
+  // What selling has brought to the one goes to the other. Returns take it from whom their sale gives it to by now.
+  const sold = (line: DocumentLine) => {
+    const from = source?.product_list.find(({ id }) => id === line.refund_product_id)
+    if (from ? source!.contract_id : line.sales_employee_id !== document.employee_id) return line
+    const { sales_employee_id, sales_employee_name } = from ?? {
+      sales_employee_id: seller?.id ?? 0,
+      sales_employee_name: seller?.real_name ?? '',
+    }
+    return { ...line, sales_employee_id, sales_employee_name }
+  }
   const isSale = side.name === 'sales'
   const changed = book.change(side.kind, document.id, {
-    ...(isSale && employee_id !== undefined && { product_list: document.product_list.map(sold) }),
+    ...(isSale &&
+      employee_id !== undefined &&
+      Number(employee_id) !== document.employee_id && { product_list: document.product_list.map(sold) }),
     date,
     ...(date && date !== document.date && { dated: book.actor.now.slice(0, 10) }),
     employee_id,

@@ -147,8 +147,10 @@ test('two units of one size keep prices of their own, and goods theirs when thei
   const unpriced = { product_name: '花土', unit: '袋', category_id: typed('producttype'), opening }
   const soil = book.save(product, unpriced).id
   pay(buy(0, { product_data: [line(1, { product_id: soil, unit: '袋', purchase_price: 8 })] }), 0)
+  const vase = book.save(product, { ...unpriced, product_name: '花瓶', purchase_price: 3 }).id
+  pay(buy(0, { product_data: [line(1, { product_id: vase, unit: '袋', purchase_price: 5 })] }), 0)
   clearBook(book, ['purchase'])
-  expect([pot, soil].map((id) => book.get(product, id).purchase_price)).toEqual([6, 8])
+  expect([pot, soil, vase].map((id) => book.get(product, id).purchase_price)).toEqual([6, 8, 5])
   expect(book.get(product, pot).vice_unit_purchase_price1).toBe(7)
   expect(priceOf(book, soil)).toBe(8)
 })

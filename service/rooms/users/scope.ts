@@ -22,10 +22,12 @@ function withNamesakes(book: Book, chosen: Items): Items {
     .map(({ id, category_name }) => ({ data_id: id, data_name: category_name }))
   const staff = book.all(employee).map(({ id, real_name }) => ({ data_id: id, data_name: real_name }))
   const ids = new Set(chosen.map(({ data_id }) => data_id))
-  // Two of the staff who share a name stay two.
+  const namesIn = (items: Items) =>
+    new Set(items.filter(({ data_id }) => ids.has(data_id)).map(({ data_name }) => data_name))
+  // Two of the staff who share a name stay two, also when the page sends back what has joined one of them.
   const joined = (others: Items, own: Items) => {
-    const names = new Set(own.filter(({ data_id }) => ids.has(data_id)).map(({ data_name }) => data_name))
-    return others.filter(({ data_id, data_name }) => names.has(data_name) && !ids.has(data_id))
+    const [names, there] = [namesIn(own), namesIn(others)]
+    return others.filter(({ data_name }) => names.has(data_name) && !there.has(data_name))
   }
   return [...chosen, ...joined(handlers, staff), ...joined(staff, handlers)]
 }

@@ -279,6 +279,10 @@ test('a name that stands for a handler and for staff is hidden as both', () => {
     return bills() - before
   }
   expect([tick(), tick(handler), tick(staff), tick(other)]).toEqual([3, 1, 1, 2])
+  // Another one of the staff with that name is somebody else, however often the page sends its ticks back.
+  const namesake = book.save(employee, { real_name: '林青', status: 1 }).id
+  book.save(income, { money: 5, date: '2026-03-15', sponsor_id: namesake })
+  expect([tick(staff), tick(staff, handler)]).toEqual([2, 2])
 })
 
 test('what waits for a paused approver comes to the administrator', () => {
