@@ -64,9 +64,10 @@ export function homeward(name: string, value: unknown): unknown {
 }
 const home = (path: string) => (isOurs(path) ? path : `/files/${path.replace(/^.*[^\w.-]/s, '')}`)
 
+/** A list that travels as a text. Somebody may have pasted an object into a remark: that is no more than a text. */
 function listIn(text: string): object | undefined {
   try {
-    return /^\s*[[{]/.test(text) ? JSON.parse(text) : undefined
+    return /^\s*\[/.test(text) ? JSON.parse(text) : undefined
   } catch {
     return
   }

@@ -41,8 +41,10 @@ export function refreshSession(
 ) {
   const open_saves = storage.get('open_saves')
   const fingerprint_key = storage.get('fingerprint_key') // the phone's own: without it each fingerprint makes another one
+  const home_data_hide = storage.get('home_data_hide') // who hides the figures at the counter does so whoever signs in
   storage.clear()
-  for (const [key, value] of Object.entries({ UserInfo, accountList, open_saves, fingerprint_key }))
+  const kept = { UserInfo, accountList, open_saves, fingerprint_key, home_data_hide }
+  for (const [key, value] of Object.entries(kept))
     if (value && (!Array.isArray(value) || value.length)) storage.set(key, value)
   raise(...always, ...ways[way])
   if (UserInfo) void loadForForms()

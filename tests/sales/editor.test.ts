@@ -95,6 +95,7 @@ test('of a sale comes back what is left, with its share of carriage and discount
     account_period: '2026-04-10',
   }
   await app.ask('StockService', 'SalesPayment', { salesId: id, ...money })
+  await addGoods(app, { 花铲: {} })
 
   await enter(app, 'editorSalesOrder', { refundSalesId: id, op_type: 2, refundSalesTag: 1 })
   const sums = ['运费', '折扣金额'].map((label) => page.getByLabel(label).first())
@@ -114,10 +115,10 @@ test('of a sale comes back what is left, with its share of carriage and discount
   await expectSums('4', '2')
   // Further goods come back with them, and take no share of its sums along.
   await button(page, '添加销售退货产品').click()
-  for (const name of ['花盆', '营养土']) await page.getByRole('checkbox', { name }).click()
+  for (const name of ['花盆', '花铲']) await page.getByRole('checkbox', { name }).click()
   await button(page, '选好了').click()
   await expectSums('6', '3')
-  await button(page, /^2\. 营养土/).click()
+  await button(page, /^2\. 花铲/).click()
   await panel.getByRole('button', { name: '增加' }).click()
   await panel.getByRole('button', { name: '保存' }).click()
   await expectSums('6', '3')
@@ -130,7 +131,7 @@ test('of a sale comes back what is left, with its share of carriage and discount
   const [pots] = sale.product_list
   const [back, further] = lines(app)
   expect(back).toMatchObject({ id: 0, quantity: 2, refund_product_id: pots.id, refund_quantity: 0 })
-  expect(further).toMatchObject({ id: 0, product_name: '营养土', quantity: 2 })
+  expect(further).toMatchObject({ id: 0, product_name: '花铲', quantity: 2 })
   for (const name of ['refund_product_id', 'refund_quantity']) expect(further).not.toHaveProperty(name)
   await app.open('editorSalesOrder', { refundSalesId: id, op_type: 2, refundSalesTag: 1 })
   await expect(page.getByText('已退货: 2 个')).toBeVisible()
@@ -140,6 +141,13 @@ test('of a sale comes back what is left, with its share of carriage and discount
   await button(page, /^2\. 营养土/).click()
   await button(page, '删除').click()
   await expectSums('2', '1')
+  // What was removed, and is picked anew, is the sale's again.
+  await button(page, '添加销售退货产品').click()
+  await page.getByRole('checkbox', { name: '营养土' }).click()
+  await button(page, '选好了').click()
+  await button(page, '保存订单').click()
+  await expect(app.toast).toHaveText('保存成功')
+  expect(lines(app)).toMatchObject([{}, { refund_product_id: sale.product_list[1].id, quantity: 1 }])
 })
 
 test('the older form keeps what it does not show: remarks of lines and files', async ({ app, page }) => {

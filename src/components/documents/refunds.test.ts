@@ -50,14 +50,17 @@ test('what is picked beyond what is left of a sale comes back besides it, once',
     value_num,
     ...(gid && { gid, refund_quantity: 1 }),
   })
-  const order = { product_list: [{ id: 71, quantity: 3 }] }
+  const order = { product_list: [{ id: 71, product_id: 7, unit: '个', quantity: 3 }] }
+  const lineOf = ({ id, product_id, quantity }: Record<string, any>) => line(product_id, quantity, id)
   // Two of three had been left in the form.
-  expect(besides(order, [line(7, 3, 71), line(8, 5)])).toEqual([line(7, 3, 71), line(8, 5)])
-  const first = besides(order, [line(7, 4, 71), line(8, 5)])
+  expect(besides(order, [line(7, 3, 71), line(8, 5)], lineOf)).toEqual([line(7, 3, 71), line(8, 5)])
+  const first = besides(order, [line(7, 4, 71), line(8, 5)], lineOf)
   expect(first).toEqual([line(7, 3, 71), line(8, 5), line(7, 1)])
-  expect(besides(order, [line(7, 5, 71), ...first.slice(1)])).toEqual([
+  expect(besides(order, [line(7, 5, 71), ...first.slice(1)], lineOf)).toEqual([
     line(7, 3, 71),
     line(8, 5),
     line(7, 3),
   ])
+  // What was removed from the return, and is picked anew, is the sale's again.
+  expect(besides(order, [line(8, 5), line(7, 4)], lineOf)).toEqual([line(8, 5), line(7, 3, 71), line(7, 1)])
 })

@@ -34,18 +34,41 @@ export function refundOf({ product_list, carriage, discount_amount }: Row, lines
   return { carriage: share(carriage), discount_amount: share(discount_amount) }
 }
 
-/** Goods that a picker has added beyond what is left of their order come back besides, in a line of their own. */
-export function besides({ product_list }: Row, lines: GoodsLine[]): GoodsLine[] {
+/** How much of a line can come back: what is left of its order, and of further goods any. */
+export const mostBack = ({ product_list }: Row, { gid }: GoodsLine): number =>
+  (product_list as Row[]).find(({ id }) => same(id, gid))?.quantity ?? Infinity
+
+/**
+ * Goods that a picker has added beyond what is left of their order come back besides, in a line of their own. What stands in
+ * no line of the return any more, and is picked anew, is the order's again: `lineOf` makes that line.
+ */
+export function besides(order: Row, lines: GoodsLine[], lineOf: (stored: Row) => GoodsLine): GoodsLine[] {
   const further: GoodsLine[] = []
-  const kept = lines.map((line) => {
-    const left = (product_list as Row[]).find(({ id }) => same(id, line.gid))?.quantity ?? Infinity
+  const there = new Set(lines.map(({ gid }) => Number(gid)))
+  const ofOrder = (line: GoodsLine) => {
+    const stored = (order.product_list as Row[]).find(
+      ({ id, product_id, unit }) => !there.has(Number(id)) && same(product_id, line.id) && unit === line.unit,
+    )
+    if (line.gid || !stored) return
+    there.add(Number(stored.id))
+    return { ...lineOf(stored), value_num: line.value_num }
+  }
+  const within = (line: GoodsLine) => {
+    const left = mostBack(order, line)
     const more = numFilterSix(Number(line.value_num) - left)
     if (!(more > 0)) return line
     const { gid, refund_quantity, ...goods } = line
     further.push({ ...goods, value_num: more })
     return { ...line, value_num: left }
-  })
+  }
+  const kept = lines.map((line) => within(ofOrder(line) ?? line))
+  const rest: GoodsLine[] = []
+  for (const line of further) {
+    const own = ofOrder(line) // an order may have a product in two lines
+    if (own) kept.push(within(own))
+    else rest.push(line)
+  }
   const isSame = (stored: GoodsLine, { id, unit }: GoodsLine) =>
     !stored.gid && same(stored.id, id) && stored.unit === unit
-  return mergeLines(kept, further, { quantityName: '退货数', isSame }) as GoodsLine[]
+  return mergeLines(kept, rest, { quantityName: '退货数', isSame }) as GoodsLine[]
 }

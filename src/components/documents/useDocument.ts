@@ -8,7 +8,7 @@ import { headChecks } from './documentHead'
 import { documentLine, formLine } from './formLines'
 import { beginningOf, type FormSide } from './formSides'
 import { emptyOrder, orderFields, orderRights } from './order'
-import { besides, leftOf, refundOf } from './refunds'
+import { besides, leftOf, mostBack, refundOf } from './refunds'
 import { useGoodsForm } from './useGoodsForm'
 import { useLastEmployee } from './useLastEmployee'
 
@@ -35,9 +35,10 @@ export function useDocument(side: FormSide) {
   }
   /** What is still there of the order whose goods come back. */
   const order = shallowRef<Record<string, any>>()
+  const lineOf = (stored: Record<string, any>) => undiscounted([formLine(side, stored)])[0]!
   const lines = useLines<GoodsLine>(side.key, (rows) => {
     undiscounted(rows)
-    if (order.value) rows.splice(0, rows.length, ...besides(order.value, rows))
+    if (order.value) rows.splice(0, rows.length, ...besides(order.value, rows, lineOf))
   })
   const custom = useAttributeForm({ channel_id: side.channel_id, data_id: begins.answersOf })
 
@@ -66,7 +67,7 @@ export function useDocument(side: FormSide) {
     lists: {
       product: {
         lines,
-        line: (stored) => undiscounted([formLine(side, stored)])[0]!,
+        line: lineOf,
         sent: (line) => documentLine(side, begins, line),
       },
     },
@@ -91,5 +92,6 @@ export function useDocument(side: FormSide) {
   const served = side.older ? () => {} : useLastEmployee(form, side.data_type)
   const may = side.older ? { seeMoney: true, pay: true } : orderRights(side, op_type)
 
-  return { begins, form, attached, custom, lines, record, may, save }
+  const most = (line: GoodsLine) => (order.value ? mostBack(order.value, line) : Infinity)
+  return { begins, form, attached, custom, lines, most, record, may, save }
 }

@@ -107,7 +107,7 @@ export function useLines<Line extends object = GoodsLine>(key: Key, taken?: (lin
 
   function set(rows: Line[]) {
     if (picked && page.waits) {
-      if (!inMemory(key)) return
+      if (!inMemory(key)) return taken?.(lines.rows)
       rows = [...rows, ...picked] // after the reload the picker knew no others
     }
     lines.rows = rows
