@@ -72,9 +72,11 @@ export const tradeLine = {
   /** Of what is bought, the line of the purchase list that it buys. */
   bill_id: code,
 }
+/** Whether somebody has said what a line has cost (1), and what it brings. */
+const corrected = { cost_said: code, commission_mode: commissionMode }
 const line = {
   ...tradeLine,
-  commission_mode: commissionMode,
+  ...corrected,
   /** Each side has its own price. */
   purchase_price: price,
   /** In a return, the line of the document whose goods come back. */
@@ -124,7 +126,7 @@ const formerLines = rows({
   employee_id: code,
   cost: price,
   ...commissions,
-  commission_mode: commissionMode,
+  ...corrected,
 })
 /** What was entered for staff besides, likewise. It holds whom it names, as it did while the deal stood. */
 const formerCommissions = rows({
@@ -145,7 +147,7 @@ const formerCommissions = rows({
 export const withoutReckoned = (line: Record<string, unknown>): Record<string, unknown> =>
   Object.fromEntries(
     Object.entries(line).filter(
-      ([name]) => !(name in commissions) && !['cost', 'commission_mode'].includes(name),
+      ([name]) => !(name in commissions) && !(name in corrected) && name !== 'cost',
     ),
   )
 

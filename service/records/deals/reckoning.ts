@@ -10,7 +10,8 @@ export const formerLines = ({ employee_id, product_list }: Document): Document['
   product_list.map((line) => {
     const { id: line_id, product_id, unit, quantity, amount, cost } = line
     const sold = { line_id, product_id, unit, quantity, amount, employee_id, cost }
-    return { ...sold, ...pick(commissions, line), commission_mode: line.commission_mode }
+    const { cost_said, commission_mode } = line
+    return { ...sold, ...pick(commissions, line), cost_said, commission_mode }
   })
 
 /** The line of the former deal that had the same goods: the same one, or one that somebody has entered anew since. */
@@ -39,8 +40,9 @@ export function reckoned(book: Book, document: Document, cost_type: number): Doc
     const from = source?.product_list.find(({ id }) => id === line.refund_product_id)
     const former = from ? undefined : formerOf(document, line)
     const reckon = () => round(costOf(book, line.product_id, cost_type) * line.ratio, 8)
-    const cost = from?.cost ?? (former?.cost || reckon())
-    if (contract_id) return { ...line, cost }
+    const cost_said = former?.cost_said ?? 0
+    const cost = from?.cost ?? (former && (former.cost || cost_said) ? former.cost : reckon())
+    if (contract_id) return { ...line, cost, cost_said }
     if (
       former &&
       isSaid(former) &&
@@ -48,11 +50,11 @@ export function reckoned(book: Book, document: Document, cost_type: number): Doc
       former.amount === line.amount &&
       former.employee_id === employee_id
     )
-      return { ...line, cost, ...pick(commissions, former), commission_mode: commissionModes.said }
+      return { ...line, cost, cost_said, ...pick(commissions, former), commission_mode: commissionModes.said }
     const agreed = from && contract?.product_list.find(({ id }) => id === from.contract_product_id)
     const brings = from
       ? takenBack(agreed ?? from, line)
       : commissionOf(book.whole.get(product, line.product_id, true), line, document)
-    return { ...line, cost, ...brings, commission_mode: commissionModes.reckoned }
+    return { ...line, cost, cost_said, ...brings, commission_mode: commissionModes.reckoned }
   })
 }

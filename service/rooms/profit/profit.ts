@@ -216,6 +216,7 @@ function saveLines(deal: Deal, { book }: Context, { product_data }: Request): vo
       ...line,
       ...brings,
       ...(isSaid && { commission_mode: commissionModes.said }),
+      ...(cost !== line.cost && { cost_said: 1 }),
       sales_employee_name: nameOf(Number(brings.sales_employee_id)),
       technical_erector_name: nameOf(Number(brings.technical_erector_id)),
       // What was bought goes on costing its own price until somebody says otherwise.

@@ -9,6 +9,7 @@ import {
   finer,
   isOthers,
   moduleOf,
+  omit,
   refuse,
   round,
   trail,
@@ -63,7 +64,13 @@ function linesOf(context: Context, { name }: TradeSide, document: Document) {
 
 /** A line with the price of its own side alone. */
 function withoutOther(name: TradeSide['name'], line: DocumentLine) {
-  const { sale_price, purchase_price, cost: _, measured: __, commission_mode: ___, ...rest } = line
+  const { sale_price, purchase_price, ...rest } = omit(
+    line,
+    'cost',
+    'measured',
+    'cost_said',
+    'commission_mode',
+  )
   return name === 'sales' ? { ...rest, sale_price } : { ...rest, purchase_price }
 }
 

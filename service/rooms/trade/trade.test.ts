@@ -657,6 +657,13 @@ test('a deal that is made again goes by corrected rates, its returns by what it 
   })
   close(back)
   expect(sale(back).product_list).toMatchObject([{ purchase_price: 5, sales_commission_amount: 3 }])
+  // A cost stays that somebody has said, also 0: what was given away costs nothing.
+  reopen(back)
+  stock('DeleteSales', { salesId: back })
+  stock('SaveSalesCommission', { salesId, product_data: [{ id, purchase_price: 0 }] })
+  reopen(salesId)
+  close(salesId)
+  expect(sale(salesId).product_list[0].purchase_price).toBe(0)
 })
 
 test('a sale that was taken back keeps whom it owes something, and for which project', () => {
