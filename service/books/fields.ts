@@ -281,7 +281,6 @@ export const moneyIn = (shape: Shape): string[] =>
     field.shape ? moneyIn(field.shape) : field.money || field.price ? [name] : [],
   )
 
-/** The fields of a record that it has in common with a shape. */
 /** A record without some of its fields. */
 export const omit = <T extends object, Name extends keyof T>(record: T, ...names: Name[]) =>
   Object.fromEntries(Object.entries(record).filter(([name]) => !names.includes(name as Name))) as Omit<
@@ -289,6 +288,7 @@ export const omit = <T extends object, Name extends keyof T>(record: T, ...names
     Name
   >
 
+/** The fields of a record that it has in common with a shape. */
 export const pick = <S extends Shape>(shape: S, record: object) =>
   Object.fromEntries(
     Object.keys(shape).map((name) => [name, (record as Record<string, unknown>)[name]]),

@@ -56,7 +56,17 @@ export { debts, ledger, notBelow0, transact, wouldRefuse, type Bounds } from './
 export { asLink, linked, type Linked } from './links'
 export { log } from './log'
 export { isOthers, respectMaker } from './makers'
-export { concerns, hiddenSum, message, noted, notify, seesSum, settleNotices, type News } from './notices'
+export {
+  concerns,
+  hiddenSum,
+  message,
+  noted,
+  notify,
+  seesSum,
+  settleNotices,
+  waitingFor,
+  type News,
+} from './notices'
 export { openBooks } from './open'
 export type { Price } from './prices'
 export { markRead, readAmong } from './readings'

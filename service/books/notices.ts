@@ -126,14 +126,17 @@ export interface Telling {
   besides?(reader: number, tellHim: () => void): void
 }
 
+/** How many records somebody may decide on now. */
+export const waitingFor = (book: Book, reader: number): number =>
+  book.ask<{ count: number }>(
+    'select count(*) as count from awaited where user_id = @reader and book = @book and now = 1',
+    { reader },
+  )[0]!.count
+
 /** Tells somebody of all records that wait for him, in the place of what he was told so before. */
 export function askAtOnce(book: Book, reader: number): void {
   settleAtOnce(book, reader)
-  const [{ count }] = book.ask<{ count: number }>(
-    'select count(*) as count from awaited where user_id = @reader and book = @book and now = 1',
-    { reader },
-  ) as [{ count: number }]
-  notify(book, reader, { title: `${count}条单据${asks}`, text: ['请到“审批中心”处理'] })
+  notify(book, reader, { title: `${waitingFor(book, reader)}条单据${asks}`, text: ['请到“审批中心”处理'] })
 }
 function settleAtOnce(book: Book, reader_id: number): void {
   for (const { id, title } of book.all(message, { where: { reader_id, about_id: 0, is_read: 0 } }))
@@ -166,13 +169,7 @@ export function tellOf(
     awaited && (!!had || reader_id !== user.id) && (may(approval, reader_id) || !title.includes(asks))
   for (const notice of unread) if (!isOpen(notice)) book.patch(message, notice.id, { is_read: 1 })
   // So has whoever was told of several at once, when none of them waits for him any more.
-  for (const reader of had ?? [])
-    if (
-      !book.ask('select 1 from awaited where user_id = @reader and book = @book and now = 1 limit 1', {
-        reader,
-      }).length
-    )
-      settleAtOnce(book, reader)
+  for (const reader of had ?? []) if (!waitingFor(book, reader)) settleAtOnce(book, reader)
   if (record.is_recyclebin || !approval) return
 
   if (awaited) {

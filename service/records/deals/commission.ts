@@ -18,8 +18,7 @@ export const commissions = {
   technical_erector_name: text,
 }
 export type Commissions = Values<typeof commissions>
-/** Whether what a line brings follows from its product (1), or somebody has said it (2); 0 where that isn't known. */
-export const commissionMode = code
+/** Whether what a line brings follows from its product, or somebody has said it; 0 where that isn't known. */
 export const commissionModes = { reckoned: 1, said: 2 }
 
 interface Line extends Commissions {

@@ -29,7 +29,7 @@ import { netAmounts, priceOf } from '../goods/amounts'
 import { goods, measured, piecesOf } from '../goods/goodsLines'
 import { priceMode, saying } from '../goods/prices'
 import { debtFlows } from '../money/debts'
-import { commissionMode, commissions } from './commission'
+import { commissions } from './commission'
 import { delivered } from './contractLedgers'
 import { linking, profitable } from './profitLinks'
 
@@ -72,8 +72,8 @@ export const tradeLine = {
   /** Of what is bought, the line of the purchase list that it buys. */
   bill_id: code,
 }
-/** Whether somebody has said what a line has cost (1), and what it brings. */
-const corrected = { cost_said: code, commission_mode: commissionMode }
+/** Whether somebody has said what a line has cost (1), and what it brings: see `commissionModes`. */
+const corrected = { cost_said: code, commission_mode: code }
 const line = {
   ...tradeLine,
   ...corrected,

@@ -1,6 +1,6 @@
 import { monthOf } from '../../../src/shared/calendar'
 import { type Actions, type Context, everybody } from '../../actions'
-import { auditSetting, balance, yuan } from '../../books'
+import { auditSetting, balance, yuan, waitingFor } from '../../books'
 import { said } from '../../books/said'
 import { hasNewReply } from './feedback'
 import { project } from '../../records/basics/projects'
@@ -91,10 +91,6 @@ function summary({ book, user, today, may }: Context) {
     Object.assign({ ...nothing }, ...rows.filter((row) => row.kind === kind))
   const sees = (kind: Summed) => may(`${summed[kind]}.show`)
   const [income, expense] = [of('income'), of('expenditure')]
-  const todo = book.ask<{ count: number }>(
-    'select count(*) as count from awaited where book = @book and user_id = @user and now = 1',
-    { user: user.id },
-  )[0]!
   const perKind = (Object.keys(summed) as Summed[]).filter(sees).flatMap((kind) => [
     [`today_${kind}_money`, yuan(of(kind).today)],
     [`month_${kind}_money`, yuan(of(kind).month)],
@@ -127,6 +123,6 @@ function summary({ book, user, today, may }: Context) {
       unprocesscount_week: reminders.week,
       unprocesscount_month: reminders.month,
     }),
-    todo_count: todo.count,
+    todo_count: waitingFor(book, user.id),
   }
 }

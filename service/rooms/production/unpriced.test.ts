@@ -2,80 +2,64 @@ import { expect, test } from 'vitest'
 import { product } from '../../records/goods/products'
 import { openWorkshop } from './workshop.testing'
 
-test('what is put together and has no price of its own costs what it was made of, not its parts besides', () => {
-  const { make, line, pot, soil, payee_id, warehouse_id, typed, stock, book, pick } = openWorkshop({
-    purchased_sync_price: 1,
-  })
-  const kit = stock('SaveProductAssemble', {
-    product_name: '套装',
-    category_id: typed('producttype'),
-    unit: '套',
-    product_data: [{ product_id: pot, unit: '个', quantity: 2 }],
-  }).id
-  // Plans start with the price that the picker shows: two pots.
-  const planned = line(kit, 10, { unit: '套', purchase_price: 12, unit_price: 12 })
-  const quick = { task_id: 0, task_name: '赶制', date: '2026-03-15', product_data: [planned] }
-  const { id } = make('rapid_task_save', { ...quick, material_data: [line(pot, 20), line(soil, 10)] })
-  expect(make('get_rapid_task_info', { task_id: id }).TaskInfo.product_list[0].purchase_price).toBe(15)
-
-  const head = { task_id: 0, task_name: '委外', payee_id, planned_completion_date: '2026-04-01', status: 2 }
-  const { id: task_id } = make('outsourcing_save', { ...head, product_data: [planned] })
-  make('task_material_save', { task_id, product_id: pot, unit: '个', quantity: 20, purchase_price: 6 })
-  pick(task_id, 1, 20)
-  const rows = (more: object) =>
-    make('get_outsourcing_product_list', { task_id }).ProductList.map((each: any) => ({
-      id: each.id,
-      ...more,
-    }))
-  make('outsourcing_acceptance_save', { task_id, product_data: rows({ qualified_quantity: 10 }) })
-  const product_data = rows({ inbound_quantity: 3, unit_price: 12 })
-  make('outsourcing_inbound', { task_id, op_type: 1, warehouse_id, product_data })
-  expect(book.get(product, kit).purchase_price).toBe(12)
-})
-
-test('so it does by the box, and a box that has a price of its own holds its material already', () => {
-  const { make, line, pot, soil, payee_id, warehouse_id, typed, stock, book, pick } = openWorkshop({
-    purchased_sync_price: 1,
-  })
-  const add = (product_name: string, more: object) =>
+/** A workshop that puts goods together from two pots each, by the piece or in boxes of ten. */
+function openAssembly() {
+  const shop = openWorkshop({ purchased_sync_price: 1 })
+  const { make, line, pot, soil, payee_id, warehouse_id, typed, stock, pick } = shop
+  const add = (prices: object = {}): number =>
     stock('SaveProductAssemble', {
-      product_name,
+      product_name: '套装',
       category_id: typed('producttype'),
       unit: '套',
       is_multi_unit: 1,
       vice_unit1: '箱',
       vice_unit_ratio1: 10,
       product_data: [{ product_id: pot, unit: '个', quantity: 2 }],
-      ...more,
+      ...prices,
     }).id
-  const planned = (id: number, price: number) =>
-    line(id, 1, { unit: '箱', purchase_price: price, unit_price: price })
-  const quick = { task_id: 0, task_name: '赶制', date: '2026-03-15' }
-  const product_data = [planned(add('套装', {}), 120)]
-  const { id } = make('rapid_task_save', {
-    ...quick,
-    product_data,
-    material_data: [line(pot, 20), line(soil, 10)],
-  })
-  expect(make('get_rapid_task_info', { task_id: id }).TaskInfo.product_list[0].purchase_price).toBe(150)
-
-  const boxed = add('礼盒', { purchase_price: 14, vice_unit_purchase_price1: 130 })
-  const head = { task_id: 0, task_name: '委外', payee_id, planned_completion_date: '2026-04-01', status: 2 }
-  const { id: task_id } = make('outsourcing_save', { ...head, product_data: [planned(boxed, 130)] })
-  make('task_material_save', { task_id, product_id: pot, unit: '个', quantity: 20, purchase_price: 6 })
-  pick(task_id, 1, 20)
-  const rows = (more: object) =>
-    make('get_outsourcing_product_list', { task_id }).ProductList.map((each: any) => ({
-      id: each.id,
-      ...more,
-    }))
-  make('outsourcing_acceptance_save', { task_id, product_data: rows({ qualified_quantity: 1 }) })
-  const stored = {
-    task_id,
-    op_type: 1,
-    warehouse_id,
-    product_data: rows({ inbound_quantity: 1, unit_price: 130 }),
+  const planned = (id: number, unit: string, price: number) =>
+    line(id, unit === '箱' ? 1 : 10, { unit, purchase_price: price, unit_price: price })
+  return {
+    ...shop,
+    add,
+    /** What a quick task reckons for one, made of pots and of soil besides. */
+    quickly(product_id: number, unit: string, price: number) {
+      const head = { task_id: 0, task_name: '赶制', date: '2026-03-15' }
+      const material_data = [line(pot, 20), line(soil, 10)]
+      const product_data = [planned(product_id, unit, price)]
+      const { id } = make('rapid_task_save', { ...head, product_data, material_data })
+      return make('get_rapid_task_info', { task_id: id }).TaskInfo.product_list[0].purchase_price
+    },
+    /** Has a supplier make ten out of our pots, and takes them into stock at the price of the plan. */
+    bySupplier(product_id: number, unit: string, price: number) {
+      const head = {
+        task_id: 0,
+        task_name: '委外',
+        payee_id,
+        planned_completion_date: '2026-04-01',
+        status: 2,
+      }
+      const product_data = [planned(product_id, unit, price)]
+      const { id: task_id } = make('outsourcing_save', { ...head, product_data })
+      make('task_material_save', { task_id, product_id: pot, unit: '个', quantity: 20, purchase_price: 6 })
+      pick(task_id, 1, 20)
+      const [{ id, quantity }] = make('get_outsourcing_product_list', { task_id }).ProductList
+      make('outsourcing_acceptance_save', { task_id, product_data: [{ id, qualified_quantity: quantity }] })
+      const stored = [{ id, inbound_quantity: quantity, unit_price: price }]
+      make('outsourcing_inbound', { task_id, op_type: 1, warehouse_id, product_data: stored })
+      return shop.book.get(product, product_id).purchase_price
+    },
   }
-  make('outsourcing_inbound', stored)
-  expect(book.get(product, boxed).purchase_price).toBe(13)
+}
+
+test('goods without a price of their own cost what they were made of, and not their parts besides', () => {
+  const { add, quickly, bySupplier } = openAssembly()
+  // Plans begin with the price that the picker shows: two pots for each.
+  expect([quickly(add(), '套', 12), quickly(add(), '箱', 120)]).toEqual([15, 150])
+  expect(bySupplier(add(), '套', 12)).toBe(12)
+})
+
+test('a box that has a price of its own holds its material already', () => {
+  const { add, bySupplier } = openAssembly()
+  expect(bySupplier(add({ purchase_price: 14, vice_unit_purchase_price1: 130 }), '箱', 130)).toBe(13)
 })
