@@ -81,6 +81,8 @@ export const chooserOf = ({ template = '' }: Kind, record: Record<string, unknow
 
 interface Chosen {
   approvers: Approver[]
+  /** With those who have gone: a word that was said for a group counts. */
+  named: Approver[]
   one: boolean
   in_order: boolean
 }
@@ -108,11 +110,10 @@ function chosen(book: Book, kind: Kind, record: Chooser): Chosen | undefined {
   // Nothing waits for somebody who has gone: where nobody is left, the administrator decides.
   const there = stillThere(book, named)
   if (!there.length) return byAdministrator(book)
-  const approvers = there.map((user) =>
-    is_audit_by_group === 1 ? user : { ...user, audit_user_group_id: 0 },
-  )
+  const grouped = (users: Approver[]) =>
+    users.map((user) => (is_audit_by_group === 1 ? user : { ...user, audit_user_group_id: 0 }))
   const one = is_one_approve !== 2
-  return { approvers, one, in_order: !one && audit_in_order === 1 }
+  return { approvers: grouped(there), named: grouped(named), one, in_order: !one && audit_in_order === 1 }
 }
 
 /** Those of some approvers who can still decide: who sign in, and open this book. They go by their own names. */
@@ -172,7 +173,7 @@ const byAdministrator = (book: Book): Chosen => {
   const approvers = administrator
     ? [{ user_id: administrator.id, user_name: administrator.name, audit_user_group_id: 0 }]
     : []
-  return { approvers, one: true, in_order: false }
+  return { approvers, named: approvers, one: true, in_order: false }
 }
 
 const nothingSaid: Said = { steps: [], past: 0 }
@@ -223,10 +224,11 @@ export function asked(book: Book, kind: Kind, record: Chooser, said: Said): Appr
 }
 
 /** Those of a rule whose word is missing: one speaks for his group, or for all where one is enough. */
-function stillNeeded({ approvers, one }: Chosen, words: number[]): Approver[] {
+function stillNeeded({ approvers, named, one }: Chosen, words: number[]): Approver[] {
   const done = approvers.filter(({ user_id }) => words.includes(user_id))
   if (one && done.length) return []
-  const groups = done.map((each) => each.audit_user_group_id).filter(Boolean)
+  const spoke = named.filter(({ user_id }) => words.includes(user_id))
+  const groups = spoke.map((each) => each.audit_user_group_id).filter(Boolean)
   return approvers.filter((each) => !done.includes(each) && !groups.includes(each.audit_user_group_id))
 }
 

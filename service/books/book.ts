@@ -441,7 +441,7 @@ export class Book {
     const digits = this.settings[`${of}_voucher_id_length`]
     const [last] = this.whole.ask<{ number: string }>(
       `select number from records where book = @book and number between @start and @start || '~'
-       order by length(number) desc, number desc limit 1`,
+       order by cast(substr(number, length(@start) + 1) as integer) desc limit 1`,
       { start },
     )
     return start + `${Number(last?.number.slice(start.length) ?? 0) + 1}`.padStart(digits, '0')

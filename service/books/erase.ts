@@ -48,7 +48,7 @@ const going = 'select id from going'
 export function clearBook(book: Book, chosen: BookData[]): string[] {
   const { db, id } = book
   choose(book, chosen)
-  refuseOwned(book, chosen)
+  refuseOwned(book)
   refuseSealed(book)
   refuseNeeded(book)
   const files = filesIn(db, id, `and id in (${going})`)
@@ -108,14 +108,15 @@ const titles = (sorts: Sort[]) => {
   return [...new Set(all)].map((title) => `“${title}”`).join('、')
 }
 
-function refuseOwned({ db }: Book, chosen: BookData[]): void {
-  const owners = sql(
+function refuseOwned({ db }: Book): void {
+  const found = sql(
     db,
-    `select distinct owner.kind, owner.type from records join records owner on owner.id = records.owner_id
+    `select distinct records.kind, records.type, owner.kind as owner, owner.type as of
+     from records join records owner on owner.id = records.owner_id
      where records.id in (${going}) and records.owner_id > 0 and owner.id not in (${going})`,
-  ).all() as Sort[]
-  const what = chosen.map((data) => bookData[data].title).join('、')
-  if (owners.length) refuse(`所选的${what}中有${titles(owners)}生成的数据,请一起清除`)
+  ).all() as (Sort & { owner: string; of: unknown })[]
+  const owners = titles(found.map(({ owner: kind, of: type }) => ({ kind, type })))
+  if (found.length) refuse(`${titles(found)}中有${owners}生成的数据,请一起清除,或一起保留`)
 }
 
 /** A part has from the record that it belongs to what it lacks itself, as where it is changed: see `respectSeals`. */

@@ -43,6 +43,7 @@ export {
   kinds,
   moduleOf,
   path,
+  sought,
   shown,
   titleOf,
   type Copying,

@@ -313,12 +313,18 @@ export const inColumn = (kind: Kind, record: object, column: Column): unknown =>
   return (record as Record<string, unknown>)[field]
 }
 
-/** The text that a keyword is looked for in. */
-export const wordsOf = ({ search }: Kind, fields: Record<string, unknown>) =>
-  search
-    .map((name) => fields[name])
-    .join('\n')
+/** Words as they are compared: in whatever width a keyboard has written them, without what stands between the digits of a number. */
+export const sought = (text = '') =>
+  text
+    .normalize('NFKC')
     .toLowerCase()
+    .replace(/[^\S\n]|[-·]/g, '')
+
+/** The text that a keyword is looked for in: also what people have answered in fields of their own, such as a number plate. */
+export const wordsOf = ({ search }: Kind, fields: Record<string, unknown>) => {
+  const { entered: _, ...answers } = (search.length && (fields.answers as Record<string, string>)) || {}
+  return sought([...search.map((name) => fields[name]), ...Object.values(answers)].join('\n'))
+}
 
 /** What people call a record, by its sort. */
 export const titleOf = (kind: Kind, record: object): string =>

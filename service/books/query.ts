@@ -1,6 +1,6 @@
 import type { Book } from './book'
 import type { Shape, Values } from './fields'
-import { brief, links, type Kind, type Standing } from './kind'
+import { brief, links, sought, type Kind, type Standing } from './kind'
 import { said } from './said'
 
 type Scalar = string | number
@@ -170,7 +170,7 @@ export function select<S extends Shape>(book: Asking, kind: Kind<S>, query: Quer
     }
   }
   meet(query.where, test)
-  const keyword = query.keyword?.trim().toLowerCase()
+  const keyword = sought(query.keyword)
   if (keyword) test('instr(words, ?) > 0', keyword)
 
   for (const [name, owns] of Object.entries(query.owning ?? {}))

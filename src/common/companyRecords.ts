@@ -1,4 +1,5 @@
 import { storage } from '@/shell/storage'
+import { getTodayStartDate } from './dates'
 import { type AskOptions, type Fields, ask } from './serviceClient'
 import { CategoryServiceUrl, UserServiceUrl } from '@/shared/services'
 
@@ -70,6 +71,8 @@ export const isAsked = (field: 'payee' | 'account_period') => bookSettings()[`is
 export const isSponsorRequired = () => (bookSettings().is_sponsor_required ?? 1) === 1
 
 export interface HomeSummary {
+  /** When it was asked for: its figures are those of that day and its month. */
+  day?: string
   [figure: string]: any
 }
 export const homeSummary = (): HomeSummary => storage.get('StatisticSummary') || { message_count: 0 }
@@ -96,15 +99,18 @@ export async function loadBookSettings() {
 /** For a form that may be opened before the home tab shows: it follows the user and the book, too. */
 export const loadForForms = () => Promise.all([loadProfile(), loadBookSettings(), loadCompanyOptions()])
 
-export async function loadSummary(options: Quiet = {}) {
+export async function loadSummary(options: Quiet = {}): Promise<HomeSummary | undefined> {
+  const day = getTodayStartDate()
   const reply = await ask(
     UserServiceUrl,
     'GetStatisticSummary',
     {},
     { refused: 'silent', failed: 'silent', ...options },
   )
-  if (reply) storage.set('StatisticSummary', reply.StatisticSummary)
-  return reply?.StatisticSummary as HomeSummary | undefined
+  if (!reply) return
+  const summary = { ...reply.StatisticSummary, day }
+  storage.set('StatisticSummary', summary)
+  return summary
 }
 
 /** A category as pickers list it. */

@@ -16,7 +16,8 @@ export function deliver(book: Book, side: TradeSide, document: Document): Docume
   const op_type = opTypeOf(document)
   // Goods come back the way they went.
   const source = op_type === 2 ? book.whole.find(kind, document.relation_id) : undefined
-  const movesNone = source?.stock_mode ? source.stock_mode === stockModes.none : settings[mode] === 2
+  const former = source?.stock_mode || document.stock_mode
+  const movesNone = former ? former === stockModes.none : settings[mode] === 2
   const closed = book.patch(kind, document.id, {
     order_status: dealt.closed,
     dated: book.actor.now.slice(0, 10),
@@ -26,7 +27,7 @@ export function deliver(book: Book, side: TradeSide, document: Document): Docume
         ? stockModes.waits
         : stockModes.atOnce,
     former_commissions: [],
-    price_mode: priceMode(book),
+    price_mode: document.price_mode || priceMode(book),
     ...(name === 'sales' && { product_list: reckoned(book, document, settings.sales_order_cost_type) }),
   })
   const entered = [...enteredCommissions(book, closed), ...document.former_commissions]

@@ -32,6 +32,7 @@ import { debtFlows } from '../money/debts'
 import { commissions } from './commission'
 import { delivered } from './contractLedgers'
 import { linking, profitable } from './profitLinks'
+import { purchaseBill } from './purchaseBills'
 
 // Sales and purchases: orders, their returns, and quotations. Until its money is settled a document moves nothing.
 
@@ -360,6 +361,8 @@ ledger('sales.kept', kept('退货数量不能大于销售数量'))
 ledger('purchase.kept', kept('退货数量不能大于采购数量'))
 
 // The lines of the purchase list that purchases have taken: the item is the line, the quantity 0 or 1.
-ledger('bought', ({ now, before }) =>
-  now.quantity > 1 && now.quantity > before.quantity ? '采购清单中的产品已被采购,请重新选择' : undefined,
+ledger('bought', ({ now, before, item, book }) =>
+  now.quantity > 1 && now.quantity > before.quantity
+    ? `采购清单中的[${book.get(purchaseBill, item, true).product_name}]已被采购,请删除该行`
+    : undefined,
 )

@@ -113,13 +113,13 @@ export function saying(
 
 export const ofProduct = (item: string) => `main.prices where book = @book and product = ${item}`
 /** What others say by now of one of its units; of the smallest also what the larger ones tell. */
-function lastSaid(book: Book, id: number, ratio: number): number {
-  const [last] = book.whole.ask<{ price: number }>(
-    `select ${ratio === 1 ? 'each' : 'price'} as price from ${ofProduct('@id')} and shown = 1 and until = '${forGood}'
+function lastSaid(book: Book, id: number, ratio: number): { price: number; day: string } {
+  const [last] = book.whole.ask<{ price: number; day: string }>(
+    `select ${ratio === 1 ? 'each' : 'price'} as price, day from ${ofProduct('@id')} and shown = 1 and until = '${forGood}'
        and ${ratio === 1 ? 'each is not null' : 'ratio = @ratio and ratio <> 1'} order by day desc, said desc, ratio limit 1`,
     ratio === 1 ? { id } : { id, ratio },
   )
-  return round(last?.price ?? 0, 8)
+  return { price: round(last?.price ?? 0, 8), day: last?.day ?? '' }
 }
 
 /**
@@ -133,10 +133,10 @@ export function showPrices(id: number, book: Book, cleared?: string): void {
   const changed: Partial<Record<ReturnType<typeof fieldOf>, number | ''>> = {}
   let kept = product.typed_prices
   for (const { ratio, place } of sizesOf(product)) {
-    const [price, before] = [lastSaid(book, id, ratio), Number(product[fieldOf(place)]) || 0]
+    const [{ price, day }, before] = [lastSaid(book, id, ratio), Number(product[fieldOf(place)]) || 0]
     if (price === before) continue
     if (cleared !== undefined && before)
-      kept = withTyped(kept, { day: cleared, said: book.nextId(), ratio, price: before })
+      kept = withTyped(kept, { day, said: book.nextId(), ratio, price: before })
     else changed[fieldOf(place)] = price || ''
   }
   if (kept !== product.typed_prices) book.patch(kind, id, { typed_prices: kept }, { unsealed: true })

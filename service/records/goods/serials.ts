@@ -36,7 +36,8 @@ export const serialNumber = kind(
     in_stock: saidBy('serial', 'quantity'),
   },
   {
-    data: 'stock',
+    data: 'product',
+    copied: () => ({ brings_itself: 0 }),
     called: 'serial_number',
     search: ['serial_number', 'product_name'],
     // Found by index, for there may be thousands.
@@ -127,11 +128,16 @@ export const liesIn = (
   warehouse_id: number,
 ) => place === warehouse_id || placesFor(book, product_id, warehouse_id).includes(place)
 
+/** Whether a save of a product switches its serial numbers on or off. */
+export const isSerialSwitch = (old: Product, { is_serial_number }: Request) =>
+  is_serial_number !== undefined && Number(is_serial_number) !== old.is_serial_number
+
 /**
  * The opening stock of a product by serial number, as its form sends it: `product_sn_` and the warehouse's id. A
  * warehouse whose count came without serial numbers keeps its own.
  */
-export function enterOpeningSerials(book: Book, saved: Product, fields: Request): void {
+export function enterOpeningSerials(book: Book, saved: Product, fields: Request, before?: Product): void {
+  const isSwitched = !!before && isSerialSwitch(before, fields)
   const old = book.whole.all(serialNumber, { where: { product_id: saved.id, brings_itself: 2 } })
   const forget = (serials: SerialNumber[]) =>
     serials.forEach(({ id }) => book.patch(serialNumber, id, { brings_itself: 0 }))
@@ -144,6 +150,17 @@ export function enterOpeningSerials(book: Book, saved: Product, fields: Request)
     const serials = serialsIn(typed?.split(','))
     const count = openingAt(saved, warehouse_id)
     if (!serials.length && count) continue
+    const { pieces, serials: named } = namedPieces(book, saved.id)(warehouse_id)
+    // Goods that have moved since name their pieces as they lie now.
+    if (isSwitched && pieces !== count) {
+      const room = Math.max(0, pieces - named)
+      if (serials.length > room) refuse(`[${saved.product_name}]现有库存${room}件,序列号不能多于库存`)
+      for (const serial_number of serials) {
+        if (findSerial(book, saved.id, serial_number)) refuse(`序列号${serial_number}已存在`)
+        enterSerial(book, { serial_number, product_id: saved.id, warehouse_id, brings_itself: 1 })
+      }
+      continue
+    }
     if (serials.length !== count) refuse('初始库存数量与序列号数量不一致')
     const here = old.filter((each) => each.warehouse_id === warehouse_id)
     forget(here.filter(({ serial_number }) => !serials.includes(serial_number)))

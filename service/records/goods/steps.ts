@@ -117,6 +117,8 @@ interface Line {
   sale_price?: number
   purchase_price?: number
   amount?: number
+  /** The line whose goods come back. */
+  refund_product_id?: number
 }
 /** A record of whatever kind. */
 type Owner = Stored<{}>
@@ -124,6 +126,8 @@ export interface Order extends Owner {
   warehouse_id: number
   product_list: Line[]
   discount_amount?: number
+  /** The order whose goods come back. */
+  relation_id?: number
 }
 
 /**
@@ -140,8 +144,18 @@ export const toMove = (context: Context, kind: Kind, order: Owner, move: Move): 
 /** The steps that an order has taken. */
 export const stepsOf = (book: Book, order: Pick<Owner, 'id'>): StockStep[] => book.owned(order, stockStep)
 
-const isSerialled = (book: Book, { product_id, product_type }: Line) =>
-  hasStock(product_type) && book.whole.find(product, product_id, true)?.is_serial_number === 1
+/** Whether the pieces of a line move by serial number. What was sold before its product had any comes back without. */
+export const isSerialled = (book: Book, order: Pick<Order, 'relation_id'>, line: Line) =>
+  hasStock(line.product_type) &&
+  book.whole.find(product, line.product_id, true)?.is_serial_number === 1 &&
+  !(line.refund_product_id && wentUnnamed(book, order, line.refund_product_id))
+
+const wentUnnamed = (book: Book, { relation_id: id = 0 }: Pick<Order, 'relation_id'>, line: number) =>
+  stepsOf(book, { id }).some(
+    ({ flow, lines }) =>
+      signOf(flow) < 0 &&
+      lines.some(({ line_id, count, serials }) => line_id === line && count > serials.length),
+  )
 
 /** How many pieces of each line still have to move. */
 function pieces(book: Book, order: Pick<Order, 'id' | 'product_list'>): Map<number, number> {
@@ -157,10 +171,13 @@ function pieces(book: Book, order: Pick<Order, 'id' | 'product_list'>): Map<numb
  * What still has to move of an order, by the id of its lines: in the line's unit, and piece by piece where each has a
  * serial number. Services wait for nothing.
  */
-export function waiting(book: Book, order: Pick<Order, 'id' | 'product_list'>): Map<number, number> {
+export function waiting(
+  book: Book,
+  order: Pick<Order, 'id' | 'product_list' | 'relation_id'>,
+): Map<number, number> {
   const left = pieces(book, order)
   for (const line of order.product_list)
-    if (!isSerialled(book, line)) left.set(line.id, round(left.get(line.id)! / (line.ratio || 1), 6))
+    if (!isSerialled(book, order, line)) left.set(line.id, round(left.get(line.id)! / (line.ratio || 1), 6))
   return left
 }
 
@@ -187,7 +204,7 @@ export function takeStep(
   const { warehouse_id } = order
   const moving = order.product_list.flatMap((line) => {
     const rest = left.get(line.id)!
-    const named = isSerialled(book, line) ? serialsIn(serials[line.id]) : undefined
+    const named = isSerialled(book, order, line) ? serialsIn(serials[line.id]) : undefined
     const count = named ? named.length : rest
     if (named && count > rest) refuse(`[${line.product_name}]最多可以选择${Math.max(rest, 0)}个序列号`)
     return count > 0 ? [{ line, named, count }] : []

@@ -165,7 +165,14 @@ export type TaskMaterial = Stored<(typeof taskMaterial)['shape']>
 /** What a supplier makes, and asks for it. */
 export const outProduct = kind(
   'outProduct',
-  { ...ofTask([outTask]), ...line, ...output, unit_price: price },
+  {
+    ...ofTask([outTask]),
+    ...line,
+    ...output,
+    unit_price: price,
+    /** 1: the plan has taken that price over from the product, which holds the material already; 2: it is for the work. */
+    price_of: code,
+  },
   {
     ...taskPart,
     title: '委外产品',
@@ -173,6 +180,8 @@ export const outProduct = kind(
     derive: (each, book) => measured(book, [planned(each)])[0]!,
   },
 )
+
+export type OutProduct = Stored<(typeof outProduct)['shape']>
 
 /** What is made quickly needs no check: all that is planned may come in. */
 export const quickProduct = kind(

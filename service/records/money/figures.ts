@@ -1,4 +1,4 @@
-import { type Book, path } from '../../books'
+import { type Book, path, sought } from '../../books'
 import { income } from './bills'
 import { debtFlows } from './debts'
 import { type Figure, type Filed, type View, filed, settling, signs, terms } from './terms'
@@ -140,6 +140,7 @@ function counted(asked: Asked, by: Grouping): Counted[] {
         : []),
     ].join(' and ') || 'true'
 
+  const told = by === 'project_id' || by === 'department_id'
   const rows = terms
     .filter(isAsked)
     .filter((term) => term.views.includes(view) && (inOut || !term.inOut) && (ofAll || !term.unfiled))
@@ -149,7 +150,8 @@ function counted(asked: Asked, by: Grouping): Counted[] {
         'r.charge_amount': own(kind, 'charge_amount'),
       }
       const department = '(select department_id from main.records where id = r.employee_id)'
-      const of = ofEmployee && by === 'department_id' ? department : own(kind, by)
+      // The parts of a bill have accounts and categories of their own, and its project and department.
+      const of = ofEmployee && by === 'department_id' ? department : told ? `r.${by}` : own(kind, by)
       const day = writtenOff ? 'e.date' : 'r.date'
       const entered = writtenOff ? '(select add_time from main.records where id = e.record)' : 'r.add_time'
       const writeOffs = `cross join effects e on e.book = r.book and e.ledger = '${kind}' and e.item = r.id
@@ -169,7 +171,6 @@ function counted(asked: Asked, by: Grouping): Counted[] {
       return { rows, placed }
     })
 
-  const told = by === 'project_id' || by === 'department_id'
   // What only changes places is of no interest where nothing is told apart by place.
   const moved = view === 1 || told || project !== undefined ? moves[view] : []
   const settled = settling.filter(isAsked).flatMap(({ figure, kind, ledger }) =>
@@ -189,7 +190,7 @@ function counted(asked: Asked, by: Grouping): Counted[] {
 const valuesOf = (asked: Asked) => ({
   project: asked.project ?? 0,
   payee: Number(asked.payee_id) || 0,
-  keyword: asked.keyword?.trim().toLowerCase() ?? '',
+  keyword: sought(asked.keyword),
   from: asked.start_time || '',
   to: asked.end_time || '9999',
   from1: asked.start_time1 || '',

@@ -106,6 +106,20 @@ function useAdvance({ advance: { ledger } }: Settling, bill: Bill, book: Book): 
 /** The `audit_status` of what its approvers have sent back. */
 const rejected = 2
 
+/**
+ * Whether a bill that has stood pays the same as it did: what it has settled or used up stays so then, whatever is owed or
+ * held since. One out of the recycle bin begins anew.
+ */
+function paysAsBefore(book: Book, ledger: string, bill: Bill, ...names: (keyof Bill)[]): boolean {
+  const [stored] = book.ask<{ fields: string }>(
+    `select fields from records where id = @id and deleted = 0 and exists
+       (select 1 from movements where record = @id and book = @book and ledger in ('account', @ledger))`,
+    { id: bill.id, ledger },
+  )
+  const before = stored && (JSON.parse(stored.fields) as Bill)
+  return !!before && names.every((name) => (before[name] || 0) === (bill[name] || 0))
+}
+
 function settledDebts({ ledger, debt }: Settling, bill: Bill, book: Book): Bill['settled_list'] {
   const { id: without, money, bad_amount, relation_id: item, payee_id: party } = bill
   if (bill.relation_type === 1 && item) {
@@ -126,7 +140,13 @@ function settledDebts({ ledger, debt }: Settling, bill: Bill, book: Book): Bill[
   const open = openDebts(book, ledger, party, without)
   const whole = (rows: Settled[]) =>
     rows.map(({ id, money, bad_amount = 0 }) => ({ id, payee_id: party, money, bad_amount }))
-  if (oldestFirst) return whole(inOrder(open, money))
+  if (oldestFirst) {
+    const isOpen = (debt: Settled) => open.some(({ id, open }) => id === debt.id && open >= debt.money)
+    const stays =
+      chosen.every(isOpen) &&
+      paysAsBefore(book, ledger, bill, 'money', 'payee_id', 'is_receivablepayable_offset')
+    return whole(stays ? chosen : inOrder(open, money))
+  }
   if (sumOf(chosen) > money) {
     if (bill.audit_status !== rejected)
       refuse(`该账单已核销${debt}${yuan(sumOf(chosen))},金额不能小于核销金额`)
@@ -153,7 +173,10 @@ function usedPettyCash(bill: Bill, book: Book): Bill['petty_cash_list'] {
   const party = claim?.employee_id ?? bill.employee_id
   const left = balance(book, 'petty_cash', { party, without: bill.id }).amount
   if (wholly && left < bill.money) refuse(`金额不能大于备用金余额${left.toFixed(2)}`)
-  const money = Math.min(left, bill.money)
+  const stays =
+    !wholly && paysAsBefore(book, 'petty_cash', bill, 'money', 'employee_id', 'is_petty_cash_offset')
+  const had = stays ? fromPettyCash(bill) : Infinity
+  const money = Math.min(left, bill.money, had)
   return money > 0 ? [{ employee_id: party, money }] : []
 }
 

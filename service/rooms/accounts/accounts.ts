@@ -119,9 +119,11 @@ function flowTotals(moved: Moved[]) {
     Object.values(sides).reduce((all: number, side) => all + side[part], 0)
   const bonus = net(bills(6, -1))
   const charge = moved.reduce((all, each) => all + each.charge, 0)
+  // Transfers come to 0, but for those with accounts that the user doesn't see.
+  const transferred = net(bills(9, 1)) + net(bills(10, 1))
   const sums = {
-    total_in_amount: sum(into, 'plus') - sum(outOf, 'minus') + net(bills(11, 1)),
-    total_out_amount: sum(outOf, 'plus') - sum(into, 'minus') + bonus + charge,
+    total_in_amount: sum(into, 'plus') - sum(outOf, 'minus') + net(bills(11, 1)) + Math.max(transferred, 0),
+    total_out_amount: sum(outOf, 'plus') - sum(into, 'minus') + bonus + charge + Math.max(-transferred, 0),
     total_income_amount: net(into.income),
     total_prereceivable_amount: net(into.prereceivable),
     total_investment_amount: net(into.investment),

@@ -23,6 +23,7 @@ import {
   trail,
   yuan,
   yuans,
+  sought,
 } from '../../books'
 import { namesOf } from '../../books/links'
 import { answered } from '../../records/basics/answers'
@@ -67,7 +68,7 @@ type Sums = Record<'all' | (typeof total)[keyof typeof total], number>
  */
 function sumsOf({ ledger }: AdvanceSide, fields: Request, book: Book): Sums {
   const { start_time1, end_time1, project_id, payee_project_id } = fields
-  const keyword = (fields.keyword ?? '').trim().toLowerCase()
+  const keyword = sought(fields.keyword)
   const ofRecord = `and exists (select 1 from main.records where id = record
     and (@project = 0 or project_id = (select id from records where id = @project))
     and (@unit = 0 or payee_project_id = @unit) and add_time >= @from1 and add_time <= @to1 || '~')`

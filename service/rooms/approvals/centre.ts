@@ -187,12 +187,15 @@ export const FinanceService = {
         if (type.revokes) auditRevoke(book, type.kind, id, decision)
         else audit(book, type.kind, id, decision)
       } catch (error) {
-        if (!(error instanceof Refusal) || asked.length === 1) throw error
-        const { date = '', payee_name = '' } = (book.find(type.kind, id) ?? {}) as Record<string, string>
-        refuse(
-          `${[nameOf(type), date.slice(0, 10), payee_name].filter(Boolean).join(' ')}：${error.message}`,
-          error.payload,
-        )
+        if (!(error instanceof Refusal)) throw error
+        // What has gone is no longer what the list shows, either.
+        const changed = !book.find(type.kind, id) && { changed: id }
+        const { date = '', payee_name = '' } = (book.find(type.kind, id, true) ?? {}) as Record<
+          string,
+          string
+        >
+        const which = [nameOf(type), date.slice(0, 10), payee_name].filter(Boolean).join(' ')
+        refuse(`${asked.length > 1 ? `${which}：` : ''}${error.message}`, { ...changed, ...error.payload })
       }
     }
   }),

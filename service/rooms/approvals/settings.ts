@@ -2,6 +2,7 @@ import { type Actions, administrator } from '../../actions'
 import { type Book, type Kind, auditSetting, kinds, listOf, log, refuse, releaseGone } from '../../books'
 import { peopleOf } from '../../books/approvals'
 import { project } from '../../records/basics/projects'
+import { department } from '../../records/basics/staff'
 import { workflowInstance, workflowModule } from '../../records/office/approvals'
 import { type AuditSetting, type Place, apartIn, placesIn } from '../../records/office/approvers'
 
@@ -33,7 +34,12 @@ export function settingsOf(
       ? rest
       : [{ ...users[0]!, user_id: chief.id, user_name: chief.name, audit_user_group_id: 0 }]
   }
-  const apart = (entries: Place[]) => entries.map((entry) => ({ ...entry, user_list: left(entry.user_list) }))
+  // Rules for departments and projects that have gone ask nobody.
+  const places = new Set([...book.whole.ids(department), ...book.whole.ids(project)])
+  const apart = (entries: Place[]) =>
+    entries
+      .filter(({ item_id }) => !item_id || places.has(item_id))
+      .map((entry) => ({ ...entry, user_list: left(entry.user_list) }))
   return (workflow_type, module_id = 0) => {
     const setting = book.first(auditSetting, { workflow_type, module_id })
     return (

@@ -1,3 +1,4 @@
+import { releaseApprovals } from '../../records/office/people'
 import { type Actions, type Context, administrator, open } from '../../actions'
 import {
   Book,
@@ -5,15 +6,18 @@ import {
   type Copied,
   type Request,
   type Scope,
+  type ScopeClass,
   accountBook,
   bookData,
   clearBook,
   copier,
   eraseBook,
+  kinds,
   listOf,
   log,
   refuse,
   role,
+  scopeClasses,
   user as users,
 } from '../../books'
 import { startBook } from '../../records/goods/newBook'
@@ -51,6 +55,7 @@ export const UserService = {
     const files = clearBook(book, chosen)
     startBook(book, (data) => chosen.includes(data))
     if (chosen.includes('wages')) freeWork(book)
+    renewScopes(company, book)
     // What stands in the way of it uses up no code.
     proveOwn(context, fields)
     discard?.(files)
@@ -70,6 +75,7 @@ export const UserService = {
     const files = eraseBook(book)
     discard?.(files)
     startBook(book)
+    renewScopes(company, book)
     tell(company, '清除账本数据', book, '全部数据')
   }),
 
@@ -87,10 +93,43 @@ export const UserService = {
       copying.copy(chosen)
       return `${book_name}: ${accountOf(copying.copied, accounts)}`
     })
+    if (codes.includes(rightsCode)) releaseApprovals(context)
     for (const line of told) log(company, '复制账本数据', line)
     return { ReturnMessage: told.join('\n') }
   }),
 } satisfies Actions
+
+/**
+ * What sub-accounts may use is by its id. Of what was cleared they get what the book has anew under the same name; the rest
+ * stays closed to them, and is called gone.
+ */
+function renewScopes(company: Book, { whole, id: of }: Book): void {
+  const renewed = (
+    { kind: name, type = '' }: { kind: string; type?: string },
+    item: { data_id: number; data_name: string },
+  ) => {
+    const [found] = whole.ask<{ id: number }>(
+      `select id from records where book = @book and deleted = 0 and (id = @data_id or kind = @name
+         and coalesce(type, '') = iif(@type = '', coalesce(type, ''), @type) and fields ->> @called = @data_name)
+       order by id = @data_id desc, id limit 1`,
+      { name, type, called: `$.${kinds.get(name)!.called}`, ...item },
+    )
+    const gone = '(已删除)'
+    const data_name = item.data_name.endsWith(gone) ? item.data_name : item.data_name + gone
+    return found ? { ...item, data_id: found.id } : { ...item, data_name }
+  }
+  for (const { id, scopes } of company.all(users)) {
+    const scope = scopes[of]
+    if (!scope) continue
+    const classes = Object.fromEntries(
+      Object.entries(scope.classes).map(([name, { mode, items }]) => [
+        name,
+        { mode, items: items.map((item) => renewed(scopeClasses[name as ScopeClass], item)) },
+      ]),
+    )
+    company.patch(users, id, { scopes: { ...scopes, [of]: { ...scope, classes } } })
+  }
+}
 
 const tell = (company: Book, action: string, { id }: Book, what: string) =>
   log(company, action, `${company.get(accountBook, id).book_name}: ${what}`.slice(0, 200))

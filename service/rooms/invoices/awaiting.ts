@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { type Book, type Request, kinds, path, slice, yuans } from '../../books'
+import { type Book, type Request, kinds, path, slice, yuans, sought } from '../../books'
 import { counterparty } from '../../records/basics/counterparties'
 import { billCodes, billOf, invoiceFlows, sideOfInvoice } from '../../records/deals/invoices'
 import { coveredOf } from '../../records/money/invoicing'
@@ -46,7 +46,7 @@ function awaiting(book: Book, fields: Request) {
     {
       ledger: fields.invoice_unneeded === '1' ? unneeded : awaits,
       party: Number(fields.payee_id) || 0,
-      keyword: (fields.keyword ?? '').trim().toLowerCase(),
+      keyword: sought(fields.keyword),
       balances: JSON.stringify(balances),
       size,
       offset,
@@ -71,7 +71,7 @@ interface Party {
  */
 function parties(book: Book, fields: Request) {
   const { awaits, early } = sideOfInvoice(fields)
-  const keyword = (fields.keyword ?? '').trim().toLowerCase()
+  const keyword = sought(fields.keyword)
   return book.ask<Party>(
     `select party.id as payee_id, party.fields ->> ${path(counterparty, 'customer_name')} as payee_name, count(*) over () as count,
        coalesce(unopened, 0) as unopened, coalesce(opened, 0) as opened, coalesce(early, 0) as early,

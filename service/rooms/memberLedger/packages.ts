@@ -1,7 +1,7 @@
 import { productTypes } from '../../../src/shared/comeTypes'
 import { isPicture } from '../../../src/shared/attachments'
 import { type Actions, type Context, needs, saving } from '../../actions'
-import { type Book, type Request, actionsOn, listOf, log, refuse, slice } from '../../books'
+import { type Book, type Request, actionsOn, listOf, log, refuse, slice, sought } from '../../books'
 import { defaultCategory } from '../../records/goods/categoryTree'
 import { linesIn } from '../../records/goods/goodsLines'
 import { usualOrder } from '../../records/goods/productLists'
@@ -44,11 +44,11 @@ function usesLeft({ payee_id, keyword = '', ...page }: Request, context: Context
       )
       .map(({ party, quantity }) => [party, quantity]),
   )
-  const words = keyword.trim().toLowerCase()
+  const words = sought(keyword)
   const all = held
     .flatMap((each) => each.product_list.map((line) => ({ ...line, held: each })))
     .filter(({ id }) => left.get(id))
-    .filter((line) => `${line.product_name}\n${line.held.product_name}`.toLowerCase().includes(words))
+    .filter((line) => sought(`${line.product_name}\n${line.held.product_name}`).includes(words))
   const { size, offset } = slice(page)
   const allows = decimals(book)
   return {

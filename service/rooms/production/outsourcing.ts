@@ -9,6 +9,7 @@ import { taskCodes } from '../../records/money/taskBills'
 import { taskCost, eachOf, paidOf } from '../../records/making/costs'
 import { flowsOf, mostProduct, moveGoods, taskMove, undoMove } from '../../records/making/moves'
 import {
+  type OutProduct,
   type OutTask,
   outProduct,
   outTask,
@@ -41,9 +42,21 @@ function save(fields: Request, context: Context) {
   if (!products.length) refuse('请选择委外加工产品')
   const amount = products.reduce((sum, each) => sum + Number(each.quantity) * Number(each.unit_price), 0)
   const saved = saveTask(outTask, { ...fields, amount: yuan(amount || 0) }, context)
-  book.own(saved, outProduct, products)
+  const before = new Map(productsOf(book, saved).map((line) => [line.id, line]))
+  for (const { id, unit_price, price_of } of book.own(saved, outProduct, products))
+    if (!price_of || before.get(id)?.unit_price !== unit_price) {
+      const line = book.whole.get(outProduct, id)
+      book.patch(outProduct, id, { price_of: isOffered(book, line, unit_price) ? 1 : 2 })
+    }
   return { id: saved.id }
 }
+
+/** Whether a price is the one that the product has, which holds its material. */
+const isOffered = (
+  book: Context['book'],
+  { product_id, unit }: Pick<OutProduct, 'product_id' | 'unit'>,
+  price: number,
+) => price === offeredPrice(book, book.whole.get(product, product_id, true), unit).price
 
 const productsOf = (book: Context['book'], each: Pick<OutTask, 'id'>) => book.owned(each, outProduct)
 
@@ -153,10 +166,11 @@ function store({ task_id, op_type, product_data, warehouse_id, remark }: Request
   // The supplier's price is for his work; the material that he got comes on top. A price that the plan has taken over from
   // the product holds that already.
   const material = eachOf(taskCost(book, whole).material, products)
-  const costs = ({ product_id, unit }: (typeof products)[number], unit_price: number) =>
-    unit_price === offeredPrice(book, book.whole.get(product, product_id, true), unit).price
-      ? unit_price
-      : unit_price + material
+  const costs = (line: OutProduct, unit_price: number) => {
+    const planned = line.price_of && unit_price === line.unit_price
+    const holdsIt = planned ? line.price_of === 1 : isOffered(book, line, unit_price)
+    return holdsIt ? unit_price : unit_price + material
+  }
   moveGoods(
     book,
     { kind: outTask, task: whole },

@@ -1,8 +1,8 @@
 import { productTypes } from '../../../src/shared/comeTypes'
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
-import { type Request, actionsOn, balances, log, refuse } from '../../books'
+import { type Book, type Request, actionsOn, balances, log, refuse } from '../../books'
 import { answered, checkAnswers } from '../../records/basics/answers'
-import { dropSerials, enterOpeningSerials } from '../../records/goods/serials'
+import { dropSerials, enterOpeningSerials, isSerialSwitch, namedPieces } from '../../records/goods/serials'
 import { pathsOf, withBelow } from '../../records/goods/categoryTree'
 import { linesIn, unitsOf } from '../../records/goods/goodsLines'
 import { type Product, product, warehouse } from '../../records/goods/products'
@@ -12,13 +12,33 @@ import { sorts, usualOrder, stockState } from '../../records/goods/productLists'
 import { valued } from '../../records/goods/worth'
 import { renameUnits } from '../../records/making/boms'
 
-/** The opening stock that a form gives, warehouse by warehouse; others keep theirs. */
-function openings(fields: Request, old?: Product) {
-  const given = countsIn(fields)
+/**
+ * The opening stock that a form gives, warehouse by warehouse; others keep theirs. A form that switches serial numbers on or off
+ * has emptied its rows: what it leaves at 0 stays, and so does what has moved since.
+ */
+function openings(book: Book, fields: Request, old?: Product) {
+  const lying = old && isSerialSwitch(old, fields) ? namedPieces(book, old.id) : undefined
+  const given = countsIn(fields).filter(
+    ({ warehouse_id, count }) =>
+      !lying || (count && lying(warehouse_id).pieces === openingAt(old!, warehouse_id)),
+  )
   const kept = (old?.opening ?? []).filter(
     ({ warehouse_id }) => !given.some((each) => each.warehouse_id === warehouse_id),
   )
   return [...kept, ...given.filter(({ count }) => count)]
+}
+
+/** What lies there and stands in documents is counted in the smallest unit: another name for it is fine, another size is not. */
+function keepMeasure(book: Book, old: Product, saved: Product): void {
+  const larger = (of: Product, name: string) =>
+    unitsOf(of).find(({ unit, ratio }) => unit === name && ratio !== 1)
+  const [now, before] = [larger(saved, old.unit), larger(old, saved.unit)]
+  if (!(now || before) || !(old.opening.length || book.inUse(product, old.id))) return
+  if (before)
+    refuse(`1${saved.unit}等于${before.ratio}${old.unit},不能改为基本单位。可以将"${saved.unit}"设为默认单位`)
+  refuse(
+    `库存和单据按"${old.unit}"计算,不能改为1${old.unit}=${now!.ratio}${saved.unit}。请新增以"${saved.unit}"为基本单位的产品`,
+  )
 }
 
 function save(fields: Request, { book }: Context, more: object) {
@@ -33,17 +53,20 @@ function save(fields: Request, { book }: Context, more: object) {
       !Number(old.purchase_price) &&
       Number(fields.purchase_price) === valued(book, old).purchase_price && { purchase_price: undefined }),
   }
-  const given = { ...fields, ...unsaid, opening: openings(fields, old), ...more }
+  const given = { ...fields, ...unsaid, opening: openings(book, fields, old), ...more }
   const saved = book.save(product, given, fields.productId)
   checkAnswers(book, product, saved)
-  enterOpeningSerials(book, saved, fields)
+  enterOpeningSerials(book, saved, fields, old)
   for (const { unit, ratio } of unitsOf(saved)) {
     if (!(ratio > 0)) refuse(`单位"${unit}"的换算倍数必须大于0`)
     // Documents know a unit by its name alone.
     if (unitsOf(saved).some((other) => other.unit === unit && other.ratio !== ratio))
       refuse(`单位"${unit}"重复,换算倍数必须一致`)
   }
-  if (old) renameUnits(book, old, saved)
+  if (old) {
+    keepMeasure(book, old, saved)
+    renameUnits(book, old, saved)
+  }
   return saved
 }
 

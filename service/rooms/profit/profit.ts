@@ -240,7 +240,7 @@ function others({ record }: Deal, context: Context) {
 
 /** They become those of a list. What the user may not see stays. */
 function saveOthers(
-  { record, number, returned }: Deal,
+  { kind, record, number, returned }: Deal,
   context: Context,
   { commission_data }: Request,
 ): void {
@@ -253,6 +253,8 @@ function saveOthers(
   })
   if (entered.some((item) => unseen.some(({ id }) => id === Number(item.id)))) refuse('数据不存在或已被删除')
   keepCommissions(book, record, { number, returned }, [...unseen, ...entered])
+  // Whoever has the list open hasn't seen this change of it.
+  book.note(kind, record.id, {})
 }
 
 export const StockService = {

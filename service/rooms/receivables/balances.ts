@@ -1,5 +1,5 @@
 import { type Actions, needs } from '../../actions'
-import { type Book, type Request, slice, yuans } from '../../books'
+import { type Book, type Request, slice, yuans, sought } from '../../books'
 import { namesOf } from '../../books/links'
 import { said } from '../../books/said'
 import { debtSums } from './debts'
@@ -34,7 +34,7 @@ function parties({ kind }: DebtSide, fields: Request, book: Book) {
      order by ${orders[Number(fields.sort_order)] ?? ''} last desc limit @size offset @offset`,
       {
         kind: kind.name,
-        keyword: (fields.keyword ?? '').trim().toLowerCase(),
+        keyword: sought(fields.keyword),
         zero,
         size,
         offset,

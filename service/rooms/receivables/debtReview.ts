@@ -11,6 +11,7 @@ import {
   slice,
   trail,
   yuan,
+  sought,
 } from '../../books'
 import { besideIt, shownBill, viewsSource } from '../../records/money/shownBill'
 import { billSides } from '../../records/money/bills'
@@ -186,7 +187,7 @@ function writeOffs(side: DebtSide, fields: Request, book: Book) {
       ledger: side.ledger,
       party: Number(payee_id) || 0,
       project: Number(project_id) || 0,
-      keyword: (fields.keyword ?? '').trim().toLowerCase(),
+      keyword: sought(fields.keyword),
       size,
       offset,
     },

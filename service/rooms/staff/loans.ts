@@ -14,6 +14,7 @@ import {
   trail,
   user as users,
   yuan,
+  sought,
 } from '../../books'
 import { expenditure } from '../../records/money/bills'
 import { answered, checkAnswers } from '../../records/basics/answers'
@@ -135,7 +136,7 @@ function holders({ ledger }: Family, fields: Request, book: Book) {
      where held <> 0 or not @zero order by held desc, place, employee_id limit @size offset @offset`,
     {
       ledger,
-      keyword: (fields.keyword ?? '').trim().toLowerCase(),
+      keyword: sought(fields.keyword),
       status: Number(fields.status) || 0,
       department: Number(fields.department_id) || 0,
       zero: fields.un_show_zero === '1' ? 1 : 0,

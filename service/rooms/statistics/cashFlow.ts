@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { type Book, type Request, kinds, ofSeen, slice, yuan, yuans } from '../../books'
+import { type Book, type Request, kinds, ofSeen, slice, yuan, yuans, sought } from '../../books'
 import { flowNames, outgoing } from '../../records/basics/accounts'
 import { flowSetting } from '../../records/money/cashFlow'
 import { movedIn, rangeOf } from './period'
@@ -90,7 +90,7 @@ function deleted(book: Book, { flow_type, keyword = '', start_time, end_time, ..
     where date >= @from and date <= @to || '~' and instr(words, @keyword) > 0`
   const values = {
     known: JSON.stringify(known),
-    keyword: keyword.trim().toLowerCase(),
+    keyword: sought(keyword),
     from: start_time || '',
     to: end_time || '9999',
   }

@@ -1,6 +1,6 @@
 import { daysIn } from '../../../src/shared/calendar'
 import { type Actions, type Context, needs } from '../../actions'
-import { type Book, type Request, slice, yuan, yuans } from '../../books'
+import { type Book, type Request, slice, yuan, yuans, sought } from '../../books'
 import { said } from '../../books/said'
 import { dayOf } from '../../records/basics/series'
 import { type DebtSide, debtFlows, debtSides } from '../../records/money/debts'
@@ -111,7 +111,7 @@ function aging({ kind }: DebtSide, fields: Request, { book, today }: Context) {
      order by due = '', due, id limit @size offset @offset`,
     {
       kind: kind.name,
-      keyword: fields.keyword?.trim().toLowerCase() ?? '',
+      keyword: sought(fields.keyword),
       category: Number(fields.category_id) || 0,
       before: band ? monthsBefore(today, band[0]) : '~',
       from: band?.[1] ? monthsBefore(today, band[1]) : '',

@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { type Book, type Request, yuan } from '../../books'
+import { type Book, type Request, yuan, sought } from '../../books'
 import { withBelow } from '../../records/goods/categoryTree'
 import { product } from '../../records/goods/products'
 import { priced } from '../../records/goods/shown'
@@ -53,7 +53,7 @@ function movedGoods(sign: 1 | -1, fields: Request, context: Context) {
         warehouse,
         from: fields.start_time || '',
         to: fields.end_time || '9999',
-        keyword: fields.keyword?.trim().toLowerCase() ?? '',
+        keyword: sought(fields.keyword),
         categories: categories ? JSON.stringify(categories) : null,
       },
       page: fields,

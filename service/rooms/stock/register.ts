@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { type Book, type Request, log, path, refuse, slice } from '../../books'
+import { type Book, type Request, log, path, refuse, slice, sought } from '../../books'
 import { renameReferences } from '../../books/references'
 import { warehouse } from '../../records/goods/products'
 import {
@@ -39,7 +39,7 @@ const placed = `with serials as (
 
 function list({ product_id, warehouse_id, status = '', keyword = '', ...page }: Request, { book }: Context) {
   const product = Number(product_id) || 0
-  const words = keyword.trim().toLowerCase()
+  const words = sought(keyword)
   const place = Number(warehouse_id) || 0
   const tests = ['true']
   if (product) tests.push('product_id = @product')

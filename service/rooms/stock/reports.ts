@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs, opens } from '../../actions'
-import { type Book, type Request, balanceAfter, kinds, path, round, slice, yuan } from '../../books'
+import { type Book, type Request, balanceAfter, kinds, path, round, slice, yuan, sought } from '../../books'
 import { withBelow } from '../../records/goods/categoryTree'
 import { type Product, product, warehouse } from '../../records/goods/products'
 import { usualOrder } from '../../records/goods/productLists'
@@ -142,7 +142,7 @@ const idsOf = (book: Book, question: string, values: Record<string, string | num
 function journal(fields: Request, context: Context) {
   const { book } = context
   const { keyword = '', start_count = '', end_count = '' } = fields
-  const words = keyword.trim().toLowerCase()
+  const words = sought(keyword)
   const tests = ["e.book = @book and e.ledger = 'stock'"]
   if (Number(fields.warehouse_id) > 0) tests.push('e.party = @warehouse')
   if (Number(start_count) || start_count === '0') tests.push('abs(e.quantity) >= @from * 1000000')
@@ -232,7 +232,7 @@ interface SerialMoved {
 /** Every movement of a serial number, the last one first. */
 function serialFlow({ keyword = '', ...page }: Request, context: Context) {
   const { book } = context
-  const words = keyword.trim().toLowerCase()
+  const words = sought(keyword)
   const from = `from effects e join records s on s.id = e.item
     where e.book = @book and e.ledger = 'serial' ${words ? 'and instr(s.words, @words) > 0' : ''}`
   const [total] = book.whole.ask<{ count: number }>(`select count(*) as count ${from}`, { words })

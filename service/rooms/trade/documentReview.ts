@@ -21,7 +21,7 @@ import { type Product, product } from '../../records/goods/products'
 import { hasStock } from '../../records/goods/stock'
 import { priced, unitPrices } from '../../records/goods/shown'
 import { decimals } from '../../records/goods/units'
-import { serialsMoved, toMove, waiting } from '../../records/goods/steps'
+import { isSerialled, serialsMoved, toMove, waiting } from '../../records/goods/steps'
 import { dealLinks, asTold, tellsMoney } from '../../records/deals/links'
 import { reckoned } from '../../records/deals/reckoning'
 import { changesProfit, seesProfit } from '../../records/deals/profit'
@@ -56,7 +56,7 @@ function linesOf(context: Context, { name }: TradeSide, document: Document) {
       refund_quantity: back > 0 ? round(back / (line.ratio || 1), 6) : 0,
       stock_count: hasStock(line.product_type) ? round(lying / (line.ratio || 1), 6) : 0,
       allow_decimal: allows(line.unit, found.unit),
-      is_serial_number: found.is_serial_number,
+      is_serial_number: isSerialled(book, document, line) ? 1 : 0,
       balance: left.get(line.id) ?? 0,
     }
   })

@@ -162,6 +162,9 @@ export function usePagedList(options: Source & ListOptions): List {
     if (mine !== question) return
     list.trouble = message
     if (reply) {
+      // Others have added or deleted rows meanwhile: this page no longer follows those that are there.
+      const count = Number(reply.RecordCount ?? reply.recordCount ?? list.count)
+      if (page > mine.pages && page <= 10 && count !== list.count) return load({ pages: page })
       mine.page = page
       if (page === 1 && mine.cache) storage.set(mine.cache, reply[mine.rows])
       if (!apply(reply, mine.rows, page, mine.pages)) return request(page + 1, false)

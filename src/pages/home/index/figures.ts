@@ -1,5 +1,6 @@
 import type { HomeSummary } from '@/common/companyRecords'
 import { getTodayStartDate, getWeekEndDate, getWeekStartDate } from '@/common/dates'
+import { holds } from '@/common/functionCodes'
 import type { PageName } from '@/shell/pages'
 
 /** What it is called, its field in the home summary, and the page that shows what it counts. */
@@ -13,7 +14,7 @@ export interface FigureGroup {
 
 /** The figures of the home tab as of today: those that the user may know, and of what waits only what there is. */
 export function homeFigures(summary: HomeSummary): FigureGroup[] {
-  const today = getTodayStartDate()
+  const today = summary.day ?? getTodayStartDate()
   const booked = { status: 3, start_time: today, end_time: today }
   const thisWeek = { start_time: getWeekStartDate(), end_time: getWeekEndDate() }
   const waiting: Figure[] = [
@@ -29,7 +30,10 @@ export function homeFigures(summary: HomeSummary): FigureGroup[] {
       figures: [
         ['收入', 'month_income', 'incomeBill'],
         ['支出', 'month_expenditur', 'spendBill'],
-        ['利润', 'month_profit', 'indexBillWaterSummary'],
+        // The report of the month tells it as "账单结余".
+        holds('statistics_advanced')
+          ? ['利润', 'month_profit', 'periodStatisticalDeatil', { searchType: 2 }]
+          : ['利润', 'month_profit', 'indexBillWaterSummary'],
       ],
     },
     {
