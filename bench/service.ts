@@ -251,8 +251,8 @@ function enterBills(samples: Book, count: number, onDay: OnDay) {
   for (let n = 0; n < count; n++) {
     const { day, book } = onDay(n)
     const some = n % 2 ? received : spent
-    const fields = { ...some[n % some.length]!, money: (n % 9000) + 0.5, date: day, department_id: 0 }
-    book.save(n % 2 ? income : expenditure, fields)
+    const ours = { ...some[n % some.length]!, money: (n % 9000) + 0.5, date: day, department_id: 0 }
+    book.save(n % 2 ? income : expenditure, {}, 0, { ours })
   }
   return received[0]!
 }
@@ -272,14 +272,15 @@ function enterOrders(samples: Book, count: number, onDay: OnDay): number {
     const { side, documents } = dealt[n % 4 ? 0 : 1]!
     const { id: _, product_list, debt_id, ...pattern } = documents[n % documents.length]!
     const payee_id = parties[n % parties.length]!
-    const order = book.save(side.kind, {
+    const ours = {
       ...pattern,
       order_no: `${side.numbers[1]}${day.replaceAll('-', '')}-${n}`,
       payee_id,
       date: day,
       department_id: 0,
       product_list: product_list.map(({ id, ...line }) => ({ ...line, bill_id: 0 })) as never,
-    })
+    }
+    const order = book.save(side.kind, {}, 0, { ours })
     if (n % 5) continue
     const [debt] = book.own(order, side.debts.kind, [{ payee_id, date: day, amount: order.total_amount }])
     book.patch(side.kind, order.id, { debt_id: debt!.id })

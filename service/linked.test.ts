@@ -133,8 +133,8 @@ test('beside a bill or debt an order comes to what its own page shows its reader
   const modules = ['receivable_list', 'stock_sale_list', 'member_sale_list'] as const
   const reader = as(grant(modules, ['view', 'add']))
   const auditor = as(grant(modules, ['view', 'viewfinanceinfo']))
-  const member = { customer_name: '小满', mobile: '13800000001', is_member: 1 }
-  const { id: payee_id } = book.save(counterparty, member)
+  const member = { customer_name: '小满', mobile: '13800000001' }
+  const { id: payee_id } = book.save(counterparty, member, 0, { ours: { is_member: 1 } })
   const own = reader.ask('StockService.SaveSales', { op_type: 1, ...head, product_data: [line(4)] }).id
   const told = (id: number) => {
     receive(id, 10)

@@ -5,7 +5,7 @@ import { bookEffects, type Cause } from './booking'
 import { company as companies, type Settings } from './company'
 import { nextId, sql, type Db } from './database'
 import { noteAwaited, tell } from './deciding'
-import { read, type Input, type Shape } from './fields'
+import { askedIn, read, type Asked, type Input, type Shape } from './fields'
 import { kinds, moduleOf, together, type Column, type Kind, type Standing, type Stored } from './kind'
 import { namesOf } from './links'
 import { respectMaker } from './makers'
@@ -21,17 +21,18 @@ import {
   type Query,
   type Selection,
 } from './query'
-import { isNamed, lookUp, noteNamed, renameReferences } from './references'
+import { isNamed, lookUp, nameCodes, noteNamed, renameReferences } from './references'
 import { keepPrices, showPrices } from './prices'
 import { refuse } from './refusal'
-import { approvalIn, dayOf, effectsOf, rowOf, save, stored, type Row } from './rows'
+import { approvalIn, dayOf, effectsOf, isWhole, rowOf, save, stored, type Row } from './rows'
+import { renewSaid } from './said'
 import { hide, narrowed, sightOf, type Scope, type Sight } from './scope'
 import { respectSeals } from './seals'
 
 type Totals<Sum extends string> = { count: number; awaiting: number } & Record<Sum, number>
 
 /** A record that belongs to another one: with an `id` it is there already. */
-export type Owned<S extends Shape> = Input<S> & { id?: number | string }
+export type Owned<S extends Shape> = Asked<S> & { id?: number | string }
 
 /** Who acts, when, and from which client. */
 export interface Actor {
@@ -115,7 +116,8 @@ export class Book {
    */
   only<S extends Shape>(kind: Kind<S>, fields: Input<S> = {}): Stored<S> {
     const found = this.first(kind, fields as Query<S>['where'])
-    if (!found) return this.#write(kind, { ...this.#made(kind, fields), user_id: 0 }, undefined, '撤销')
+    if (!found)
+      return this.#write(kind, { ...this.#made(kind, {}, undefined, fields), user_id: 0 }, undefined, '撤销')
     if (found.user_id) sql(this.db, 'update records set user_id = 0 where id = ?').run(found.id)
     return { ...found, user_id: 0 }
   }
@@ -208,21 +210,22 @@ export class Book {
 
   /**
    * What a user saves: a new record, or with an id above 0 a change of one, in which an absent field stays as it
-   * was. Takes the request's fields as they came. Its approval, where the kind has approvers, starts anew: also for
-   * one out of the recycle bin, which stands again if its kind `comesBack`. A draft is kept without all that.
+   * was. Takes the request's fields as they came; what is `ours` the service says apart. Its approval, where the kind has
+   * approvers, starts anew: also for one out of the recycle bin, which stands again if its kind `comesBack`. A draft is
+   * kept without all that.
    */
   save<S extends Shape>(
     kind: Kind<S>,
-    input: Input<S>,
+    input: Asked<S>,
     id: number | string = 0,
-    { draft = false } = {},
+    { draft = false, ours = {} }: { draft?: boolean; ours?: Input<S> } = {},
   ): Stored<S> {
     const old = Number(id) > 0 ? this.get(kind, id, kind.comesBack) : undefined
     if (old) this.#mayChange(kind, old, '修改')
     const before = old && this.#said(kind, old.id)
     // Older files don't say where it was decided on.
     if (old && before?.steps.length) before.home ??= chooserOf(kind, old)
-    const record = this.#made(kind, input, old)
+    const record = this.#made(kind, input, old, ours)
     const approval = kind.approval && !draft ? approvalOf(this.whole, kind, record, before) : undefined
     const standing = { is_recyclebin: 0, audit_status: draft ? 0 : approval ? 1 : 3 }
     const kept = draft ? before : approval
@@ -306,15 +309,15 @@ export class Book {
   /**
    * Makes the records of a kind that belong to another one match a list: one with an `id` is changed, one without is
    * made, and what the list lacks goes. They wait, stand, fall and come back with the one they belong to. Only those
-   * whose kind says `belongsTo` are also changed by themselves.
+   * whose kind says `belongsTo` are also changed by themselves. What is `ours` is the same in all of them.
    */
-  own<S extends Shape>(owner: Standing, kind: Kind<S>, inputs: Owned<S>[]): Stored<S>[] {
+  own<S extends Shape>(owner: Standing, kind: Kind<S>, inputs: Owned<S>[], ours: Input<S> = {}): Stored<S>[] {
     this.asSeen(owner)
     const left = new Map(this.owned(owner, kind).map((record) => [record.id, record]))
     const made = inputs.map((input) => {
       const old = left.get(Number(input.id))
       if (old) left.delete(old.id)
-      return this.#keepOwned(owner, kind, input, old)
+      return this.#keepOwned(owner, kind, input, old, ours)
     })
     for (const rest of left.values()) {
       if (kind.belongsTo) {
@@ -329,21 +332,27 @@ export class Book {
   }
 
   /** The same where there is one such record or none: it stays the same one, whatever it says. */
-  ownOne<S extends Shape>(owner: Standing, kind: Kind<S>, input?: Input<S>): Stored<S> | undefined {
+  ownOne<S extends Shape>(owner: Standing, kind: Kind<S>, input?: Asked<S>): Stored<S> | undefined {
     const id = this.owned(owner, kind)[0]?.id
     return this.own(owner, kind, input ? [{ ...input, id }] : [])[0]
   }
 
   /** One more record that belongs to another one, beside those that do already. */
-  ownMore<S extends Shape>(owner: Standing, kind: Kind<S>, input: Input<S>): Stored<S> {
+  ownMore<S extends Shape>(owner: Standing, kind: Kind<S>, input: Asked<S>): Stored<S> {
     this.asSeen(owner)
     return this.#keepOwned(owner, kind, input)
   }
 
-  #keepOwned<S extends Shape>(owner: Standing, kind: Kind<S>, input: Input<S>, old?: Stored<S>): Stored<S> {
+  #keepOwned<S extends Shape>(
+    owner: Standing,
+    kind: Kind<S>,
+    input: Asked<S>,
+    old?: Stored<S>,
+    ours?: Input<S>,
+  ): Stored<S> {
     const { audit_status, is_recyclebin, id: owner_id } = owner
     const named = kind.belongsTo ? { ...input, [kind.belongsTo]: owner_id } : input
-    const record = { ...this.#made(kind, named, old), audit_status, is_recyclebin, owner_id }
+    const record = { ...this.#made(kind, named, old, ours), audit_status, is_recyclebin, owner_id }
     if (old && isDeepStrictEqual(record, old)) return old
     if (old && kind.belongsTo) this.#mayChange(kind, old, '修改')
     return this.#write(kind, record, undefined, '撤销')
@@ -382,12 +391,16 @@ export class Book {
     this.#keep(kind, { ...copy, last_modify_time: time }, undefined, { user_id: user.id, time }, '撤销')
   }
 
-  /** Works out anew what is kept beside a record's own fields, when its kind's declaration has changed. */
+  /** Works out anew what is kept beside a record's own fields, and fills those that its kind has gained since. */
   renew(kind: Kind, id: number): void {
     const row = this.#row(kind, id)!
-    const record = stored(kind, row)
+    const fields = JSON.parse(row.fields)
+    nameCodes(kind, fields)
+    const record = stored(kind, row, fields)
+    if (!isWhole(kind, fields)) Object.assign(record, kind.completed?.(record, this))
     const by = { user_id: record.user_id, time: record.last_modify_time }
     this.#keep(kind, record, approvalIn(row), by, '重算')
+    renewSaid(this.db, kind, id)
   }
 
   /** What was said on a record: enough for whoever keeps it, and asks nobody. */
@@ -492,10 +505,10 @@ export class Book {
   }
 
   /** The record that fields make: complete, with what it names looked up and what follows from the books worked out. */
-  #made<S extends Shape>(kind: Kind<S>, input: Input<S>, old?: Stored<S>): Stored<S> {
+  #made<S extends Shape>(kind: Kind<S>, input: Asked<S>, old?: Stored<S>, ours: Input<S> = {}): Stored<S> {
     const given = this.#numbered(kind, {
       ...(old ?? this.#blank(kind)),
-      ...read(kind.shape, input, old),
+      ...read(kind.shape, { ...askedIn(kind.shape, input), ...ours }, old),
     })
     for (const [field, told] of Object.entries(kind.required ?? {}))
       if (isEmpty(given[field])) refuse(told as string)

@@ -47,21 +47,6 @@ function gather(rows: Row[]): Map<string, Row> {
   return sums
 }
 
-export type Booked = Row & { record: number; date: string }
-
-/** Whether the books show these effects of a record already. */
-export function isBooked(booked: Booked[], effects: Effect[], date: string): boolean {
-  if (!booked.length && !effects.length) return true
-  const due = gather(effects.map(whole))
-  return (
-    booked.length === due.size &&
-    booked.every((row) => {
-      const now = due.get(key(row))
-      return row.date === date && measures.every((measure) => now?.[measure] === row[measure])
-    })
-  )
-}
-
 /** What takes effects away, or has them worked out anew. */
 export type Cause = '删除' | '撤销' | '重算'
 

@@ -21,8 +21,10 @@ import {
   idOf,
   kind,
   ledger,
+  lines,
   money,
   openBooks,
+  ours,
   quantity,
   reopen,
   rows,
@@ -438,4 +440,31 @@ test('what may come back stands again when it is saved out of the recycle bin; n
   book.save(receipt, { detail: '' } as object, bill)
   expect([balance(book, 'purse').amount, book.get(receipt, bill).is_recyclebin]).toEqual([40, 0])
   expect(() => book.save(auditSetting, {}, setting)).toThrow('数据不存在或已被删除')
+})
+
+test('what is ours no request says, neither in a list nor of a part', () => {
+  const book = openBook()
+  const made = kind('test.made', {
+    detail: text,
+    status: ours(code),
+    steps: lines({ step: text, cost: ours(money) }),
+  })
+  const sent = { detail: 'as asked', status: '2', steps: '[{ "step": "cut", "cost": 5 }]' }
+  const { id, steps } = book.save(made, sent as object)
+  expect(book.get(made, id)).toMatchObject({
+    detail: 'as asked',
+    status: 0,
+    steps: [{ step: 'cut', cost: 0 }],
+  })
+  expect(book.own(book.get(made, id), made, [sent as object])).toMatchObject([
+    { status: 0, steps: [{ cost: 0 }] },
+  ])
+
+  // The service says it apart, or by itself. It stays, whatever is sent later.
+  book.save(made, {}, id, { ours: { status: 1, steps: [{ ...steps[0]!, cost: 3 }] } })
+  const again = { ...sent, steps: JSON.stringify([{ id: steps[0]!.id, step: 'sew', cost: 5 }]) }
+  expect(book.save(made, again as object, id)).toMatchObject({ status: 1, steps: [{ step: 'sew', cost: 3 }] })
+  expect(book.patch(made, id, { status: 3 })).toMatchObject({ status: 3 })
+  // @ts-expect-error a request's part doesn't hold it
+  book.save(made, { detail: 'typed', status: 4 }, id)
 })

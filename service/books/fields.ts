@@ -24,6 +24,8 @@ export interface Field<T> {
   names?: Naming
   /** Not kept in the record but read from a ledger: what it says of the record's own item. */
   ledger?: Said
+  /** No request says it: see `ours`. */
+  ours?: boolean
 }
 
 /** Which sum of a ledger's item: all that moved it, or one flow of that. */
@@ -55,6 +57,20 @@ export type Values<S extends Shape> = { [K in keyof S]: S[K] extends Field<infer
 export type Input<S extends Shape> = { [K in keyof S]?: Given<Values<S>[K]> }
 type Given<Value> =
   string | (Value extends (infer Row extends object)[] ? { [K in keyof Row]?: Given<Row[K]> }[] : Value)
+/** The same for what a request may say: nothing of what is `ours`, also in rows. */
+export type Asked<S extends Shape> = {
+  [K in keyof S]?: S[K] extends { ours: true }
+    ? undefined
+    : S[K] extends { shape: infer Row extends Shape }
+      ? string | (Asked<Row> & { id?: number | string })[]
+      : Given<Values<S>[K]>
+}
+
+/**
+ * Marks a field that the service itself works out or keeps, or that has an action of its own: `debt_id: ours(code)`. What
+ * the request of a save says of it is passed over, whichever action that is.
+ */
+export const ours = <T>(field: Field<T>) => ({ ...field, ours: true as const })
 
 /** Sums of what is larger would no longer be right to the cent. */
 const largest = 1e12
@@ -154,7 +170,7 @@ export const date: Field<string> = {
 }
 
 /** Rows that travel as JSON text in one field; each row is read by its own shape. They are replaced as a whole. */
-export function rows<S extends Shape>(shape: S): Field<Values<S>[]> {
+export function rows<S extends Shape>(shape: S): Field<Values<S>[]> & { shape: S } {
   const row = empties(shape)
   return {
     empty: [],
@@ -171,7 +187,7 @@ export type Line<S extends Shape> = Values<S> & { id: number }
  * Rows with ids of their own, for others name them. What a request leaves out of a row stays as it was; one with an id
  * that the record doesn't know is a new row. Those that the request lacks are gone.
  */
-export function lines<S extends Shape>(shape: S): Field<Line<S>[]> {
+export function lines<S extends Shape>(shape: S): Field<Line<S>[]> & { shape: S } {
   const row = { ...empties(shape), id: 0 }
   return {
     empty: [],
@@ -245,6 +261,16 @@ export function read<S extends Shape>(shape: S, input: object, old?: Values<S>):
     if (value !== undefined) values[name] = field.read(value, name, old?.[name])
   }
   return values as Partial<Values<S>>
+}
+
+/** What of an input a request may say: all but what is `ours`, also in its rows. */
+export function askedIn(shape: Shape, input: object): Record<string, unknown> {
+  const given: Record<string, unknown> = { ...input }
+  for (const [name, field] of Object.entries(shape))
+    if (field.ours) delete given[name]
+    else if (field.shape && given[name] !== undefined)
+      given[name] = listOf(given[name], name).map((row) => askedIn(field.shape!, row))
+  return given
 }
 
 export function empties<S extends Shape>(shape: S): Values<S> {

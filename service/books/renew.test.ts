@@ -9,7 +9,6 @@ test('opening by new code writes what it sees otherwise, of records of every kin
   fillBooks(db, '2026-03-15')
   db.exec('delete from mentions') // what records named before they were changed
   renewAll(db)
-  const written = () => db.prepare('select total_changes()').pluck().get()
   const kept = () => ({
     records: db.prepare('select * from records').all(),
     effects: db
@@ -20,9 +19,9 @@ test('opening by new code writes what it sees otherwise, of records of every kin
     awaited: db.prepare('select * from awaited order by record, rowid').all(),
     mentions: db.prepare('select * from mentions').all(),
   })
-  const [count, before] = [written(), kept()]
+  const before = kept()
   renewAll(db)
-  expect(written()).toBe(count)
+  expect(kept()).toEqual(before)
   db.exec(`
     update records set ${columns.map((name) => `${name} = null`).join()} where id % 2;
     update records set words = '' where id % 3 = 0;

@@ -24,8 +24,11 @@ const standing = [
   'owner_id',
 ]
 const names = [...standing, ...columns, 'words', 'fields', 'approval']
+const fresh = names.map((name) => `excluded.${name}`)
+/** Writes nothing where the row says all that already. */
 export const save = `insert into records (${names.join(', ')}) values (${names.map((name) => `@${name}`).join(', ')})
-  on conflict (id) do update set ${names.map((name) => `${name} = excluded.${name}`).join(', ')}`
+  on conflict (id) do update set (${names.join(', ')}) = (${fresh.join(', ')})
+  where (${names.join(', ')}) is not (${fresh.join(', ')})`
 
 /** The record that a row holds. */
 export function stored<S extends Shape>(kind: Kind<S>, row: Row, fields = JSON.parse(row.fields)): Stored<S> {
@@ -130,4 +133,14 @@ export function effectsOf(kind: Kind, record: Stored<any>): Effect[] {
   const { is_recyclebin, audit_status } = record
   if (is_recyclebin || (audit_status !== 1 && audit_status !== 3)) return []
   return [...kind.reserves(record), ...(audit_status === 3 ? kind.effects(record) : [])]
+}
+
+/** Whether a row has all the fields that its kind has by now. */
+export function isWhole(kind: Kind, fields: Record<string, any>): boolean {
+  const has = (part: object, all: object) =>
+    Object.keys(all).every((name) => name in part || kind.said.includes(name))
+  return (
+    has(fields, kind.empty) &&
+    kind.lists.every((list) => fields[list].every((row: object) => has(row, kind.shape[list]!.row!)))
+  )
 }

@@ -51,7 +51,7 @@ const betweenAccounts = `kind = 'transfer' and (paytype_id not in ${hidden()} or
 
 interface Naming {
   columns: string[]
-  /** The fields of rows, such as those of a bill over several accounts, which names there what others name by themselves. */
+  /** Tests of rows, such as those of a bill over several accounts, which names there what others name by themselves. */
   rows: string[]
 }
 const namings = new Map<ScopeClass, Naming & { of: number }>()
@@ -69,17 +69,18 @@ function namingOf(name: ScopeClass): Naming {
     for (const [field, of] of Object.entries<Field<any>>(shape))
       if (column[field] && names(of)) columns.add(column[field])
     const [list, ...held] = parts
-    for (const field of held) if (names(shape[list]!.shape![field]!)) rows.add(field)
+    for (const field of held)
+      if (names(shape[list]!.shape![field]!)) rows.add(inRows(list, column[held[0]!]!, field))
   }
   const naming = { columns: [...columns], rows: [...rows], of: kinds.size }
   namings.set(name, naming)
   return naming
 }
 
-/** Only a bill over several accounts, which has none of its own, is opened for its rows. */
-const inRows = (fields: string[]) => `(paytype_id is null or paytype_id <> 0 or not exists (
-  select 1 from json_each(fields, '$.paytype_list') part
-  where ${fields.map((field) => `part.value ->> '${field}' in ${hidden()}`).join(' or ')}))`
+/** Only a record that names nothing itself, such as a bill over several accounts, is opened for its rows. */
+const inRows = (list: string, column: string, field: string) =>
+  `(${column} is null or ${column} <> 0 or not exists (
+    select 1 from json_each(fields, '$.${list}') part where part.value ->> '${field}' in ${hidden()}))`
 
 /** What a user sees of a book; nothing to say where the user sees all of it. */
 export function sightOf(book: Book, user: number, scope: Scope | undefined): Sight | undefined {
@@ -95,14 +96,13 @@ export function sightOf(book: Book, user: number, scope: Scope | undefined): Sig
     ...(byDepartment || classes.includes('department') ? hiddenStaff(book, scope) : []),
   ]
   const namings = classes.map(namingOf)
-  const rows = [...new Set(namings.flatMap((each) => each.rows))]
   const isIn = (place: Place) => items.some((each) => each.in === place)
   const staffs = `kind in (${[...kinds.values()].flatMap(({ name, ofStaff }) => (ofStaff ? [`'${name}'`] : [])).join()})`
   const tests = [
     ...[...new Set(['id', ...namings.flatMap((each) => each.columns)])].map(
       (name) => `coalesce(${name}, 0) not in ${hidden()}`,
     ),
-    ...(rows.length ? [inRows(rows)] : []),
+    ...new Set(namings.flatMap((each) => each.rows)),
     ...(isIn('hidden_handlers') ? [`coalesce(sponsor_id, 0) not in ${hidden('hidden_handlers')}`] : []),
     ...(isIn('hidden_staff')
       ? [`(coalesce(employee_id, 0) not in ${hidden('hidden_staff')} or department_id > 0 or not ${staffs})`]
@@ -220,5 +220,5 @@ export function narrowed(text: string, { records }: Sight): string {
       where not exists (select 1 from main.records where id = ${owner()} and not ${records}))`
   const tables = `records as not materialized (select * from main.records part where ${records} and ${partsSeen(records)}),
     ${moved('effects')}, ${moved('movements')}`
-  return /^\s*with\b/i.test(text) ? text.replace(/with/i, `with ${tables},`) : `with ${tables} ${text}`
+  return `with ${tables} select * from (${text}\n)`
 }

@@ -361,3 +361,18 @@ test('whatever names an item belongs to its sort of data, and what staff is paid
   expect(sees({ classes: { paytype: chosen(2, safe) } })).toEqual([3, 4, 3, 5, 2])
   expect(sees({ classes: { paytype: chosen(2, safe, cash) } })).toEqual([3, 4, 3, 0, 0])
 })
+
+test('rows of any name hide what names something hidden, and a question may begin as it likes', () => {
+  const shared = kind(
+    'sightShares',
+    { paytype_id: idOf('account'), share_list: rows({ paytype_id: idOf('account'), money }) },
+    { parts: ['share_list', 'paytype_id'] },
+  )
+  const { id } = book.save(account, { paytype_name: '保险柜' })
+  book.save(shared, { share_list: [{ paytype_id: id, money: 5 }] })
+  const narrow = by(clerk, { classes: { paytype: chosen(2, id) } })
+  const count = `-- those of all names
+    with recursive up (n) as (select 1 union all select n + 1 from up where n < 2)
+    select count(*) as count from up, records where kind = 'sightShares'`
+  expect([book, narrow].map((each) => each.ask(count))).toEqual([[{ count: 2 }], [{ count: 0 }]])
+})

@@ -70,7 +70,7 @@ export function counterparties({ day, on }: Demo): void {
 
   for (const [tag, parties] of Object.entries({ 客户: customers, 供应商: suppliers }))
     parties.forEach(([customer_name, contact_man, group, more], index) => {
-      const { id } = book.save(counterparty, {
+      const fields = {
         customer_name,
         customer_type: named('customertype', tag),
         customer_type_name: tag,
@@ -81,8 +81,8 @@ export function counterparties({ day, on }: Demo): void {
         sort_id: index + 1,
         status: 1,
         ...portal,
-        ...more,
-      })
+      }
+      const { id } = book.save(counterparty, fields, 0, { ours: more })
       branches[customer_name]?.forEach((project_name, place) =>
         book.save(subUnit, { payee_id: id, project_name, status: 1, sort_id: place + 1 }),
       )

@@ -1,24 +1,37 @@
-import { type Book, type Stored, attachments, code, date, idOf, kind, place, refuse, text } from '../../books'
+import {
+  type Book,
+  type Stored,
+  attachments,
+  code,
+  date,
+  idOf,
+  kind,
+  ours,
+  place,
+  refuse,
+  text,
+} from '../../books'
 
-/** What only members have: a card, under a grade and at home in a shop. They sign in by their phone number. */
+/**
+ * What only members have, and no form but theirs says: a card, under a grade and at home in a shop. They sign in by their phone
+ * number.
+ */
 const card = {
-  is_member: code,
-  level_id: idOf('memberLevel'),
-  level_name: text,
-  project_id: idOf('project'),
-  project_name: text,
+  is_member: ours(code),
+  level_id: ours(idOf('memberLevel')),
+  level_name: ours(text),
+  project_id: ours(idOf('project')),
+  project_name: ours(text),
   /** The member of staff who has brought the member. */
-  employee_id: idOf('employee', { weak: true }),
-  employee_name: text,
+  employee_id: ours(idOf('employee', { weak: true })),
+  employee_name: ours(text),
   /** 男 or 女. */
-  sex: text,
-  birthday: date,
+  sex: ours(text),
+  birthday: ours(date),
   /** By which calendar: 1 the sun's, 2 the moon's. */
-  birthday_type: code,
+  birthday_type: ours(code),
 }
 const withoutCard = Object.fromEntries(Object.entries(card).map(([name, { empty }]) => [name, empty]))
-/** What no form but the member's own says of a counterparty. */
-export const ofCard = Object.fromEntries(Object.keys(card).map((name) => [name, undefined]))
 
 /** A customer or supplier. */
 export const counterparty = kind(
@@ -53,7 +66,7 @@ export const counterparty = kind(
     address: text,
     bank: text,
     bank_account: text,
-    // The portal in which the counterparty signs in by itself.
+    // The portal in which the counterparty signs in by itself. Its login has actions of its own.
     allow_view_order_days: code,
     is_allow_login: code,
     assist_add_sales: code,
@@ -62,8 +75,8 @@ export const counterparty = kind(
     assist_add_contract_purchase: code,
     is_show_receivable: code,
     is_show_payable: code,
-    login_name: text,
-    has_bind_wx: code,
+    login_name: ours(text),
+    has_bind_wx: ours(code),
     ...card,
     attach_list: attachments,
   },

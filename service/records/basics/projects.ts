@@ -1,4 +1,16 @@
-import { type Stored, answers, attachments, code, date, idOf, kind, money, place, text } from '../../books'
+import {
+  type Stored,
+  answers,
+  attachments,
+  code,
+  date,
+  idOf,
+  kind,
+  money,
+  ours,
+  place,
+  text,
+} from '../../books'
 
 /** On unless somebody says otherwise. */
 const on: typeof code = { ...code, empty: 1 }
@@ -26,7 +38,7 @@ export const project = kind(
     business_hours: text,
     address: text,
     /** What it may cost; 0 for no budget. */
-    budget: money,
+    budget: ours(money),
     remark: text,
     attach_list: attachments,
     answers,

@@ -1,5 +1,5 @@
 import { type StaffSwitch, staffSwitches } from '../../../src/shared/staffSwitches'
-import { type Stored, attachments, code, date, idOf, kind, place, rows, text } from '../../books'
+import { type Stored, attachments, code, date, idOf, kind, ours, place, rows, text } from '../../books'
 
 export const department = kind(
   'department',
@@ -50,9 +50,10 @@ export const employee = kind(
     payment_image_path: text,
     attach_list: attachments,
     ...switches,
-    has_bind_wx: code,
-    headimgurl: text,
-    nickname: text,
+    // Whoever signs in there binds an account.
+    has_bind_wx: ours(code),
+    headimgurl: ours(text),
+    nickname: ours(text),
     payee_data_list: chosen,
     paytype_data_list: chosen,
     sponsor_data_list: chosen,

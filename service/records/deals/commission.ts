@@ -1,4 +1,17 @@
-import { type Book, type Values, code, date, idOf, kind, money, pick, rate, round, text } from '../../books'
+import {
+  type Book,
+  type Values,
+  code,
+  date,
+  idOf,
+  kind,
+  money,
+  ours,
+  pick,
+  rate,
+  round,
+  text,
+} from '../../books'
 import type { Standing } from '../../books/kind'
 import { piecesOf } from '../goods/goodsLines'
 import type { Product } from '../goods/products'
@@ -8,14 +21,14 @@ import type { Product } from '../goods/products'
 
 /** What a line brings, and to whom. Each rate tells which part of the line's amount that is, in percent. */
 export const commissions = {
-  sales_commission_rate: rate,
-  sales_commission_amount: money,
-  sales_employee_id: idOf('employee', { weak: true }),
-  sales_employee_name: text,
-  technical_installation_fee_rate: rate,
-  technical_installation_fee: money,
-  technical_erector_id: idOf('employee', { weak: true }),
-  technical_erector_name: text,
+  sales_commission_rate: ours(rate),
+  sales_commission_amount: ours(money),
+  sales_employee_id: ours(idOf('employee', { weak: true })),
+  sales_employee_name: ours(text),
+  technical_installation_fee_rate: ours(rate),
+  technical_installation_fee: ours(money),
+  technical_erector_id: ours(idOf('employee', { weak: true })),
+  technical_erector_name: ours(text),
 }
 export type Commissions = Values<typeof commissions>
 /** Whether what a line brings follows from its product, or somebody has said it; 0 where that isn't known. */

@@ -7,6 +7,7 @@ import {
   kinds,
   lines,
   money,
+  ours,
   refuse,
   round,
   saidBy,
@@ -28,14 +29,14 @@ import { linking } from './profitLinks'
 export const amountTypes = { byLines: 1, typed: 2 }
 
 const shape = {
-  contract_no: text,
+  contract_no: ours(text),
   ...deal,
   contract_amount_type: { ...code, empty: amountTypes.byLines },
   ...invoiced,
   product_list: lines({
     ...tradeLine,
     /** What its commissions were reckoned for: they stay until that changes. */
-    reckoned: text,
+    reckoned: ours(text),
   }),
   /** What is open of its money; 0 until it stands. */
   amount_balance: saidBy('contract.money', 'amount'),

@@ -13,6 +13,7 @@ import {
   ledger,
   lines,
   money,
+  ours,
   price,
   quantity,
   rate,
@@ -68,13 +69,13 @@ export const tradeLine = {
   amount: price,
   remark: text,
   /** What one of it has cost, as reckoned when the deal was made. */
-  cost: price,
+  cost: ours(price),
   ...commissions,
   /** Of what is bought, the line of the purchase list that it buys. */
   bill_id: code,
 }
 /** Whether somebody has said what a line has cost (1), and what it brings: see `commissionModes`. */
-const corrected = { cost_said: code, commission_mode: code }
+const corrected = { cost_said: ours(code), commission_mode: ours(code) }
 const line = {
   ...tradeLine,
   ...corrected,
@@ -102,20 +103,14 @@ export const deal = {
   /** The names of its products, for the search. */
   goods_names: text,
   /** Whether its quotation sheet was sent, and how its prices have changed since. */
-  quote_status: code,
-  quoted_price_list: rows({
-    product_name: text,
-    old_price: price,
-    new_price: price,
-    add_time: text,
-    remark: text,
-  }),
+  quote_status: ours(code),
+  quoted_price_list: ours(
+    rows({ product_name: text, old_price: price, new_price: price, add_time: text, remark: text }),
+  ),
   ...profitable,
   attach_list: attachments,
   answers,
 }
-/** What no form says of a deal: its profit sheet does. */
-export const notAsked = { profit_include_tax: undefined, profit_links: undefined }
 /** What the lines of a deal that was taken back have cost and brought, and for which goods. */
 const formerLines = rows({
   line_id: code,
@@ -144,14 +139,6 @@ const formerCommissions = rows({
   remark: text,
   data_type_cn: text,
 })
-/** A line as a form has it: what it costs and brings to staff is reckoned. */
-export const withoutReckoned = (line: Record<string, unknown>): Record<string, unknown> =>
-  Object.fromEntries(
-    Object.entries(line).filter(
-      ([name]) => !(name in commissions) && !(name in corrected) && name !== 'cost',
-    ),
-  )
-
 /** What follows from its lines, besides money. */
 export const summed = (lines: { quantity: number; product_name: string }[]) => ({
   quantity: round(
@@ -166,7 +153,7 @@ const debtsOf = { sales: 'receivable', purchase: 'payable' }
 const shapeOf = (side: DocumentSide) => ({
   /** 1 a sale or purchase, 2 a return. */
   op_type: { ...code, empty: 1 },
-  order_no: text,
+  order_no: ours(text),
   order_status: { ...code, empty: dealt.intended },
   ...deal,
   warehouse_id: idOf('warehouse'),
@@ -174,8 +161,8 @@ const shapeOf = (side: DocumentSide) => ({
   carriage: money,
   product_list: lines(line),
   /** No page tells them: they are there for when the deal is made again. */
-  former_lines: formerLines,
-  former_commissions: formerCommissions,
+  former_lines: ours(formerLines),
+  former_commissions: ours(formerCommissions),
   /** The document whose goods come back. */
   relation_id: code,
   /** The one of the other side that it was made from. */
@@ -184,13 +171,13 @@ const shapeOf = (side: DocumentSide) => ({
   /** The contract that it delivers: its money is the contract's. */
   contract_id: idOf(`${side}Contract`),
   is_member_order: code,
-  stock_mode: code,
+  stock_mode: ours(code),
   /** On which day its date was said: one to come sets prices from then on. */
-  dated: date,
+  dated: ours(date),
   /** 2 where the company didn't want its products to show what this purchase has paid. */
-  price_mode: code,
+  price_mode: ours(code),
   /** The debt that its deal has left, and what is open of it. */
-  debt_id: code,
+  debt_id: ours(code),
   open_amount: saidBy(debtsOf[side], 'amount', undefined, 'debt_id'),
   /** What nobody will pay any more, below 0. */
   written_off: saidBy(debtsOf[side], 'amount', debtFlows.writtenOff, 'debt_id'),

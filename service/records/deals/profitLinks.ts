@@ -7,6 +7,7 @@ import {
   idOf,
   kinds,
   ledger,
+  ours,
   round,
   rows,
 } from '../../books'
@@ -26,16 +27,19 @@ export const linkKinds = {
 } as const
 export type LinkType = keyof typeof linkKinds
 
+/** The profit sheet says it, and no form. */
 export const profitable = {
   /** Whether what it has earned is told with tax (1) or without (2), where that isn't as the company wants it. */
-  profit_include_tax: code,
-  profit_links: rows({
-    relation_type: code,
-    relation_id: idOf(
-      Object.values(linkKinds).map(({ kind }) => kind),
-      { weak: true },
-    ),
-  }),
+  profit_include_tax: ours(code),
+  profit_links: ours(
+    rows({
+      relation_type: code,
+      relation_id: idOf(
+        Object.values(linkKinds).map(({ kind }) => kind),
+        { weak: true },
+      ),
+    }),
+  ),
 }
 export interface Profitable {
   profit_links: { relation_type: number; relation_id: number }[]

@@ -4,7 +4,7 @@ import {
   code,
   idOf,
   kinds,
-  listOf,
+  ours,
   quantity,
   rate,
   refuse,
@@ -25,22 +25,16 @@ import { hasStock } from './stock'
 export const goods = {
   product_id: idOf('product', { keepsName: true }),
   product_name: text,
-  product_type: code,
+  product_type: ours(code),
   spec: text,
   unit: text,
   quantity,
   /** How many of the product's smallest unit make one of the line's. */
-  ratio: rate,
+  ratio: ours(rate),
   /** The product and unit that the ratio was found for: a new ratio of the product changes no old line. */
-  measured: text,
+  measured: ours(text),
 }
 type Goods = Values<typeof goods>
-
-/** The lines that a request gives, if it does. What they are worth in stock is never a request's to say. */
-export const linesIn = (list: unknown): Record<string, unknown>[] | undefined =>
-  list === undefined
-    ? undefined
-    : listOf(list, 'product_data').map(({ product_type: _, ratio: __, measured: ___, ...line }) => line)
 
 /** The units of a product, the smallest first, each with how many of that it holds. */
 export const unitsOf = (product: Product) => [

@@ -7,6 +7,7 @@ import {
   idOf,
   kind,
   optional,
+  ours,
   place,
   price,
   quantity,
@@ -80,8 +81,8 @@ export const product = kind(
     sort_id: place,
     /** 1 on the shelf, 2 off it. */
     status: { ...code, empty: 1 },
-    /** In the recycle bin a product keeps its stock, so it lies in one of its own. */
-    is_recycle_bin: code,
+    /** In the recycle bin a product keeps its stock, so it lies in one of its own. A right of its own leads there. */
+    is_recycle_bin: ours(code),
     // Its units: up to three others beside the smallest, each worth so many of it.
     unit: text,
     is_multi_unit: code,
@@ -101,14 +102,14 @@ export const product = kind(
     vice_unit_sale_price3: optional(price),
     vice_unit_purchase_price3: optional(price),
     /** The names that its units had before, each with the one that it has now. */
-    renamed_units: rows({ unit: text, now: text }),
+    renamed_units: ours(rows({ unit: text, now: text })),
     // Without tax, for one of its smallest unit.
     sale_price: price,
     sale_tax_rate: optional(rate),
     purchase_price: optional(price),
     purchase_tax_rate: optional(rate),
     /** What somebody has typed as the purchase prices of its units, and since when. */
-    typed_prices: typedPrices,
+    typed_prices: ours(typedPrices),
     /** What the opening stock has cost, and where it lies. */
     cost_price: optional(price),
     opening: rows({ warehouse_id: idOf('warehouse'), count: quantity }),

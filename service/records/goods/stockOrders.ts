@@ -10,6 +10,7 @@ import {
   kind,
   lines,
   money,
+  ours,
   price,
   quantity,
   rate,
@@ -45,7 +46,7 @@ const priced = (line: { purchase_price: number; tax_rate: number; quantity: numb
 
 const orderShape = {
   /** Given once, and kept. */
-  order_no: text,
+  order_no: ours(text),
   date,
   payee_id: idOf('counterparty'),
   payee_name: text,
@@ -132,7 +133,7 @@ export const stockTake = kind(
     quantity,
     profit_quantity: quantity,
     loss_quantity: quantity,
-    is_posted: code,
+    is_posted: ours(code),
     attach_list: attachments,
   },
   {

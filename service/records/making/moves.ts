@@ -246,7 +246,7 @@ export function moveGoods(
   })
   if (!lines.length) refuse('数量不能为0')
   const record = { task_id: task.id, flow, date: book.actor.now.slice(0, 10), warehouse_id: place.id }
-  const saved = book.save(taskMove, { ...record, ...fields, lines })
+  const saved = book.save(taskMove, { ...record, ...fields }, 0, { ours: { lines } })
   if (meaningOf(saved).sign < 0) refuseShort(book, saved)
   return saved
 }

@@ -11,6 +11,7 @@ import {
   ledger,
   money,
   notBelow0,
+  ours,
   price,
   refuse,
   saidBy,
@@ -42,15 +43,15 @@ ledger('reported')
 
 const common = {
   /** Given once, and kept. */
-  task_no: text,
+  task_no: ours(text),
   project_id: idOf('project'),
   project_name: text,
   department_id: idOf('department'),
   department_name: text,
   remark: text,
   /** 4 completed or 5 void; before that its state follows from its approval. */
-  ended: code,
-  completion_date: date,
+  ended: ours(code),
+  completion_date: ours(date),
   attach_list: attachments,
 }
 const options = {
@@ -207,8 +208,8 @@ export const taskProcess = kind(
     ...procedure,
     /** The one of the library or the bill of materials that it was made from. */
     process_id: code,
-    is_ended: code,
-    completion_date: date,
+    is_ended: ours(code),
+    completion_date: ours(date),
     qualified_quantity: saidBy('reported', 'quantity', workFlows.qualified),
     waste_quantity: saidBy('reported', 'quantity', workFlows.waste),
     total_work_hour: saidBy('reported', 'quantity', workFlows.hours),

@@ -23,8 +23,9 @@ export function enterBill(context: Context, side: Side, fields: BillFields, debt
   const old = Number(fields.id) > 0 ? book.get(kind, Number(fields.id), true) : undefined
   const bill = book.save(
     kind,
-    { ...fields, ...completed(fields, old), ...(debts && settling(debts)) },
+    { ...fields, ...completed(fields, old), ...(debts && { is_receivablepayable_offset: 0 }) },
     old?.id,
+    { ours: { settled_list: debts ? settling(debts) : changes(fields, 'payee_id', old) ? [] : undefined } },
   )
   if (!bill.paytype_id && !bill.paytype_list.length) refuse('支付账户不能为空')
   if ([bill, ...bill.paytype_list].some(({ charge_amount }) => charge_amount < 0)) refuse('手续费不能小于0')
@@ -44,10 +45,10 @@ export function boundCharge({ may }: Context, { module }: Side, bill: Bill): voi
   if (isBeyond && !may(`${module}.add`)) refuse('输入金额不能小于手续费')
 }
 
-const settling = (debts: Settled[]) => ({
-  settled_list: debts.map((debt) => ({ bad_amount: 0, ...debt, payee_id: 0 })),
-  is_receivablepayable_offset: 0,
-})
+const settling = (debts: Settled[]) => debts.map((debt) => ({ bad_amount: 0, ...debt, payee_id: 0 }))
+
+const changes = (fields: BillFields, name: 'category_id' | 'payee_id', old?: Bill) =>
+  !!old && fields[name] !== undefined && Number(fields[name]) !== old[name]
 
 /** What follows from the fields of a request, and what a request cannot decide by itself. */
 function completed(fields: BillFields, old?: Bill) {
@@ -57,18 +58,12 @@ function completed(fields: BillFields, old?: Bill) {
   )
   // The entry forms send a charge only while there is one; the small editors never do, and leave it as it is.
   const fromForm = fields.is_duplicate_bill_judgment !== undefined
-  const changes = (name: 'category_id' | 'payee_id') =>
-    !!old && fields[name] !== undefined && Number(fields[name]) !== old[name]
   return {
-    // Only the service knows what a bill settles, and for which contract it was booked.
-    contract_id: undefined,
-    settled_list: changes('payee_id') ? [] : undefined,
-    petty_cash_list: undefined,
     ...(fromForm && { charge_id: fields.charge_id ?? 0, charge_amount: fields.charge_amount ?? 0 }),
-    ...(changes('payee_id') && {
+    ...(changes(fields, 'payee_id', old) && {
       is_receivablepayable_offset: fields.is_receivablepayable_offset ?? 0,
     }),
-    ...(changes('category_id') && {
+    ...(changes(fields, 'category_id', old) && {
       category_id2: fields.category_id2 ?? 0,
       category_name2: fields.category_name2 ?? '',
     }),

@@ -8,6 +8,7 @@ import {
   kind,
   ledger,
   money,
+  ours,
   saidBy,
   text,
 } from '../../books'
@@ -17,7 +18,7 @@ import { concerning } from '../basics/concerning'
 export const reimbursement = kind(
   'reimbursement',
   {
-    voucher_no: text,
+    voucher_no: ours(text),
     ...concerning,
     employee_name: text,
     money,

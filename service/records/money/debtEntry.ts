@@ -12,7 +12,7 @@ import { refuseHiddenTask } from './taskBills'
  */
 export function enterDebt({ book }: Context, { kind }: DebtSide, fields: Record<string, unknown>): Debt {
   const old = book.find(kind, Number(fields.id) || 0, true)
-  const debt = book.save(kind, { ...fields, contract_id: undefined }, Number(fields.id) || 0)
+  const debt = book.save(kind, fields, Number(fields.id) || 0)
   refuseHiddenTask(book, kind.name, debt, old)
   checkAnswers(book, kind, debt)
   return debt

@@ -1,8 +1,8 @@
-import { type Effect, idOf } from '../../books'
+import { type Effect, idOf, ours } from '../../books'
 
 // Money of a contract: bills and debts name the contract that they were booked for, and take from what is open of it.
 
-export const forContract = { contract_id: idOf(['salesContract', 'purchaseContract']) }
+export const forContract = { contract_id: ours(idOf(['salesContract', 'purchaseContract'])) }
 
 interface Booked {
   contract_id: number

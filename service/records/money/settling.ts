@@ -6,6 +6,7 @@ import {
   code,
   idOf,
   money,
+  ours,
   refuse,
   round,
   rows,
@@ -61,9 +62,9 @@ export const settledFields = {
   /** 1: the petty cash of the claim's employee pays as much of it as there is. */
   is_petty_cash_offset: code,
   /** The debts that it settles: those that follow from the above, or else those that somebody chose. */
-  settled_list: rows({ id: aDebt, payee_id: code, money, bad_amount: money }),
+  settled_list: ours(rows({ id: aDebt, payee_id: code, money, bad_amount: money })),
   /** What an employee's petty cash has paid of it; nobody's in the copy of a bill for which another book has that. */
-  petty_cash_list: rows({ employee_id: code, money }),
+  petty_cash_list: ours(rows({ employee_id: code, money })),
 }
 
 interface Bill {

@@ -119,7 +119,7 @@ test('what others need is not cleared, nor what is sealed; what is left agrees',
   const [payee] = book.all(counterparty)
   const debt = book.save(receivable, { amount: 90, date: '2026-03-02', payee_id: payee!.id })
   const settled_list = [{ id: debt.id, payee_id: payee!.id, money: 40, bad_amount: 0 }]
-  book.save(income, { date: '2026-03-03', money: 40, payee_id: payee!.id, settled_list })
+  book.save(income, { date: '2026-03-03', money: 40, payee_id: payee!.id }, 0, { ours: { settled_list } })
   expect(() => clear(['receivable'])).toThrow('“收入账单”还要用到“应收款”')
   const sealed = book.save(seal, { type: 1, date: '2026-03-01' })
   expect(() => clear(['income'])).toThrow('2026-03-01之前的账单已封账')
@@ -199,7 +199,8 @@ test('copied bills stand alone, with all that they name, and once', () => {
     category_id2: filed.id,
     [`cf_${field.id}`]: 'A-1',
   }
-  book.save(income, { ...bill, settled_list: [{ id: owed, payee_id: payee!.id, money: 40, bad_amount: 0 }] })
+  const settled_list = [{ id: owed, payee_id: payee!.id, money: 40, bad_amount: 0 }]
+  book.save(income, bill, 0, { ours: { settled_list } })
   const approved = book.total(income, { where: { audit_status: 3 } }, 'money')
   const open = balance(book, 'receivable').amount
 
@@ -270,7 +271,9 @@ test('a payment settles the debt that was copied before it, and an advance moves
   const owed = { amount: 100, date: '2026-03-02', payee_id }
   const bill = { date: '2026-03-03', paytype_id: book.first(account)!.id, payee_id }
   const pay = (debt: number, money: number, bad_amount = 0) =>
-    book.save(income, { ...bill, money, settled_list: [{ id: debt, payee_id, money, bad_amount }] })
+    book.save(income, { ...bill, money }, 0, {
+      ours: { settled_list: [{ id: debt, payee_id, money, bad_amount }] },
+    })
   const open = () =>
     balance(shop, 'receivable', { party: shop.first(counterparty, { customer_name: '新客' })!.id }).amount
   const [one, other] = [book.save(receivable, owed), book.save(receivable, owed)]

@@ -7,6 +7,7 @@ import {
   asLink,
   balance,
   isOthers,
+  listOf,
   log,
   refuse,
   round,
@@ -18,14 +19,13 @@ import { answered, checkAnswers } from '../../records/basics/answers'
 import { keepCommissions } from '../../records/deals/commission'
 import { tellsMoney } from '../../records/deals/links'
 import { type Contract, type ContractLine, isBegun } from '../../records/deals/contracts'
-import { type Document, dealt, notAsked, withoutReckoned } from '../../records/deals/documents'
+import { type Document, dealt } from '../../records/deals/documents'
 import { changesProfit, seesProfit } from '../../records/deals/profit'
 import { priceChanges } from '../../records/deals/quotes'
 import { inState, shownContract, sideOfContract } from '../../records/deals/shownContract'
 import { withoutAnyMoney, withoutMoney } from '../../records/deals/shownDocument'
 import { moneyOf } from '../../records/deals/shownMoney'
 import { type TradeSide, tradeSides } from '../../records/deals/sides'
-import { linesIn } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
 import { hasStock } from '../../records/goods/stock'
 import { decimals } from '../../records/goods/units'
@@ -40,8 +40,7 @@ function save({ book }: Context, { contractId, product_data, ...fields }: Reques
   const side = Number(contractId) > 0 ? sideOfContract(book, contractId) : sideOf(fields.contract_type)
   const { kind } = side.contract
   const old = Number(contractId) > 0 ? book.get(kind, contractId) : undefined
-  const product_list = (linesIn(product_data ?? '') ?? []).map((each) => {
-    const { bill_id, reckoned: _, ...line } = withoutReckoned(each)
+  const product_list = listOf(product_data ?? '', 'product_data').map(({ bill_id, ...line }) => {
     // A stored line keeps what it was made from, whatever the form says of that.
     return {
       ...line,
@@ -51,19 +50,14 @@ function save({ book }: Context, { contractId, product_data, ...fields }: Reques
   // Whoever was told other prices is to see how they have changed.
   const changes = old?.quote_status ? priceChanges(book, old, product_list, 'sale_price') : undefined
   const isNew = changes && changes.length > old!.quoted_price_list.length
-  const saved = book.save(
-    kind,
-    {
-      ...fields,
-      ...notAsked,
+  const saved = book.save(kind, { ...fields, product_list }, old?.id, {
+    draft: fields.status === '0',
+    ours: {
       contract_no: old?.contract_no ?? book.nextNumber('HT'),
-      product_list,
       quoted_price_list: changes,
       quote_status: isNew ? 2 : undefined,
     },
-    old?.id,
-    { draft: fields.status === '0' },
-  )
+  })
   if (saved.audit_status !== 3 && isBegun(book, saved))
     refuse('该合同已交付或已处理财务,不能改为草稿或重新审核')
   checkAnswers(book, kind, saved)

@@ -15,7 +15,7 @@ import { dueDateOf } from '../../records/basics/dueDate'
 import { prepayable, prereceivable } from '../../records/money/advances'
 import { expenditure, income } from '../../records/money/bills'
 import { category } from '../../records/basics/categories'
-import { type Counterparty, counterparty, ofCard, subUnit } from '../../records/basics/counterparties'
+import { type Counterparty, counterparty, subUnit } from '../../records/basics/counterparties'
 import { awaitedBalance, holders, maySee, openBalance } from '../../records/money/openBalances'
 import { qrCode } from '../../records/basics/qrCode'
 
@@ -129,9 +129,7 @@ export const CustomerService = {
   }),
 
   SaveCustomer: needs(saving('customer_list', 'customerId'), ({ customerId, ...fields }, { book }) => {
-    // The portal login has actions of its own.
-    const input = { ...fields, ...ofCard, login_name: undefined, has_bind_wx: undefined }
-    return { id: book.save(counterparty, input, customerId).id }
+    return { id: book.save(counterparty, fields, customerId).id }
   }),
 
   DeleteCustomer: needs('customer_list.delete', ({ customerId }, { book }) => {

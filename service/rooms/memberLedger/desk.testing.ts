@@ -22,7 +22,8 @@ export function openDesk(settings: object = {}) {
   })
   const [payee_id, other] = ['林小满', '苏禾'].map(
     (customer_name, place) =>
-      book.save(counterparty, { customer_name, mobile: `1390000000${place}`, is_member: 1 }).id,
+      book.save(counterparty, { customer_name, mobile: `1390000000${place}` }, 0, { ours: { is_member: 1 } })
+        .id,
   ) as [number, number]
   const project_id = book.save(project, { project_name: '城南店', is_shop: 1 }).id
   const care = book.save(product, {

@@ -3,7 +3,6 @@ import { isPicture } from '../../../src/shared/attachments'
 import { type Actions, type Context, needs, saving } from '../../actions'
 import { type Book, type Request, actionsOn, listOf, log, refuse, slice, sought } from '../../books'
 import { defaultCategory } from '../../records/goods/categoryTree'
-import { linesIn } from '../../records/goods/goodsLines'
 import { usualOrder } from '../../records/goods/productLists'
 import { type Product, product, unit } from '../../records/goods/products'
 import { asTexts, components, masked, statusText } from '../../records/goods/shown'
@@ -123,7 +122,7 @@ export const MemberService = {
   SavePackageProduct: needs(saving('package_list', 'productId'), (fields, { book }) => {
     const { productId, product_data, product_name, valid_days, remark, sale_price } = fields
     const old = Number(productId) > 0 ? packageIn(book, productId) : undefined
-    const assemble_list = linesIn(product_data)
+    const assemble_list = product_data === undefined ? undefined : listOf(product_data, 'product_data')
     if (!(old && !assemble_list) && !assemble_list?.length) refuse('请添加套餐项')
     for (const { product_name, quantity } of assemble_list ?? [])
       if (!(Number(quantity) > 0)) refuse(`[${String(product_name)}]次数必须大于0`)

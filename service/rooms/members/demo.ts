@@ -87,19 +87,22 @@ export function demo({ administrator, day, on }: Demo): void {
   members.forEach(([ago, customer_name, sex, level, shop, birthday, balance, points, more], place) => {
     const book = on(day(ago))
     const project_id = shopIds[shop]!.id
-    const { id: payee_id } = book.save(counterparty, {
-      customer_name,
-      mobile: `1368000${String(1001 + place * 37)}`,
-      sex,
-      level_id: levelIds[level]!.id,
-      project_id,
-      birthday,
-      birthday_type: 1,
-      customer_type,
-      status: 1,
-      is_member: 1,
-      ...more,
-    })
+    const { id: payee_id } = book.save(
+      counterparty,
+      { customer_name, mobile: `1368000${String(1001 + place * 37)}`, customer_type, status: 1 },
+      0,
+      {
+        ours: {
+          sex,
+          level_id: levelIds[level]!.id,
+          project_id,
+          birthday,
+          birthday_type: 1,
+          is_member: 1,
+          ...more,
+        },
+      },
+    )
     const entry = { payee_id, project_id, date: day(ago), remark: '旧会员卡转入' }
     if (balance) book.save(memberBalance, { ...entry, flow_type: 3, amount: balance })
     if (points) book.save(memberCredit, { ...entry, flow_type: 5, integral: points })

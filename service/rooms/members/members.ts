@@ -86,16 +86,20 @@ export const MemberService = {
         address: fields.address,
         remark: fields.remark,
         status: fields.status,
-        sex: fields.sex,
-        birthday: fields.birthday,
-        birthday_type: fields.birthday_type,
-        level_id: fields.level_id,
-        project_id: fields.project_id,
-        employee_id: fields.employee_id,
         customer_type,
-        is_member: 1,
       },
       old?.id,
+      {
+        ours: {
+          sex: fields.sex,
+          birthday: fields.birthday,
+          birthday_type: fields.birthday_type,
+          level_id: fields.level_id,
+          project_id: fields.project_id,
+          employee_id: fields.employee_id,
+          is_member: 1,
+        },
+      },
     )
     return { id }
   }),

@@ -1,7 +1,7 @@
 import { type Actions, type Context, needs, saving } from '../../actions'
-import { type Request, pick, refuse, round, slice } from '../../books'
+import { type Request, listOf, pick, refuse, round, slice } from '../../books'
 import { withBelow } from '../../records/goods/categoryTree'
-import { linesIn, unitOf } from '../../records/goods/goodsLines'
+import { unitOf } from '../../records/goods/goodsLines'
 import { sorts, usualOrder } from '../../records/goods/productLists'
 import { type Product, product } from '../../records/goods/products'
 import {
@@ -86,9 +86,6 @@ function library(fields: Request, { book }: Context) {
   return { ProcessList: rows.map(shownProcedure), RecordCount: count }
 }
 
-/** A line whose product or unit is another one has to be measured anew: that follows from its fields. */
-const given = ({ bom_material_id: _, ...fields }: Request) => linesIn([fields])![0]!
-
 export const ProductionService = {
   get_bom_product_list: needs('production_bom.show', products),
 
@@ -131,14 +128,14 @@ export const ProductionService = {
   ),
 
   bom_material_save: needs(saving('production_bom', 'bom_material_id'), (fields, { book }) => ({
-    id: book.save(bomMaterial, given(fields), fields.bom_material_id).id,
+    id: book.save(bomMaterial, fields, fields.bom_material_id).id,
   })),
 
   /** The whole list at once: what it lacks is gone. */
   bom_material_save2: needs(
     ['production_bom.edit', 'production_bom.add'],
     ({ bom_product_id, material_data }, { book }) => {
-      const lines = linesIn(material_data ?? '')!
+      const lines = listOf(material_data ?? '', 'material_data')
       if (!lines.length) refuse('BOM物料不能为空')
       const made = book.get(product, bom_product_id)
       book.own(made, bomMaterial, lines)

@@ -1,6 +1,5 @@
 import { type Actions, type Context, needs, viewing } from '../../actions'
 import { type Request, refuse } from '../../books'
-import { linesIn } from '../../records/goods/goodsLines'
 import {
   type TaskMove,
   flowsOf,
@@ -11,7 +10,6 @@ import {
   undoMove,
 } from '../../records/making/moves'
 import {
-  type TaskMaterial,
   findTask,
   outTask,
   refuseUnlessRunning,
@@ -126,10 +124,9 @@ function saveLine(fields: Request, { book }: Context) {
   const { material_id } = fields
   const old = lineOf(book, material_id)
   const { task: whole } = running(book, old?.task_id ?? fields.task_id)
-  const [given] = linesIn([fields]) as [Partial<TaskMaterial>]
   // A page that has picked another product still shows the variant of the one before.
-  const spec = old && Number(given.product_id) === old.product_id ? undefined : ''
-  const saved = book.save(taskMaterial, { ...given, spec, task_id: whole.id }, material_id)
+  const spec = old && Number(fields.product_id) === old.product_id ? undefined : ''
+  const saved = book.save(taskMaterial, { ...fields, spec, task_id: whole.id }, material_id)
   if (old) keepMoved(old, saved)
   if (!(saved.quantity > 0)) refuse('所需数量不能小于等于0')
   return { id: saved.id }

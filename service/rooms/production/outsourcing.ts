@@ -1,6 +1,5 @@
 import { type Actions, type Context, decisions, needs, opens, saving, viewing } from '../../actions'
-import { type Kind, type Request, price, refuse, round, slice, yuan } from '../../books'
-import { linesIn } from '../../records/goods/goodsLines'
+import { type Kind, type Request, listOf, price, refuse, round, slice, yuan } from '../../books'
 import { product } from '../../records/goods/products'
 import { offeredPrice } from '../../records/goods/shown'
 import { expenditure } from '../../records/money/bills'
@@ -38,7 +37,7 @@ import { pictured, readable } from './shownLines'
 
 function save(fields: Request, context: Context) {
   const { book } = context
-  const products = linesIn(fields.product_data ?? '')!
+  const products = listOf(fields.product_data ?? '', 'product_data')
   if (!products.length) refuse('请选择委外加工产品')
   const amount = products.reduce((sum, each) => sum + Number(each.quantity) * Number(each.unit_price), 0)
   const saved = saveTask(outTask, { ...fields, amount: yuan(amount || 0) }, context)

@@ -55,15 +55,6 @@ function filesOf(old: Task | undefined, fields: Request) {
   return given && [...given, ...(others ?? [])]
 }
 
-/** What is never a request's to say. */
-const unsaid = {
-  ended: undefined,
-  completion_date: undefined,
-  product_type: undefined,
-  ratio: undefined,
-  measured: undefined,
-}
-
 /**
  * Saves the head of a task, as a draft (`status` 1) or to be made. One that runs would wait again, and all that was issued
  * lie in its warehouse: it stays as it is, but for quick ones, which nobody approves.
@@ -74,13 +65,11 @@ export function saveTask<K extends TaskKind>(kind: K, fields: Request, { book }:
   const runs = !!old && stateOf(old) >= states.runs
   if (runs && kind !== quickTask) refuse('该任务已开始生产,不能修改')
   if (runs) refuseUnlessRunning(old)
-  const given = {
-    ...fields,
-    task_no: old ? undefined : book.nextNumber(names[kind.name]!),
-    attach_list: filesOf(old, fields),
-    ...unsaid,
-  }
-  return book.save(kind as Kind, given, id, { draft: fields.status === '1' && !runs }) as Task
+  const given = { ...fields, attach_list: filesOf(old, fields) }
+  return book.save(kind as Kind, given, id, {
+    draft: fields.status === '1' && !runs,
+    ours: old ? {} : { task_no: book.nextNumber(names[kind.name]!) },
+  }) as Task
 }
 
 /** What was booked on a task holds it: that may be put right, or the task made void. */

@@ -1,6 +1,6 @@
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
-import { type Book, type Kind, type Request, refuse, round, yuan } from '../../books'
-import { linesIn, unitOf } from '../../records/goods/goodsLines'
+import { type Book, type Kind, type Request, listOf, refuse, round, yuan } from '../../books'
+import { unitOf } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
 import { asTexts, masked, offeredPrice, unitPrices } from '../../records/goods/shown'
 import { taskCost, eachOf } from '../../records/making/costs'
@@ -75,7 +75,7 @@ function priced(book: Book, products: PricedLine[], materials: PricedLine[], had
 
 function save(fields: Request, context: Context) {
   const [materials, products] = [fields.material_data, fields.product_data].map((list) =>
-    linesIn(list ?? '')!,
+    listOf(list ?? '', 'product_data'),
   ) as [PricedLine[], PricedLine[]]
   if (!materials.length) refuse('请选择物料信息')
   if (!products.length) refuse('请选择生产成品')

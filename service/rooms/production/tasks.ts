@@ -1,6 +1,5 @@
 import { type Actions, type Context, decisions, needs, saving, viewing } from '../../actions'
 import { type Request, listOf, refuse, yuan } from '../../books'
-import { linesIn } from '../../records/goods/goodsLines'
 import { taskCost } from '../../records/making/costs'
 import { flowsOf, taskMove } from '../../records/making/moves'
 import {
@@ -42,7 +41,10 @@ const procedures = (process_data: string | undefined) =>
 function save(fields: Request, context: Context) {
   const { book } = context
   const saved = saveTask(task, fields, context)
-  const [materials, steps] = [linesIn(fields.material_data ?? '')!, procedures(fields.process_data)]
+  const [materials, steps] = [
+    listOf(fields.material_data ?? '', 'material_data'),
+    procedures(fields.process_data),
+  ]
   if (!materials.length) refuse('请选择物料信息')
   if (!steps.length) refuse('请选择工序信息')
   book.own(saved, taskMaterial, materials)

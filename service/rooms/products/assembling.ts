@@ -83,8 +83,8 @@ function move(op_type: 1 | 2) {
       if (count > max) refuse(`${warehouse_name}操作库存数量不能大于${max}`)
     }
     if (!counts.length) refuse('请输入库存操作数量')
-    const parts = found.assemble_list
-    return { id: book.save(assembly, { date: today, product_id: found.id, op_type, counts, parts }).id }
+    const moved = { date: today, product_id: found.id, op_type, counts }
+    return { id: book.save(assembly, moved, 0, { ours: { parts: found.assemble_list } }).id }
   })
 }
 

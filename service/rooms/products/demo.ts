@@ -147,26 +147,30 @@ export function demo({ administrator, day, on }: Demo): void {
   }
   const made = goods.map(
     ([product_name, spec, category, unit, sale_price, purchase_price, stored, displayed, more], index) =>
-      book.save(product, {
-        product_name,
-        spec,
-        category_id: filed(category),
-        unit,
-        sale_price,
-        purchase_price,
-        cost_price: purchase_price,
-        sale_tax_rate: 13,
-        purchase_tax_rate: 13,
-        bar_code: barcode(index + 1),
-        product_code: `QH${String(index + 1).padStart(3, '0')}`,
-        sort_id: index + 1,
-        payee_id: supplier(category),
-        opening: [
-          { warehouse_id: main, count: stored },
-          { warehouse_id: shop, count: displayed },
-        ].filter(({ count }) => count),
-        ...more,
-      }),
+      book.save(
+        product,
+        {
+          product_name,
+          spec,
+          category_id: filed(category),
+          unit,
+          sale_price,
+          purchase_price,
+          cost_price: purchase_price,
+          sale_tax_rate: 13,
+          purchase_tax_rate: 13,
+          bar_code: barcode(index + 1),
+          product_code: `QH${String(index + 1).padStart(3, '0')}`,
+          sort_id: index + 1,
+          payee_id: supplier(category),
+          opening: [
+            { warehouse_id: main, count: stored },
+            { warehouse_id: shop, count: displayed },
+          ].filter(({ count }) => count),
+        },
+        0,
+        { ours: more },
+      ),
   )
 
   const { id: technical_erector_id } = book.first(employee, { real_name: '韩冬' })!

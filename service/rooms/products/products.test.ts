@@ -198,6 +198,16 @@ test('assembling and splitting move both sides, and never more than there is', (
   expect(() => stock('SaveProductAssemble', { productId, product_data: itself })).toThrow('不能包含自身')
 })
 
+test('how much of its parts a product takes follows from their units, whatever a request says', () => {
+  const pot = add('花盆', { [`warehouse_stock_${main}`]: 40 })
+  const part = { product_id: pot, unit: '个', quantity: 2 }
+  const boxed = { product_name: '礼盒', category_id: category, unit: '个', product_data: [part] }
+  const productId = stock('SaveProductAssemble', boxed).id
+  stock('SaveProduct', { productId, assemble_list: [{ ...part, ratio: 0.001, measured: `${pot} 个` }] })
+  stock('ProductAssembleInbound', { productId, [`warehouse_stock_${main}`]: 5 })
+  expect([lying(pot), lying(productId)]).toEqual([30, 5])
+})
+
 test('a category that the saved tree lacks stays; the products of a deleted one go to the default', () => {
   const save = (category_list: object) =>
     ask('CategoryService.SaveMultiCategory', { category_type: 'producttype', category_list })

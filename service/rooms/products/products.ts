@@ -4,7 +4,7 @@ import { type Book, type Request, actionsOn, balances, log, refuse } from '../..
 import { answered, checkAnswers } from '../../records/basics/answers'
 import { dropSerials, enterOpeningSerials, isSerialSwitch, namedPieces } from '../../records/goods/serials'
 import { pathsOf, withBelow } from '../../records/goods/categoryTree'
-import { linesIn, unitsOf } from '../../records/goods/goodsLines'
+import { unitsOf } from '../../records/goods/goodsLines'
 import { type Product, product, warehouse } from '../../records/goods/products'
 import { asTexts, components, masked, productRows, statusText } from '../../records/goods/shown'
 import { countsIn, openingAt } from '../../records/goods/openings'
@@ -43,17 +43,15 @@ function keepMeasure(book: Book, old: Product, saved: Product): void {
 
 function save(fields: Request, { book }: Context, more: object) {
   const old = Number(fields.productId) > 0 ? book.get(product, fields.productId) : undefined
-  // Into the recycle bin and out of it lead actions with a right of their own.
-  const unsaid = {
-    is_recycle_bin: undefined,
-    renamed_units: undefined,
-    typed_prices: undefined,
-    // What its parts cost is no price of its own.
-    ...(old &&
-      !Number(old.purchase_price) &&
-      Number(fields.purchase_price) === valued(book, old).purchase_price && { purchase_price: undefined }),
+  // What its parts cost is no price of its own.
+  const isOfParts =
+    old && !Number(old.purchase_price) && Number(fields.purchase_price) === valued(book, old).purchase_price
+  const given = {
+    ...fields,
+    ...(isOfParts && { purchase_price: undefined }),
+    opening: openings(book, fields, old),
+    ...more,
   }
-  const given = { ...fields, ...unsaid, opening: openings(book, fields, old), ...more }
   const saved = book.save(product, given, fields.productId)
   checkAnswers(book, product, saved)
   enterOpeningSerials(book, saved, fields, old)
@@ -140,7 +138,7 @@ export const StockService = {
   SaveProductAssemble: needs(saving('stock_product_list', 'productId'), (fields, context) => {
     const { productId, product_data } = fields
     const saved = save(fields, context, {
-      assemble_list: linesIn(product_data),
+      assemble_list: product_data,
       product_type: Number(productId) > 0 ? undefined : productTypes.assembled,
     })
     if (!saved.assemble_list.length) refuse('请添加产品')

@@ -117,7 +117,7 @@ export const ProjectService = {
     const sort_id = isNew ? placeOf(book, fields) : fields.sort_id
     // What is a shop stays one, and nothing else becomes one.
     const is_shop = isNew ? fields.is_shop : undefined
-    const saved = book.save(project, { ...fields, is_shop, sort_id, budget: undefined }, projectId)
+    const saved = book.save(project, { ...fields, is_shop, sort_id }, projectId)
     checkAnswers(book, project, saved)
     if (isNew && saved.is_shop) keepShop(context, saved.id)
     return { id: saved.id }

@@ -90,7 +90,7 @@ export const FinanceService = {
     const [first, second] = halves
     const saved = settleDebts(context, first.side, first.bill, first.debts)
     const settled_list = second.debts.map((debt) => ({ ...debt, payee_id: 0, bad_amount: 0 }))
-    context.book.own(saved, second.kind, [{ ...second.bill, settled_list }])
+    context.book.own(saved, second.kind, [second.bill], { settled_list })
     return { id: saved.id }
   }),
 

@@ -1,4 +1,4 @@
-import { type Book, type Input, type Kind, audit, auditSetting } from '../../books'
+import { type Asked, type Book, type Kind, audit, auditSetting } from '../../books'
 import type { Demo } from '../../company'
 import { account } from '../../records/basics/accounts'
 import { expenditure } from '../../records/money/bills'
@@ -153,7 +153,7 @@ export function demo({ administrator, day, on }: Demo): void {
 }
 
 /** Makes the claim an expense. */
-function pay(book: Book, claim: Claim, more: Input<(typeof expenditure)['shape']>): void {
+function pay(book: Book, claim: Claim, more: Asked<(typeof expenditure)['shape']>): void {
   const { id: relation_id, money, detail, category_id, project_id, department_id } = claim
   const date = book.actor.now.slice(0, 10)
   const bill = { money, date, detail, category_id, project_id, department_id, relation_id, relation_type: 2 }

@@ -43,10 +43,8 @@ export const EmployeeService = {
   SaveEmployee: needs(saving('employee_list', 'employeeId'), (fields, { book, db }) => {
     const { employeeId, password, ...given } = fields
     const isNew = !(Number(employeeId) > 0)
-    // Only whoever signs in there binds an account.
-    const input = { ...given, has_bind_wx: undefined, headimgurl: undefined, nickname: undefined }
     const old = isNew ? undefined : book.get(employee, employeeId)
-    const { id, department_id, status } = book.save(employee, input, employeeId)
+    const { id, department_id, status } = book.save(employee, given, employeeId)
     if (!department_id) refuse('请选择部门')
     // Nobody is asked whether whoever has left still punches.
     if (status === 2) {

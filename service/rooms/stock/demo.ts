@@ -104,16 +104,13 @@ export function demo({ day, on }: Demo): void {
   function count(ago: number, warehouse_id: number, is_posted: 0 | 1, rows: [typeof machine, number][]) {
     const book = on(day(ago))
     const held = (item: number) => balance(book, 'stock', { item, party: warehouse_id }, day(ago)).quantity
-    book.save(stockTake, {
-      date: day(ago),
-      warehouse_id,
-      employee_id: clerk,
-      remark: is_posted ? '季度盘点' : '抽查,待复核',
-      is_posted,
-      product_list: rows.map(([goods, differs]) => {
-        const quantity = held(goods.id)
-        return line(goods, quantity, { actual_quantity: quantity + differs })
-      }),
+    const product_list = rows.map(([goods, differs]) => {
+      const quantity = held(goods.id)
+      return line(goods, quantity, { actual_quantity: quantity + differs })
+    })
+    const remark = is_posted ? '季度盘点' : '抽查,待复核'
+    book.save(stockTake, { date: day(ago), warehouse_id, employee_id: clerk, remark, product_list }, 0, {
+      ours: { is_posted },
     })
   }
   count(28, main, 1, [

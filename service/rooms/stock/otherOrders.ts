@@ -13,7 +13,6 @@ import {
   yuan,
 } from '../../books'
 import { answered, checkAnswers } from '../../records/basics/answers'
-import { linesIn } from '../../records/goods/goodsLines'
 import { type Product, product } from '../../records/goods/products'
 import { priced } from '../../records/goods/shown'
 import { type OtherOrder, inbound, orderSides, outbound } from '../../records/goods/stockOrders'
@@ -103,8 +102,7 @@ function list({ kind, ...side }: Side, fields: Request, context: Context) {
 }
 
 function save({ kind, id, move }: Side, { product_data, ...fields }: Request, { book, settings }: Context) {
-  const given = { ...fields, order_no: undefined, product_list: linesIn(product_data) }
-  const saved = book.save(kind, given, fields[id])
+  const saved = book.save(kind, { ...fields, product_list: product_data }, fields[id])
   checkAnswers(book, kind, saved)
   // Unless the company wants a step of its own for that, goods move with the order.
   if (settings.inventory_in_out !== 1) takeStep(book, move, saved)

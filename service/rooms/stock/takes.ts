@@ -1,6 +1,5 @@
 import { type Actions, type Context, needs, saving, viewing } from '../../actions'
-import { type Request, actionsOn, balance, isOthers, log, refuse, round } from '../../books'
-import { linesIn } from '../../records/goods/goodsLines'
+import { type Request, actionsOn, balance, isOthers, listOf, log, refuse, round } from '../../books'
 import { product } from '../../records/goods/products'
 import { masked } from '../../records/goods/shown'
 import { type StockTake, allocation, stockTake } from '../../records/goods/stockOrders'
@@ -51,11 +50,7 @@ export const StockService = {
     }
   }),
   SaveCheck: needs(saving('stock_check', 'checkId'), ({ product_data, ...fields }, { book }) => ({
-    id: book.save(
-      stockTake,
-      { ...fields, is_posted: undefined, product_list: linesIn(product_data) },
-      fields.checkId,
-    ).id,
+    id: book.save(stockTake, { ...fields, product_list: product_data }, fields.checkId).id,
   })),
   CheckPosting: needs('stock_check.edit', (fields, context) => post(fields, context, 1)),
   RevokePosting: needs('stock_check.edit', (fields, context) => post(fields, context, 0)),
@@ -99,7 +94,7 @@ export const StockService = {
     saving('stock_allocation', 'allocationId'),
     ({ product_data, ...fields }, { book }) => {
       const old = book.find(allocation, fields.allocationId)
-      const product_list = linesIn(product_data)
+      const product_list = product_data === undefined ? undefined : listOf(product_data, 'product_data')
       const goods = (product_list ?? old?.product_list ?? []).map(({ product_id }) => Number(product_id))
       const held = (party: number) =>
         new Map(goods.map((item) => [item, balance(book.whole, 'stock', { item, party }).quantity]))

@@ -5,6 +5,7 @@ import {
   type Request,
   type Right,
   accountBook,
+  askedIn,
   attachments,
   balance,
   finer,
@@ -19,19 +20,11 @@ import {
 } from '../../books'
 import type { Selection } from '../../books/query'
 import { answered, checkAnswers, sharedAnswers } from '../../records/basics/answers'
-import { linesIn } from '../../records/goods/goodsLines'
 import { undoSteps } from '../../records/goods/steps'
 import { employee } from '../../records/basics/staff'
 import { contractIn, delivering } from '../../records/deals/contractDelivery'
 import { deliver } from '../../records/deals/delivery'
-import {
-  type Document,
-  type DocumentLine,
-  dealt,
-  notAsked,
-  wayOf,
-  withoutReckoned,
-} from '../../records/deals/documents'
+import { type Document, type DocumentLine, dealt, wayOf } from '../../records/deals/documents'
 import { keepCommissions } from '../../records/deals/commission'
 import { formerLines } from '../../records/deals/reckoning'
 import { priceChanges } from '../../records/deals/quotes'
@@ -59,16 +52,6 @@ const statusOf = ({ name }: TradeSide, op_type: 1 | 2, { order_status }: Fields)
 const isMembers = ({ name }: TradeSide, { is_member_order }: Fields) =>
   name === 'sales' && Number(is_member_order) === 1
 
-/** What the deal decides is never a form's to say. */
-const decided = {
-  stock_mode: undefined,
-  debt_id: undefined,
-  quote_status: undefined,
-  former_lines: undefined,
-  former_commissions: undefined,
-  ...notAsked,
-}
-
 /**
  * Enters a document, or changes the one with an `id`, with its `product_list`. Whatever makes sales and purchases ends
  * here; their deal is made by the finance step, or at once where they deliver a contract.
@@ -86,10 +69,10 @@ export function enterDocument({ book }: Pick<Context, 'book'>, side: TradeSide, 
 
   const is_member_order = old?.is_member_order ?? (isMembers(side, fields) ? 1 : 0)
   if (is_member_order) memberOf(book, String(fields.payee_id ?? old!.payee_id))
-  const given = linesIn(fields.product_list ?? '')!
+  const asked = askedIn(kind.shape, { product_list: fields.product_list ?? '' }).product_list as Fields[]
   const contract = contractIn(book, side, old?.contract_id ?? (op_type === 1 ? fields.contract_id : 0))
-  const product_list = (contract ? delivering(contract, given, old) : given).map((each) => {
-    const { bill_id, refund_product_id, ...line } = withoutReckoned(each)
+  const given: Fields[] = contract ? delivering(contract, asked, old) : asked
+  const product_list = given.map(({ bill_id, refund_product_id, ...line }) => {
     const from = source?.product_list.find(
       ({ id, product_id }) => id === Number(refund_product_id) && product_id === Number(line.product_id),
     )
@@ -106,20 +89,23 @@ export function enterDocument({ book }: Pick<Context, 'book'>, side: TradeSide, 
     {
       ...fields,
       op_type,
-      order_no: old?.order_no ?? book.nextNumber(side.numbers[op_type]),
       order_status: statusOf(side, op_type, fields),
       relation_id: old?.relation_id ?? source?.id ?? 0,
       contract_id: contract?.id ?? 0,
       is_member_order,
       // The orders of one contract all answer as it does.
       ...(contract && { answers: sharedAnswers(fields, contract.id) }),
-      product_list,
-      ...decided,
-      // What delivers a contract is dealt anew with every save.
-      ...(old?.order_status === dealt.closed && { former_lines: formerLines(old) }),
-      ...(old && { quoted_price_list: priceChanges(book, old, product_list, side.price) }),
     },
     old?.id,
+    {
+      ours: {
+        product_list,
+        order_no: old?.order_no ?? book.nextNumber(side.numbers[op_type]),
+        // What delivers a contract is dealt anew with every save.
+        ...(old?.order_status === dealt.closed && { former_lines: formerLines(old) }),
+        ...(old && { quoted_price_list: priceChanges(book, old, product_list, side.price) }),
+      },
+    },
   )
   checkAnswers(book, kind, saved)
   return saved

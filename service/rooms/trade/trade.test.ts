@@ -103,7 +103,7 @@ test('a deal takes what is true and nothing else', () => {
 
 test('an advance covers what is not paid, and petty cash a purchase: both count for the project', () => {
   const { ask, sell, receive, buy, pay, sale, bought, payee_id, paytype_id, book, state } = openShop()
-  const project_id = book.save(project, { project_name: '花房', budget: 100 }).id
+  const project_id = book.save(project, { project_name: '花房' }, 0, { ours: { budget: 100 } }).id
   const before = { payee_id, paytype_id, amount: 50, date: '2026-03-01' }
   ask('FinanceService.SavePreReceivable', { ...before, add_type: 'pre_receive' })
   ask('FinanceService.SavePrePayable', { ...before, add_type: 'pre_pay' })
