@@ -5,7 +5,7 @@ import { serve } from '@hono/node-server'
 import type { Hono } from 'hono'
 import { type Db, sessions } from './books'
 import { openFile, whyClosed } from './books/identity'
-import { bringInSaves } from './books/lastSaves'
+import { close, isSame } from './books/sign'
 import { fillBooks, signIn } from './company'
 import { giveOwnPasswords } from './company/ownPasswords'
 import { hostsIn } from './door'
@@ -60,11 +60,13 @@ function openService() {
     fillBooks(empty, clock(TODAY).now)
     isNew = true
   })
-  const close = file === ':memory:' ? () => db.close() : bringInSaves(db, leaveBooks)
+  const stay = () => void (file === ':memory:' || isSame(file) || leaveBooks())
+  setInterval(stay, 5000)
   // A closed terminal sends SIGHUP, on Windows too, and Ctrl+Break there SIGBREAK.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'SIGBREAK'] as const)
     process.on(signal, () => {
-      close()
+      stay()
+      close(db)
       process.exit()
     })
 

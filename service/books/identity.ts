@@ -1,13 +1,10 @@
 import {
   accessSync,
-  closeSync,
   constants,
   copyFileSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
-  openSync,
-  readSync,
   renameSync,
   rmSync,
 } from 'node:fs'
@@ -15,11 +12,8 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import Database from 'better-sqlite3'
 import type { Db } from './database'
-import { restBeside } from './lastSaves'
 import { openBooks } from './open'
-
-/** Stands in the head of each file of books, so that it is known without being opened. */
-const mark = 0x42_4f_4f_4b
+import { hasSaves, headOf, isSame, mark, sign } from './sign'
 
 /** Why a file isn't opened. It stays as it is. */
 export class NoBooks extends Error {}
@@ -37,20 +31,18 @@ export function openFile(file: string, fill: (db: Db) => void): Db {
     examine(file)
   } else make(file, fill)
   const db = openBooks(file)
-  if (db.pragma('application_id', { simple: true }) !== mark) db.pragma(`application_id = ${mark}`)
+  sign(db)
   return db
 }
 
 /** Saves of other books are neither mixed into a file nor lost. */
 function partFromOthers(file: string): void {
-  const rest = restBeside(file)
-  if (rest === 'saves')
-    throw new NoBooks(
-      existsSync(file)
-        ? ofOthers(file)
-        : `${file} is missing, but ${file}-wal still holds its last saves. Put it back; or move that file to another folder, to start without them.`,
-    )
-  if (rest === 'no saves') for (const end of ['-wal', '-shm']) rmSync(file + end, { force: true })
+  if (!hasSaves(file) || isSame(file)) return
+  throw new NoBooks(
+    existsSync(file)
+      ? ofOthers(file)
+      : `${file} is missing, but ${file}-wal still holds its last saves. Put it back; or move that file to another folder, to start without them.`,
+  )
 }
 
 const ofOthers = (file: string) =>
@@ -113,7 +105,7 @@ function damaged(file: string): string {
 
 function examine(file: string): void {
   const head = headOf(file)
-  const marked = head.length === 100 && head.readInt32BE(68) === mark
+  const marked = head.length === 100 && head.readInt16BE(68) === mark
   const found = marked ? 'books' : head.length ? lookInto(file) : 'nothing'
   if (found === 'nothing')
     throw new NoBooks(`${file} is empty. ${restore}, or delete it to start with an example.`)
@@ -122,16 +114,6 @@ function examine(file: string): void {
   const isWhole = (db: Db) => db.pragma('quick_check(1)', { simple: true }) === 'ok'
   if (ask(file, isWhole)) return
   throw new NoBooks(inCopy(file, [''], isWhole) ? ofOthers(file) : damaged(file))
-}
-
-function headOf(file: string): Buffer {
-  const head = Buffer.alloc(100)
-  const handle = openSync(file, 'r')
-  try {
-    return head.subarray(0, readSync(handle, head, 0, 100, 0))
-  } finally {
-    closeSync(handle)
-  }
 }
 
 /** What a file without our mark holds: books from before there was one, or anything. */
