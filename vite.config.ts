@@ -17,17 +17,24 @@ const names: Plugin = {
   watchChange: (_, { event }) => void (event !== 'update' && writeNames()),
 }
 
-/** The icon font comes inside the styles, which a page waits for; as a file of its own nothing does. */
+/** The styles of a component, of a package or of a file by itself. */
+const styles = { id: /\.css($|\?)/ }
+
+/**
+ * The icon font comes inside the styles, which a page waits for; as a file of its own nothing does. Like all that changes
+ * what a file holds, this comes before the file is named by it: phones keep a name's content for good.
+ */
 const iconFont: Plugin = {
   name: 'icon-font',
-  generateBundle(_, bundle) {
-    for (const file of Object.values(bundle)) {
-      if (file.type !== 'asset' || !file.fileName.endsWith('.css')) continue
-      file.source = String(file.source).replace(/data:font\/woff2[^,]*,([\w+/=]+)/g, (_, font: string) => {
+  apply: 'build',
+  transform: {
+    filter: styles,
+    handler(code) {
+      return code.replace(/data:font\/woff2[^,]*,([\w+/=]+)/g, (_, font: string) => {
         const source = Buffer.from(font, 'base64')
-        return `/${this.getFileName(this.emitFile({ type: 'asset', name: 'icons.woff2', source }))}`
+        return `__VITE_ASSET__${this.emitFile({ type: 'asset', name: 'icons.woff2', source })}__`
       })
-    }
+    },
   },
 }
 
@@ -46,10 +53,10 @@ const stylesLast: Plugin = {
 /** What holds below a width is written as phones of 2022 understand it, the smallest among them. */
 const narrowScreens: Plugin = {
   name: 'narrow-screens',
-  generateBundle(_, bundle) {
-    for (const file of Object.values(bundle))
-      if (file.type === 'asset' && file.fileName.endsWith('.css'))
-        file.source = String(file.source).replace(/@media not (?=\()/g, '@media not all and ')
+  apply: 'build',
+  transform: {
+    filter: styles,
+    handler: (code) => code.replace(/@media \((width|height) < (\w+)\)/g, '@media not all and (min-$1: $2)'),
   },
 }
 
