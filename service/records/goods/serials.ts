@@ -128,21 +128,46 @@ export const liesIn = (
   warehouse_id: number,
 ) => place === warehouse_id || placesFor(book, product_id, warehouse_id).includes(place)
 
+/** How many pieces of a product lie in a warehouse without a serial number. */
+function unnamed(book: Book, product_id: number, warehouse_id: number): number {
+  const named = namedPieces(book, product_id)
+  const rest = book.whole
+    .all(warehouse)
+    .map(({ id }) => named(id))
+    .reduce((sum, { pieces, serials }) => sum + pieces - serials, 0)
+  const here = named(warehouse_id)
+  return Math.max(0, Math.min(rest, here.pieces - here.serials))
+}
+
+/** Gives serial numbers to pieces that lie in a warehouse without any. It brings no goods there. */
+export function namePieces(
+  book: Book,
+  { id: product_id, product_name }: Product,
+  warehouse_id: number,
+  serials: string[],
+): void {
+  const known = serials.find((each) => findSerial(book, product_id, each))
+  if (known) refuse(`序列号${known}已存在`)
+  const { warehouse_name } = book.get(warehouse, warehouse_id)
+  const room = unnamed(book, product_id, warehouse_id)
+  if (serials.length > room)
+    refuse(`[${product_name}]在${warehouse_name}有${room}件库存未登记序列号,更多的请随入库单登记`)
+  for (const serial_number of serials)
+    enterSerial(book, { serial_number, product_id, warehouse_id, brings_itself: 1 })
+}
+
 /** Whether a save of a product switches its serial numbers on or off. */
 export const isSerialSwitch = (old: Product, { is_serial_number }: Request) =>
   is_serial_number !== undefined && Number(is_serial_number) !== old.is_serial_number
 
 /**
- * The opening stock of a product by serial number, as its form sends it: `product_sn_` and the warehouse's id. A
- * warehouse whose count came without serial numbers keeps its own.
+ * The serial numbers that the form of a product gives for its opening stock, as `product_sn_` and the warehouse's id. A
+ * warehouse whose count came without any keeps its own. Those with which they are switched on name pieces that lie there by
+ * now; switched off, they wait until they are wanted again.
  */
 export function enterOpeningSerials(book: Book, saved: Product, fields: Request, before?: Product): void {
-  const isSwitched = !!before && isSerialSwitch(before, fields)
+  if (saved.is_serial_number !== 1) return
   const old = book.whole.all(serialNumber, { where: { product_id: saved.id, brings_itself: 2 } })
-  const forget = (serials: SerialNumber[]) =>
-    serials.forEach(({ id }) => book.patch(serialNumber, id, { brings_itself: 0 }))
-  if (saved.is_serial_number !== 1)
-    return forget(old.filter(({ serial_number }) => findSerial(book, saved.id, serial_number)?.place))
   for (const [name, typed] of Object.entries(fields)) {
     const [, place] = /^product_sn_(\d+)$/.exec(name) ?? []
     if (!place) continue
@@ -150,20 +175,15 @@ export function enterOpeningSerials(book: Book, saved: Product, fields: Request,
     const serials = serialsIn(typed?.split(','))
     const count = openingAt(saved, warehouse_id)
     if (!serials.length && count) continue
-    const { pieces, serials: named } = namedPieces(book, saved.id)(warehouse_id)
-    // Goods that have moved since name their pieces as they lie now.
-    if (isSwitched && pieces !== count) {
-      const room = Math.max(0, pieces - named)
-      if (serials.length > room) refuse(`[${saved.product_name}]现有库存${room}件,序列号不能多于库存`)
-      for (const serial_number of serials) {
-        if (findSerial(book, saved.id, serial_number)) refuse(`序列号${serial_number}已存在`)
-        enterSerial(book, { serial_number, product_id: saved.id, warehouse_id, brings_itself: 1 })
-      }
+    if (before && isSerialSwitch(before, fields) && openingAt(before, warehouse_id) === count) {
+      const fresh = serials.filter((each) => findSerial(book, saved.id, each)?.place !== warehouse_id)
+      if (fresh.length) namePieces(book, saved, warehouse_id, fresh)
       continue
     }
     if (serials.length !== count) refuse('初始库存数量与序列号数量不一致')
     const here = old.filter((each) => each.warehouse_id === warehouse_id)
-    forget(here.filter(({ serial_number }) => !serials.includes(serial_number)))
+    for (const { id, serial_number } of here)
+      if (!serials.includes(serial_number)) book.patch(serialNumber, id, { brings_itself: 0 })
     for (const serial_number of serials) {
       if (here.some((each) => each.serial_number === serial_number)) continue
       if (findSerial(book, saved.id, serial_number)) refuse(`序列号${serial_number}已存在`)

@@ -12,20 +12,34 @@ import { sorts, usualOrder, stockState } from '../../records/goods/productLists'
 import { valued } from '../../records/goods/worth'
 import { renameUnits } from '../../records/making/boms'
 
-/**
- * The opening stock that a form gives, warehouse by warehouse; others keep theirs. A form that switches serial numbers on or off
- * has emptied its rows: what it leaves at 0 stays, and so does what has moved since.
- */
+/** The opening stock that a form gives, warehouse by warehouse; others keep theirs. */
 function openings(book: Book, fields: Request, old?: Product) {
   const lying = old && isSerialSwitch(old, fields) ? namedPieces(book, old.id) : undefined
   const given = countsIn(fields).filter(
-    ({ warehouse_id, count }) =>
-      !lying || (count && lying(warehouse_id).pieces === openingAt(old!, warehouse_id)),
+    (row) => !lying || isNew(book, old!, row, lying(row.warehouse_id).pieces),
   )
   const kept = (old?.opening ?? []).filter(
     ({ warehouse_id }) => !given.some((each) => each.warehouse_id === warehouse_id),
   )
   return [...kept, ...given.filter(({ count }) => count)]
+}
+
+/**
+ * Whether a form that switches serial numbers on or off gives a warehouse another opening stock. It has emptied its rows:
+ * what lies there stays, the numbers typed for it are those of some of its pieces, and a count may tell it once more.
+ */
+function isNew(
+  book: Book,
+  old: Product,
+  { warehouse_id, count }: { warehouse_id: number; count: number },
+  lying: number,
+): boolean {
+  const opening = openingAt(old, warehouse_id)
+  if (!lying && !opening) return true
+  if (!old.is_serial_number || [0, lying, opening].includes(count)) return false
+  if (lying === opening) return true
+  const { warehouse_name } = book.get(warehouse, warehouse_id)
+  refuse(`[${old.product_name}]在${warehouse_name}现有库存${lying},要改成别的数量请做库存盘点`)
 }
 
 /** What lies there and stands in documents is counted in the smallest unit: another name for it is fine, another size is not. */

@@ -4,10 +4,9 @@ import { renameReferences } from '../../books/references'
 import { warehouse } from '../../records/goods/products'
 import {
   type SerialNumber,
-  enterSerial,
   findSerial,
   liesIn,
-  namedPieces,
+  namePieces,
   placesFor,
   serialNumber,
   serialled,
@@ -63,35 +62,11 @@ function list({ product_id, warehouse_id, status = '', keyword = '', ...page }: 
   return { rows, count: total!.count }
 }
 
-/** How many pieces of a product lie in a warehouse without a serial number. */
-function unnamed(book: Book, product_id: number, warehouse_id: number): number {
-  const named = namedPieces(book, product_id)
-  const rest = book.whole
-    .all(warehouse)
-    .map(({ id }) => named(id))
-    .reduce((sum, { pieces, serials }) => sum + pieces - serials, 0)
-  const here = named(warehouse_id)
-  return Math.max(0, Math.min(rest, here.pieces - here.serials))
-}
-
-/** Gives serial numbers to pieces that lie in a warehouse without any. It brings no goods there. */
 function add(book: Book, { product_id, warehouse_id, serial_number = '' }: Request) {
   const found = serialled(book, product_id)
-  const { id: place, warehouse_name } = book.get(warehouse, warehouse_id)
   const serials = serialsIn(serial_number.split(','))
   if (!serials.length) refuse('请添加序列号')
-  const known = serials.find((each) => findSerial(book, found.id, each))
-  if (known) refuse(`序列号${known}已存在`)
-  const room = unnamed(book, found.id, place)
-  if (serials.length > room)
-    refuse(`[${found.product_name}]在${warehouse_name}有${room}件库存未登记序列号,更多的请随入库单登记`)
-  for (const each of serials)
-    enterSerial(book, {
-      serial_number: each,
-      product_id: found.id,
-      warehouse_id: place,
-      brings_itself: 1,
-    })
+  namePieces(book, found, book.get(warehouse, warehouse_id).id, serials)
   log(book, '添加序列号', `${found.product_name} ${serials.join()}`.slice(0, 200))
 }
 

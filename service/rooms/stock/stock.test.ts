@@ -234,6 +234,33 @@ test('a transfer takes from one warehouse what it gives to the other', () => {
   expect([stock(pot, main), stock(pot, shop)]).toEqual([10, 0])
 })
 
+test('switching serial numbers on and off leaves the stock alone, and numbers typed on the way name its pieces', () => {
+  ask('UserService.SaveCompanyInfo', { inventory_in_out: 2 })
+  // The form empties its rows whenever they are switched, and sends what has been typed since.
+  const switched = (is_serial_number: 0 | 1, counts: [number, number] = [0, 0], serials = ['', '']) =>
+    refusal('StockService.SaveProduct', {
+      productId: pot,
+      is_serial_number,
+      ...Object.fromEntries(
+        [main, shop].flatMap((place, index) => [
+          [`warehouse_stock_${place}`, counts[index]],
+          [`product_sn_${place}`, serials[index]],
+        ]),
+      ),
+    })
+  const there = () => [stock(pot, main), stock(pot, shop), ...listed({ product_id: pot })]
+  expect([switched(1, [2, 0], ['P1,P2', '']), there()]).toEqual(['', [10, 0, 'P1', 'P2']])
+  expect([switched(0), there()]).toEqual(['', [10, 0, 'P1', 'P2']])
+
+  save('SaveInbound', order(line(pot, 30)))
+  const places = { warehouse_id: main, to_warehouse_id: shop, date: '2026-03-10' }
+  ask('StockService.SaveAllocation', { ...places, product_data: [line(pot, 5)] })
+  expect(switched(1, [0, 6], ['', 'S1,S2,S3,S4,S5,S6'])).toContain('在门店有5件库存未登记序列号')
+  expect([switched(1, [2, 1], ['P2,P3', 'S1']), there()]).toEqual(['', [35, 5, 'P1', 'P2', 'P3', 'S1']])
+  expect(switched(0, [12, 0])).toBe('[花盆]在主仓现有库存35,要改成别的数量请做库存盘点')
+  expect([switched(0, [35, 5]), there().slice(0, 2)]).toEqual(['', [35, 5]])
+})
+
 test('a product goes with its serial numbers, until one of them has moved', () => {
   ask('StockService.DeleteProduct', { productId: fridge })
   ask('StockService.DeleteProductEntirely', { productId: fridge })
