@@ -37,7 +37,8 @@ export const serialNumber = kind(
   },
   {
     data: 'product',
-    copied: () => ({ brings_itself: 0 }),
+    // The pieces stay in their book.
+    copied: () => undefined,
     called: 'serial_number',
     search: ['serial_number', 'product_name'],
     // Found by index, for there may be thousands.
@@ -197,6 +198,28 @@ export function dropSerials(book: Book, product_id: number): void {
   for (const { id, brings_itself } of book.whole.all(serialNumber, { where: { product_id } }))
     if (brings_itself || !balances(book.whole, 'serial', 'party', { item: id }).size)
       book.remove(serialNumber, id)
+}
+
+/**
+ * Frees the serial numbers of pieces that have gone with the documents that brought them: where a product has more numbers than
+ * pieces after a clearing, those that were given last to pieces that lay there.
+ */
+export function freeSerials(book: Book): void {
+  const products = book.whole.ask<{ id: number; named: number; pieces: number }>(
+    `select r.fields ->> ${path(serialNumber, 'product_id')} as id, units(total(e.quantity)) as named,
+       (select units(total(lying.quantity)) from effects lying
+        where lying.book = @book and lying.ledger = 'stock' and lying.item = r.fields ->> ${path(serialNumber, 'product_id')}) as pieces
+     from effects e join records r on r.id = e.item where e.book = @book and e.ledger = 'serial' group by 1`,
+  )
+  for (const { id: product_id, named, pieces } of products) {
+    const over = named - Math.max(0, pieces)
+    if (over <= 0) continue
+    const given = book.whole.all(serialNumber, {
+      where: { product_id, brings_itself: 1, in_stock: 1 },
+      order: '-id',
+    })
+    for (const { id } of given.slice(0, over)) book.patch(serialNumber, id, { brings_itself: 0 })
+  }
 }
 
 /** A product whose pieces carry serial numbers. */

@@ -1,9 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
-import { type Rights, grant, wouldRefuse } from '../../books'
+import { type Rights, clearBook, grant, wouldRefuse } from '../../books'
 import { type Opened, type Reply, openCompany } from '../../testing'
 import { category } from '../../records/basics/categories'
 import { counterparty } from '../../records/basics/counterparties'
 import { warehouse } from '../../records/goods/products'
+import { freeSerials } from '../../records/goods/serials'
 
 let opened: Opened
 let ask: Opened['ask']
@@ -265,6 +266,27 @@ test('a product goes with its serial numbers, until one of them has moved', () =
   ask('StockService.DeleteProduct', { productId: fridge })
   ask('StockService.DeleteProductEntirely', { productId: fridge })
   expect(listed()).toEqual([])
+})
+
+test('after a clearing a kept product has as many serial numbers as pieces, and the others may come again', () => {
+  const found = [line(fridge, 2, { actual_quantity: 3 })]
+  const checkId = save('SaveCheck', { warehouse_id: main, date: '2026-03-10', product_data: found })
+  ask('StockService.CheckPosting', { checkId })
+  ask('StockService.SaveSerialNumber', { product_id: fridge, warehouse_id: main, serial_number: 'C1' })
+  const move = (side: 'Inbound' | 'Outbound', serial: string) => {
+    const id = save(`Save${side}`, order(line(fridge, 1)))
+    const name = side === 'Inbound' ? 'inbound' : 'outbound'
+    const [row] = ask(`StockService.Get${side}Info`, { [`${name}Id`]: id })[`${name}Info`].product_list
+    const step = { op_type: side === 'Inbound' ? 5 : 6, data_id: id }
+    ask('StockService.StockInOut', { ...step, [`stock_inout_sn_${row.id}_${fridge}`]: serial })
+  }
+  move('Inbound', 'B1')
+  move('Outbound', 'A1')
+  clearBook(opened.book, ['stock'])
+  freeSerials(opened.book)
+  expect([stock(fridge), listed()]).toEqual([2, ['A1', 'A2']])
+  for (const serial of ['B1', 'C1']) move('Inbound', serial)
+  expect([stock(fridge), listed({ status: 1 })]).toEqual([4, ['A1', 'A2', 'B1', 'C1']])
 })
 
 test('two products may carry one serial number: each has its own', () => {
