@@ -119,14 +119,14 @@ export const product = kind(
     stock_max: optional(quantity),
     is_serial_number: code,
     /** The usual supplier. */
-    payee_id: idOf('counterparty'),
+    payee_id: idOf('counterparty', { suggests: true }),
     payee_name: text,
     // What selling and installing it brings to staff: the amount counts where there are both.
     sales_commission_amount: optional(price),
     sales_commission_rate: optional(rate),
     technical_installation_fee: optional(price),
     technical_installation_fee_rate: optional(rate),
-    technical_erector_id: idOf('employee'),
+    technical_erector_id: idOf('employee', { suggests: true }),
     technical_erector_name: text,
     /** What one of it is put together from, or the uses that a package is good for. */
     assemble_list: rows(goods),
@@ -145,7 +145,8 @@ export const product = kind(
       unit: '请选择产品单位',
     },
     called: 'product_name',
-    alike: ['product_type', 'spec'],
+    // One that is counted in boxes is another one than that of the same name in bottles.
+    alike: ['product_type', 'spec', 'unit'],
     copied: (product) => ({ opening: [], typed_prices: copiedPrices(product) }),
     search: ['product_name', 'bar_code', 'product_code', 'spec'],
     type: 'product_type',

@@ -226,6 +226,26 @@ test('a category that the saved tree lacks stays; the products of a deleted one 
   expect(() => save([{ category_id: category, category_name: '改名' }])).toThrow('不存在')
 })
 
+test('what is counted in one unit is never counted in another size of it, and units keep apart', () => {
+  const box = { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12 }
+  const boxes = add('可乐', { unit: '箱', [`warehouse_stock_${main}`]: 20 })
+  expect(() => stock('SaveProduct', { productId: boxes, unit: '瓶', ...box })).toThrow(
+    '现有库存和单据都按"箱"计数,基本单位不能改为更小的"瓶"',
+  )
+  const bottles = add('雪碧', { unit: '瓶', ...box })
+  stock('SavePurchaseBill', { product_id: bottles, unit: '箱', quantity: 1 })
+  expect(() => stock('SaveProduct', { productId: bottles, unit: '箱', is_multi_unit: 0 })).toThrow('1箱=12瓶')
+  // Another name for the same is fine, and so is another size of what nobody has counted yet.
+  stock('SaveProduct', { productId: boxes, unit: '件' })
+  stock('SaveProduct', { productId: add('芬达', { unit: '箱' }), unit: '瓶', ...box })
+  expect([info(boxes).unit, lying(boxes)]).toEqual(['件', 20])
+
+  // The list of units renames those of products, too, where one may have that name for another size already.
+  stock('SaveProduct', { productId: bottles, vice_unit1: '提' })
+  const { id } = stock('GetUnitList').UnitList.find((each: Reply) => each.unit_name === '瓶')
+  expect(() => stock('SaveUnit', { unitId: id, unit_name: '提' })).toThrow('[雪碧]的单位"提"重复')
+})
+
 test('a renamed unit and a merged warehouse take along what names them', () => {
   const id = add('花盆', { [`warehouse_stock_${main}`]: 3, [`warehouse_stock_${shop}`]: 4 })
   const { UnitList } = stock('GetUnitList')

@@ -4,13 +4,12 @@ import { type Book, type Request, actionsOn, balances, log, refuse } from '../..
 import { answered, checkAnswers } from '../../records/basics/answers'
 import { dropSerials, enterOpeningSerials, isSerialSwitch, namedPieces } from '../../records/goods/serials'
 import { pathsOf, withBelow } from '../../records/goods/categoryTree'
-import { unitsOf } from '../../records/goods/goodsLines'
 import { type Product, product, warehouse } from '../../records/goods/products'
 import { asTexts, components, masked, productRows, statusText } from '../../records/goods/shown'
 import { countsIn, openingAt } from '../../records/goods/openings'
 import { sorts, usualOrder, stockState } from '../../records/goods/productLists'
 import { valued } from '../../records/goods/worth'
-import { renameUnits } from '../../records/making/boms'
+import { keepMeasures } from './measures'
 
 /** The opening stock that a form gives, warehouse by warehouse; others keep theirs. */
 function openings(book: Book, fields: Request, old?: Product) {
@@ -42,19 +41,6 @@ function isNew(
   refuse(`[${old.product_name}]在${warehouse_name}现有库存${lying},要改成别的数量请做库存盘点`)
 }
 
-/** What lies there and stands in documents is counted in the smallest unit: another name for it is fine, another size is not. */
-function keepMeasure(book: Book, old: Product, saved: Product): void {
-  const larger = (of: Product, name: string) =>
-    unitsOf(of).find(({ unit, ratio }) => unit === name && ratio !== 1)
-  const [now, before] = [larger(saved, old.unit), larger(old, saved.unit)]
-  if (!(now || before) || !(old.opening.length || book.inUse(product, old.id))) return
-  if (before)
-    refuse(`1${saved.unit}等于${before.ratio}${old.unit},不能改为基本单位。可以将"${saved.unit}"设为默认单位`)
-  refuse(
-    `库存和单据按"${old.unit}"计算,不能改为1${old.unit}=${now!.ratio}${saved.unit}。请新增以"${saved.unit}"为基本单位的产品`,
-  )
-}
-
 function save(fields: Request, { book }: Context, more: object) {
   const old = Number(fields.productId) > 0 ? book.get(product, fields.productId) : undefined
   // What its parts cost is no price of its own.
@@ -69,16 +55,7 @@ function save(fields: Request, { book }: Context, more: object) {
   const saved = book.save(product, given, fields.productId)
   checkAnswers(book, product, saved)
   enterOpeningSerials(book, saved, fields, old)
-  for (const { unit, ratio } of unitsOf(saved)) {
-    if (!(ratio > 0)) refuse(`单位"${unit}"的换算倍数必须大于0`)
-    // Documents know a unit by its name alone.
-    if (unitsOf(saved).some((other) => other.unit === unit && other.ratio !== ratio))
-      refuse(`单位"${unit}"重复,换算倍数必须一致`)
-  }
-  if (old) {
-    keepMeasure(book, old, saved)
-    renameUnits(book, old, saved)
-  }
+  keepMeasures(book, saved, old)
   return saved
 }
 

@@ -1,7 +1,7 @@
 import { type Actions, everybody, needs, saving } from '../../actions'
 import { type Book, path, refuse } from '../../books'
 import { product, unit } from '../../records/goods/products'
-import { renameUnits } from '../../records/making/boms'
+import { keepMeasures } from './measures'
 
 const named = ['unit', 'vice_unit1', 'vice_unit2', 'vice_unit3'] as const
 
@@ -30,7 +30,7 @@ export const StockService = {
       const kept = book.whole.get(product, id)
       const renamed = named.filter((field) => kept[field] === old.unit_name)
       const saved = book.patch(product, id, Object.fromEntries(renamed.map((field) => [field, unit_name])))
-      renameUnits(book, kept, saved)
+      keepMeasures(book, saved, kept)
     }
   }),
 
