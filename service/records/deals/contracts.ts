@@ -125,7 +125,7 @@ function declare(side: 'sales' | 'purchase', title: string, approval: number) {
     },
     reserves: ({ product_list }) =>
       product_list
-        .filter(({ bill_id }) => bill_id)
+        .filter(({ bill_id }) => bill_id && !sells)
         .map(({ bill_id }) => ({ ledger: 'bought', item: bill_id, quantity: 1 })),
     effects: (contract) => [
       ...agreed(contract),

@@ -40,9 +40,6 @@ import { purchaseBill } from './purchaseBills'
 /** How far a document has come. */
 export const dealt = { quoted: 0, intended: 1, closed: 2 }
 
-/** How a closed document moves its goods: as the company wanted it when the deal was made. */
-export const stockModes = { waits: 1, atOnce: 2, none: 3 }
-
 ledger('trade', undefined, { owner: 'record' })
 /**
  * What the ledger 'trade' says of a line: the item is the product, the party the counterparty, the quantity in the
@@ -314,6 +311,9 @@ const paidPrices = (purchase: Document) =>
       )
     : []
 
+/** Only purchases buy what the purchase list wants. */
+export const buysWanted = (side: DocumentSide, op_type: number) => side === 'purchase' && op_type === 1
+
 /** What a line takes from its save on: goods that come back can't come back twice, what was bought isn't bought again. */
 function reserved(side: DocumentSide, { op_type }: Document, line: DocumentLine): Effect[] {
   const pieces = piecesOf(line)
@@ -322,7 +322,9 @@ function reserved(side: DocumentSide, { op_type }: Document, line: DocumentLine)
     ...(line.refund_product_id
       ? [{ ledger: `${side}.kept`, item: line.refund_product_id, quantity: -pieces }]
       : []),
-    ...(line.bill_id ? [{ ledger: 'bought', item: line.bill_id, quantity: 1 }] : []),
+    ...(line.bill_id && buysWanted(side, op_type)
+      ? [{ ledger: 'bought', item: line.bill_id, quantity: 1 }]
+      : []),
   ]
 }
 
@@ -348,8 +350,9 @@ ledger('sales.kept', kept('退货数量不能大于销售数量'))
 ledger('purchase.kept', kept('退货数量不能大于采购数量'))
 
 // The lines of the purchase list that purchases have taken: the item is the line, the quantity 0 or 1.
-ledger('bought', ({ now, before, item, book }) =>
-  now.quantity > 1 && now.quantity > before.quantity
-    ? `采购清单中的[${book.get(purchaseBill, item, true).product_name}]已被采购,请删除该行`
-    : undefined,
-)
+ledger('bought', ({ now, before, item, book }) => {
+  if (now.quantity <= 1 || now.quantity <= before.quantity) return
+  const wanted = book.find(purchaseBill, item, true)
+  const told = wanted ? `[${wanted.product_name}]${wanted.quantity}${wanted.unit}` : '产品'
+  return `采购清单中的${told}已被采购,请删除该行`
+})

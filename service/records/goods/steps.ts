@@ -8,6 +8,7 @@ import {
   date,
   idOf,
   kind,
+  kinds,
   moduleOf,
   money,
   quantity,
@@ -41,6 +42,9 @@ function pricesIn(flow: number, order: Pick<Order, 'product_list'>): Map<number,
   const amounts = netAmounts(isSale ? 'sales' : 'purchase', order)
   return new Map(order.product_list.map((line, place) => [line.id, amounts[place]! / inStock(line)]))
 }
+
+/** How a closed order moves its goods: as the company wanted it when the deal was made. */
+export const stockModes = { waits: 1, atOnce: 2, none: 3 }
 
 /** Goods of an order as they moved, all of them or some. It belongs to its order, and goes with it. */
 export const stockStep = kind(
@@ -128,6 +132,7 @@ export interface Order extends Owner {
   discount_amount?: number
   /** The order whose goods come back. */
   relation_id?: number
+  stock_mode?: number
 }
 
 /**
@@ -150,7 +155,9 @@ export const isSerialled = (book: Book, order: Pick<Order, 'relation_id'>, line:
   book.whole.find(product, line.product_id, true)?.is_serial_number === 1 &&
   !(line.refund_product_id && wentUnnamed(book, order, line.refund_product_id))
 
+/** Also what was sold when the company didn't count its stock. */
 const wentUnnamed = (book: Book, { relation_id: id = 0 }: Pick<Order, 'relation_id'>, line: number) =>
+  (book.whole.find(kinds.get('sales')!, id) as Partial<Order> | undefined)?.stock_mode === stockModes.none ||
   stepsOf(book, { id }).some(
     ({ flow, lines }) =>
       signOf(flow) < 0 &&

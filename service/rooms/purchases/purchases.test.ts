@@ -3,6 +3,7 @@ import { grant } from '../../books'
 import { type Reply, openCompany } from '../../testing'
 import { category } from '../../records/basics/categories'
 import { counterparty, subUnit } from '../../records/basics/counterparties'
+import { sales } from '../../records/deals/documents'
 import { product, warehouse } from '../../records/goods/products'
 
 function open() {
@@ -41,7 +42,7 @@ function open() {
 }
 
 test('what is wanted waits in the list until a purchase takes it, and again once that has gone', () => {
-  const { stock, listed, want, payee_id, warehouse_id, as } = open()
+  const { book, stock, listed, want, payee_id, warehouse_id, as } = open()
   stock('BatchSavePurchaseBill', { payee_id, product_data: [want(2), want(3)] })
   const [late, early] = stock('GetPurchaseBillList', { status: 1 }).PurchaseBillList
   expect(early).toMatchObject({
@@ -56,11 +57,19 @@ test('what is wanted waits in the list until a purchase takes it, and again once
 
   const line = { ...want(2), id: 0, bill_id: early.id }
   const head = { op_type: 1, warehouse_id, payee_id, date: '2026-03-15' }
+  // Neither a sale nor goods that go back buy anything, whatever they say, or have said in an older file.
+  const sold = stock('SaveSales', { ...head, product_data: [line] }).id
+  stock('SavePurchase', { ...head, op_type: 2, product_data: [line] })
+  const [told] = book.get(sales, sold).product_list
+  expect(book.patch(sales, sold, { product_list: [{ ...told!, bill_id: early.id }] }).id).toBe(sold)
+  expect(listed({ status: 2 })).toEqual([])
   const { id } = stock('SavePurchase', { ...head, product_data: [line] })
   expect(listed({ status: 1 })).toEqual([[late.id, '待采购', 0, 0]])
   expect(listed({ status: 2 })).toEqual([[early.id, '已采购', 1, id]])
   expect(listed({ status: 99 })).toHaveLength(2)
-  expect(() => stock('SavePurchase', { ...head, product_data: [line] })).toThrow('已被采购')
+  expect(() => stock('SavePurchase', { ...head, product_data: [line] })).toThrow(
+    '采购清单中的[复印纸]2箱已被采购',
+  )
   // Who may not open the purchase learns that there is one.
   const planner = as(grant(['stock_purchase_bill'], ['show']))
   const { PurchaseBillList: taken } = planner.ask('StockService.GetPurchaseBillList', { status: 2 })

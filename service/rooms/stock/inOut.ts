@@ -1,7 +1,7 @@
 import { type Actions, type Context, needs } from '../../actions'
 import { type Request, type Right, kinds, log, moduleOf, refuse } from '../../books'
-import { dealt, stockModes } from '../../records/deals/documents'
-import { type Move, type Order, takeStep, toMove, waiting } from '../../records/goods/steps'
+import { dealt } from '../../records/deals/documents'
+import { type Move, type Order, stockModes, takeStep, toMove, waiting } from '../../records/goods/steps'
 
 interface Stepped {
   /** What the log calls it. */
@@ -30,7 +30,6 @@ interface Found extends Order {
   /** Sales and purchases alone have these. */
   op_type?: number
   order_status?: number
-  stock_mode?: number
 }
 
 const kindOf = ({ op_type = '' }: Request) => kinds.get((stepped[op_type] ?? stepped[1]!).kind)!

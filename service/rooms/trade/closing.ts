@@ -2,7 +2,7 @@ import { type Actions, type Context, needs } from '../../actions'
 import { type Request, finer, log, refuse, respectMaker, round } from '../../books'
 import { commission, enteredCommissions } from '../../records/deals/commission'
 import { deliver } from '../../records/deals/delivery'
-import { type Document, dealt, sales, stockModes } from '../../records/deals/documents'
+import { type Document, dealt, sales } from '../../records/deals/documents'
 import { formerLines } from '../../records/deals/reckoning'
 import { paymentRecords, paymentOf } from '../../records/deals/payment'
 import { type TradeSide, moneyModule, opTypeOf, toSettle, tradeSides } from '../../records/deals/sides'
@@ -66,7 +66,6 @@ function revoke({ book }: Context, side: TradeSide, fields: Request): void {
   book.patch(kind, document.id, {
     order_status: dealt.intended,
     debt_id: 0,
-    stock_mode: document.stock_mode === stockModes.none ? stockModes.none : 0,
     former_lines: formerLines(document),
     former_commissions,
   })

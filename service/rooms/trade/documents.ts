@@ -24,7 +24,7 @@ import { undoSteps } from '../../records/goods/steps'
 import { employee } from '../../records/basics/staff'
 import { contractIn, delivering } from '../../records/deals/contractDelivery'
 import { deliver } from '../../records/deals/delivery'
-import { type Document, type DocumentLine, dealt, wayOf } from '../../records/deals/documents'
+import { type Document, type DocumentLine, buysWanted, dealt, wayOf } from '../../records/deals/documents'
 import { keepCommissions } from '../../records/deals/commission'
 import { formerLines } from '../../records/deals/reckoning'
 import { priceChanges } from '../../records/deals/quotes'
@@ -80,7 +80,7 @@ export function enterDocument({ book }: Pick<Context, 'book'>, side: TradeSide, 
     return {
       ...line,
       // A stored line keeps what it was made from, whatever the form says of that.
-      ...(Number(bill_id) > 0 && { bill_id: Number(bill_id) }),
+      ...(Number(bill_id) > 0 && buysWanted(side.name, op_type) && { bill_id: Number(bill_id) }),
       ...(from && { ...asTraded(from), refund_product_id: from.id }),
     }
   })
@@ -103,6 +103,7 @@ export function enterDocument({ book }: Pick<Context, 'book'>, side: TradeSide, 
         order_no: old?.order_no ?? book.nextNumber(side.numbers[op_type]),
         // What delivers a contract is dealt anew with every save.
         ...(old?.order_status === dealt.closed && { former_lines: formerLines(old) }),
+        ...(old && !!fields.date && fields.date !== old.date && { dated: '' }),
         ...(old && { quoted_price_list: priceChanges(book, old, product_list, side.price) }),
       },
     },

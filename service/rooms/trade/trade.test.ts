@@ -718,3 +718,47 @@ test('a return takes its commission from whom its sale gives it to, whoever has 
     [other, 4],
   ])
 })
+
+test('a deal that is made again moves the stock as it did, and returns move what the company counts by now', () => {
+  const { db, company, book, sell, receive, buy, pay, sale, line, stock, state, pot } = openShop()
+  const wants = (fields: object) => new Book(db, 0, book.actor).patch(companies, company.id, fields)
+  const again = (salesId: number) => {
+    stock('RevokeSales', { salesId })
+    receive(salesId, 0)
+    return state().stock
+  }
+  const counted = sell(2)
+  receive(counted, 0)
+  wants({ sales_inventory_mode: 2 })
+  const uncounted = sell(3)
+  receive(uncounted, 0)
+  expect([state().stock, again(counted)]).toEqual([38, 38])
+  wants({ sales_inventory_mode: 1 })
+  expect(again(uncounted)).toBe(38)
+
+  // The shop has counted its pots without those three. They had no serial numbers then.
+  book.patch(product, pot, { is_serial_number: 1 })
+  const product_data = [line(1, { refund_product_id: sale(uncounted).product_list[0].id })]
+  receive(sell(0, { op_type: 2, relation_id: uncounted, product_data }), 0)
+  expect(state().stock).toBe(39)
+  book.patch(product, pot, { is_serial_number: 0 })
+
+  // The same with prices: what a purchase has set it sets again, and what it hasn't it doesn't.
+  const bought = (purchase_price: number) => {
+    const purchaseId = buy(0, { product_data: [line(1, { purchase_price })] })
+    pay(purchaseId, 0)
+    return purchaseId
+  }
+  const repeat = (purchaseId: number) => {
+    stock('RevokePurchase', { purchaseId })
+    pay(purchaseId, 0)
+    return book.get(product, pot).purchase_price
+  }
+  wants({ purchased_sync_price: 1 })
+  const telling = bought(9)
+  wants({ purchased_sync_price: 2 })
+  const silent = bought(12)
+  expect(repeat(telling)).toBe(9)
+  wants({ purchased_sync_price: 1 })
+  expect(repeat(silent)).toBe(9)
+})
