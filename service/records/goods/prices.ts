@@ -124,7 +124,7 @@ function lastSaid(book: Book, id: number, ratio: number): { price: number; day: 
 
 /**
  * Brings to a product what records have come to say of its units. Where these were cleared away, it goes on costing what
- * they have said last, on the day of `cleared`.
+ * they have said last, until somebody says more: be it of a day before theirs.
  */
 export function showPrices(id: number, book: Book, cleared?: string): void {
   const kind = kinds.get('product')!

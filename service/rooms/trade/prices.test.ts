@@ -153,4 +153,8 @@ test('two units of one size keep prices of their own, and goods theirs when thei
   expect([pot, soil, vase].map((id) => book.get(product, id).purchase_price)).toEqual([6, 8, 5])
   expect(book.get(product, pot).vice_unit_purchase_price1).toBe(7)
   expect(priceOf(book, soil)).toBe(8)
+  // Those were a trial: the first real purchase counts, also that of an earlier day.
+  const real = line(1, { product_id: soil, unit: '袋', purchase_price: 9 })
+  pay(buy(0, { date: '2026-03-01', product_data: [real] }), 0)
+  expect([book.get(product, soil).purchase_price, priceOf(book, soil)]).toEqual([9, 9])
 })
