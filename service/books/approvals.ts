@@ -51,6 +51,8 @@ export interface Step {
   remark: string
   /** The pictures that came with the decision. */
   attach_list?: Attachment[]
+  /** The groups that it was said for. */
+  groups?: number[]
 }
 /** What was said on a record. Who has to pass it now follows from that, and from the settings of today. */
 export interface Said {
@@ -81,7 +83,7 @@ export const chooserOf = ({ template = '' }: Kind, record: Record<string, unknow
 
 interface Chosen {
   approvers: Approver[]
-  /** With those who have gone: a word that was said for a group counts. */
+  /** With those who have gone: what they have said counts. */
   named: Approver[]
   one: boolean
   in_order: boolean
@@ -206,7 +208,7 @@ export function approvalOf(book: Book, kind: Kind, record: Chooser, before = not
 export function asked(book: Book, kind: Kind, record: Chooser, said: Said): Approval {
   const found = foundFor.get(said) ?? rulesFor(book, kind, record, said)
   const rules = found.length ? found : [byAdministrator(book)]
-  const words = said.steps.slice(said.past).map((step) => step.user_id)
+  const words = said.steps.slice(said.past)
   const missing = rules.map((rule) => ({ ...rule, approvers: stillNeeded(rule, words) }))
   const [approvers, waiting, now] = [
     rules.flatMap((rule) => rule.approvers),
@@ -218,18 +220,23 @@ export function asked(book: Book, kind: Kind, record: Chooser, said: Said): Appr
   if (record.audit_status !== 1) return { ...all, waiting: [], now: [] }
   if (waiting!.length) return { ...all, waiting: waiting!, now: now! }
   // A setting books nothing: somebody else has the last word.
-  const others = approvers!.filter(({ user_id }) => !words.includes(user_id))
+  const others = approvers!.filter((each) => !hasSpoken(each, words))
   const last = others.length ? others : byAdministrator(book).approvers
   return { ...all, waiting: last, now: last }
 }
 
-/** Those of a rule whose word is missing: one speaks for his group, or for all where one is enough. */
-function stillNeeded({ approvers, named, one }: Chosen, words: number[]): Approver[] {
-  const done = approvers.filter(({ user_id }) => words.includes(user_id))
+const hasSpoken = ({ user_id }: Approver, words: Step[]) => words.some((word) => word.user_id === user_id)
+const groupsOf = (users: Approver[]) => users.map((each) => each.audit_user_group_id).filter(Boolean)
+
+/**
+ * Those of a rule whose word is missing: one speaks for his group, or for all where one is enough. That holds when he has
+ * gone since, or belongs to another group.
+ */
+function stillNeeded({ approvers, named, one }: Chosen, words: Step[]): Approver[] {
+  const done = named.filter((each) => hasSpoken(each, words))
   if (one && done.length) return []
-  const spoke = named.filter(({ user_id }) => words.includes(user_id))
-  const groups = spoke.map((each) => each.audit_user_group_id).filter(Boolean)
-  return approvers.filter((each) => !done.includes(each) && !groups.includes(each.audit_user_group_id))
+  const groups = [...groupsOf(done), ...words.flatMap((word) => word.groups ?? [])]
+  return approvers.filter((each) => !hasSpoken(each, words) && !groups.includes(each.audit_user_group_id))
 }
 
 /** Who may decide now: the first in an ordered chain (with the others of its group), else all who wait. */
@@ -267,10 +274,11 @@ export function decide(
   pass: boolean,
 ): [Said, number] {
   if (!approval || !mayDecide(approval, step.user_id)) refuse('您不是当前审核人')
-  const said = { ...approval, steps: [...approval.steps, step] }
   const place = chooserOf(kind, record)
-  const rules = rulesFor(book, kind, record, said)
-  const words = said.steps.slice(said.past).map((each) => each.user_id)
+  const rules = rulesFor(book, kind, record, approval)
+  const own = rules.flatMap(({ approvers }) => approvers).filter(({ user_id }) => user_id === step.user_id)
+  const said = { ...approval, steps: [...approval.steps, { ...step, groups: groupsOf(own) }] }
+  const words = said.steps.slice(said.past)
   const stands = pass && rules.every((rule) => !stillNeeded(rule, words).length)
   return [{ ...said, home: stands ? place : (said.home ?? place) }, !pass ? 2 : stands ? 3 : 1]
 }
@@ -281,7 +289,7 @@ export function trail(approval?: Approval) {
   const step_name = revocation ? '撤销' : '审核'
   return {
     audit_in_order: in_order ? 1 : 0,
-    audithistory_list: steps.map((step) => ({
+    audithistory_list: steps.map(({ groups: _, ...step }) => ({
       ...step,
       step_name: step.operate_command.includes('撤销') ? '撤销' : '审核',
     })),

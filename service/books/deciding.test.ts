@@ -91,6 +91,35 @@ test('what all have to pass waits for those of today’s rule who haven’t, one
   expect([waitsFor(id), pass('chief', id)]).toEqual([['chief'], 3])
 })
 
+test('who has passed a record for others has done so also when he has gone, or belongs to another group', () => {
+  set({ ...all, audit_in_order: 1, audit_user_list: listed(['x', 7], ['y', 7], ['z', 8], 'w') })
+  const { id } = book.save(bill, { money: 5 })
+  pass('x', id)
+  const rest = (): Who[] => (releaseGone(book), waitsFor(id))
+  expect(rest()).toEqual(['z', 'w'])
+  set({ audit_user_list: listed(['y', 7], ['z', 8], 'w', ['x', 9]) })
+  expect(rest()).toEqual(['z', 'w'])
+  remove('x')
+  expect(rest()).toEqual(['z', 'w'])
+  // The page that sets approvers leaves out who has gone.
+  set({ audit_user_list: listed(['y', 7], ['z', 8], 'w') })
+  expect([rest(), pass('z', id), pass('w', id)]).toEqual([['z', 'w'], 1, 3])
+
+  // Of two departments each needs one word.
+  const apart = [10, 11].map((item_id) => ({
+    item_id,
+    user_list: item_id === 10 ? listed('y', 'z') : listed('w'),
+  }))
+  set({ is_one_approve: 1, audit_mode: 2, audit_type: 1, dept_audit_user_list: apart })
+  const moved = book.save(bill, { money: 5, department_id: 10 }).id
+  audit(as('y'), bill, moved, { auditType: '2' })
+  book.save(bill, { department_id: 11 }, moved)
+  pass('y', moved)
+  remove('y')
+  releaseGone(book)
+  expect([waitsFor(moved), pass('w', moved)]).toEqual([['w'], 3])
+})
+
 test('where one word is enough by now, it is that of somebody else: a setting books nothing', () => {
   const waits = (rule: object) => {
     set({ ...all, audit_in_order: 1, audit_user_list: listed('x', 'y') })

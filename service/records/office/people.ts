@@ -1,5 +1,6 @@
 import type { Context } from '../../actions'
 import { Book, type User, accountBook, log, refuse, releaseGone, user as users } from '../../books'
+import { peopleOf } from '../../books/approvals'
 
 // Who may do what to which account of a company.
 
@@ -28,9 +29,21 @@ export const tellLog = (company: Book, id: number, action: string) =>
 export const booksOf = ({ company }: Pick<Context, 'company'>) =>
   company.all(accountBook, { order: 'id' }).map(({ id }) => new Book(company.db, id, company.actor))
 
-/** Somebody opens fewer books than before, or none: what waited for them waits for others. */
-export const releaseApprovals = (context: Pick<Context, 'company'>) =>
-  booksOf(context).forEach((book) => releaseGone(book))
+/**
+ * Takes a step that changes what people may do, whichever way. Where others open a book since, what waits there waits for
+ * those who can decide now.
+ */
+export function changeAccess<T>(context: Pick<Context, 'company'>, step: () => T): T {
+  const openedBy = (book: Book) =>
+    peopleOf(book)!
+      .filter(({ opens }) => opens)
+      .map(({ id }) => id)
+      .join()
+  const before = booksOf(context).map((book) => ({ book, people: openedBy(book) }))
+  const done = step()
+  for (const { book, people } of before) if (openedBy(book) !== people) releaseGone(book)
+  return done
+}
 
 /** Who has made a record, also when the account has gone since. */
 export function makerOf(company: Book, { user_id }: { user_id: number }): string {

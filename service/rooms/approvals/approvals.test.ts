@@ -4,7 +4,7 @@ import { type Ask, type Opened, openCompany } from '../../testing'
 import { income } from '../../records/money/bills'
 import type { Operation } from '../../../src/shared/rights'
 import { openShop } from '../trade/shop.testing'
-import { employee } from '../../records/basics/staff'
+import { department, employee } from '../../records/basics/staff'
 import { workflowInstance } from '../../records/office/approvals'
 
 let company: Opened
@@ -143,6 +143,15 @@ test('departments and projects have a list of approvers each; saving one keeps t
   expect(after.project_audit_user_list[0].user_list).toHaveLength(1)
   const line = () => ask('UserService.GetAuditSettingWithDeptProject').AuditSettingList[0].workflow_list[0]
   expect(line()).toMatchObject({ workflow_type: 1, audit_mode: 2, audit_user_count: 1 })
+
+  // A department that has gone asks nobody.
+  const { id: item_id } = company.book.save(department, { department_name: '仓库' })
+  const store = { item_id, item_name: '仓库', user_list: approvers(company.as(bills).id) }
+  const both = [...named(departments), store]
+  setting({ ...apart, audit_type: 1, deptproject_audit_user_list: both })
+  expect(line().audit_user_count).toBe(2)
+  company.book.remove(department, item_id)
+  expect(line().audit_user_count).toBe(1)
 
   // A project that rests for a while keeps its approvers. Where the last one has gone, the administrator is named.
   const [{ item_id: projectId }] = after.project_audit_user_list

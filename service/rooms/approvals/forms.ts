@@ -25,7 +25,7 @@ const code = workflowInstance.approval
 /** Whether somebody approves the forms of a template. */
 function approvedTemplates(book: Book): (template: { id: number }) => boolean {
   const settingFor = settingsOf(book)
-  return ({ id }) => counted(settingFor(code, id)) > 0
+  return ({ id }) => counted(book, settingFor(code, id)) > 0
 }
 
 /** One of the templates that come with the app, for a company to begin with. */

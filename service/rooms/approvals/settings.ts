@@ -34,12 +34,7 @@ export function settingsOf(
       ? rest
       : [{ ...users[0]!, user_id: chief.id, user_name: chief.name, audit_user_group_id: 0 }]
   }
-  // Rules for departments and projects that have gone ask nobody.
-  const places = new Set([...book.whole.ids(department), ...book.whole.ids(project)])
-  const apart = (entries: Place[]) =>
-    entries
-      .filter(({ item_id }) => !item_id || places.has(item_id))
-      .map((entry) => ({ ...entry, user_list: left(entry.user_list) }))
+  const apart = (entries: Place[]) => entries.map((entry) => ({ ...entry, user_list: left(entry.user_list) }))
   return (workflow_type, module_id = 0) => {
     const setting = book.first(auditSetting, { workflow_type, module_id })
     return (
@@ -53,18 +48,24 @@ export function settingsOf(
   }
 }
 
-/** How many people a setting names. */
-export function counted(setting: AuditSetting | undefined): number {
+/** How many people a setting names, where it is set apart for the departments or projects that are still there. */
+export function counted(book: Book, setting: AuditSetting | undefined): number {
   if (!setting) return 0
-  const apart = setting[apartIn(setting)]
-  const users =
-    setting.audit_mode === 2 ? apart.flatMap(({ user_list }) => user_list) : setting.audit_user_list
+  const places = setting[apartIn(setting)].filter(({ user_list }) => user_list.length)
+  const there = () => {
+    const where = { id: places.map(({ item_id }) => item_id) }
+    const ids = places.length
+      ? book.whole.ids(setting.audit_type === 2 ? project : department, { where })
+      : []
+    return places.filter(({ item_id }) => ids.includes(item_id))
+  }
+  const users = setting.audit_mode === 2 ? there().flatMap((each) => each.user_list) : setting.audit_user_list
   return new Set(users.map(({ user_id }) => user_id).filter((id) => id > 0)).size
 }
 
-const line = (setting: AuditSetting | undefined) => {
+const line = (book: Book, setting: AuditSetting | undefined) => {
   const { is_one_approve, audit_in_order, audit_mode, audit_type } = setting ?? auditSetting.empty
-  return { is_one_approve, audit_in_order, audit_mode, audit_type, audit_user_count: counted(setting) }
+  return { is_one_approve, audit_in_order, audit_mode, audit_type, audit_user_count: counted(book, setting) }
 }
 
 /** A template that isn't saved yet has none. */
@@ -94,14 +95,14 @@ export function saveSetting(
   const { deptproject_audit_user_list: apart, ...setting } = given
   // What is set apart arrives for departments or for projects; the other list stays.
   const byProject = Number(setting.audit_type) === 2
-  const { id, project_audit_user_list } = book.only(auditSetting, { workflow_type, module_id })
-  // Pages know nothing of paused projects: their approvers stay.
-  const paused = new Set(byProject ? book.ids(project, { where: { is_enabled: { not: 1 } } }) : [])
-  const kept = project_audit_user_list.filter(({ item_id }) => paused.has(item_id))
   const list = byProject ? 'project_audit_user_list' : 'dept_audit_user_list'
-  const entries = apart && [...listOf(apart, list), ...(byProject ? kept : [])]
-  const fields = { ...setting, ...(entries && { [list]: entries }), workflow_type, module_id }
-  book.save(auditSetting, fields, id)
+  const old = book.only(auditSetting, { workflow_type, module_id })
+  const entries = apart && listOf(apart, list)
+  // Pages take off no department or project. What they weren't told of, such as paused projects, keeps its approvers.
+  const told = new Set(entries?.map(({ item_id }) => Number(item_id)))
+  const kept = old[list].filter(({ item_id }) => !told.has(item_id))
+  const fields = { ...setting, ...(entries && { [list]: [...entries, ...kept] }), workflow_type, module_id }
+  book.save(auditSetting, fields, old.id)
   releaseGone(book)
 }
 
@@ -124,7 +125,7 @@ export const UserService = {
             .map((kind) => ({
               workflow_type: kind.approval,
               workflow_type_cn: kind.title,
-              ...line(settingFor(kind.approval)),
+              ...line(book, settingFor(kind.approval)),
             })),
         }))
         .filter(({ workflow_list }) => workflow_list.length),
@@ -150,7 +151,7 @@ export const WorkflowService = {
     const workflow_list = book.all(workflowModule, { order: 'sort_id' }).map(({ id, module_name }) => ({
       module_id: id,
       module_name,
-      ...line(settingFor(workflowInstance.approval, id)),
+      ...line(book, settingFor(workflowInstance.approval, id)),
     }))
     return { AuditSettingList: [{ workflow_list }] }
   }),

@@ -1,4 +1,3 @@
-import { releaseApprovals } from '../../records/office/people'
 import { type Actions, type Context, administrator, open } from '../../actions'
 import {
   Book,
@@ -22,6 +21,7 @@ import {
 } from '../../books'
 import { startBook } from '../../records/goods/newBook'
 import { freeWork } from '../../records/making/work'
+import { changeAccess } from '../../records/office/people'
 import { proveNumber, provenAdministrator } from '../../records/office/verifyCodes'
 import { removeBook } from './books'
 
@@ -86,14 +86,14 @@ export const UserService = {
     const targets = target_books.split(',').filter((id) => Number(id) !== book.id && id)
     if (!targets.length) refuse('请选择目标账本')
     if (!chosen.length && !codes.includes(rightsCode)) refuse('请选择复制的数据模块')
-    const told = targets.map((id) => {
+    const copy = (id: string) => {
       const { id: target, book_name } = company.get(accountBook, id)
       const copying = copier(book, new Book(company.db, target, company.actor))
       const accounts = codes.includes(rightsCode) ? copyRights(context, target, copying.copyOf) : 0
       copying.copy(chosen)
       return `${book_name}: ${accountOf(copying.copied, accounts)}`
-    })
-    if (codes.includes(rightsCode)) releaseApprovals(context)
+    }
+    const told = changeAccess(context, () => targets.map(copy))
     for (const line of told) log(company, '复制账本数据', line)
     return { ReturnMessage: told.join('\n') }
   }),

@@ -10,7 +10,7 @@ import {
   userDefaults,
 } from '../../books'
 import { usual } from '../../records/basics/usual'
-import { releaseApprovals } from '../../records/office/people'
+import { changeAccess } from '../../records/office/people'
 
 /** The areas of the function menu that a book may switch off. */
 const areas = {
@@ -34,8 +34,7 @@ export const UserService = {
 
   /** Several pages share the settings, and each sends its own: what a request lacks stays as it was. */
   SaveCompanyInfo: administrator((fields, { db, settings, book, company }) => {
-    const { user_manage_mode } = new Book(db, 0, book.actor).save(companies, fields, settings.id)
-    if (user_manage_mode !== settings.user_manage_mode) releaseApprovals({ company })
+    changeAccess({ company }, () => void new Book(db, 0, book.actor).save(companies, fields, settings.id))
   }),
 
   GetBookTopNavigationList: everybody((_, { company, book }) => {

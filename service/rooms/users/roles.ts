@@ -1,6 +1,6 @@
 import { type Actions, type Context, administrator } from '../../actions'
 import { type Request, type Role, accountBook, listOf, refuse, role } from '../../books'
-import { makerOf, releaseApprovals } from '../../records/office/people'
+import { changeAccess, makerOf } from '../../records/office/people'
 import { rightsOf, treeOf } from './rightsTree'
 
 // Roles, and templates of rights: the same record, of which a template belongs to no book.
@@ -63,14 +63,14 @@ export const UserService = {
       .map(({ book_id }) => context.company.get(accountBook, book_id).id)
     if (!chosen.length) refuse('最少请选择一个账本')
     const kept = Object.fromEntries(chosen.map((book) => [book, rights[book] ?? {}]))
-    context.company.patch(role, id, { rights: kept })
-    releaseApprovals(context)
+    changeAccess(context, () => void context.company.patch(role, id, { rights: kept }))
   }),
 
   SaveRole_Step3: administrator((fields, context) => {
     const { id, rights, is_template } = find(context, fields) ?? refuse('角色不存在或已被删除')
     const book = is_template ? 0 : context.book.id
-    context.company.patch(role, id, { rights: { ...rights, [book]: rightsOf(fields.role_values) } })
+    const changed = { ...rights, [book]: rightsOf(fields.role_values) }
+    changeAccess(context, () => void context.company.patch(role, id, { rights: changed }))
   }),
 
   DeleteRole2: administrator((fields, context) => context.company.remove(role, fields.role_id)),

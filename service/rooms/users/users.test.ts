@@ -15,6 +15,7 @@ import { account } from '../../records/basics/accounts'
 import { category } from '../../records/basics/categories'
 import { department, employee } from '../../records/basics/staff'
 import { income } from '../../records/money/bills'
+import { treeOf } from './rightsTree'
 
 let company: Opened
 let ask: Ask
@@ -285,22 +286,42 @@ test('a name that stands for a handler and for staff is hidden as both', () => {
   expect([tick(staff), tick(staff, handler)]).toEqual([2, 2])
 })
 
-test('what waits for a paused approver comes to the administrator', () => {
+test('what waits for an approver goes along with whether he opens the book, whichever way that changes', () => {
+  const { db, book } = company
+  const shop = new Book(db, company.company.save(accountBook, { book_name: '门店' }).id, book.actor)
+  const role_id = ask('UserService.SaveRole_Step1', { role_id: 0, role_name: '会计', remark: '' }).RoleInfo.id
   const { id } = add()
-  company.company.patch(user, id, { rights: { [company.book.id]: {} } })
   const audit_user_list = [{ user_id: id, user_name: '小禾', audit_user_group_id: 0 }]
-  company.book.save(
-    auditSetting,
-    { workflow_type: 1, audit_mode: 1, is_one_approve: 1, audit_user_list },
-    company.book.first(auditSetting, { workflow_type: 1 })?.id,
-  )
-  const todo = () => ask('UserService.GetTodoList', { audit_type: 1 }).RecordCount
-  const before = todo()
-  const bill = { date: '2026-03-15', money: 5, paytype_id: company.book.first(account)!.id }
-  company.book.save(income, bill)
-  expect(todo()).toBe(before)
-  ask('UserService.SaveUser_Step1', { id, user_name: 'xiaohe', real_name: '小禾', is_lock: 1 })
-  expect(todo()).toBe(before + 1)
+  const bills = [book, shop].map((of) => {
+    const rule = { workflow_type: 1, audit_mode: 1, is_one_approve: 1, audit_user_list }
+    of.save(auditSetting, rule, of.first(auditSetting, { workflow_type: 1 })?.id)
+    return of.save(income, { money: 5, date: '2026-03-15' }).id
+  })
+  const hisOwn = () =>
+    bills.map((bill) => db.prepare('select user_id from awaited where record = ?').pluck().get(bill) === id)
+  const account = { id, user_name: 'xiaohe', real_name: '小禾' }
+  const opens = (...books: Book[]) => books.map((each) => ({ book_id: each.id, is_checked: 1 }))
+  const mode = (user_manage_mode: number) => ['SaveCompanyInfo', { user_manage_mode }] as const
+  expect(hisOwn()).toEqual([false, false])
+  for (const [[step, fields], ...expected] of [
+    [['SaveUser_Step2', { id, book_list: opens(shop) }], false, true],
+    [['SaveUser_Step3', { id, role_values: [] }], true, true],
+    [['SaveUser_Step1', { ...account, is_lock: 1 }], false, false],
+    [['SaveUser_Step1', { ...account, is_lock: 0 }], true, true],
+    [['SaveUser_Step2', { id, book_list: opens(book) }], true, false],
+    [['SaveUser_Step3', { id, role_values: tick(treeOf(), 'income_list.show') }], true, false],
+    [['CopyBookData', { target_books: `${shop.id}`, copy_modules: '1' }], true, true],
+    [mode(2), false, false],
+    // The administrator has no role, either.
+    [['SaveUser_Step1', { ...account, role_id: 3 }], true, true],
+    [['SaveUser_Step1', { ...account, role_id }], false, false],
+    [['SaveRole_Step2', { role_id, book_list: opens(shop) }], false, true],
+    [['SaveRole_Step3', { role_id, role_values: [] }], true, true],
+    [['DeleteUser', { id }], false, false],
+  ] as const) {
+    ask(`UserService.${step}`, fields)
+    expect(hisOwn(), `${step} ${JSON.stringify(fields)}`).toEqual(expected)
+  }
 })
 
 test('nobody reaches what is hidden from him by writing its id otherwise', () => {

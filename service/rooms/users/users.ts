@@ -21,7 +21,7 @@ import {
 import { qrCode } from '../../records/basics/qrCode'
 import { usual, usualOf } from '../../records/basics/usual'
 import { type Place, apartIn, placesIn } from '../../records/office/approvers'
-import { accountFor, founderOf, nameOf, releaseApprovals, tellLog } from '../../records/office/people'
+import { accountFor, changeAccess, founderOf, nameOf, tellLog } from '../../records/office/people'
 import { rightsOf, treeOf } from './rightsTree'
 
 // The accounts that people sign in with: their data, their books, and what they may do and approve there.
@@ -146,9 +146,8 @@ export const UserService = {
     const rest = user.user_type === 1 && !founder ? { is_lock, ...roleFields(context, role_id, old) } : {}
     // Its bills are dated as usual, until it says otherwise.
     const first = old ? {} : { user_name, is_date_today: user.is_date_today }
-    const saved = company.save(users, { ...own, ...rest, ...first }, old?.id)
+    const saved = changeAccess(context, () => company.save(users, { ...own, ...rest, ...first }, old?.id))
     if (!old) sessions.setPassword(db, saved.id, sessions.digest(password!))
-    if (old && (saved.is_lock !== old.is_lock || saved.role_id !== old.role_id)) releaseApprovals(context)
     return { UserInfo: shown(context, saved) }
   }),
 
@@ -161,8 +160,7 @@ export const UserService = {
     if (!chosen.length) refuse('最少请选择一个账本')
     const kept = Object.fromEntries(chosen.map((book) => [book, rights[book] ?? {}]))
     tellLog(company, Number(id), '修改可用账本')
-    company.patch(users, Number(id), { rights: kept })
-    releaseApprovals(context)
+    changeAccess(context, () => void company.patch(users, Number(id), { rights: kept }))
   }),
 
   /** Without a book it is the one that the user works in. */
@@ -176,7 +174,8 @@ export const UserService = {
     const { company, book } = context
     const { rights } = company.get(users, id)
     tellLog(company, Number(id), '修改操作权限')
-    company.patch(users, Number(id), { rights: { ...rights, [book.id]: rightsOf(role_values) } })
+    const changed = { ...rights, [book.id]: rightsOf(role_values) }
+    changeAccess(context, () => void company.patch(users, Number(id), { rights: changed }))
   }),
 
   /** Which kinds of record an account approves in a book. */
@@ -214,8 +213,7 @@ export const UserService = {
     if (account.id === founderOf(company).id) refuse('主账号不能删除')
     if (account.id === user.id) refuse('不能删除正在使用的账号')
     sessions.endSessions(db, account.id)
-    company.remove(users, account.id)
-    releaseApprovals(context)
+    changeAccess(context, () => company.remove(users, account.id))
   }),
 
   ResetPassword: administrator(({ resetUserId, password = '' }, context) => {
