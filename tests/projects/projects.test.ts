@@ -66,6 +66,16 @@ test('a budget counts once it was confirmed', async ({ app, page }) => {
   await page.getByRole('button', { name: '确定' }).click()
   await expect(app.toast).toHaveText('设置成功')
   await expect(app.top.getByText('预算金额 : 1000.5').first()).toBeVisible()
+
+  // Nor does it take the place of one that a colleague has set meanwhile.
+  const { BudgetList } = await app.ask('ProjectService', 'GetBudgetList')
+  await page.getByRole('button', { name: '编辑' }).first().click()
+  await page.getByLabel('预算金额').fill('7')
+  await app.ask('ProjectService', 'SaveProject', { project_name: '春季展销', position: 2 })
+  await app.ask('ProjectService', 'SaveBudget', { project_id: BudgetList[0].project_id, amount: 300 })
+  await page.getByRole('button', { name: '确定' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: '重新加载' }).click()
+  await expect(app.top.getByText('预算金额 : 300').first()).toBeVisible()
 })
 
 test('the ledger asks each tab for its own records, and counts by the day that was chosen', async ({

@@ -51,6 +51,7 @@ export const project = kind(
     required: { project_name: '请填写项目名称' },
     called: 'project_name',
     search: ['project_name', 'director_name', 'remark'],
+    aside: ['sort_id'],
   },
 )
 export type Project = Stored<(typeof project)['shape']>

@@ -25,7 +25,7 @@ export const FinanceService = {
       RecordCount: count,
       total_balance: yuan(balanceOf(moved)),
       total_balance_init: yuan(initial_balance),
-      ...flowTotals(moved),
+      ...flowTotals(moved, transferred(book, fields)),
     }
   }),
 
@@ -64,8 +64,9 @@ export const FinanceService = {
   }),
 
   GetPayTypeChargeId: everybody(({ paytype_id }, { book }) => {
-    const charge_info = book.find(chargeRule, book.find(account, paytype_id)?.charge_id)
-    return { charge_id: charge_info?.id ?? 0, charge_info: charge_info ?? '' }
+    const found = book.find(account, paytype_id)
+    const charge_info = book.find(chargeRule, found?.charge_id)
+    return { revision: found?.revision, charge_id: charge_info?.id ?? 0, charge_info: charge_info ?? '' }
   }),
 
   SavePayTypeChargeSetting: needs('payment_account.add', ({ paytype_id, charge_id }, { book }) => {
@@ -83,24 +84,48 @@ interface Moved {
   charge: number
 }
 
-/** The movements of all accounts, or those of a period and of what one person handled. */
-function movedMoney(book: Book, { start_time, end_time, sponsor_id }: Request): Moved[] {
+/** Where a question finds the money of all accounts, or that of a period and of what one person handled. */
+function moneyIn({ start_time, end_time, sponsor_id }: Request) {
   const handled = Number(sponsor_id) > 0
-  return book.ask<Moved>(
+  return {
+    from: `from effects where book = @book and ledger = 'account' and date >= @from and date <= @to || '~'
+      ${handled ? 'and exists (select 1 from records where id = record and sponsor_id = @sponsor)' : ''}`,
+    values: {
+      from: start_time || '',
+      to: end_time || '9999',
+      ...(handled && { sponsor: Number(sponsor_id) }),
+    },
+  }
+}
+
+function movedMoney(book: Book, fields: Request): Moved[] {
+  const { from, values } = moneyIn(fields)
+  return book.ask(
     `select item, flow, yuan(total(max(amount, 0))) as incoming, yuan(total(min(amount, 0))) as outgoing,
-       yuan(total(charge)) as charge
-     from effects where book = @book and ledger = 'account' and date >= @from and date <= @to || '~'
-       ${handled ? 'and exists (select 1 from records where id = record and sponsor_id = @sponsor)' : ''}
-     group by item, flow`,
-    { from: start_time || '', to: end_time || '9999', ...(handled && { sponsor: Number(sponsor_id) }) },
+       yuan(total(charge)) as charge ${from} group by item, flow`,
+    values,
   )
+}
+
+type Transferred = Record<'total_transfer_in_amount' | 'total_transfer_out_amount', number>
+/** What has come from accounts that the user doesn't see, and gone there. All other transfers change no sum. */
+function transferred(book: Book, fields: Request): Transferred {
+  if (!book.isNarrow) return { total_transfer_in_amount: 0, total_transfer_out_amount: 0 }
+  const { from, values } = moneyIn(fields)
+  const [sums] = book.ask<Transferred>(
+    `select yuan(total(max(moved, 0))) as total_transfer_in_amount,
+       yuan(-total(min(moved, 0))) as total_transfer_out_amount
+     from (select sum(amount) as moved ${from} and flow in (9, 10) group by record)`,
+    values,
+  )
+  return sums!
 }
 
 const balanceOf = (moved: Moved[]) =>
   moved.reduce((sum, { incoming, outgoing, charge }) => sum + incoming + outgoing - charge, 0)
 
 /** What came in and went out over all accounts. A bill below 0 counts on the other side. */
-function flowTotals(moved: Moved[]) {
+function flowTotals(moved: Moved[], others: Transferred) {
   const bills = (flow: number, sign: 1 | -1) => {
     const all = moved.filter((each) => each.flow === flow)
     const incoming = all.reduce((sum, each) => sum + each.incoming, 0)
@@ -119,11 +144,12 @@ function flowTotals(moved: Moved[]) {
     Object.values(sides).reduce((all: number, side) => all + side[part], 0)
   const bonus = net(bills(6, -1))
   const charge = moved.reduce((all, each) => all + each.charge, 0)
-  // Transfers come to 0, but for those with accounts that the user doesn't see.
-  const transferred = net(bills(9, 1)) + net(bills(10, 1))
   const sums = {
-    total_in_amount: sum(into, 'plus') - sum(outOf, 'minus') + net(bills(11, 1)) + Math.max(transferred, 0),
-    total_out_amount: sum(outOf, 'plus') - sum(into, 'minus') + bonus + charge + Math.max(-transferred, 0),
+    ...others,
+    total_in_amount:
+      sum(into, 'plus') - sum(outOf, 'minus') + net(bills(11, 1)) + others.total_transfer_in_amount,
+    total_out_amount:
+      sum(outOf, 'plus') - sum(into, 'minus') + bonus + charge + others.total_transfer_out_amount,
     total_income_amount: net(into.income),
     total_prereceivable_amount: net(into.prereceivable),
     total_investment_amount: net(into.investment),

@@ -39,13 +39,13 @@ function budgets(book: Book, { status, is_enabled, keyword, sort_order }: Reques
   const wholeFor = book.isNarrow ? figuresOf(book.whole, { view: 2, figures }) : figuresFor
   const rows = book
     .all(project, { where: { status, is_enabled }, keyword, order: 'sort_id' })
-    .map(({ id, project_name, budget }) => {
+    .map(({ id, revision, project_name, budget }) => {
       const sums = figuresFor(id)
       const part = (name: Part) => round(used[name].reduce((sum, figure) => sum + sums[figure], 0))
       const parts = { paid: part('paid_amount'), payable: part('payable_amount') }
       const waiting = { claims: part('reimbursement_amount'), wages: part('payroll_commission_amount') }
       const total = round(figures.reduce((sum, figure) => sum + wholeFor(id)[figure], 0))
-      return { project_id: id, project_name, budget, ...parts, ...waiting, total }
+      return { id, revision, project_name, budget, ...parts, ...waiting, total }
     })
   const by = { 2: 'budget', 3: 'total' } as const
   const order = by[Number(sort_order) as 2 | 3]
@@ -63,8 +63,10 @@ export const ProjectService = {
     return {
       BudgetList: all
         .slice(offset, offset + size)
-        .map(({ project_id, project_name, budget, total, ...part }) => ({
-          project_id,
+        .map(({ id, revision, project_name, budget, total, ...part }) => ({
+          id,
+          revision,
+          project_id: id,
           project_name,
           amount: yuan(budget),
           total_paid: yuan(total),
