@@ -48,6 +48,45 @@ test('nobody passes a bill that says something else than the list', async ({ app
   await expect(app.toast).toHaveText('操作成功')
 })
 
+test('what somebody else has decided meanwhile loses its tick, and the rest is passed', async ({ app }) => {
+  const { TodoList } = await app.ask('UserService', 'GetTodoList', { audit_type: 1 })
+  await app.open('checkBillList', { audit_type_id: 1, audit_type_name: '收入账单' })
+  await app.top.getByRole('checkbox', { name: '全选' }).click()
+  await app.ask('FinanceService', 'AuditIncome', { incomeId: TodoList[0].id, auditType: 1 })
+  await tap(app, '通过')
+  await app.top.getByRole('button', { name: '确定' }).click()
+  await app.page.getByRole('dialog').getByRole('button', { name: '重新加载' }).click()
+  await expect(app.top.getByText('已选')).toContainText(`已选 ${TodoList.length - 1} 条`)
+  await tap(app, '通过')
+  await app.top.getByRole('button', { name: '确定' }).click()
+  await expect(app.toast).toHaveText('操作成功')
+  expect(JSON.parse(app.sent('AccountBatchAudit').at(-1)!.todo_list!)).toHaveLength(TodoList.length - 1)
+})
+
+test('nobody passes a form that says something else than he has read', async ({ app }) => {
+  const question = { field_id: 0, control_type: 'digit', field_title: '金额', is_enabled: 1, sort_id: 1 }
+  const template = { module_name: '付款', icon: '/static/navbar/hb_6.png', status: 1, field_list: [question] }
+  const { id: module_id } = await app.ask('WorkflowService', 'SaveWorkflowModule', template)
+  const { WorkflowFieldList } = await app.ask('WorkflowService', 'GetWorkflowFieldList', { module_id })
+  const file = (field_value: string, instance_id = 0) =>
+    app.ask('WorkflowService', 'SaveWorkflowInstance', {
+      instance_id,
+      module_id,
+      field_list: WorkflowFieldList.map((field: object) => ({ ...field, field_value })),
+    })
+  const { id: reportId } = await file('500')
+  await app.open('workflowDetail', { reportId })
+  await tap(app, '审批通过')
+  await app.top.getByLabel('审核备注').fill('同意')
+  await file('50000', reportId)
+  await tap(app, '提 交')
+  await app.page.getByRole('dialog').getByRole('button', { name: '重新加载' }).click()
+  await expect(app.top.getByText('50000')).toBeVisible()
+  await tap(app, '审批通过')
+  await tap(app, '提 交')
+  await expect(app.toast).toHaveText('提交成功')
+})
+
 test('another type is chosen on the list itself, which then begins anew', async ({ app }) => {
   await app.open('checkBillList', { audit_type_id: 0, audit_type_name: '全部审核列表' })
   await app.top.getByRole('checkbox', { name: '全选' }).click()

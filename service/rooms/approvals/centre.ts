@@ -175,7 +175,7 @@ export const UserService = {
 
 export const FinanceService = {
   /** Decides on several records at once: all of them, or none. */
-  AccountBatchAudit: everybody(({ op_type, remark, todo_list }, { book }) => {
+  AccountBatchAudit: everybody(({ op_type, remark, todo_list }, { book, user }) => {
     const asked = listOf(todo_list ?? '', 'todo_list')
     if (!asked.length) refuse('请选择待审核账单')
     const known = types()
@@ -188,8 +188,9 @@ export const FinanceService = {
         else audit(book, type.kind, id, decision)
       } catch (error) {
         if (!(error instanceof Refusal)) throw error
-        // What has gone is no longer what the list shows, either.
-        const changed = !book.find(type.kind, id) && { changed: id }
+        // What doesn't wait for him any more is no longer what his list shows.
+        const [waits] = book.ask(`${mine} and record = @id`, { user: user.id, id })
+        const changed = !waits && { changed: id }
         const { date = '', payee_name = '' } = (book.find(type.kind, id, true) ?? {}) as Record<
           string,
           string
