@@ -1,4 +1,4 @@
-import { overlay, toast } from './messages'
+import { toast, waitFor } from './messages'
 import { topPage } from './pages'
 
 /**
@@ -7,12 +7,11 @@ import { topPage } from './pages'
  */
 export async function fetchCode<T>(load: () => Promise<T>) {
   const page = topPage()
-  const lift = overlay()
-  const code = await load().catch((error) => {
+  try {
+    return await waitFor(load())
+  } catch (error) {
     console.error(error)
     // An app that was renewed meanwhile no longer finds the parts of the old one.
     if (page === topPage()) toast('加载失败,请检查网络,或重新打开应用')
-  })
-  lift()
-  if (code && page === topPage()) return code
+  }
 }

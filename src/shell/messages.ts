@@ -62,18 +62,33 @@ export const tell = (text: string, title?: string, button = '确定') =>
 // The blocking overlay stays up until everybody who raised it has lifted it. It covers the page that it was raised for:
 // who goes back does not wait for what that page asked.
 
-const raised = shallowRef<{ text: string; page?: Page }[]>([])
-export const overlayText = computed(() => raised.value.findLast(({ page }) => page === topPage())?.text)
+const raised = shallowRef<{ text: string; page?: Page; giveUp?: () => void }[]>([])
+export const shownOverlay = computed(() => raised.value.findLast(({ page }) => page === topPage()))
 
 /** What it says unless told more. */
 export const usualText = '加载中...'
 
-/** Blocks the page that asks for it, else the one in front; call the result to lift it, as often as you like. */
-export function overlay(text = usualText) {
+/**
+ * Blocks the page that asks for it, else the one in front; call the result to lift it, as often as you like. Back closes
+ * the page, or does what is given in its place.
+ */
+export function overlay(text = usualText, giveUp?: () => void) {
   const page = (hasInjectionContext() && inject(PAGE, undefined)) || topPage()
-  const mine = { text, page }
+  const mine = { text, page, giveUp }
   raised.value = [...raised.value, mine]
   return () => {
     raised.value = raised.value.filter((one) => one !== mine)
   }
+}
+
+/**
+ * Waits for what a tap has asked for beside a form: `await waitFor(ask(…))`. Back ends the waiting alone, and leaves what was
+ * entered. Who has ended it, or gone on, gets nothing.
+ */
+export async function waitFor<T>(asked: Promise<T>): Promise<T | undefined> {
+  const page = topPage()
+  let giveUp = () => {}
+  const ended = new Promise<undefined>((done) => (giveUp = () => done(undefined)))
+  const given = await Promise.race([asked, ended]).finally(overlay(usualText, giveUp))
+  if (page === topPage()) return given
 }

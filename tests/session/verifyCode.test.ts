@@ -57,6 +57,19 @@ for (const { name, code_type, letter, missing, tells } of pages)
     expect([sent.userId, sent.apptype, sent.version]).toEqual([undefined, undefined, undefined])
   })
 
+for (const { name } of pages)
+  test(`${name} asks for the picture again that didn’t come in a dead spot`, async ({ app, page }) => {
+    app.fail('GetGraphicVerificationCode')
+    await app.open(name)
+    await expect(page.getByPlaceholder(/手机/)).toBeVisible()
+    await expect(page.getByPlaceholder('请输入图形验证码')).toBeHidden()
+    app.restore('GetGraphicVerificationCode')
+    await page.getByPlaceholder(/手机/).fill('13900000001')
+    await page.getByRole('button', { name: '获取验证码' }).click()
+    await expect(app.toast).toHaveText('图形验证码错误或已失效,可点击图片换一张')
+    await expect(page.getByPlaceholder('请输入图形验证码')).toBeVisible()
+  })
+
 test('registering asks for the picture again when none has come', async ({ app, page }) => {
   app.refuse('GetGraphicVerificationCode', '服务繁忙')
   await app.open('registerTel', {}, null)

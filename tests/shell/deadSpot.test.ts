@@ -1,5 +1,4 @@
 import type { Page } from '@playwright/test'
-import type { PageName } from '../../src/shell/pages'
 import { button, expect, test } from '../app'
 
 // Where the phone has no network, no more of the app comes. Back in reach, everything opens that did not.
@@ -23,19 +22,38 @@ test('a page that did not come is loaded again', async ({ app, page }) => {
   await expect(preloads, 'some browsers never ask again for what they have preloaded in vain').toHaveCount(0)
 })
 
-for (const [name, tapped, opened] of [
-  ['index', '快速记账', '快速记账'],
-  ['addIncomeBill', '计算器', '计算器'],
-] satisfies [PageName, string, string][])
-  test(`a panel that did not come says so, and opens at the next tap: ${tapped}`, async ({ app, page }) => {
-    await app.open(name)
-    const opener = button(page, tapped)
-    await expect(opener).toBeVisible()
-    const find = await loseNetwork(page)
-    await opener.click()
-    await expect(app.toast).toHaveText('加载失败,请检查网络,或重新打开应用')
-    await expect(page.getByRole('dialog', { name: opened })).toBeHidden()
-    await find()
-    await opener.click()
-    await expect(page.getByRole('dialog', { name: opened })).toBeVisible()
-  })
+test('a panel that did not come says so, and opens at the next tap', async ({ app, page }) => {
+  await app.open('index')
+  const opener = button(page, '快速记账')
+  const panel = page.getByRole('dialog', { name: '快速记账' })
+  await expect(opener).toBeVisible()
+  const find = await loseNetwork(page)
+  await opener.click()
+  await expect(app.toast).toHaveText('加载失败,请检查网络,或重新打开应用')
+  await expect(panel).toBeHidden()
+  await find()
+  await opener.click()
+  await expect(panel).toBeVisible()
+})
+
+test('the calculator comes with its form', async ({ app, page }) => {
+  await app.open('addIncomeBill')
+  await expect(button(page, '计算器')).toBeVisible()
+  await loseNetwork(page)
+  await button(page, '计算器').click()
+  await expect(page.getByRole('dialog', { name: '计算器' })).toBeVisible()
+})
+
+test('Back ends the waiting for what a form asks for, and leaves what was entered', async ({ app, page }) => {
+  await app.open('editorErpGoods')
+  const name = page.getByPlaceholder('请输入产品名称')
+  await name.fill('不锈钢保温杯')
+  await page.route('**/assets/**', () => {}) // neither comes nor fails
+  await button(page, '扫描条码').click()
+  await expect(page.getByText('加载中...')).toBeVisible()
+  await page.goBack()
+  await expect(page.getByText('加载中...')).toBeHidden()
+  await expect(name).toHaveValue('不锈钢保温杯')
+  await page.goBack()
+  await expect(name).toBeHidden()
+})

@@ -1,6 +1,6 @@
 import { ask } from '@/common/serviceClient'
 import { scanCode } from '@/shell/device/scanner'
-import { toast } from '@/shell/messages'
+import { toast, waitFor } from '@/shell/messages'
 import { openPage } from '@/shell/pages'
 import { type ComeTypeCode, comeTypeOf, purposeOf } from '@/shared/comeTypes'
 import { StockServiceUrl } from '@/shared/services'
@@ -48,7 +48,7 @@ export function useGoodsScan(source: GoodsSource) {
     if (!bar_code) return
     const purpose = purposeOf(comeTypeOf(comeType()))
     const fields = { pageSize: 20, pageIndex: 1, warehouse_id, bar_code, ...party(), ...purpose }
-    const reply = await ask(StockServiceUrl, 'SelectProductByBarcode', fields, { overlay: true })
+    const reply = await waitFor(ask(StockServiceUrl, 'SelectProductByBarcode', fields))
     if (!reply) return
     const [product] = reply.ProductList
     if (!product) return toast('未找到该产品')

@@ -11,13 +11,17 @@ export const columns: Record<'date' | 'month' | 'year', DatePickerColumnType[]> 
 
 const two = (part: number | string) => String(part).padStart(2, '0')
 
-/** The parts of a date text for the pickers, which know 09 and not 9; now where there is none. */
-export function splitDate(text: string, kind: DateKind) {
+/**
+ * The parts of a date text for the pickers, which know 09 and not 9; now where there is none. A day that can't be chosen gives
+ * way to the nearest that can: the pickers would look for that part by part, and open a year late.
+ */
+export function splitDate(text: string, kind: DateKind, from = '', to = '9999') {
   const now = new Date()
   const [day, time] = kind === 'time' ? ['', text] : text.split(' ')
-  const date = (day || formatDate(now)).split('-').map(two)
+  const date = (day || formatDate(now)).split('-').map(two).join('-')
+  const near = date < from.slice(0, date.length) ? from : date > to ? to : date
   return {
-    date: kind in columns ? date.slice(0, columns[kind as 'date'].length) : date,
+    date: near.split('-').slice(0, kind in columns ? columns[kind as 'date'].length : 3),
     time: (time || `${two(now.getHours())}:${two(now.getMinutes())}`).split(':').slice(0, 2).map(two),
   }
 }

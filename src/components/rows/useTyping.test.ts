@@ -54,3 +54,14 @@ test('a 0 makes room, and a tap alone changes nothing', () => {
   finer.box.leave()
   expect(finer.number.value).toBe(0.12345)
 })
+
+test('a price without an end is shown shorter, and stays whole until another one is typed', () => {
+  const { number, box, type } = open('14.28571429', { digits: 8 })
+  box.enter()
+  box.leave()
+  expect([box.text, number.value]).toEqual(['14.2857', '14.28571429'])
+  type('14.28571')
+  type('1.23456789')
+  box.leave()
+  expect([box.text, number.value]).toEqual(['1.23456789', '1.23456789'])
+})

@@ -1,4 +1,5 @@
 import { type Ref, computed, reactive, ref } from 'vue'
+import { shortPrice } from '@/common/numbers'
 import { type Bounds, greatest, tidyNumber, typing } from './typed'
 
 type Figure = string | number
@@ -6,13 +7,13 @@ const equal = (a: Figure, b: Figure) => (a === '' || b === '' ? a === b : Number
 
 /**
  * A box in which a number is typed. The box keeps the text on its way, such as `12.` or `-5`, until it is left; the number
- * is in order at any moment. A 0 makes room for what is typed, and comes back when nothing is.
+ * is in order at any moment, and shown shorter where it has no end. A 0 makes room for what is typed, and comes back when nothing is.
  */
 export function useTyping(number: Ref<Figure>, bounds: () => Bounds) {
   const typed = ref<{ text: string; as: Figure }>()
   const text = computed(() => {
     const now = number.value ?? ''
-    return String(typed.value && equal(typed.value.as, now) ? typed.value.text : now)
+    return String(typed.value && equal(typed.value.as, now) ? typed.value.text : shortPrice(now))
   })
 
   /** Takes over what somebody has typed or pasted, and tells what of it may stand. */
@@ -43,6 +44,10 @@ export function useTyping(number: Ref<Figure>, bounds: () => Bounds) {
   function enter() {
     if (equal(number.value ?? '', 0)) typed.value = { text: '', as: number.value }
   }
-  const leave = () => (typed.value = undefined)
+  /** What somebody has typed here stays as he knows it. */
+  const leave = () => {
+    if (typed.value?.text) typed.value.text = String(number.value)
+    else typed.value = undefined
+  }
   return reactive({ text, type, read, listen, enter, leave })
 }

@@ -89,7 +89,16 @@ export function useVerifyCode(purpose: keyof typeof purposes, number: () => stri
       graphic_code: verify.img_code,
       gcode_instanceid: verify.gcode_instanceid,
     }
-    const options: AskOptions = { session: false, via: postDirect, failed: '发送异常,请重试' }
+    const options: AskOptions = {
+      session: false,
+      via: postDirect,
+      failed: '发送异常,请重试',
+      refused({ ReturnMessage }) {
+        toast(ReturnMessage)
+        // It may ask for the picture that hasn't come.
+        if (!pictureCame) void GetGraphicVerificationCode()
+      },
+    }
     const reply = await ask(UserServiceUrl, 'SendSMSVerificationCodeWithGraphic', fields, options)
     sending.value = false
     if (reply && !second.value) start(90)
