@@ -14,8 +14,6 @@ export const advanceSides = {
     ledger: 'prereceivable',
     module: 'prereceivable_list',
     id: 'prereceivableId',
-    /** In front of a record's number. */
-    number: 'YS',
     /** The bills that use up such money, and the account that they name then. */
     bills: billSides.income,
     account: -1,
@@ -25,7 +23,6 @@ export const advanceSides = {
     ledger: 'prepayable',
     module: 'prepayable_list',
     id: 'prepayableId',
-    number: 'YF',
     bills: billSides.expenditure,
     account: -2,
   },

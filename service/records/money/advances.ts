@@ -4,6 +4,7 @@ import {
   advanceTypes as advance,
 } from '../../../src/shared/advanceOperations'
 import {
+  type Book,
   type Effect,
   type Stored,
   answers,
@@ -15,6 +16,7 @@ import {
   ledger,
   money,
   notBelow0,
+  ours,
   text,
   yuan,
 } from '../../books'
@@ -27,6 +29,7 @@ import { concerning } from '../basics/concerning'
 export { advance }
 
 const shape = {
+  voucher_no: ours(text),
   /** Which operation it is, and what of the counterparty's it moves. */
   add_type: text,
   advance_type: code,
@@ -47,6 +50,15 @@ const shape = {
   answers,
 }
 export type Advance = Stored<typeof shape>
+
+/** In front of a record's number. */
+const letters = { prereceivable: 'YS', prepayable: 'YF' }
+/** The number that a record has from its entry on, whatever rule the company makes for others by then. */
+export const numbered =
+  (side: SideName) =>
+  ({ voucher_no, id, add_time }: Pick<Advance, 'voucher_no' | 'id' | 'add_time'>, book: Book) => ({
+    voucher_no: voucher_no || book.numberStart(letters[side], 'finance', add_time) + id,
+  })
 
 const declare = (
   side: SideName,
@@ -72,6 +84,8 @@ const declare = (
     revocation: approval + 2,
     comesBack: true,
     flows: [flow],
+    derive: numbered(side),
+    completed: numbered(side),
     effects: ({ advance_type, payee_id, amount, paytype_id, charge_amount }): Effect[] => [
       { ledger: side, item: advance_type, party: payee_id, amount },
       ...(paytype_id

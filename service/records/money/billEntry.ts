@@ -21,6 +21,10 @@ export function enterBill(context: Context, side: Side, fields: BillFields, debt
   const { book } = context
   const { kind } = side
   const old = Number(fields.id) > 0 ? book.get(kind, Number(fields.id), true) : undefined
+  // A form says so only where its user has seen what is open, and wants it settled: also by a bill that once did so.
+  const isAsked = Number(fields.is_receivablepayable_offset) === 1
+  if (isAsked && old?.is_receivablepayable_offset && !old.is_recyclebin)
+    book.patch(kind, old.id, { is_receivablepayable_offset: 0 })
   const bill = book.save(
     kind,
     { ...fields, ...completed(fields, old), ...(debts && { is_receivablepayable_offset: 0 }) },

@@ -21,6 +21,7 @@ import { costsTask, madeForTask } from './taskBills'
 import {
   consumedBill,
   fromPettyCash,
+  numberedUse,
   pettyCashAccount,
   settle,
   settledFields,
@@ -148,6 +149,7 @@ export const income = kind('income', shapeOf('category.incometype'), {
     ...settle(settlings.income)(bill, book),
     ...coveredOf('income')(bill, book),
   }),
+  completed: numberedUse(settlings.income),
   reserves: (bill) => settlesContract(bill, bill.money),
   effects: (bill) => [
     ...throughAccounts(bill, 1, 1),
@@ -171,6 +173,7 @@ export const expenditure = kind('expenditure', shapeOf('category.expendituretype
     ...settle(settlings.expenditure)(bill, book),
     ...coveredOf('expenditure')(bill, book),
   }),
+  completed: numberedUse(settlings.expenditure),
   reserves: (bill) => [
     ...claimBilled(bill),
     ...madeForTask('expenditure')(bill),

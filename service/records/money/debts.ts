@@ -109,13 +109,25 @@ const declare = (side: 'receivable' | 'payable', title: string, approval: number
 export const receivable = declare('receivable', '应收款', 16)
 export const payable = declare('payable', '应付款', 17)
 
-/** Nobody settles more of a debt than there is, unless the company lets money do so. */
-function held(title: string): Bounds {
+/** Nobody settles more of a debt than there is, unless the company lets money do so, or did when it was first settled. */
+function held(side: 'receivable' | 'payable', title: string): Bounds {
   const told = debts(title)
-  return (of) => (of.now.own === of.before.own && paysBeyond(of.book, of.now.own) ? undefined : told(of))
+  return (of) => {
+    const { now, before, book, item } = of
+    const beyond = told(of)
+    const ofMoney = beyond && now.own === before.own && now.own > 0
+    return ofMoney && (paysBeyond(book, now.own) || wasBelow0(book, side, item)) ? undefined : beyond
+  }
 }
-ledger('receivable', held('应收款'))
-ledger('payable', held('应付款'))
+/** Whether there has been less than nothing left of a debt before its last movement. */
+const wasBelow0 = (book: Book, ledger: string, item: number) =>
+  book.ask(
+    `select 1 from movements where book = @book and ledger = @ledger and item = @item and balance < 0
+       and id < (select max(id) from movements where book = @book and ledger = @ledger and item = @item)`,
+    { ledger, item },
+  ).length > 0
+ledger('receivable', held('receivable', '应收款'))
+ledger('payable', held('payable', '应付款'))
 
 /** What the two sides call the same things. */
 export const debtSides = {

@@ -39,9 +39,12 @@ export function inOrder(debts: OpenDebt[], sum: number): Settled[] {
   return debts.flatMap(({ id }, index) => (amounts[index] ? [{ id, money: amounts[index] }] : []))
 }
 
-/** Whether money may pay more of a debt than is open: where the company wants it so, what is open then stands below 0. */
-export const paysBeyond = ({ settings }: Book, open: number) =>
-  open > 0 && settings.receivable_payable_balance_minus === 1
+/**
+ * Whether money may pay more of a debt than is open: where the company wants it so, or did when the money was booked and is
+ * booked `again` now. What is open then stands below 0.
+ */
+export const paysBeyond = ({ settings }: Book, open: number, again = false) =>
+  open > 0 && (again || settings.receivable_payable_balance_minus === 1)
 
 /** Chosen amounts are taken as they are, or refused: each has to be open still. `pays`: money settles them. */
 export function refuseBeyond(
@@ -49,14 +52,14 @@ export function refuseBeyond(
   title: string,
   debts: OpenDebt[],
   chosen: Settled[],
-  { pays = false } = {},
+  { pays = false, again = false } = {},
 ): void {
   const open = new Map(debts.map(({ id, open }) => [id, open]))
   for (const { id, money, bad_amount = 0 } of chosen) {
     if (money < 0 || bad_amount < 0) refuse('填写金额不能小于0')
     const left = Math.max(open.get(id) ?? 0, 0)
     const wanted = round(money + bad_amount)
-    const overpaid = pays && !bad_amount && paysBeyond(book, left)
+    const overpaid = pays && !bad_amount && paysBeyond(book, left, again)
     if (wanted > left && !overpaid)
       refuse(`${nameOf(book, id)}${title}余额为${yuan(left)},不能核销${yuan(wanted)}`)
   }

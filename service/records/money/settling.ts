@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import {
   type Book,
   type Effect,
@@ -10,9 +11,10 @@ import {
   refuse,
   round,
   rows,
+  text,
   yuan,
 } from '../../books'
-import { advance, advanceNames } from './advances'
+import { advance, advanceNames, numbered } from './advances'
 import { aDebt, debtFlows } from './debts'
 import { type Settled, inOrder, openDebts, paysBeyond, refuseBeyond, sumOf } from './openDebts'
 
@@ -50,8 +52,9 @@ export const usedFor = ({ contract_id, relation_type }: Pick<Bill, 'contract_id'
     : relation_type === rechargeBill && '会员充值的账单已计入会员余额,不能核销'
 
 export const settledFields = {
-  /** Which money held in advance pays for it, in an account's place. */
+  /** Which money held in advance pays for it, in an account's place: it has a number among the records of that then. */
   advance_type: code,
+  voucher_no: ours(text),
   /** The record that the bill was made from, and its kind: 1 a debt, 2 an expense claim. */
   relation_id: idOf(['receivable', 'payable', 'reimbursement', 'outTask'], { weak: true }),
   relation_type: code,
@@ -72,6 +75,8 @@ interface Bill {
   audit_status: number
   contract_id: number
   advance_type: number
+  voucher_no: string
+  add_time: string
   money: number
   paytype_id: number
   payee_id: number
@@ -90,12 +95,39 @@ interface Bill {
 export const settle = (of: Settling) => (bill: Bill, book: Book) => {
   const advance_type = bill.paytype_id === of.advance.account ? bill.advance_type || advance.goods : 0
   if (advance_type) useAdvance(of, { ...bill, advance_type }, book)
+  const before = formerly(of, bill, book)
   return {
     advance_type,
-    settled_list: settledDebts(of, bill, book),
-    petty_cash_list: usedPettyCash(bill, book),
+    ...numberedUse(of)({ ...bill, advance_type }, book),
+    settled_list: settledDebts(of, bill, book, before),
+    petty_cash_list: usedPettyCash(bill, book, before),
   }
 }
+
+/** The number of a bill that an advance has paid. */
+export const numberedUse =
+  ({ advance: { ledger } }: Settling) =>
+  (bill: Pick<Bill, 'id' | 'advance_type' | 'voucher_no' | 'add_time'>, book: Book) =>
+    bill.advance_type ? numbered(ledger)(bill, book) : {}
+
+/** A bill as it was saved last, and whether it stands so in the books. */
+type Former = Bill & { stands: boolean }
+
+/**
+ * What a bill was, if money has ever moved by it: what it has settled or used up then stays so while it pays the same,
+ * whatever is owed or held since. One out of the recycle bin begins anew.
+ */
+function formerly({ advance: { ledger } }: Settling, { id }: Bill, book: Book): Former | undefined {
+  const [row] = book.ask<{ fields: string; stands: number }>(
+    `select fields, audit_status = 3 as stands from records
+     where id = @id and book = @book and deleted = 0 and (audit_status = 3 or exists
+       (select 1 from movements where record = @id and book = @book and ledger in ('account', 'petty_cash', @ledger)))`,
+    { id, ledger },
+  )
+  return row && { ...JSON.parse(row.fields), stands: row.stands === 1 }
+}
+const isSame = (before: Former | undefined, bill: Bill, ...names: (keyof Bill)[]): before is Former =>
+  !!before && names.every((name) => isDeepStrictEqual(before[name], bill[name]))
 
 function useAdvance({ advance: { ledger } }: Settling, bill: Bill, book: Book): void {
   const { id: without, payee_id: party, advance_type: item } = bill
@@ -107,47 +139,43 @@ function useAdvance({ advance: { ledger } }: Settling, bill: Bill, book: Book): 
 /** The `audit_status` of what its approvers have sent back. */
 const rejected = 2
 
-/**
- * Whether a bill that has stood pays the same as it did: what it has settled or used up stays so then, whatever is owed or
- * held since. One out of the recycle bin begins anew.
- */
-function paysAsBefore(book: Book, ledger: string, bill: Bill, ...names: (keyof Bill)[]): boolean {
-  const [stored] = book.ask<{ fields: string }>(
-    `select fields from records where id = @id and deleted = 0 and exists
-       (select 1 from movements where record = @id and book = @book and ledger in ('account', @ledger))`,
-    { id: bill.id, ledger },
-  )
-  const before = stored && (JSON.parse(stored.fields) as Bill)
-  return !!before && names.every((name) => (before[name] || 0) === (bill[name] || 0))
-}
-
-function settledDebts({ ledger, debt }: Settling, bill: Bill, book: Book): Bill['settled_list'] {
-  const { id: without, money, bad_amount, relation_id: item, payee_id: party } = bill
+function settledDebts(
+  { ledger, debt }: Settling,
+  bill: Bill,
+  book: Book,
+  before: Former | undefined,
+): Bill['settled_list'] {
+  const { id: without, money, bad_amount, relation_id: item, payee_id: party, settled_list } = bill
+  const sameDebts = isSame(before, bill, 'settled_list', 'payee_id', 'relation_id', 'relation_type')
+  const again = sameDebts && isSame(before, bill, 'money', 'bad_amount', 'is_receivablepayable_offset')
+  if (again && before.stands) return settled_list
   if (bill.relation_type === 1 && item) {
     const [found] = balances(book, ledger, 'party', { item, without })
     const [payee_id, { amount: owed }] = found ?? refuse(`${debt}不存在或已撤回`)
     const left = round(owed - money - bad_amount)
-    const overpaid = paysBeyond(book, owed) && !bad_amount
+    const overpaid = paysBeyond(book, owed, again) && !bad_amount
     if (!owed || (owed * left < 0 && !overpaid)) refuse(`金额不能大于${debt}余额${owed.toFixed(2)}`)
     if (owed * money < 0 || owed * bad_amount < 0) refuse(`金额的正负须与${debt}余额${owed.toFixed(2)}一致`)
     return [{ id: item, payee_id, money, bad_amount }]
   }
-  const oldestFirst =
-    bill.is_receivablepayable_offset === 1 && book.settings.income_expenditure_offset_receivable_payable === 1
-  let chosen: Settled[] = bill.settled_list
-  if (!party || (!oldestFirst && !chosen.length)) return []
+  const isAutomatic = bill.is_receivablepayable_offset === 1
+  const oldestFirst = isAutomatic && book.settings.income_expenditure_offset_receivable_payable === 1
+  if (!party || (!oldestFirst && !settled_list.length)) return []
   const used = usedFor(bill)
   if (used) refuse(used)
   const open = openDebts(book, ledger, party, without)
   const whole = (rows: Settled[]) =>
     rows.map(({ id, money, bad_amount = 0 }) => ({ id, payee_id: party, money, bad_amount }))
-  if (oldestFirst) {
-    const isOpen = (debt: Settled) => open.some(({ id, open }) => id === debt.id && open >= debt.money)
-    const stays =
-      chosen.every(isOpen) &&
-      paysAsBefore(book, ledger, bill, 'money', 'payee_id', 'is_receivablepayable_offset')
-    return whole(stays ? chosen : inOrder(open, money))
+  if (isAutomatic) {
+    // Of the debts that it had: where the company lets no bill look for others any more, these alone are left to it.
+    const had = settled_list.map(({ id, money }) => {
+      const now = open.find((debt) => debt.id === id)?.open ?? 0
+      return { id, open: Math.min(money, now), isWhole: now >= money }
+    })
+    const stays = !oldestFirst || (again && had.every(({ isWhole }) => isWhole))
+    return whole(inOrder(stays ? had : open, money))
   }
+  let chosen: Settled[] = settled_list
   if (sumOf(chosen) > money) {
     if (bill.audit_status !== rejected)
       refuse(`该账单已核销${debt}${yuan(sumOf(chosen))},金额不能小于核销金额`)
@@ -156,12 +184,12 @@ function settledDebts({ ledger, debt }: Settling, bill: Bill, book: Book): Bill[
       chosen.map(({ id, money: open }) => ({ id, open })),
       money,
     )
-  }
-  refuseBeyond(book, debt, open, chosen, { pays: true })
+  } else if (sameDebts && before.stands) return settled_list
+  refuseBeyond(book, debt, open, chosen, { pays: true, again })
   return whole(chosen)
 }
 
-function usedPettyCash(bill: Bill, book: Book): Bill['petty_cash_list'] {
+function usedPettyCash(bill: Bill, book: Book, before: Former | undefined): Bill['petty_cash_list'] {
   const wholly = bill.paytype_id === pettyCashAccount
   if (!wholly && bill.is_petty_cash_offset !== 1)
     return bill.petty_cash_list
@@ -174,10 +202,8 @@ function usedPettyCash(bill: Bill, book: Book): Bill['petty_cash_list'] {
   const party = claim?.employee_id ?? bill.employee_id
   const left = balance(book, 'petty_cash', { party, without: bill.id }).amount
   if (wholly && left < bill.money) refuse(`金额不能大于备用金余额${left.toFixed(2)}`)
-  const stays =
-    !wholly && paysAsBefore(book, 'petty_cash', bill, 'money', 'employee_id', 'is_petty_cash_offset')
-  const had = stays ? fromPettyCash(bill) : Infinity
-  const money = Math.min(left, bill.money, had)
+  const again = isSame(before, bill, 'money', 'employee_id', 'relation_id', 'is_petty_cash_offset')
+  const money = Math.min(left, bill.money, again && !wholly ? fromPettyCash(before) : Infinity)
   return money > 0 ? [{ employee_id: party, money }] : []
 }
 

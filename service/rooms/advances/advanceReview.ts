@@ -239,7 +239,6 @@ function detail(side: AdvanceSide, id: string | undefined, context: Context) {
     ...(bill && { category_name: record.category_name }),
     ...answered(book)(record),
     ...trail(book.approval(kind, record.id)),
-    voucher_no: book.numberStart(side.number, 'finance', record.add_time) + record.id,
     ...linksOf(context, side, record),
     user_name: makerOf(company, record),
     action_list: {

@@ -7,7 +7,7 @@ import { billSides } from '../../records/money/bills'
 import { category } from '../../records/basics/categories'
 import { counterparty } from '../../records/basics/counterparties'
 import { project } from '../../records/basics/projects'
-import { offsetAdvances } from '../../records/money/advanceUse'
+import { advanceSides, offsetAdvances } from '../../records/money/advanceUse'
 
 // Both sides answer alike; what they call things is told here once more, as the app knows it.
 const sides = {
@@ -204,6 +204,25 @@ test.each(both)(
     expect(() => save(refund, 1)).not.toThrow() // it only waits
   },
 )
+
+test.each(both)('%s: a record keeps its number, whatever rule the company makes for others', (name) => {
+  const { side, save, category_id, ask, book } = open(name)
+  const [add, , consume] = side.types
+  const { kind, bills } = advanceSides[name]
+  const paid = save(add, 500)
+  const used = save(consume, 80, { category_id })
+  const numbers = () =>
+    [paid, used].map(({ id }) => ask(`FinanceService.${side.get}`, { [side.id]: id })[side.info].voucher_no)
+  const given = numbers()
+  expect(given).toEqual([paid, used].map(({ id }) => expect.stringMatching(`^Y[SF]\\d{6}-${id}$`)))
+  // Files from before it was kept are told it once.
+  book.db.exec("update records set fields = json_remove(fields, '$.voucher_no')")
+  book.renew(kind, paid.id)
+  book.renew(bills.kind, used.id)
+  ask('UserService.SaveCompanyInfo', { finance_voucher_rule: 3, finance_voucher_year_length: 4 })
+  save(add, 600, { [side.id]: paid.id })
+  expect(numbers()).toEqual(given)
+})
 
 test('two advances of a counterparty are set off against each other, and come back together', () => {
   const { save, held, party, book, ask, as } = open('prereceivable')

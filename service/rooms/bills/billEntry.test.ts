@@ -243,6 +243,57 @@ test('a bill that waits settles nothing; passed, it settles what is open by then
   expect([accounts(), left('receivable', { item: second })]).toEqual([[100, 0], 0])
 })
 
+test('what a bill has settled stays while it pays the same, whatever is owed by then', () => {
+  const settings = new Book(book.db, 0, company.actor)
+  const setUp = (fields: object) => settings.patch(companies, company.id, fields)
+  const debts = [open('receivable', 60)]
+  const owed = () => debts.map((item) => left('receivable', { item }))
+  const offset = { payee_id: party, is_receivablepayable_offset: 1 }
+  const incomeId = receive({ money: 100, paytype_id: cash, ...offset })
+  const parts = [cash, bank].map((paytype_id) => ({ paytype_id, money: 20 }))
+  const several = receive({ money: 40, paytype_list: parts, ...offset })
+  debts.push(open('receivable', 50))
+  const remark = (detail: string) => {
+    for (const id of [incomeId, several]) ask('SaveIncome', { incomeId: id, detail })
+  }
+  remark('补记')
+  setUp({ income_expenditure_offset_receivable_payable: 0 })
+  remark('又补记')
+  expect(owed()).toEqual([0, 50])
+  // It goes no further than its money, also where no bill looks for debts any more.
+  ask('SaveIncome', { incomeId, money: 45 })
+  expect(owed()).toEqual([15, 50])
+  setUp({ income_expenditure_offset_receivable_payable: 1 })
+  ask('SaveIncome', { incomeId, money: 70 })
+  expect(owed()).toEqual([0, 40])
+  // Who asks for it once more has seen what is open.
+  ask('SaveIncome', { incomeId: several, ...offset })
+  expect(owed()).toEqual([0, 0])
+
+  // So it is where approvers have to pass it again; only what is settled otherwise by then is no more.
+  const { id: user_id } = company.actor.user
+  const audit_user_list = [{ user_id, user_name: '', audit_user_group_id: 0 }]
+  book.save(auditSetting, { workflow_type: 1, audit_mode: 1, audit_user_list })
+  ask('SaveIncome', { incomeId, detail: '更正' })
+  expect(owed()).toEqual([60, 10])
+  debts.push(open('receivable', 5))
+  ask('AuditIncome', { incomeId, auditType: 1 })
+  expect(owed()).toEqual([0, 0, 5])
+})
+
+test('what the bank has paid of a claim stays paid by it', () => {
+  const held = () => left('petty_cash', { party: holder })
+  open('petty_cash', 120, { party: holder })
+  const large = { money: 300, paytype_id: bank, is_petty_cash_offset: 1 }
+  const expenditureId = pay({ ...large, ...claim(300) })
+  open('petty_cash', 500, { party: holder })
+  pay({ expenditureId, ...large, detail: '补记' })
+  expect([held(), accounts()]).toEqual([500, [0, -180]])
+  // Another amount is paid as petty cash goes by now.
+  pay({ expenditureId, ...large, money: 250 })
+  expect([held(), accounts()]).toEqual([370, [0, 0]])
+})
+
 test('similar bills are shown before a new one is saved, if the company wants that', () => {
   const settings = new Book(book.db, 0, company.actor)
   const bill = { money: 88, paytype_id: cash, detail: '门店销售' }

@@ -57,7 +57,8 @@ function settleByBill({ book }: Context, side: Side, debts: DebtSide, fields: Re
   }
   if (sumOf(settled_list) > money) refuse('核销列表项总额不能大于可核销总额')
   const open = openDebts(book.whole, debts.ledger, payee_id, id)
-  refuseBeyond(book.whole, debts.kind.title, open, settled_list, { pays: true })
+  const more = settled_list.filter((row) => chosen.some(({ id }) => id === row.id))
+  refuseBeyond(book.whole, debts.kind.title, open, more, { pays: true })
   // What it settled of itself stays, and is chosen from now on.
   book.patch(side.kind, id, { settled_list, is_receivablepayable_offset: 0 })
 }

@@ -221,6 +221,35 @@ test.each(both)(
   },
 )
 
+test.each(both)(
+  'what has paid too much stays, though the company wants no more of it by then (%s)',
+  (name) => {
+    const { setUp, owe, settle, left, ask, side, bill, approve } = open(name)
+    const [save, , , , audit, billId] = side.bill
+    const [first, second, third] = [owe(100), owe(50), owe(10)] as [number, number, number]
+    setUp({ receivable_payable_balance_minus: 1 })
+    const before = settle(40, { [first]: 40 })
+    const chosen = settle(120, { [first]: 120 })
+    const made = ask(save, { ...bill, relation_id: second, relation_type: 1, money: 70 }).id
+    const all = [before, chosen, made]
+    for (const id of all) ask(save, { [billId]: id, detail: '补记' })
+    setUp({ receivable_payable_balance_minus: 0 })
+    for (const id of all) ask(save, { [billId]: id, detail: '又补记' })
+    expect(() => settle(11, { [third]: 11 })).toThrow('余额为10.00,不能核销11.00')
+    expect(() => ask(save, { [billId]: made, money: 71 })).toThrow('金额不能大于')
+    // More money may come, and settle more besides.
+    ask(save, { [billId]: chosen, money: 130 })
+    const [action, of] = side.settleBy
+    ask(action, { [of]: chosen, cancellation_ids: third, cancellation_amount: 10 })
+    expect(left(first, second, third)).toEqual([-60, -20, 0])
+
+    approve(side.approval)
+    ask(save, { [billId]: made, detail: '更正' })
+    ask(audit, { [billId]: made, auditType: 1 })
+    expect(left(second)).toEqual([-20])
+  },
+)
+
 test.each(both)('a write-off moves no money, and opens the debts again when it goes (%s)', (name) => {
   const { owe, ask, side, chosen, left, cash, party, settle } = open(name)
   const [first, second] = [owe(50), owe(80)] as [number, number]
