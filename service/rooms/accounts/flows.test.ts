@@ -140,6 +140,14 @@ test('whoever sees one account finds its transfers there, and learns nothing of 
     ['钱箱', '669.00', '669.00'],
     ['钱箱', '700.00', '700.00'],
   ])
+  // What has come in and gone out agrees with what is left, and each sum with what it is made of.
+  expect(told('GetPayTypeList')).toMatchObject({
+    total_balance: '674.00',
+    total_in_amount: '705.00',
+    total_transfer_in_amount: '5.00',
+    total_out_amount: '31.00',
+    total_transfer_out_amount: '30.00',
+  })
   const all = JSON.stringify([PayTypeTransferList, PayTypeTransferInfo, flow, ChangeList])
   expect([all.includes('账外'), all.includes(`${safe}`)]).toEqual([false, false])
 

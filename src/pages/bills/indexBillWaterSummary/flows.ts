@@ -10,6 +10,8 @@ interface Flow {
   figures: [field: string, label: string][]
   plus: Told
   minus: Told
+  /** Transfers with accounts that somebody doesn't see: they are told where there are any. */
+  others: [field: string, label: string]
 }
 
 export const flows: Flow[] = [
@@ -34,6 +36,7 @@ export const flows: Flow[] = [
       ['员工借款: ', 'loan_amount_minus'],
       ['备用金: ', 'petty_cash_amount_minus'],
     ],
+    others: ['total_transfer_in_amount', '其他账户转入'],
   },
   {
     title: '流出汇总',
@@ -59,8 +62,19 @@ export const flows: Flow[] = [
       ['预收账单:', 'prereceivable_amount_minus'],
       ['股东投资:', 'investment_amount_minus'],
     ],
+    others: ['total_transfer_out_amount', '转到其他账户'],
   },
 ]
+
+/** What makes up a flow, where no bill goes against its kind. */
+export const figuresOf = ({ figures, others: [field, label] }: Flow, sums: Sums) =>
+  [...figures, ...(Number(sums[field]) ? [[field, `${label}(元)`]] : [])].map(
+    ([field, label]) => [sums[field!], label!] as [unknown, string],
+  )
+
+/** The same where some do: first those that don't. */
+export const plusOf = ({ plus, others: [field, label] }: Flow, sums: Sums): Told =>
+  Number(sums[field]) ? [...plus, [`${label}: `, field]] : plus
 
 /** Each sum with what it tells, and the comma behind it. */
 export const told = (parts: Told, sums: Sums) =>
