@@ -34,6 +34,9 @@ type Totals<Sum extends string> = { count: number; awaiting: number } & Record<S
 /** A record that belongs to another one: with an `id` it is there already. */
 export type Owned<S extends Shape> = Asked<S> & { id?: number | string }
 
+/** How far documents are counted: no number goes on from a longer one, whoever has made that. */
+const mostDigits = 12
+
 /** Who acts, when, and from which client. */
 export interface Actor {
   user: { id: number; name: string }
@@ -451,13 +454,18 @@ export class Book {
   /** The next number of the documents that share such a beginning: XS260315-0001. */
   nextNumber(letters: string, of: 'order' | 'finance' = 'order'): string {
     const start = this.numberStart(letters, of)
-    const digits = this.settings[`${of}_voucher_id_length`]
-    const [last] = this.whole.ask<{ number: string }>(
-      `select number from records where book = @book and number between @start and @start || '~'
-       order by cast(substr(number, length(@start) + 1) as integer) desc limit 1`,
+    const digits = Math.min(this.settings[`${of}_voucher_id_length`], mostDigits)
+    // Of those that are equally long the last one is the highest. What doesn't end in digits alone isn't one of them.
+    const [highest] = this.whole.ask<{ count: number }>(
+      `with recursive lengths (digits) as (select 1 union all select digits + 1 from lengths where digits < ${mostDigits})
+       select coalesce(max(cast(substr(last, length(@start) + 1) as integer)), 0) as count
+       from (select (select number from records where book = @book and number is not null
+                       and length(number) = length(@start) + digits and number between @start and @start || '~'
+                       and substr(number, length(@start) + 1) not glob '*[^0-9]*'
+                     order by number desc limit 1) as last from lengths)`,
       { start },
     )
-    return start + `${Number(last?.number.slice(start.length) ?? 0) + 1}`.padStart(digits, '0')
+    return start + `${highest!.count + 1}`.padStart(digits, '0')
   }
 
   /** An id for a line inside a record, from the same sequence as the records'. */

@@ -168,7 +168,7 @@ create index if not exists records_of_project on records (project_id, ${listed},
 `
 const indexes = `
 ${links.map((name) => `create index if not exists records_by_${name} on records (${name}) where ${name} > 0;`).join('\n')}
-create index if not exists records_numbered on records (book, number) where number is not null;
+create index if not exists records_numbered on records (book, length(number), number) where number is not null;
 create index if not exists records_awaiting on records (book, payee_id, kind) where audit_status = 1 and deleted = 0;
 -- Nobody signs in under another's name.
 create unique index if not exists records_login on records (fields ->> '$.user_name') where kind = 'user' and deleted = 0;

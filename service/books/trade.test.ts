@@ -315,6 +315,10 @@ test('documents are numbered by their day, however many there are', () => {
   expect([first, second]).toEqual(['SK260315-0001', 'SK260315-0002'])
   for (const receipt_no of ['SK260315-9999', 'SK260314-20000']) book.save(receipt, { receipt_no })
   expect([next(), next()]).toEqual(['SK260315-10000', 'SK260315-10001'])
+  // Whatever else stands there, and however long the others are by today's rule.
+  for (const receipt_no of ['SK260315-99999A', 'SK260315-', 'SK260315-9999999999999999', 'SK260315-010002'])
+    book.save(receipt, { receipt_no })
+  expect([next(), next()]).toEqual(['SK260315-10003', 'SK260315-10004'])
 })
 
 test('a draft does nothing and asks nobody', () => {
