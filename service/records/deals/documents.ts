@@ -121,6 +121,7 @@ const formerLines = rows({
   ...commissions,
   ...corrected,
 })
+const packaged = { product_id: idOf('product', { keepsName: true }), product_name: text }
 /** What was entered for staff besides, likewise. It holds whom it names, as it did while the deal stood. */
 const formerCommissions = rows({
   employee_id: idOf('employee'),
@@ -136,6 +137,21 @@ const formerCommissions = rows({
   remark: text,
   data_type_cn: text,
 })
+/**
+ * What the deal of a member has given that was taken back: the points for what was paid in cash or from the balance, by
+ * their flow, and the packages, each with its uses and its last day.
+ */
+const formerCard = {
+  former_points: ours(rows({ flow_type: code, amount: money, integral: rate })),
+  former_packages: ours(
+    rows({
+      ...packaged,
+      date,
+      last_day: date,
+      product_list: rows({ ...packaged, spec: text, unit: text, quantity }),
+    }),
+  ),
+}
 /** What follows from its lines, besides money. */
 export const summed = (lines: { quantity: number; product_name: string }[]) => ({
   quantity: round(
@@ -160,6 +176,7 @@ const shapeOf = (side: DocumentSide) => ({
   /** No page tells them: they are there for when the deal is made again. */
   former_lines: ours(formerLines),
   former_commissions: ours(formerCommissions),
+  ...formerCard,
   /** The document whose goods come back. */
   relation_id: code,
   /** The one of the other side that it was made from. */

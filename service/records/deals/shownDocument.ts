@@ -23,7 +23,14 @@ export const paidOf = (
 ) => round(closed - wayOf(debt) * (debt.open_amount - debt.written_off + debt.set_off))
 
 /** What the books alone need. */
-const inner = ['former_lines', 'former_commissions', 'dated', 'price_mode'] as const
+const inner = [
+  'former_lines',
+  'former_commissions',
+  'former_points',
+  'former_packages',
+  'dated',
+  'price_mode',
+] as const
 
 /** A document without its lines, as lists and other pages show it. */
 export function shownDocument({ kind }: TradeSide, document: Document) {

@@ -146,13 +146,19 @@ const earning = {
 type Paid = Bill | Document | BalanceEntry
 const about = ({ payee_id, project_id, date }: Paid) => ({ payee_id, project_id, date })
 
-/** The points that a payment earns by the rules as they stand; none where they give none. */
-function earned(book: Book, way: keyof typeof earning, amount: number) {
+type Earned = Document['former_points']
+/**
+ * The points that a payment earns by the rules as they stand; none where they give none. As much as was paid before, in a
+ * deal that was taken back, earns what it did.
+ */
+function earned(book: Book, way: keyof typeof earning, amount: number, former: Earned = []) {
   const rules = pointsRules(book)
   const [rule, flow_type] = earning[way]
-  const per_yuan = rules.is_made_integral === 1 && rules[rule] === 1 ? rules.one_yuan_to_integral : 0
-  const integral = round(amount * per_yuan)
-  return integral > 0 ? [{ flow_type, integral, per_yuan }] : []
+  const each = rules.is_made_integral === 1 && rules[rule] === 1 ? rules.one_yuan_to_integral : 0
+  const before = former.find((points) => points.flow_type === flow_type) ?? { amount: 0, integral: 0 }
+  const again = Math.min(amount, before.amount)
+  const integral = round((again && (before.integral * again) / before.amount) + (amount - again) * each)
+  return integral > 0 ? [{ flow_type, integral, per_yuan: again ? integral / amount : each }] : []
 }
 
 /** What a payment from the balance, or in cash, has earned belongs to its record. */
@@ -207,8 +213,8 @@ export function payFromCard(
   const entries = balance ? [{ ...all, flow_type: balanceFlows.spent, amount: -balance }] : []
   const credits = [
     ...(points ? [{ flow_type: creditFlows.spent, integral: -points, worth }] : []),
-    ...earned(book, 'balance', balance),
-    ...earned(book, 'cash', cash),
+    ...earned(book, 'balance', balance, order.former_points),
+    ...earned(book, 'cash', cash, order.former_points),
   ]
   book.own(order, memberBalance, entries)
   book.own(
@@ -216,6 +222,21 @@ export function payFromCard(
     memberCredit,
     credits.map((credit) => ({ ...all, ...credit })),
   )
+}
+
+/** What was paid of an order in the ways that earn points, with those that it has earned. */
+export function pointsGiven(book: Book, order: Document): Earned {
+  const cash = book.owned(order, income).filter(({ paytype_id }) => paytype_id > 0)
+  const paid = {
+    cash: cash.reduce((sum, { money }) => round(sum + money), 0),
+    balance: book.owned(order, memberBalance).reduce((sum, { amount }) => round(sum - amount), 0),
+  }
+  const credits = book.owned(order, memberCredit)
+  return (['cash', 'balance'] as const).map((way) => {
+    const [, flow_type] = earning[way]
+    const integral = credits.find((each) => each.flow_type === flow_type)?.integral ?? 0
+    return { flow_type, amount: paid[way], integral }
+  })
 }
 
 /** What of a return's total is for goods of its order: further ones may have come back with them. */

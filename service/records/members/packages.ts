@@ -182,36 +182,50 @@ export function givePackages(book: Book, order: Document): void {
     for (const { line, pieces } of sold) returned.push(...unused(book, order, line, pieces, returned))
     book.own(order, packageReturn, returned.map(asReturned(order)))
   } else {
+    const former = [...order.former_packages]
+    /** One that the deal has given before it was taken back; further ones are as the catalogue has them. */
+    const next = (product_id: number) => {
+      const place = former.findIndex((each) => each.product_id === product_id)
+      return former.splice(place, place < 0 ? 0 : 1)[0] ?? offered(book, product_id)
+    }
     const given = sold.flatMap(({ line, pieces }) =>
-      Array.from({ length: pieces }, () => packageOf(book, order, line)),
+      Array.from({ length: pieces }, () => packageOf(order, line, next(line.product_id))),
     )
     book.own(order, memberPackage, given)
   }
 }
 
-function packageOf(book: Book, { payee_id }: Document, line: DocumentLine) {
-  const found = book.whole.get(product, line.product_id, true)
-  const { valid_days, assemble_list } = found
+/** A package as it is sold today. */
+function offered(book: Book, id: number): Document['former_packages'][number] {
+  const { product_name, valid_days, assemble_list } = book.whole.get(product, id, true)
   const date = book.actor.now.slice(0, 10)
   const last = Date.parse(date) + valid_days * 86_400_000
-  return {
-    payee_id,
-    product_id: found.id,
-    product_name: found.product_name,
-    sale_price: line.sale_price,
-    date,
-    last_day: valid_days && last < Date.parse(forever) ? new Date(last).toISOString().slice(0, 10) : forever,
-    line_id: line.id,
-    product_list: assemble_list.map(({ product_id, product_name, spec, unit, quantity }) => ({
-      id: 0,
-      product_id,
-      product_name,
-      spec,
-      unit,
-      quantity,
-    })),
-  }
+  const last_day =
+    valid_days && last < Date.parse(forever) ? new Date(last).toISOString().slice(0, 10) : forever
+  return { product_id: id, product_name, date, last_day, product_list: assemble_list }
 }
+
+const packageOf = (
+  { payee_id }: Document,
+  { id: line_id, sale_price }: DocumentLine,
+  { product_id, product_name, date, last_day, product_list }: Document['former_packages'][number],
+) => ({
+  payee_id,
+  product_id,
+  product_name,
+  sale_price,
+  date,
+  last_day,
+  line_id,
+  product_list: product_list.map(({ product_id, product_name, spec, unit, quantity }) => ({
+    id: 0,
+    product_id,
+    product_name,
+    spec,
+    unit,
+    quantity,
+  })),
+})
 
 const includes = ({ product_list }: MemberPackage) =>
   round(

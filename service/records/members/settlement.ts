@@ -1,7 +1,7 @@
 import { type Book, type Kind, type Request, money, refuse, round, yuan } from '../../books'
 import type { Document } from '../deals/documents'
 import type { Payment } from '../deals/payment'
-import { memberBalance, memberCredit, payFromCard, pointsIn, returnPoints } from './ledgers'
+import { memberBalance, memberCredit, payFromCard, pointsGiven, pointsIn, returnPoints } from './ledgers'
 import { pointsRules } from './members'
 import { givePackages, memberPackage, packageReturn } from './packages'
 
@@ -53,6 +53,12 @@ export function settleCard(book: Book, order: Document, card: CardPayment, { acc
   if (order.op_type === 2) returnPoints(book, order, card.points)
   givePackages(book, order)
 }
+
+/** What a deal has given its member, for when it is made again. */
+export const formerCard = (book: Book, order: Document) => ({
+  former_points: order.is_member_order ? pointsGiven(book, order) : [],
+  former_packages: book.owned(order, memberPackage),
+})
 
 /** Takes all that back. What has been spent or used of it since keeps the deal. */
 export function undoCard(book: Book, order: Document): void {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { auditSetting, grant, user } from '../../books'
+import { savePointsRules } from '../../records/members/members'
 import { openDesk } from './desk.testing'
 
 test('a recharge, its gift and its points stand and fall with its income bill', () => {
@@ -269,4 +270,33 @@ test('whoever looks after what members consume sees all of it, and no other bill
     ['StockService.GetSalesInfo', { salesId: other }],
   ] as const)
     expect(() => one.ask(action, fields)).toThrow('暂无该权限')
+})
+
+test('an order that was taken back gives its member what it gave, and for what is new to it what counts today', () => {
+  const desk = openDesk()
+  const { book, member, stock, offer, sellPackages, receive, line, head, left, holds, payee_id } = desk
+  const product_id = offer()
+  const salesId = sellPackages(product_id, 1)
+  const given = () => [
+    holds()[1],
+    ...left().map((each) => [each.product_id, each.remain_quantity, each.expired_time]),
+  ]
+  const before = given()
+  expect(before).toMatchObject([120, [product_id, 5, '2026-04-14'], [product_id, 2, '2026-04-14']])
+
+  const product_data = [{ product_id: desk.care, unit: '次', quantity: 3 }]
+  member('SavePackageProduct', { productId: product_id, product_name: '养护卡', valid_days: 5, product_data })
+  savePointsRules(book, { one_yuan_to_integral: 2 })
+  const again = (amount: number, fields?: object) => {
+    stock('RevokeSales', { salesId })
+    expect(given()).toEqual([0])
+    if (fields) stock('SaveSales', { salesId, ...head, ...fields })
+    receive(salesId, amount)
+    return given()
+  }
+  expect(again(120)).toEqual(before)
+  const cards = line(2, { product_id, unit: '张', sale_price: 120 })
+  const more = { product_data: [cards, line(1)] }
+  const [points, ...packages] = again(250, { payee_id, ...more })
+  expect([points, packages]).toEqual([120 + 2 * 130, [[product_id, 3, '2026-03-20'], ...before.slice(1)]])
 })

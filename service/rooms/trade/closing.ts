@@ -6,7 +6,7 @@ import { type Document, dealt, sales } from '../../records/deals/documents'
 import { formerLines } from '../../records/deals/reckoning'
 import { paymentRecords, paymentOf } from '../../records/deals/payment'
 import { type TradeSide, moneyModule, opTypeOf, toSettle, tradeSides } from '../../records/deals/sides'
-import { cardPayment, settleCard, undoCard } from '../../records/members/settlement'
+import { cardPayment, formerCard, settleCard, undoCard } from '../../records/members/settlement'
 import { undoSteps } from '../../records/goods/steps'
 import { expenditure } from '../../records/money/bills'
 import { setOffCredit } from '../../records/money/credits'
@@ -54,6 +54,7 @@ function revoke({ book }: Context, side: TradeSide, fields: Request): void {
   if (document.order_status !== dealt.closed) refuse('该订单尚未成交')
   if (book.whole.total(kind, { where: { relation_id: document.id } }).count)
     refuse('该订单已有退货单,不能变更订单状态')
+  const former_card = kind === sales && formerCard(book, document)
   undoSteps(book, document)
   book.own(document, creditOffset, [])
   // Deals used to have their advances in records of their own.
@@ -68,6 +69,7 @@ function revoke({ book }: Context, side: TradeSide, fields: Request): void {
     debt_id: 0,
     former_lines: formerLines(document),
     former_commissions,
+    ...former_card,
   })
   log(book, `${kind.titles![opTypeOf(document)]}变更为意向订单`, document.order_no)
 }
