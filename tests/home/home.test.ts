@@ -13,12 +13,32 @@ test('home shows the book, its figures and what the user may open', async ({ app
   expect(await app.stored('incometype')).not.toHaveLength(0)
 })
 
-test('a home tab that is left open asks for the figures of the new day', async ({ app, page }) => {
+test('a home tab that is left open tells the figures of a new day once they have come', async ({
+  app,
+  page,
+}) => {
   await app.open('index')
   await expect(page.getByText('本月 · 3月18日')).toBeVisible()
+  app.fail('GetStatisticSummary')
   await app.skip(15 * 3600_000)
+  await expect.poll(() => app.sent('GetStatisticSummary').length).toBeGreaterThan(1)
+  await expect(page.getByText('本月 · 3月18日')).toBeVisible()
+  await page.getByRole('button', { name: '今日收入' }).click()
+  await expect(page).toHaveURL(/start_time=2026-03-18&end_time=2026-03-18/)
+  await page.goBack()
+  app.restore('GetStatisticSummary')
+  await app.skip(60_000)
   await expect(page.getByText('本月 · 3月19日')).toBeVisible()
-  await expect.poll(() => app.sent('GetStatisticSummary')).toHaveLength(2)
+})
+
+test('what a month has earned opens the report that tells the same', async ({ app, page }) => {
+  await app.open('index')
+  const profit = page.getByRole('region', { name: '本月收支' }).getByRole('button', { name: '利润' })
+  await expect(profit).toContainText(/\d\.\d\d/)
+  const amount = (await profit.locator('b').textContent())!.replaceAll(',', '')
+  await profit.click()
+  await expect(page.getByRole('heading', { name: '月报表' })).toBeVisible()
+  await expect(page.getByText('账单结余(元)').locator('..')).toContainText(amount)
 })
 
 test('what is answered after signing out is nobody’s any more', async ({ app, page }) => {
