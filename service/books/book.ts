@@ -7,6 +7,7 @@ import { nextId, sql, type Db } from './database'
 import { noteAwaited, tell } from './deciding'
 import { askedIn, read, type Asked, type Input, type Shape } from './fields'
 import { kinds, moduleOf, together, type Column, type Kind, type Standing, type Stored } from './kind'
+import { leaveName, takePlace } from './heirs'
 import { namesOf } from './links'
 import { respectMaker } from './makers'
 import {
@@ -235,6 +236,7 @@ export class Book {
     const saved = this.#write(kind, { ...record, ...standing, ...this.#joined(kind, record) }, kept, '撤销')
     const name = kind.called && saved[kind.called]
     if (old && name !== old[kind.called!]) renameReferences(this.whole, saved.id, String(name))
+    if (name !== old?.[kind.called!] || old?.is_recyclebin) takePlace(this.whole, kind, saved)
     tell(this, kind, saved, approval, old ? (old.is_recyclebin ? '恢复' : '修改') : '添加')
     return kind.said.length ? this.whole.get(kind, saved.id) : saved
   }
@@ -285,6 +287,7 @@ export class Book {
     if (approval && record.audit_status === 3 && kind.revocation) refuse('已审核的数据不能删除,请先申请撤销')
     this.#mayGo(kind, record)
     const alone = { ...record, ...this.#joined(kind, record), is_recyclebin: 1, owner_id: 0 }
+    leaveName(this.whole, kind, record.id)
     const removed = this.#write(kind, alone, approval, '删除')
     tell(this, kind, removed, approval, '删除')
   }
@@ -392,6 +395,7 @@ export class Book {
     respectSeals(this.whole, kind, copy)
     const { now: time, user } = this.actor
     this.#keep(kind, { ...copy, last_modify_time: time }, undefined, { user_id: user.id, time }, '撤销')
+    takePlace(this.whole, kind, copy)
   }
 
   /** Works out anew what is kept beside a record's own fields, and fills those that its kind has gained since. */

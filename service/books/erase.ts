@@ -3,8 +3,10 @@ import { type BookData, bookData, dataOf } from './bookData'
 import { addUp } from './booking'
 import { sql, type Db } from './database'
 import { type Effect, type Kind, kinds } from './kind'
+import { leaveNames } from './heirs'
 import { needs, touch } from './ledgers'
-import { neededBy } from './references'
+import { dropNotices } from './notices'
+import { forgetSuggested, neededBy } from './references'
 import { showPrices } from './prices'
 import { refuse } from './refusal'
 import { follow } from './said'
@@ -41,16 +43,12 @@ export function eraseCompany({ db, id }: Place): string[] {
 
 const going = 'select id from going'
 
-/**
- * Deletes some of what a book holds, and gives the files that nobody names any more. What others need stays: it refuses
- * what belongs to a record that stays, what such a record names or moves, and what is sealed.
- */
+/** Deletes some of what a book holds, and gives the files that nobody names any more. What others need stays. */
 export function clearBook(book: Book, chosen: BookData[]): string[] {
   const { db, id } = book
-  choose(book, chosen)
-  refuseOwned(book)
-  refuseSealed(book)
-  refuseNeeded(book)
+  refuseClearing(book, chosen)
+  leaveNames(book, going)
+  forgetSuggested(book, going)
   const files = filesIn(db, id, `and id in (${going})`)
   const moved = sql(
     db,
@@ -64,8 +62,9 @@ export function clearBook(book: Book, chosen: BookData[]): string[] {
   for (const table of about) sql(db, `delete from ${table} where record in (${going})`).run()
   sql(db, `delete from mentions where record in (${going})`).run()
   sql(db, `delete from copies where copy in (${going})`).run()
-  // Notices tell of records that have gone with them.
-  sql(db, `delete from records where book = ? and kind = 'message' and relation_id in (${going})`).run(id)
+  dropNotices(book, going)
+  // A project that has gone is closed against nothing.
+  sql(db, `delete from records where book = ? and kind = 'seal' and project_id in (${going})`).run(id)
   sql(db, `delete from records where id in (${going})`).run()
   addUp(db, id)
   for (const each of moved) follow(db, each)
@@ -95,35 +94,65 @@ function choose({ db, id }: Book, chosen: BookData[]): void {
   while (follow.run(id).changes) continue
 }
 
+/** The names of some kinds, for a question. */
+const namesOf = (some: (kind: Kind) => unknown) =>
+  JSON.stringify([...kinds.values()].filter(some).map(({ name }) => name))
+
 interface Sort {
   kind: string
   type: unknown
 }
-/** What people call the data that records of these sorts are part of. */
-const titles = (sorts: Sort[]) => {
-  const all = sorts.map(({ kind, type }) => {
-    const data = dataOf(kinds.get(kind)!, type)
-    return data ? bookData[data].title : kinds.get(kind)!.title
-  })
-  return [...new Set(all)].map((title) => `“${title}”`).join('、')
+/** What people call the data that a record is part of: by that they tick it. */
+const titleOf = ({ kind, type }: Sort): string => {
+  const data = dataOf(kinds.get(kind)!, type)
+  return data ? bookData[data].title : kinds.get(kind)!.title
 }
 
-function refuseOwned({ db }: Book): void {
-  const found = sql(
-    db,
-    `select distinct records.kind, records.type, owner.kind as owner, owner.type as of
-     from records join records owner on owner.id = records.owner_id
-     where records.id in (${going}) and records.owner_id > 0 and owner.id not in (${going})`,
-  ).all() as (Sort & { owner: string; of: unknown })[]
-  const owners = titles(found.map(({ owner: kind, of: type }) => ({ kind, type })))
-  if (found.length) refuse(`${titles(found)}中有${owners}生成的数据,请一起清除,或一起保留`)
+/**
+ * Refuses to clear what is sealed, and what stays needs: what belongs to it, what it names, and what it has used up. Says what
+ * to tick besides, or no longer.
+ */
+export function refuseClearing(book: Book, chosen: BookData[]): void {
+  choose(book, chosen)
+  refuseSealed(book)
+  const needs = needsOf(book)
+  if (!needs.length) return
+  // Whoever has left out a few wants to keep them; whoever has ticked a few wants these to go.
+  const keeps = chosen.length * 2 > Object.keys(bookData).length
+  const ways = [keeps, !keeps].map((keeps) => ({ keeps, also: alsoTicked(book, chosen, keeps) }))
+  const short = ways.find(({ also }) => also.length <= few) ?? ways[0]!
+  const titles = (of: string[], most = of.length) =>
+    of.length > most ? `“${of[0]}”等${of.length}类数据` : of.map((title) => `“${title}”`).join('、')
+  const about = [...new Set(needs.map(({ by, of }) => (short.keeps ? by : of)))]
+  refuse(
+    short.keeps
+      ? `保留${titles(about, 2)}时,还需保留${titles(short.also)},请取消勾选`
+      : `清除${titles(about, 2)}时,还需清除${titles(short.also)},请一起勾选`,
+  )
+}
+const few = 6
+
+/** What has to stay as well, or else to go as well, until nothing that stays needs anything that goes. */
+function alsoTicked(book: Book, chosen: BookData[], keeps: boolean): string[] {
+  const also = new Set<string>()
+  const all = Object.keys(bookData) as BookData[]
+  for (;;) {
+    const isAlso = (data: BookData) => also.has(bookData[data].title)
+    choose(
+      book,
+      keeps
+        ? chosen.filter((data) => !isAlso(data))
+        : all.filter((data) => chosen.includes(data) || isAlso(data)),
+    )
+    const before = also.size
+    for (const { by, of } of needsOf(book)) also.add(keeps ? of : by)
+    if (also.size === before) return [...also]
+  }
 }
 
 /** A part has from the record that it belongs to what it lacks itself, as where it is changed: see `respectSeals`. */
 function refuseSealed(book: Book): void {
-  const names = (some: (kind: Kind) => unknown) =>
-    JSON.stringify([...kinds.values()].filter(some).map(({ name }) => name))
-  const held = { sealed: names((kind) => kind.sealed), parts: names((kind) => kind.belongsTo) }
+  const held = { sealed: namesOf((kind) => kind.sealed), parts: namesOf((kind) => kind.belongsTo) }
   for (const { type, date, project_id, project_name } of book.whole.all(seal)) {
     const of = (column: string, none: string) =>
       `coalesce(nullif(each.${column}, ${none}), nullif(whole.${column}, ${none}))`
@@ -136,21 +165,24 @@ function refuseSealed(book: Book): void {
          and each.kind in (select value from json_each(@sealed)) limit 1`,
     ).get({ ...held, ...(type === 1 ? { date } : { project_id }) })
     const what = type === 1 ? `${date}之前的账单` : `项目“${project_name}”的账单`
-    if (sealed) refuse(`${what}已封账,请先撤销封账`)
+    if (sealed) refuse(`${what}已封账,请先在“我的-封账-封账记录”中撤销`)
   }
 }
 
-/** What stays needs the records that it names, and those whose balances it has moved. */
-function refuseNeeded(book: Book): void {
+interface Need {
+  by: string
+  of: string
+}
+
+/** Which data that stays needs which that goes: what belongs to its records, what they name, and whose balances they have moved. */
+function needsOf(book: Book): Need[] {
   const { db, id } = book
-  const stays = new Map<string, Sort>()
-  const goes = new Map<string, Sort>()
+  const found = new Map<string, Need>()
   const sort = sql(db, 'select kind, type from records where id = ?')
+  const titled = (record: number) => titleOf(sort.get(record) as Sort)
   const note = (record: number, named: number) => {
-    for (const [among, each] of [[stays, record] as const, [goes, named] as const]) {
-      const found = sort.get(each) as Sort
-      among.set(`${found.kind} ${found.type}`, found)
-    }
+    const need = { by: titled(record), of: titled(named) }
+    found.set(`${need.by} ${need.of}`, need)
   }
   const moved = sql(
     db,
@@ -167,6 +199,16 @@ function refuseNeeded(book: Book): void {
     const above = owner.get(one) as number | undefined
     return above ? chosenFor(above) : one
   }
+  // Parts are deleted by themselves, too.
+  const owned = sql(
+    db,
+    `select max(owner.id) as record, max(each.id) as named
+     from records each join records owner on owner.id = each.owner_id
+     where each.id in (${going}) and each.owner_id > 0 and owner.id not in (${going})
+       and each.kind not in (select value from json_each(?))
+     group by owner.kind, owner.type, each.kind, each.type`,
+  ).all(namesOf((kind) => kind.belongsTo)) as { record: number; named: number }[]
+  for (const { record, named } of owned) note(record, chosenFor(named))
   for (const { record, item, party } of moved)
     for (const named of [item, party]) if (isGoing.get(named)) note(record, chosenFor(named))
   for (const [record, named] of neededBy(book, going)) note(record, chosenFor(named))
@@ -189,8 +231,7 @@ function refuseNeeded(book: Book): void {
     if (needs({ book, ...place }, going))
       for (const record of users.all({ id, ...place }) as number[])
         for (const named of sources.all({ id, ...place }) as number[]) note(record, chosenFor(named))
-  if (stays.size)
-    refuse(`${titles([...stays.values()])}还要用到${titles([...goes.values()])},请一起清除,或一起保留`)
+  return [...found.values()]
 }
 
 const filesIn = (db: Db, book: number, where = '') => {

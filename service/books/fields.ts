@@ -44,6 +44,8 @@ export interface Naming {
   or: Record<number, string>
   /** The record that it names may be deleted all the same. */
   weak: boolean
+  /** It only suggests the record: where that is cleared away, it names none. */
+  suggests: boolean
   /** The name beside it stays as it was when it was entered. */
   keepsName: boolean
 }
@@ -119,13 +121,13 @@ function readId(value: unknown, name: string): number {
  */
 export function idOf(
   kinds: string | string[],
-  { or = {}, weak = false, keepsName = false }: Partial<Omit<Naming, 'kinds'>> = {},
+  { or = {}, weak = false, suggests = false, keepsName = false }: Partial<Omit<Naming, 'kinds'>> = {},
 ): Field<number> {
   const named = [kinds].flat().map((each) => {
     const [kind = '', type] = each.split('.')
     return { kind, type }
   })
-  return { ...code, read: readId, names: { kinds: named, or, weak, keepsName } }
+  return { ...code, read: readId, names: { kinds: named, or, weak, suggests, keepsName } }
 }
 
 /**

@@ -7,7 +7,7 @@ export { accountBook, calledAs, company, role, user, userDefaults, type Role, ty
 export type { Db } from './database'
 export { type Copied, copier } from './copy'
 export { actionsOn, applyRevoke, audit, auditRevoke, releaseGone, reopen, type Decision } from './deciding'
-export { clearBook, eraseBook, eraseCompany } from './erase'
+export { clearBook, eraseBook, eraseCompany, refuseClearing } from './erase'
 export {
   answers,
   anything,
@@ -57,6 +57,7 @@ export {
 export { balance, balanceAfter, balances, changes, flows, ofSeen } from './ledger'
 export { debts, ledger, notBelow0, transact, wouldRefuse, type Bounds } from './ledgers'
 export { asLink, linked, type Linked } from './links'
+export { leaveNames } from './heirs'
 export { log } from './log'
 export { isOthers, respectMaker } from './makers'
 export {

@@ -1,5 +1,6 @@
 import { mayDecide, mayDecideRevocation, peopleOf, statusText, type Approval } from './approvals'
 import type { Book } from './book'
+import { sql } from './database'
 import { code, longText, text, yuan } from './fields'
 import { inColumn, kind, titleOf, type Kind, type Standing } from './kind'
 import { operationsOf, type Rights } from './rights'
@@ -62,6 +63,16 @@ const escape = (text: string) => text.replace(/[&<>]/g, (sign) => `&#${sign.char
 export function settleNotices(book: Book, about_id: number, type: number, reader_id?: number): void {
   for (const { id } of book.all(message, { where: { about_id, type, reader_id, is_read: 0 } }))
     book.patch(message, id, { is_read: 1 })
+}
+
+/** Deletes what tells of records that are to go, whose ids a question gives, and what asks for decisions where none is left. */
+export function dropNotices(book: Book, going: string): void {
+  sql(
+    book.db,
+    `delete from records where book = @book and kind = 'message' and (relation_id in (${going})
+       or relation_id = 0 and fields ->> 'title' like '%' || @asks
+         and employee_id not in (select user_id from awaited where book = @book and record not in (${going})))`,
+  ).run({ book: book.id, asks })
 }
 
 /** What was noted on a record. A task says first what it is to make: nobody approves a mere number. */

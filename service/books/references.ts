@@ -157,10 +157,40 @@ export function* neededBy({ db, id: book }: Book, going: string): Generator<[rec
   for (const { id, kind, fields } of staying)
     for (const [naming, key, part, path] of namings(kinds.get(kind)!.shape, JSON.parse(fields))) {
       const named = Number(part[key])
-      if (naming.weak || !gone.has(named) || told.has(`${kind} ${path}`)) continue
+      if (naming.weak || naming.suggests || !gone.has(named) || told.has(`${kind} ${path}`)) continue
       told.add(`${kind} ${path}`)
       yield [id, named]
     }
+}
+
+/** Empties the fields in which what stays only suggests one of those that are to go, such as the usual supplier of a product. */
+export function forgetSuggested(book: Book, going: string): void {
+  const suggesting = [...kinds.values()].filter(({ shape }) =>
+    Object.values(shape as Shape).some(({ names }) => names?.suggests),
+  )
+  const found = sql(
+    book.db,
+    `select id, kind, fields from records where book = ? and id not in (${going})
+       and id in (select record from mentions where named in (${going}))
+       and kind in (select value from json_each(?))`,
+  ).all(book.id, JSON.stringify(suggesting.map(({ name }) => name))) as Found[]
+  const gone = new Set(sql(book.db, going).pluck().all())
+  for (const { id, kind, fields } of found) {
+    const { shape } = kinds.get(kind)!
+    const part = JSON.parse(fields) as Part
+    const left = Object.keys(shape).filter((key) => shape[key]!.names?.suggests && gone.has(part[key]))
+    if (left.length)
+      book.note(
+        kinds.get(kind)!,
+        id,
+        Object.fromEntries(
+          left.flatMap((key) => [
+            [key, 0],
+            [nameBeside(key), ''],
+          ]),
+        ),
+      )
+  }
 }
 
 const needsKind = (shape: Shape, kind: string): boolean =>

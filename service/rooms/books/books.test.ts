@@ -3,6 +3,7 @@ import {
   Book,
   type BookData,
   accountBook,
+  auditSetting,
   balance,
   bookData,
   everyRight,
@@ -17,6 +18,7 @@ import { attribute } from '../../records/basics/attributes'
 import { category } from '../../records/basics/categories'
 import { counterparty } from '../../records/basics/counterparties'
 import { project } from '../../records/basics/projects'
+import { department } from '../../records/basics/staff'
 import { usualOf } from '../../records/basics/usual'
 import { product, unit, warehouse } from '../../records/goods/products'
 import { advance, prereceivable } from '../../records/money/advances'
@@ -115,14 +117,16 @@ test('a deleted book shuts nobody out, and leaves nothing behind', () => {
 test('what others need is not cleared, nor what is sealed; what is left agrees', () => {
   const { book } = company
   expect(() => clear([])).toThrow('请选择要清除的数据')
-  expect(() => clear(['account'])).toThrow(/“收入账单”.*还要用到“支付账户”/)
+  expect(() => clear(['account'])).toThrow(
+    '清除“支付账户”时,还需清除“收入账单”、“支出账单”、“账户转账”,请一起勾选',
+  )
   const [payee] = book.all(counterparty)
   const debt = book.save(receivable, { amount: 90, date: '2026-03-02', payee_id: payee!.id })
   const settled_list = [{ id: debt.id, payee_id: payee!.id, money: 40, bad_amount: 0 }]
   book.save(income, { date: '2026-03-03', money: 40, payee_id: payee!.id }, 0, { ours: { settled_list } })
-  expect(() => clear(['receivable'])).toThrow('“收入账单”还要用到“应收款”')
+  expect(() => clear(['receivable'])).toThrow('清除“应收款”时,还需清除“收入账单”')
   const sealed = book.save(seal, { type: 1, date: '2026-03-01' })
-  expect(() => clear(['income'])).toThrow('2026-03-01之前的账单已封账')
+  expect(() => clear(['income'])).toThrow('2026-03-01之前的账单已封账,请先在“我的-封账-封账记录”中撤销')
   book.remove(seal, sealed.id)
 
   const cash = book.first(account, { paytype_name: '现金' })!.id
@@ -177,6 +181,54 @@ test('a cleared book begins like a new one, once the administrator has proved hi
   })
   ask('UserService.DeleteBookWithVerificationCode', { book_id: fresh.id, ...proof() })
   expect(names()).toEqual(['默认账本'])
+})
+
+test('who works with what, and who approves it, is as before once that was cleared and entered anew', () => {
+  const { book } = company
+  const clerk = company.as(grant(['income_list', 'payment_account', 'project_list'], ['show', 'add']))
+  const seen = () => {
+    const { CategoryList } = clerk.ask('CategoryService.GetCategoryList', { category_type: 'paytype' })
+    const { ProjectList } = clerk.ask('ProjectService.GetProjectList')
+    return [
+      ...CategoryList.map((each: any) => each.category_name),
+      ...ProjectList.map((each: any) => each.project_name),
+    ]
+  }
+  const bank = book.save(account, { paytype_name: '老账户' })
+  const secret = book.save(project, { project_name: '保密项目' })
+  const item = (data_id: number, data_name: string) => [{ data_id, data_name }]
+  const id = clerk.id
+  ask('UserService.SaveUser_Step5', { id, paytype_data: item(bank.id, '老账户') })
+  ask('UserService.SaveUser_Step5', {
+    id,
+    user_select_data_mode_project: 2,
+    project_data: item(secret.id, '保密项目'),
+  })
+  book.save(account, { paytype_name: '对公账户' }, bank.id)
+  const sales = book.save(department, { department_name: '销售部' })
+  const user_list = [{ user_id: id, user_name: '', audit_user_group_id: 0 }]
+  const apart = [{ item_id: sales.id, item_name: '销售部', user_list }]
+  book.save(auditSetting, { workflow_type: income.approval, audit_mode: 2, dept_audit_user_list: apart })
+  const approvers = () =>
+    ask('UserService.GetAuditSettingWithDeptProject')
+      .AuditSettingList.flatMap(({ workflow_list }: any) => workflow_list)
+      .find(({ workflow_type }: any) => workflow_type === income.approval).audit_user_count
+
+  clear(all)
+  expect([seen(), approvers()]).toEqual([[], 0])
+  for (const paytype_name of ['银行', '对公账户']) book.save(account, { paytype_name })
+  for (const project_name of ['保密项目', '展会']) book.save(project, { project_name })
+  const { id: department_id } = book.save(department, { department_name: '销售部' })
+  expect([seen(), approvers()]).toEqual([['对公账户', '展会'], 1])
+  const paytype_id = book.first(account, { paytype_name: '银行' })!.id
+  const bill = { date: '2026-03-15', money: 5, paytype_id, department_id }
+  expect(book.save(income, bill).audit_status).toBe(1)
+
+  // The same where one was deleted by itself.
+  book.remove(account, book.first(account, { paytype_name: '对公账户' })!.id)
+  expect(seen()).toEqual(['展会'])
+  book.save(account, { paytype_name: '对公账户' })
+  expect(seen()).toEqual(['对公账户', '展会'])
 })
 
 const copy = (to: Book, modules: string) =>

@@ -1,19 +1,105 @@
 import { expect, test } from 'vitest'
-import { clearBook, seal } from '../../books'
+import {
+  type BookData,
+  bookData,
+  clearBook,
+  message,
+  notify,
+  openBooks,
+  refuseClearing,
+  seal,
+  transact,
+  user,
+  wouldRefuse,
+} from '../../books'
+import { expectAgreement } from '../../books/agreement.testing'
+import { fillBooks } from '../../company'
+import { keepDay } from '../../due'
+import { account } from '../../records/basics/accounts'
+import { category } from '../../records/basics/categories'
 import { counterparty } from '../../records/basics/counterparties'
 import { project } from '../../records/basics/projects'
 import { employee } from '../../records/basics/staff'
+import { product } from '../../records/goods/products'
 import { payroll } from '../../records/making/wages'
 import { advance, prereceivable } from '../../records/money/advances'
+import { timing } from '../../records/money/schedules'
 import { openCompany } from '../../testing'
 import { openDesk } from '../memberLedger/desk.testing'
 import { openWorkshop } from '../production/workshop.testing'
+
+test('an owner clears the demonstration, and keeps of it what he likes, with one word on the way at most', () => {
+  const full = openBooks()
+  fillBooks(full, '2026-03-15 12:00:00')
+  const file = full.serialize()
+  const all = Object.keys(bookData) as BookData[]
+  const called = (title: string) => all.find((data) => bookData[data].title === title)!
+  /** Clears all but what is kept; gives what was said, and the book. */
+  const keep = (kept: BookData[]) => {
+    const { book } = openCompany('2026-03-15', openBooks(file))
+    const chosen = all.filter((data) => !kept.includes(data))
+    const told = wouldRefuse(book.db, () => refuseClearing(book, chosen)) ?? ''
+    if (!told) transact(book.db, () => clearBook(book, chosen))
+    return { told, book }
+  }
+  expect(keep([]).told).toBe('')
+  expect(keep(['product']).told).toBe('保留“产品、分类和单位”时,还需保留“仓库”,请取消勾选')
+  for (const kept of [
+    ['product'],
+    ['counterparty'],
+    ['account'],
+    ['staff'],
+    ['heading', 'list'],
+    ['product', 'counterparty', 'account', 'staff', 'heading', 'list'],
+  ] as BookData[][]) {
+    const { told } = keep(kept)
+    const also = [...told.matchAll(/“([^”]*)”/g)].map(([, title]) => called(title!))
+    const { told: again, book } = keep([...kept, ...also])
+    expect([kept, again]).toEqual([kept, ''])
+    // Whoever supplied goods in the trial is no longer suggested.
+    const there = new Set([0, ...book.ids(counterparty)])
+    expect(book.all(product).filter(({ payee_id }) => !there.has(payee_id))).toEqual([])
+    expectAgreement(book, 0)
+  }
+})
+
+test('a notice about a timed bill goes with it, and so does what asks for decisions that have gone', () => {
+  const { book, ask, company } = openCompany()
+  const { id: reader } = company.first(user, { user_type: 1 })!
+  const paytype_id = book.save(account, { paytype_name: '旧卡' }).id
+  const category_id = book.first(category, { category_type: 'expendituretype' })!.id
+  const plan = {
+    timing_type: 2,
+    submit_type: 2,
+    rule_mode: 1,
+    frequency: 1,
+    amount: 5,
+    category_id,
+    paytype_id,
+  }
+  ask('FinanceService.SaveTiming', { ...plan, start_time: '2026-03-16', end_time: '2026-03-18' })
+  book.remove(account, paytype_id)
+  keepDay({ db: book.db, today: '2026-03-17', now: '2026-03-17 08:00:00', log: () => {} })
+  notify(book, reader, { title: '3条单据待您审核', text: [] })
+  const unread = () => book.all(message, { where: { is_read: 0 } }).map(({ title }) => title.slice(0, 8))
+  expect(unread()).toEqual(
+    expect.arrayContaining(['3条单据待您审核', '定时账单未能记账', '定时账单未能记账']),
+  )
+  const [first] = ask('FinanceService.GetTimingDetailList', { timing_id: book.first(timing)!.id }).DetailList
+  ask('FinanceService.DeleteTimingDetail', { detail_id: first.id })
+  expect(unread().filter((title) => title === '定时账单未能记账')).toHaveLength(1)
+  clearBook(book, ['timing'])
+  expect(unread()).toEqual(expect.arrayContaining(['3条单据待您审核']))
+  expect(unread().filter((title) => title.startsWith('定时'))).toEqual([])
+  clearBook(book, Object.keys(bookData) as BookData[])
+  expect(unread().filter((title) => title.endsWith('审核'))).toEqual([])
+})
 
 test('what goes along with a record is called by what people have chosen to clear', () => {
   const { book, offer, sellPackages, left, use } = openDesk()
   sellPackages(offer(), 1)
   use(left()[0]!, 1)
-  expect(() => clearBook(book, ['sales'])).toThrow('“会员充值、积分和套餐”还要用到“销售单据”')
+  expect(() => clearBook(book, ['sales'])).toThrow('清除“销售单据”时,还需清除“会员充值、积分和套餐”')
 })
 
 test('what is sealed is not cleared, be it no bill, or a part that names its project by its task', () => {
@@ -44,5 +130,5 @@ test('whoever clears what others have used up is told what has to go along', () 
   book.save(prereceivable, { ...held, amount: 60, date: '2026-03-01' })
   const bill = { ...held, money: 40, paytype_id: -1, income_date: '2026-03-02' }
   ask('FinanceService.SaveIncome', bill)
-  expect(() => clearBook(book, ['prereceivable'])).toThrow('“收入账单”还要用到“预收款”,请一起清除')
+  expect(() => clearBook(book, ['prereceivable'])).toThrow('清除“预收款”时,还需清除“收入账单”,请一起勾选')
 })

@@ -5,21 +5,22 @@ import {
   type Copied,
   type Request,
   type Scope,
-  type ScopeClass,
   accountBook,
   bookData,
   clearBook,
   copier,
   eraseBook,
-  kinds,
+  leaveNames,
   listOf,
   log,
   refuse,
+  refuseClearing,
   role,
-  scopeClasses,
   user as users,
+  wouldRefuse,
 } from '../../books'
 import { startBook } from '../../records/goods/newBook'
+import { freeSerials } from '../../records/goods/serials'
 import { freeWork } from '../../records/making/work'
 import { changeAccess } from '../../records/office/people'
 import { proveNumber, provenAdministrator } from '../../records/office/verifyCodes'
@@ -34,28 +35,37 @@ function proveOwn(context: Context, fields: Request): void {
   proveNumber(context, 5, user_name, fields)
 }
 
+/** What is ticked in a list of modules. */
+function tickedIn(module_list = ''): BookData[] {
+  const ticked = listOf(module_list, 'module_list')
+    .flatMap(({ child }) => listOf(child ?? '', 'child'))
+    .filter(({ is_checked }) => Number(is_checked) === 1)
+  return entries.map(([data]) => data).filter((data) => ticked.some((each) => each.data === data))
+}
+
 export const UserService = {
-  /** What the book holds, by modules; at first all of it is ticked. */
-  GetBookModuleList: administrator(() => ({
+  /**
+   * What the book holds, by modules; at first all of it is ticked. Whoever sends it back with his ticks is told what stands in
+   * their way, before he has to prove anything.
+   */
+  GetBookModuleList: administrator((fields, { db, book }) => ({
     module_list: [...new Set(entries.map(([, { module }]) => module))].map((title) => ({
       title,
       child: entries
         .filter(([, { module }]) => module === title)
         .map(([data, each]) => ({ title: each.title, data, is_checked: 1 })),
     })),
+    in_the_way: wouldRefuse(db, () => refuseClearing(book, tickedIn(fields.module_list))) ?? '',
   })),
 
   ClearBookModuleData: administrator((fields, context) => {
     const { book, company, discard } = context
-    const ticked = listOf(fields.module_list ?? '', 'module_list')
-      .flatMap(({ child }) => listOf(child ?? '', 'child'))
-      .filter(({ is_checked }) => Number(is_checked) === 1)
-    const chosen = entries.map(([data]) => data).filter((data) => ticked.some((each) => each.data === data))
+    const chosen = tickedIn(fields.module_list)
     if (!chosen.length) refuse('请选择要清除的数据')
     const files = clearBook(book, chosen)
     startBook(book, (data) => chosen.includes(data))
     if (chosen.includes('wages')) freeWork(book)
-    renewScopes(company, book)
+    freeSerials(book)
     // What stands in the way of it uses up no code.
     proveOwn(context, fields)
     discard?.(files)
@@ -63,8 +73,8 @@ export const UserService = {
   }),
 
   DeleteBookWithVerificationCode: administrator((fields, context) => {
-    proveOwn(context, fields)
     removeBook(context)
+    proveOwn(context, fields)
   }),
 
   /** Without a session: the code proves who asks. */
@@ -72,10 +82,10 @@ export const UserService = {
     const { company } = provenAdministrator({ db, now }, 5, fields.loginName ?? '', fields)
     const { id } = company.get(accountBook, fields.book_id)
     const book = new Book(db, id, company.actor)
+    leaveNames(book)
     const files = eraseBook(book)
     discard?.(files)
     startBook(book)
-    renewScopes(company, book)
     tell(company, '清除账本数据', book, '全部数据')
   }),
 
@@ -98,38 +108,6 @@ export const UserService = {
     return { ReturnMessage: told.join('\n') }
   }),
 } satisfies Actions
-
-/**
- * What sub-accounts may use is by its id. Of what was cleared they get what the book has anew under the same name; the rest
- * stays closed to them, and is called gone.
- */
-function renewScopes(company: Book, { whole, id: of }: Book): void {
-  const renewed = (
-    { kind: name, type = '' }: { kind: string; type?: string },
-    item: { data_id: number; data_name: string },
-  ) => {
-    const [found] = whole.ask<{ id: number }>(
-      `select id from records where book = @book and deleted = 0 and (id = @data_id or kind = @name
-         and coalesce(type, '') = iif(@type = '', coalesce(type, ''), @type) and fields ->> @called = @data_name)
-       order by id = @data_id desc, id limit 1`,
-      { name, type, called: `$.${kinds.get(name)!.called}`, ...item },
-    )
-    const gone = '(已删除)'
-    const data_name = item.data_name.endsWith(gone) ? item.data_name : item.data_name + gone
-    return found ? { ...item, data_id: found.id } : { ...item, data_name }
-  }
-  for (const { id, scopes } of company.all(users)) {
-    const scope = scopes[of]
-    if (!scope) continue
-    const classes = Object.fromEntries(
-      Object.entries(scope.classes).map(([name, { mode, items }]) => [
-        name,
-        { mode, items: items.map((item) => renewed(scopeClasses[name as ScopeClass], item)) },
-      ]),
-    )
-    company.patch(users, id, { scopes: { ...scopes, [of]: { ...scope, classes } } })
-  }
-}
 
 const tell = (company: Book, action: string, { id }: Book, what: string) =>
   log(company, action, `${company.get(accountBook, id).book_name}: ${what}`.slice(0, 200))
@@ -175,7 +153,8 @@ const copied = (scope: Scope, copyOf: (id: number) => number): Scope => ({
   classes: Object.fromEntries(
     Object.entries(scope.classes).map(([name, { mode, items }]) => [
       name,
-      { mode, items: items.map((item) => ({ ...item, data_id: copyOf(item.data_id) })) },
+      // What stays behind stays closed: an id of 0 would stand for records that name none.
+      { mode, items: items.map((item) => ({ ...item, data_id: copyOf(item.data_id) || item.data_id })) },
     ]),
   ),
 })

@@ -1,4 +1,4 @@
-import { Book, seal, sessions, user } from '../../books'
+import { Book, sessions, user } from '../../books'
 import type { Part } from '../../company'
 import { signIn } from '../../company/signIn'
 import { account } from '../../records/basics/accounts'
@@ -25,7 +25,7 @@ const moveBills: Bill[] = [
   ['expenditure', 94, 650, '办公费', '新办公室标识'],
 ]
 
-/** A shop with a book of its own, another company of the same person, and a project that is over and sealed. */
+/** A shop with a book of its own, another company of the same person, and a project that is over. */
 export const demo: Part = ({ administrator, day, time, on }) => {
   const { company } = administrator
   const enter = (to: Book, bills: Bill[], more: object = {}) => {
@@ -50,13 +50,6 @@ export const demo: Part = ({ administrator, day, time, on }) => {
   const own = on(day(100))
   const moved = own.save(project, { project_name: '办公室搬迁', status: 2, end_date: day(90) })
   enter(own, moveBills, { project_id: moved.id })
-  on(day(88)).save(seal, {
-    type: 2,
-    project_id: moved.id,
-    project_name: moved.project_name,
-    user_name: own.actor.user.name,
-    remark: '搬迁已结束,费用核对无误',
-  })
 
   const { name: user_name, password } = signIn.second
   const second = createCompany(

@@ -1,5 +1,5 @@
 import type { Context } from '../../actions'
-import { type Values, notify, pick, yuan } from '../../books'
+import { type Book, type Values, concerns, notify, pick, settleNotices, yuan } from '../../books'
 import type { Due } from '../../due'
 import { enterBill } from '../../records/money/billEntry'
 import { billSides } from '../../records/money/bills'
@@ -31,10 +31,15 @@ export function enterPlanned(context: Context, planned: Planned): { id: number }
   return enterers[timing_type]!(context, fields)
 }
 
+/** Nobody has to look after an instalment any more that could not be booked. */
+export const settleTrouble = ({ whole }: Book, { id }: Pick<Instalment, 'id'>) =>
+  settleNotices(whole, id, concerns.nothing)
+
 /** Books an instalment, once: the record and the instalment's own state are written together. */
 export function bookInstalment(instalment: Instalment, context: Context): void {
   const { id } = enterPlanned(context, instalment)
   context.book.patch(timingDetail, instalment.id, { status: states.booked, booked_id: id, trouble: '' })
+  settleTrouble(context.book, instalment)
 }
 
 export const due: Due<(typeof timingDetail)['shape']> = {
@@ -47,6 +52,7 @@ export const due: Due<(typeof timingDetail)['shape']> = {
     notify(book, user.id, {
       title: `定时账单未能记账：${`${category_name} ${yuan(amount)}元`.trim()}`,
       text: [`日期：${date}`, `原因：${why}`, '请在定时记账中修改该期账单,之后会自动重新记账。'],
+      about_id: id,
     })
   },
 }

@@ -6,7 +6,7 @@ import { inNameOf } from '../../context'
 import { answered } from '../../records/basics/answers'
 import { dueDateOf } from '../../records/basics/dueDate'
 import { counterparty } from '../../records/basics/counterparties'
-import { bookInstalment, enterPlanned, isTimed } from './booking'
+import { bookInstalment, enterPlanned, isTimed, settleTrouble } from './booking'
 import {
   type Instalment,
   notBooked,
@@ -155,6 +155,7 @@ export const FinanceService = {
   DeleteTimingDetail: needs('timing_list.delete', ({ detail_id }, { book }) => {
     const { id, date, amount } = book.get(timingDetail, detail_id)
     book.remove(timingDetail, id)
+    settleTrouble(book, { id })
     log(book, '删除定时账单', `${date} ${yuan(amount)}元`)
   }),
 
@@ -162,7 +163,10 @@ export const FinanceService = {
   DeleteTiming: needs('timing_list.delete', ({ timing_id }, { book }) => {
     const { id } = book.get(timing, timing_id)
     const waiting = book.whole.all(timingDetail, { where: { timing_id: id, status: notBooked } })
-    for (const instalment of waiting) book.whole.remove(timingDetail, instalment.id)
+    for (const instalment of waiting) {
+      book.whole.remove(timingDetail, instalment.id)
+      settleTrouble(book, instalment)
+    }
     book.remove(timing, id)
   }),
 } satisfies Actions
