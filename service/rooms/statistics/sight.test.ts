@@ -41,8 +41,8 @@ test('reports tell somebody the same as if there were nothing that is hidden fro
   const moved = { amount: 3, charge_amount: 1, transfer_paytype_id: hidden.paytype }
   enter('SavePayTypeTransfer', { ...moved, add_time: date })
 
-  const modules = ['statistics_turnover', 'statistics_project_profit', 'statistics_advanced'] as const
-  const clerk = as(grant([...modules, 'finance_report'], ['show']))
+  const reports = ['statistics_turnover', 'statistics_project_profit', 'statistics_advanced'] as const
+  const clerk = as(grant([...reports, 'finance_report', 'income_list', 'expenditure_list'], ['show']))
   const classes = Object.fromEntries(
     Object.entries(hidden).map(([name, id]) => [name, { mode: 2, items: [{ data_id: id, data_name: '' }] }]),
   )
@@ -80,6 +80,15 @@ test('reports tell somebody the same as if there were nothing that is hidden fro
   book.save(reimbursement, { employee_id, date, money: 8 })
   book.save(loan, { employee_id, date, money: 8, category_id: 1, paytype_id })
   expect(told()).toEqual(before)
+  // The home tab leads to the report of the month, and tells the same.
+  const month = clerk.ask('FinanceService.AdvanceStatistic', {
+    start_time: '2026-3-18',
+    end_time: '2026-3-18',
+    stat_type: 2,
+    sponsor_id: 0,
+  })
+  const { month_profit } = clerk.ask('UserService.GetStatisticSummary').StatisticSummary
+  expect(month_profit).toBe(month.TotalSum_Profit)
   const { data_list } = ask('FinanceService.DepartmentStatistic', { ...counted, profit_statistics_mode: 1 })
   expect(data_list).toContainEqual(expect.objectContaining({ department_name: '外场', amount_7: '24.00' }))
 

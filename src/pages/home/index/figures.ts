@@ -3,13 +3,19 @@ import { getTodayStartDate, getWeekEndDate, getWeekStartDate } from '@/common/da
 import { holds } from '@/common/functionCodes'
 import type { PageName } from '@/shell/pages'
 
-/** What it is called, its field in the home summary, and the page that shows what it counts. */
-type Figure = [label: string, field: string, page: PageName, query?: Record<string, string | number>]
+/** What it is called, its field in the home summary, and the page that shows what it counts, where the user may open one. */
+type Figure = [label: string, field: string, page?: PageName, query?: Record<string, string | number>]
 
 export interface FigureGroup {
   name: string
   look: 'month' | 'day' | 'balances' | 'waiting'
   figures: Figure[]
+}
+
+/** The report of the month tells it as "账单结余"; who may not read that finds the money that has moved. */
+function profitPage(): [page?: PageName, query?: { searchType: number }] {
+  if (holds('statistics_advanced')) return ['periodStatisticalDeatil', { searchType: 2 }]
+  return holds(['total_flow', 'payment_account']) ? ['indexBillWaterSummary'] : []
 }
 
 /** The figures of the home tab as of today: those that the user may know, and of what waits only what there is. */
@@ -30,10 +36,7 @@ export function homeFigures(summary: HomeSummary): FigureGroup[] {
       figures: [
         ['收入', 'month_income', 'incomeBill'],
         ['支出', 'month_expenditur', 'spendBill'],
-        // The report of the month tells it as "账单结余".
-        holds('statistics_advanced')
-          ? ['利润', 'month_profit', 'periodStatisticalDeatil', { searchType: 2 }]
-          : ['利润', 'month_profit', 'indexBillWaterSummary'],
+        ['利润', 'month_profit', ...profitPage()],
       ],
     },
     {
