@@ -3,6 +3,7 @@ import {
   type Book,
   type Kind,
   type Stored,
+  type Values,
   attachments,
   code,
   date,
@@ -14,10 +15,14 @@ import {
   ours,
   price,
   refuse,
+  round,
   saidBy,
   text,
 } from '../../books'
 import { goods, measured } from '../goods/goodsLines'
+import { product } from '../goods/products'
+import { offeredPrice } from '../goods/shown'
+import { priceOn } from '../goods/worth'
 import { notBelow0 as planned, procedure } from './boms'
 
 // What the company makes: in its own workshop step by step, at a supplier's, or quickly, without steps, approval and
@@ -163,6 +168,10 @@ export const taskMaterial = kind(
 )
 export type TaskMaterial = Stored<(typeof taskMaterial)['shape']>
 
+/** Whether a price is the one that the product has, which holds its material. */
+export const isOffered = (book: Book, { product_id, unit }: Values<typeof goods>, price: number) =>
+  price === offeredPrice(book, book.whole.get(product, product_id, true), unit).price
+
 /** What a supplier makes, and asks for it. */
 export const outProduct = kind(
   'outProduct',
@@ -171,14 +180,35 @@ export const outProduct = kind(
     ...line,
     ...output,
     unit_price: price,
-    /** 1: the plan has taken that price over from the product, which holds the material already; 2: it is for the work. */
-    price_of: code,
+    /** 1: the plan has taken that price over from the product, which holds the material already. */
+    holds_material: ours(code),
+    /** The goods and the price that this was found for: a new price of the product changes no plan. */
+    priced: ours(text),
   },
   {
     ...taskPart,
     title: '委外产品',
     required: { product_id: '请选择委外加工产品' },
-    derive: (each, book) => measured(book, [planned(each)])[0]!,
+    derive(each, book) {
+      const line = measured(book, [planned(each)])[0]!
+      const priced = `${line.measured} ${line.unit_price}`
+      return line.priced === priced
+        ? line
+        : { ...line, priced, holds_material: isOffered(book, line, line.unit_price) ? 1 : 0 }
+    },
+    // Of older plans the prices of their day tell it.
+    completed(line, book) {
+      const { product_id: id, unit_price, ratio, add_time } = line
+      const [{ price }] = book.whole.ask<{ price: number }>(
+        `select ${priceOn('@id', '@day', 'shown')} as price`,
+        { id, day: add_time.slice(0, 10) },
+      ) as [{ price: number }]
+      const isThen = round(price * ratio, 8) === unit_price
+      return {
+        priced: `${line.measured} ${unit_price}`,
+        holds_material: isThen || isOffered(book, line, unit_price) ? 1 : 0,
+      }
+    },
   },
 )
 

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
-import { auditSetting, balance, grant } from '../../books'
+import { Book, auditSetting, balance, grant } from '../../books'
+import { renewAll } from '../../books/renew'
 import { product } from '../../records/goods/products'
+import { flowsOf, taskMove } from '../../records/making/moves'
 import { openWorkshop } from './workshop.testing'
 
 function openTask(settings: object = {}, alone = false) {
@@ -116,6 +118,37 @@ test('what came from a supplier costs his price, and the material that he got', 
     expect(book.get(product, stand).purchase_price).toBe(17)
   }
 })
+
+test.each([['planned now'], ['planned in an older file']])(
+  'a price that the plan has taken over from its product holds the material, whatever that costs by now: %s',
+  (planned) => {
+    const { make, line, stand, pot, payee_id, warehouse_id, book, db, pick } = openWorkshop()
+    book.patch(product, stand, { purchase_price: 17, typed_prices: [{ said: 1, ratio: 1, price: 17 }] })
+    const head = { task_id: 0, task_name: '花架喷漆', payee_id, planned_completion_date: '2026-04-01' }
+    const product_data = [line(stand, 10, { unit_price: 17 })]
+    const task_id: number = make('outsourcing_save', { ...head, product_data, status: 2 }).id
+    make('task_material_save', { task_id, product_id: pot, unit: '个', quantity: 20, purchase_price: 6 })
+    pick(task_id, 1, 20)
+    new Book(db, book.id, { ...book.actor, now: '2026-03-17 09:00:00' }).save(
+      product,
+      { purchase_price: 20 },
+      stand,
+    )
+    if (planned !== 'planned now') {
+      db.exec(`update records set fields = json_remove(fields, '$.priced', '$.holds_material')`)
+      renewAll(db)
+    }
+    const [{ id }] = make('get_outsourcing_product_list', { task_id }).ProductList
+    make('outsourcing_acceptance_save', { task_id, product_data: [{ id, qualified_quantity: 10 }] })
+    const costs = (unit_price: number) => {
+      const stored = [{ id, inbound_quantity: 1, unit_price }]
+      make('outsourcing_inbound', { task_id, op_type: 1, warehouse_id, product_data: stored })
+      return book.first(taskMove, { flow: flowsOf('product', 1) })!.lines[0]!.cost
+    }
+    // Another price that somebody types as it comes in is for the work, unless it is the product's.
+    expect([costs(17), costs(5), costs(20)]).toEqual([17, 17, 20])
+  },
+)
 
 test('a bill that still awaits approval holds its task as well', () => {
   const { make, book, as, task_id, info, spend } = openTask()

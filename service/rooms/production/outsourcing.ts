@@ -1,7 +1,5 @@
 import { type Actions, type Context, decisions, needs, opens, saving, viewing } from '../../actions'
 import { type Kind, type Request, listOf, price, refuse, round, slice, yuan } from '../../books'
-import { product } from '../../records/goods/products'
-import { offeredPrice } from '../../records/goods/shown'
 import { expenditure } from '../../records/money/bills'
 import { payable } from '../../records/money/debts'
 import { taskCodes } from '../../records/money/taskBills'
@@ -10,6 +8,7 @@ import { flowsOf, mostProduct, moveGoods, taskMove, undoMove } from '../../recor
 import {
   type OutProduct,
   type OutTask,
+  isOffered,
   outProduct,
   outTask,
   refuseUnlessRunning,
@@ -41,21 +40,9 @@ function save(fields: Request, context: Context) {
   if (!products.length) refuse('请选择委外加工产品')
   const amount = products.reduce((sum, each) => sum + Number(each.quantity) * Number(each.unit_price), 0)
   const saved = saveTask(outTask, { ...fields, amount: yuan(amount || 0) }, context)
-  const before = new Map(productsOf(book, saved).map((line) => [line.id, line]))
-  for (const { id, unit_price, price_of } of book.own(saved, outProduct, products))
-    if (!price_of || before.get(id)?.unit_price !== unit_price) {
-      const line = book.whole.get(outProduct, id)
-      book.patch(outProduct, id, { price_of: isOffered(book, line, unit_price) ? 1 : 2 })
-    }
+  book.own(saved, outProduct, products)
   return { id: saved.id }
 }
-
-/** Whether a price is the one that the product has, which holds its material. */
-const isOffered = (
-  book: Context['book'],
-  { product_id, unit }: Pick<OutProduct, 'product_id' | 'unit'>,
-  price: number,
-) => price === offeredPrice(book, book.whole.get(product, product_id, true), unit).price
 
 const productsOf = (book: Context['book'], each: Pick<OutTask, 'id'>) => book.owned(each, outProduct)
 
@@ -166,8 +153,8 @@ function store({ task_id, op_type, product_data, warehouse_id, remark }: Request
   // the product holds that already.
   const material = eachOf(taskCost(book, whole).material, products)
   const costs = (line: OutProduct, unit_price: number) => {
-    const planned = line.price_of && unit_price === line.unit_price
-    const holdsIt = planned ? line.price_of === 1 : isOffered(book, line, unit_price)
+    const isPlanned = unit_price === line.unit_price
+    const holdsIt = isPlanned ? line.holds_material : isOffered(book, line, unit_price)
     return holdsIt ? unit_price : unit_price + material
   }
   moveGoods(
