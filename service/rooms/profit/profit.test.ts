@@ -339,3 +339,33 @@ test('a colleague is offered to change just what is accepted of him', () => {
   leaveToMakers(0)
   expect(offered('edit')).toEqual(['1', '1', '1'])
 })
+
+test('nobody changes what makes up a profit over a colleague’s change that he has not seen', () => {
+  const { ask, sellAll, sign, seller, paytype_id, typed } = open()
+  const bill = { money: 3, expenditure_date: '2026-03-10', paytype_id, category_id: typed('expendituretype') }
+  const relation_id = ask('FinanceService.SaveExpenditure', bill).id
+  const given = { employee_id: seller, amount: 5, date: '2026-03-10', category_name: '其他' }
+  const changes = {
+    Profit: { profit_include_tax: 2 },
+    Relation: { relation_type: 1, relation_data: [{ relation_id }] },
+    Commission: { product_data: [] },
+    OtherCommission: { commission_data: [given] },
+  }
+  for (const [of, id] of [
+    ['StockService.SaveSales', { salesId: sellAll() }],
+    ['ContractInvoiceService.SaveContract', { contractId: sign(1) }],
+  ] as const) {
+    const list = `${of.replace('Save', 'Get')}OtherCommission`
+    const seen = () => `${Object.values(id)[0]}:${ask(list, id).revision}`
+    for (const [name, fields] of Object.entries(changes)) {
+      const before = { ...id, seen: seen() }
+      const mine = ask(`${of}${name}`, { ...before, ...fields })
+      for (const [other, more] of Object.entries(changes))
+        expect(() => ask(`${of}${other}`, { ...before, ...more }), `${other} after ${name}`).toThrow(
+          '已被修改',
+        )
+      // What the page has changed itself it has before it.
+      ask(`${of}${name}`, { ...id, ...fields, seen: mine.seen })
+    }
+  }
+})
