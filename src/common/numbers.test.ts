@@ -7,6 +7,7 @@ import {
   numFilterFour,
   numFilterSix,
   same,
+  shortPrice,
   shortQuantity,
 } from './numbers'
 import { emptyStorage } from './session.fixture'
@@ -41,6 +42,11 @@ it('tells a quantity without an end shorter, and any other as it is', () => {
     shortQuantity,
   )
   expect(told).toEqual([20.58, 50.08, 0.083, -0.00012, '1.125', 12, '', undefined])
+})
+
+it('tells a price without an end shorter, and a typed one as it is', () => {
+  const told = ['14.28571429', 1041.66666667, '-0.33333333', '0.00000012', '12.3456', 12, ''].map(shortPrice)
+  expect(told).toEqual([14.2857, 1041.6667, -0.3333, '0.00000012', '12.3456', 12, ''])
 })
 
 describe('money', () => {

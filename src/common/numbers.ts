@@ -7,6 +7,7 @@ export {
   numFilterFour,
   numFilterSix,
   same,
+  shortPrice,
   shortQuantity,
 } from '@/shared/rounding'
 

@@ -25,3 +25,9 @@ export const shortQuantity = <T>(quantity: T): T | number =>
       : numFilter(quantity)
 /** Unit prices and production amounts: 8 decimals; whatever is no number counts as 0. */
 export const numFilterEight = (value: unknown) => Number((Number(value) || 0).toFixed(8))
+/**
+ * A price to be read: one without an end, as that of a piece from a box of 7, is told shorter. Whatever is reckoned with it, or
+ * saved again, takes all of it. A tiny one is told as it is.
+ */
+export const shortPrice = <T>(price: T): T | number =>
+  /\.\d{7}/.test(String(price)) && Math.abs(Number(price)) >= 0.001 ? numFilterFour(price) : price

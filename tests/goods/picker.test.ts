@@ -128,6 +128,16 @@ test('barcodes bring one product, or one after the other', async ({ app, page })
   await page.getByRole('checkbox', { name: '花架' }).click()
   await page.getByRole('button', { name: '扫好了' }).click()
   expect(await quantities(app, 'purchase_order_select_goods')).toEqual([['花盆', '个', 4.5]])
+
+  // A company that sells what isn't there scans it as well.
+  await app.store('erpSetInfo', { sales_minus: 1, select_product_repeat: 2 })
+  await app.store('sales_order_select_goods', [])
+  await app.open('erpCommonGoodsBarcode', { comeType: 5, warehouse_id: 0 })
+  await code.fill('692')
+  await code.press('Enter')
+  await page.getByRole('button', { name: '增加' }).click()
+  await page.getByRole('button', { name: '扫好了' }).click()
+  expect(await quantities(app, 'sales_order_select_goods')).toEqual([['花架', '个', 2]])
 })
 
 test('the settings of trade are saved whole, also from where only some show', async ({ app, page }) => {

@@ -1,4 +1,4 @@
-import { type App, expect, test } from '../app'
+import { type App, expect, test, today } from '../app'
 import { addGoods, boxed } from './goods'
 
 test('goods are filed, measured, priced and put in stock', async ({ app, page }) => {
@@ -229,6 +229,31 @@ test('units and warehouses are kept, stopped and merged', async ({ app, page }) 
   const { ProductInfo } = await app.ask('StockService', 'GetProductInfo', { productId: ids.花盆 })
   expect(ProductInfo.warehouse_list).toMatchObject([{ warehouse_name: '门店', stock_count: 5 }])
   expect(warehouse).toBeGreaterThan(0)
+})
+
+test('what a piece of a box costs is shown in short, and a save leaves it as it was', async ({
+  app,
+  page,
+}) => {
+  const box = { is_multi_unit: 1, vice_unit1: '盒', vice_unit_ratio1: 7 }
+  const { ids, warehouse } = await addGoods(app, { 铅笔: box })
+  const { CustomerList } = await app.ask('FinanceService', 'GetCustomerList')
+  const line = { id: 0, product_id: ids.铅笔, unit: '盒', quantity: 1, purchase_price: 100 }
+  const order = { warehouse_id: warehouse, payee_id: CustomerList[0].id, date: today, product_data: [line] }
+  const { id: purchaseId } = await app.ask('StockService', 'SavePurchase', {
+    ...order,
+    op_type: 1,
+    order_status: 1,
+  })
+  await app.ask('StockService', 'PurchasePayment', { purchaseId, op_type: 1, money: 0 })
+
+  await app.open('erpGoodsDetail', { productId: ids.铅笔! })
+  await expect(page.getByText('14.2857 (元)')).toBeVisible()
+  await page.getByRole('button', { name: '编辑' }).click()
+  await expect(page.getByRole('textbox', { name: '采购价' })).toHaveValue('14.2857')
+  await page.getByRole('button', { name: '保存', exact: true }).click()
+  await expect(app.toast).toHaveText('成功')
+  expect(app.sent('SaveProduct')[0]!.purchase_price).toBe('14.28571429')
 })
 
 test('a book shows and requires what it wants of its products', async ({ app, page }) => {

@@ -1,6 +1,6 @@
 import type { RecordOf } from '@/common/replies'
 import type { StockServiceUrl } from '@/shared/services'
-import { formatMoney, numFilter, shortQuantity } from '@/common/numbers'
+import { formatMoney, numFilter, shortPrice, shortQuantity } from '@/common/numbers'
 import { type RecordKind, contractKinds, openRecord } from '@/common/recordPages'
 import type { Row } from '@/components/record/linkedDocuments'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
@@ -59,11 +59,15 @@ export function factsOf(info: Document, side: DetailSide, op_type: OpType, money
 export function goodsOf(line: Row, { document, unit }: DetailSide, money: boolean): LinkedRecord {
   const taxed = Number(line.tax_rate) !== 0
   const about = line.spec || taxed ? [`规格: ${line.spec || '无'}`] : []
-  const tax = money && taxed ? [`税率:${line.tax_rate}%`, `单价(不含税):${line[document.price]}`] : []
+  const tax =
+    money && taxed ? [`税率:${line.tax_rate}%`, `单价(不含税):${shortPrice(line[document.price])}`] : []
   const count = `${shortQuantity(line.quantity)} ${line.unit}`
   const price = document.members
-    ? [`${line.sale_price} * ${count}`, `合计: ${numFilter(line.amount)}`]
-    : [`${line.price_include_tax} * ${count}`, `含税合计: ${numFilter(line.amount_include_tax)}${unit}`]
+    ? [`${shortPrice(line.sale_price)} * ${count}`, `合计: ${numFilter(line.amount)}`]
+    : [
+        `${shortPrice(line.price_include_tax)} * ${count}`,
+        `含税合计: ${numFilter(line.amount_include_tax)}${unit}`,
+      ]
   return {
     lines: [
       [line.product_name],

@@ -18,11 +18,9 @@ export const priceOf = ({ price }: GoodsPick) =>
 export const hasStock = ({ product_type }: Pick<GoodsLine, 'product_type'>) =>
   product_type !== productTypes.package && product_type !== productTypes.service
 
-/** The company sells what isn't there. */
-export const sellsWithout = () => companyOptions().sales_minus === 1
-/** Whether the stock limits how much of a product a document can take. */
+/** Whether the stock limits how much of a product a document can take: not where the company sells what isn't there. */
 export const limitedBy = (type: ComeType) => (line: GoodsLine) =>
-  type.guarded && !sellsWithout() && hasStock(line)
+  type.guarded && companyOptions().sales_minus !== 1 && hasStock(line)
 export const repeats = () => companyOptions().select_product_repeat === 1
 
 /** A member's price: the discount is told in tenths, 10 being the full price. */

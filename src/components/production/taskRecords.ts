@@ -1,4 +1,4 @@
-import { shortQuantity } from '@/common/numbers'
+import { shortPrice, shortQuantity } from '@/common/numbers'
 import type { Flag } from '@/shared/flagNames'
 import { openPage } from '@/shell/pages'
 import type { Fact } from '../record/recordView'
@@ -158,7 +158,7 @@ export function stored(op_type: number): RecordList {
       mark: `成品${word}`,
       lines: [
         [`${word}仓库 : ${row.warehouse_name}`, `${word}人员：${row.employee_name}`],
-        [`${word}数量 : ${shortQuantity(row.quantity)}`, `${word}单价：${row.unit_price}`],
+        [`${word}数量 : ${shortQuantity(row.quantity)}`, `${word}单价：${shortPrice(row.unit_price)}`],
       ],
       remark: row.remark,
     }),
@@ -175,7 +175,7 @@ export const byproducts: RecordList = {
     title: `产品: ${row.product_name}`,
     lines: [
       [`入库仓库 : ${row.warehouse_name}`, `入库时间：${row.add_time}`],
-      [`入库数量 : ${shortQuantity(row.quantity)}`, `入库单价：${row.unit_price}`],
+      [`入库数量 : ${shortQuantity(row.quantity)}`, `入库单价：${shortPrice(row.unit_price)}`],
     ],
     remark: row.remark,
   }),
@@ -280,7 +280,10 @@ export function outStoredOne(op_type: number): RecordDetail {
       ['备注', of.remark || '暂无备注'],
     ],
     lines: ({ DetailList }) => DetailList,
-    moved: (line) => [`${word}价格 : ${line.unit_price}`, `${word}数量 : ${shortQuantity(line.quantity)}`],
+    moved: (line) => [
+      `${word}价格 : ${shortPrice(line.unit_price)}`,
+      `${word}数量 : ${shortQuantity(line.quantity)}`,
+    ],
     remove: 'outsourcing_inbound_delete',
     flags: ['sync_out_task_put_storage_record', ...outFlags],
   }
@@ -298,7 +301,10 @@ const quickOne = (way: 'outbound' | 'inbound', word: '出库' | '入库', price:
     ['备注', of.remark || '暂无备注'],
   ],
   lines: (of) => of[way === 'outbound' ? 'OutboundList' : 'InboundList'],
-  moved: (line) => [`${price} : ${line.purchase_price}`, `本次${word}数 : ${shortQuantity(line.quantity)}`],
+  moved: (line) => [
+    `${price} : ${shortPrice(line.purchase_price)}`,
+    `本次${word}数 : ${shortQuantity(line.quantity)}`,
+  ],
   remove: `rapid_task_${way}_delete`,
   flags: ['sync_fast_task_manage', 'sync_fast_task_detail_info', 'sync_fast_task_material_record'],
 })
