@@ -1,5 +1,6 @@
 import { wordOf } from './fieldWords'
 import { refuse } from './refusal'
+import { sought } from './words'
 
 /** What a request carries: texts by name. */
 export type Request = Record<string, string | undefined>
@@ -102,6 +103,15 @@ const words = (most: number): Field<string> => ({
   },
 })
 export const text = words(5_000)
+/** A phone number: a mobile one is kept as it is dialled, however it was typed or pasted. */
+export const phone: Field<string> = {
+  empty: '',
+  read(value, name) {
+    const given = text.read(value, name)
+    const number = sought(given)
+    return /^1\d{10}$/.test(number) ? number : given
+  },
+}
 /** Articles and whatever else is longer than a remark. */
 const longest = 200_000
 export const longText = words(longest)

@@ -24,6 +24,7 @@ export {
   omit,
   optional,
   ours,
+  phone,
   pick,
   place,
   price,
@@ -45,7 +46,6 @@ export {
   kinds,
   moduleOf,
   path,
-  sought,
   shown,
   titleOf,
   type Copying,
@@ -80,3 +80,4 @@ export { everyRight, finer, grant, operationsOf, rightsToSettle, type Right, typ
 export { scopeClasses, type Scope, type ScopeClass } from './scope'
 export { respectSeals, seal } from './seals'
 export * as sessions from './sessions'
+export { findable, plain, sought } from './words'

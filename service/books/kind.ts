@@ -4,6 +4,7 @@ import type { Price } from './prices'
 import type { BookData } from './bookData'
 import type { Right } from './rights'
 import { code, date, empties, type Field, money, type Shape, text, type Values, written } from './fields'
+import { findable } from './words'
 
 /** What a record does to a balance while it stands in the books. */
 export interface Effect {
@@ -313,17 +314,10 @@ export const inColumn = (kind: Kind, record: object, column: Column): unknown =>
   return (record as Record<string, unknown>)[field]
 }
 
-/** Words as they are compared: in whatever width a keyboard has written them, without what stands between the digits of a number. */
-export const sought = (text = '') =>
-  text
-    .normalize('NFKC')
-    .toLowerCase()
-    .replace(/[^\S\n]|[-·]/g, '')
-
 /** The text that a keyword is looked for in: also what people have answered in fields of their own, such as a number plate. */
 export const wordsOf = ({ search }: Kind, fields: Record<string, unknown>) => {
   const { entered: _, ...answers } = (search.length && (fields.answers as Record<string, string>)) || {}
-  return sought([...search.map((name) => fields[name]), ...Object.values(answers)].join('\n'))
+  return findable([...search.map((name) => fields[name]), ...Object.values(answers)])
 }
 
 /** What people call a record, by its sort. */

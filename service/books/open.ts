@@ -10,6 +10,7 @@ import { renewAll } from './renew'
 import { saidColumns } from './said'
 import { hiddenItems } from './scope'
 import { watchSealed } from './sealedMonths'
+import { plain } from './words'
 
 const nought = (name: string) => `${name} integer not null default 0`
 
@@ -218,6 +219,7 @@ export function openBooks(source: string | Buffer = ':memory:'): Db {
 function prepare(db: Db, inFile: boolean): Db {
   const version = inFile ? codeVersion() : 0
   readMeasures(db)
+  db.function('plain', { deterministic: true }, (text) => plain(`${text ?? ''}`))
   db.pragma('cache_size = -65536')
   if (inFile) {
     // Records all over a large file are read in place.

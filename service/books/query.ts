@@ -1,7 +1,8 @@
 import type { Book } from './book'
 import type { Shape, Values } from './fields'
-import { brief, links, sought, type Kind, type Standing } from './kind'
+import { brief, links, type Kind, type Standing } from './kind'
 import { said } from './said'
+import { sought } from './words'
 
 type Scalar = string | number
 /** Bounds, each left out when empty. A date's last day counts whole. */

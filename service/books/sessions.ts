@@ -6,6 +6,7 @@ import { path, type Stored } from './kind'
 import { refuse } from './refusal'
 import { everyRight, type Rights } from './rights'
 import { hashSecret, secretFits } from './secrets'
+import { sought } from './words'
 
 export { hashSecret, secretFits }
 
@@ -70,15 +71,15 @@ export function personById(db: Db, id: number, now: string): Person | undefined 
   return { user: found, company: new Book(db, owner, { user: { id, name }, now }) }
 }
 
-/** Accounts whose names differ from this one by nothing but their case, or blanks around them. */
+/** Accounts whose names differ from this one by nothing but how they are typed. */
 const namedLike = (db: Db, name: string) =>
   sql(
     db,
     `select id, fields ->> ${path(user, 'user_name')} as name from records
-     where kind = 'user' and deleted = 0 and lower(trim(fields ->> ${path(user, 'user_name')})) = lower(?)`,
-  ).all(name.trim()) as { id: number; name: string }[]
+     where kind = 'user' and deleted = 0 and plain(fields ->> ${path(user, 'user_name')}) = ?`,
+  ).all(sought(name)) as { id: number; name: string }[]
 
-/** Phones write a name's first letter large and a blank behind it. So no new account is named like another one. */
+/** Phones write a name's first letter large, and blanks behind it or in a number. So no new account is named like another one. */
 export const isTaken = (db: Db, name: string) => namedLike(db, name).length > 0
 
 /** The account of this very name, or else the only one that is named like it. */

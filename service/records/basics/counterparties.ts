@@ -7,8 +7,10 @@ import {
   idOf,
   kind,
   ours,
+  phone,
   place,
   refuse,
+  sought,
   text,
 } from '../../books'
 
@@ -44,7 +46,7 @@ export const counterparty = kind(
     category_id: idOf('category.customergroup'),
     category_name: text,
     contact_man: text,
-    mobile: text,
+    mobile: phone,
     email: text,
     remark: text,
     sort_id: place,
@@ -103,7 +105,9 @@ export type Counterparty = Stored<(typeof counterparty)['shape']>
 
 /** Whether another member signs in by a phone number. The keyword finds it without opening every record. */
 const isTaken = (book: Book, mobile: string, id: number): boolean =>
-  book.ids(counterparty, { where: { is_member: 1, mobile, id: { not: id } }, keyword: mobile }).length > 0
+  book
+    .values(counterparty, { where: { is_member: 1, id: { not: id } }, keyword: mobile }, 'mobile')
+    .some((other) => sought(other.mobile) === sought(mobile))
 
 /** A branch, shop or department of a counterparty, which bills name beside it. */
 export const subUnit = kind(

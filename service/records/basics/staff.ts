@@ -1,5 +1,5 @@
 import { type StaffSwitch, staffSwitches } from '../../../src/shared/staffSwitches'
-import { type Stored, attachments, code, date, idOf, kind, ours, place, rows, text } from '../../books'
+import { type Stored, attachments, code, date, idOf, kind, ours, phone, place, rows, text } from '../../books'
 
 export const department = kind(
   'department',
@@ -28,7 +28,7 @@ export const employee = kind(
   {
     real_name: text,
     sex: text,
-    mobile: text,
+    mobile: phone,
     department_id: idOf('department'),
     entry_time: date,
     /** 1 in service, 2 left. */
@@ -42,7 +42,7 @@ export const employee = kind(
     address: text,
     id_code: text,
     urgent_contact: text,
-    urgent_mobile: text,
+    urgent_mobile: phone,
     remark: text,
     bank: text,
     bank_account: text,

@@ -71,6 +71,7 @@ test('bills are found by each criterion, and by what the accounts of a split bil
     [{ time_type: '2', start_time: '2026-03-01', end_time: '2026-03-02' }, 'ad'],
     [{ start_time: '2026-03-01', start_time1: '2026-03-03', end_time1: '2026-03-03' }, 'b'],
     [{ keyword: 'C' }, 'c'],
+    [{ keyword: ' ４' }, 'b'],
   ]
   expect(cases.map(([fields]) => [fields, found(fields)])).toEqual(cases)
 })

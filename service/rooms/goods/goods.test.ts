@@ -32,6 +32,10 @@ test('a customer is offered the price that was last paid, unit by unit', () => {
   }
   expect(prices('SelectProduct', { payee_id: regular })).toEqual(['8.5', '8.5', '110'])
   expect(prices('SelectProductByBarcode', { payee_id: regular, bar_code: '690' })[0]).toBe('8.5')
+  // Somebody may have typed a code as it is printed.
+  ask('StockService.SaveProduct', { productId: pot, bar_code: '6 90-1 ' })
+  expect(prices('SelectProductByBarcode', { payee_id: regular, bar_code: '6901' })[0]).toBe('8.5')
+  expect(ask('StockService.SelectProductByBarcode', { bar_code: '690' }).ProductList).toEqual([])
   expect(prices('SelectProduct', { payee_id: other })).toEqual(['10', '10', '110'])
   ask('StockService.SaveProduct', { productId: pot, unit: '只' })
   expect(prices('SelectProduct', { payee_id: regular })).toEqual(['8.5', '8.5', '110'])

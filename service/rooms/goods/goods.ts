@@ -1,6 +1,6 @@
 import { comeTypes } from '../../../src/shared/comeTypes'
 import { type Actions, type Context, everybody } from '../../actions'
-import { type Request, balance, round } from '../../books'
+import { type Book, type Request, balance, plain, round } from '../../books'
 import { counterparty } from '../../records/basics/counterparties'
 import { withBelow } from '../../records/goods/categoryTree'
 import { product } from '../../records/goods/products'
@@ -69,6 +69,14 @@ function asLastSold({ payee_id }: Request, { book, settings }: Context, rows: Ro
   })
 }
 
+/** The code that was scanned as products have it: to the letter, or else but for how somebody has typed it. */
+function codesLike(book: Book, code = ''): string[] {
+  // The keyword finds them without opening every product.
+  const codes = book.values(product, { keyword: code }, 'bar_code').map((each) => each.bar_code)
+  if (!code || codes.includes(code)) return code ? [code] : []
+  return codes.filter((each) => plain(each) === plain(code))
+}
+
 export const StockService = {
   SelectProduct: everybody((fields, context) => {
     const { product_type = '1', category_id, stock_state, sort_order, op_type_name = '' } = fields
@@ -90,12 +98,10 @@ export const StockService = {
     )
   }),
 
-  SelectProductByBarcode: everybody((fields, context) =>
-    fields.bar_code
-      ? // The keyword finds it without opening every product.
-        choose({ ...fields, keyword: fields.bar_code }, context, { bar_code: fields.bar_code })
-      : { ProductList: [], RecordCount: 0 },
-  ),
+  SelectProductByBarcode: everybody((fields, context) => {
+    const bar_code = codesLike(context.book, fields.bar_code)
+    return bar_code.length ? choose(fields, context, { bar_code }) : { ProductList: [], RecordCount: 0 }
+  }),
 
   UpdateProductStockCount: everybody(({ productId, warehouse_id }, { book }) => {
     const party = Number(warehouse_id) || undefined

@@ -1,7 +1,7 @@
 import { productTypes } from '../../../src/shared/comeTypes'
 import { isPicture } from '../../../src/shared/attachments'
 import { type Actions, type Context, needs, saving } from '../../actions'
-import { type Book, type Request, actionsOn, listOf, log, refuse, slice, sought } from '../../books'
+import { type Book, type Request, actionsOn, findable, listOf, log, refuse, slice, sought } from '../../books'
 import { defaultCategory } from '../../records/goods/categoryTree'
 import { usualOrder } from '../../records/goods/productLists'
 import { type Product, product, unit } from '../../records/goods/products'
@@ -47,7 +47,7 @@ function usesLeft({ payee_id, keyword = '', ...page }: Request, context: Context
   const all = held
     .flatMap((each) => each.product_list.map((line) => ({ ...line, held: each })))
     .filter(({ id }) => left.get(id))
-    .filter((line) => sought(`${line.product_name}\n${line.held.product_name}`).includes(words))
+    .filter((line) => findable([line.product_name, line.held.product_name]).includes(words))
   const { size, offset } = slice(page)
   const allows = decimals(book)
   return {

@@ -24,7 +24,7 @@ test('a member is a customer with a card, known by the phone number', () => {
   const info = () => member('GetMemberInfo', { memberId: id }).MemberInfo
   expect(info()).toMatchObject({ level_name: '9折', discount_rate: 9, project_name: '翠湖店', sex: '女' })
 
-  expect(() => add('别人', '13700000001')).toThrow('已是其他会员')
+  expect(() => add('别人', '137 0000 0001')).toThrow('已是其他会员')
   expect(() => add('别人', '')).toThrow('会员电话不能为空')
   const other = add('罗青', '13700000002')
   // The form of customers changes the same record, and no card.
@@ -32,7 +32,7 @@ test('a member is a customer with a card, known by the phone number', () => {
   expect(() => ask('CustomerService.SaveCustomer', { ...customer, mobile: '13700000001' })).toThrow(
     '已是其他会员',
   )
-  ask('CustomerService.SaveCustomer', { ...customer, mobile: '13700000003' })
+  ask('CustomerService.SaveCustomer', { ...customer, mobile: '+86 137-0000-0003' })
   expect(member('GetMemberInfo', { memberId: other }).MemberInfo).toMatchObject({
     mobile: '13700000003',
     sex: '',

@@ -160,6 +160,9 @@ test('a name is found as phones write it, where only one account is meant', () =
   const session = login(mobile, password)
   const add = (user_name: string) =>
     ask('SaveUser_Step1', { ...session, user_name, real_name: '小禾', password: 'secret1', role_id: 3 })
+  expect(login(`${mobile.slice(0, 3)} ${mobile.slice(3, 7)} ${mobile.slice(7)}`, password)).toHaveProperty(
+    'userId',
+  )
   const id = add('  xiaoHe ').UserInfo.id
   for (const name of ['xiaoHe', 'Xiaohe ', '\u3000XIAOHE'])
     expect(login(name, 'secret1')).toMatchObject({ userId: id })

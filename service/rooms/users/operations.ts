@@ -1,5 +1,5 @@
 import { everybody, type Actions } from '../../actions'
-import { slice } from '../../books'
+import { slice, sought } from '../../books'
 
 interface Line {
   user_name: string
@@ -13,9 +13,9 @@ export const UserService = {
   /** What was done in this book and to the company: all of it for the administrator, else one's own. */
   GetLogList: everybody((fields, { book, company, user }) => {
     const { size, offset } = slice(fields)
-    const keyword = fields.keyword?.trim() ?? ''
+    const keyword = sought(fields.keyword)
     const found = `from operations where book in (@book, @company) and (@all = 1 or user_id = @user)
-      ${keyword && 'and instr(user_name || action_type || remark, @keyword) > 0'}`
+      ${keyword && 'and instr(plain(user_name || action_type || remark), @keyword) > 0'}`
     const values = { company: company.id, all: user.user_type === 1 ? 1 : 0, user: user.id, keyword }
     const [{ count }] = book.ask<{ count: number }>(`select count(*) as count ${found}`, values) as [
       { count: number },
