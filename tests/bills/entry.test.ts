@@ -433,11 +433,25 @@ test('petty cash pays a claim as far as it goes', async ({ app, page }) => {
   await button(page, /^经手人/).click()
   await button(page, /公司/).click()
   await expect(page.getByText('城东店')).toBeVisible()
+  // Of what somebody else has used meanwhile the user learns, and decides anew.
+  app.refuse('SaveExpenditure', '金额不能大于备用金余额120.00', { petty_cash_amount: 120 })
   await save(page)
-  expect(await saved(app, 'SaveExpenditure')).toMatchObject({
+  await expect(page.getByText('备用金余额: 120')).toBeVisible()
+  await expect(pettyCash).not.toBeChecked()
+  await expect(account).toContainText('请选择')
+  app.answer('SaveExpenditure', {})
+  await account.click()
+  await button(page, /^现金/).click()
+  await pettyCash.click()
+  await save(page)
+  const last = await saved(app, 'SaveExpenditure')
+  expect(app.sent('SaveExpenditure')).toMatchObject([
+    { paytype_id: '-3', petty_cash_amount: '300' },
+    { paytype_name: '现金', petty_cash_amount: '120' },
+  ])
+  expect(last).toMatchObject({
     relation_id: '41',
     relation_type: '2',
-    paytype_id: '-3',
     is_petty_cash_offset: '1',
     category_name2: '住宿',
     payee_project_id: '4',

@@ -29,6 +29,7 @@ test('a sale is closed with money and an advance, and its detail tells what is s
       salesId: `${ids[0]}`,
       amount: '30',
       is_pre_amount_offset: '1',
+      offset_preamount: '50',
       category_name: '销售出货',
       paytype_list: '[]',
     },

@@ -79,21 +79,23 @@ export function paymentOf(book: Book, side: TradeSide, order: Paid, total: numbe
     return { accounts: back, advance: 0, pettyCash: 0, open: rest }
   }
 
-  /** As much as there is, where that is wanted. */
-  const from = (wanted: string | undefined, there: () => number, told: string) =>
-    wanted === '1' && rest > 0 ? Math.min(rest, Math.max(0, there())) || refuse(told) : 0
-  const typed = money.read(fields.offset_preamount ?? '', '抵扣金额')
-  if (typed < 0 || typed > rest) refuse(`抵扣金额不能大于${yuan(rest)}`)
-  const advance =
-    typed ||
-    from(
-      fields.is_pre_amount_offset,
-      () => advanceLeft(book.whole, side.advances, order.payee_id),
-      `该来往单位没有可抵扣的${side.name === 'sales' ? '预收货款' : '预付货款'}`,
-    )
+  /** What a page has told, which is refused where it isn't there any more; or else as much as there is, where that is wanted. */
+  const from = (told: string | undefined, wanted: string | undefined, there: () => number, none: string) => {
+    const typed = money.read(told ?? '', '抵扣金额')
+    if (typed < 0 || typed > rest) refuse(`抵扣金额不能大于${yuan(rest)}`)
+    if (typed || wanted !== '1' || rest <= 0) return typed
+    return Math.min(rest, Math.max(0, there())) || refuse(none)
+  }
+  const advance = from(
+    fields.offset_preamount,
+    fields.is_pre_amount_offset,
+    () => advanceLeft(book.whole, side.advances, order.payee_id),
+    `该来往单位没有可抵扣的${side.name === 'sales' ? '预收货款' : '预付货款'}`,
+  )
   const pettyCash =
     side.name === 'purchase' && !advance
       ? from(
+          fields.petty_cash_amount,
           fields.is_petty_cash_offset,
           () => balance(book.whole, 'petty_cash', { party: order.employee_id || -1 }).amount,
           '该员工没有可抵扣的备用金',

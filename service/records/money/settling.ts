@@ -201,11 +201,14 @@ function usedPettyCash(bill: Bill, book: Book, before: Former | undefined): Bill
   )
   const party = claim?.employee_id ?? bill.employee_id
   const left = balance(book, 'petty_cash', { party, without: bill.id }).amount
-  if (wholly && left < bill.money) refuse(`金额不能大于备用金余额${left.toFixed(2)}`)
+  if (wholly && left < bill.money) refusePettyCash(left)
   const again = isSame(before, bill, 'money', 'employee_id', 'relation_id', 'is_petty_cash_offset')
   const money = Math.min(left, bill.money, again && !wholly ? fromPettyCash(before) : Infinity)
   return money > 0 ? [{ employee_id: party, money }] : []
 }
+
+export const refusePettyCash = (left: number) =>
+  refuse(`金额不能大于备用金余额${yuan(left)}`, { petty_cash_amount: left })
 
 /** What a bill has got from an employee's petty cash: no account pays for it. */
 export const fromPettyCash = ({ petty_cash_list }: Bill) => petty_cash_list[0]?.money ?? 0

@@ -285,7 +285,9 @@ test('what the bank has paid of a claim stays paid by it', () => {
   const held = () => left('petty_cash', { party: holder })
   open('petty_cash', 120, { party: holder })
   const large = { money: 300, paytype_id: bank, is_petty_cash_offset: 1 }
-  const expenditureId = pay({ ...large, ...claim(300) })
+  // Nor does it pay in silence what a colleague has taken from petty cash since the form told of it.
+  expect(() => pay({ ...large, ...claim(300), petty_cash_amount: 150 })).toThrow('备用金余额120.00')
+  const expenditureId = pay({ ...large, ...claim(300), petty_cash_amount: 120 })
   open('petty_cash', 500, { party: holder })
   pay({ expenditureId, ...large, detail: '补记' })
   expect([held(), accounts()]).toEqual([500, [0, -180]])

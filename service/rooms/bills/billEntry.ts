@@ -1,9 +1,9 @@
 import { type Actions, type Context, decisions, needs, opens, saving } from '../../actions'
-import { type Book, type Request, type Right, accountBook, refuse, round, yuan } from '../../books'
+import { type Book, type Request, type Right, accountBook, money, refuse, round, yuan } from '../../books'
 import { type Bill, type Side, billSides } from '../../records/money/bills'
 import { boundCharge, enterBill } from '../../records/money/billEntry'
 import { type Debt, collecting, debtSides } from '../../records/money/debts'
-import { consumedBill, settlingOf } from '../../records/money/settling'
+import { consumedBill, fromPettyCash, refusePettyCash, settlingOf } from '../../records/money/settling'
 import { counterparty } from '../../records/basics/counterparties'
 import { earnPoints, followBill } from '../../records/members/ledgers'
 
@@ -28,6 +28,9 @@ function save(context: Context, side: Side, fields: Request) {
   const collected = context.may(`${side.module}.add`) ? undefined : debtBehind(side, fields, context.book)
   const bill = enterBill(context, side, { ...given, ...(collected && { employee_id: 0 }) })
   if (collected) refuseMore(context, side, bill, collected)
+  // Where somebody else has used what the form has told of petty cash, no account pays in its place in silence.
+  const left = fromPettyCash(bill)
+  if (money.read(fields.petty_cash_amount ?? '', '备用金抵扣') > left) refusePettyCash(left)
   const asked = context.company.find(accountBook, context.book.id)?.is_payee_required === 1
   if (asked && !bill.payee_id) refuse('来往单位不能为空')
   return bill

@@ -131,6 +131,9 @@ test('an advance covers what is not paid, and petty cash a purchase: both count 
   const employee_id = book.save(employee, { real_name: '周禾' }).id
   book.save(pettyCash, { category_id: 3, employee_id, money: 40, date: '2026-03-02', paytype_id })
   const wanted = buy(10, { employee_id })
+  // What its page has told is refused where somebody has used some of it meanwhile.
+  const told = { is_petty_cash_offset: 1, petty_cash_amount: 41 }
+  expect(() => pay(wanted, 0, told)).toThrow('金额不能大于备用金余额40.00')
   pay(wanted, 0, { is_petty_cash_offset: 1 })
   expect(balance(book, 'petty_cash', { party: employee_id }).amount).toBe(0)
   expect(bought(wanted)).toMatchObject({ amount: '40.00', payable_list: [{ amount: '30.00' }] })
@@ -719,7 +722,7 @@ test('a return takes its commission from whom its sale gives it to, whoever has 
   ])
 })
 
-test('a deal that is made again moves the stock as it did, and returns move what the company counts by now', () => {
+test('a deal that is made again moves its goods and sets prices as it did, whatever the company wants by now', () => {
   const { db, company, book, sell, receive, buy, pay, sale, line, stock, state, pot } = openShop()
   const wants = (fields: object) => new Book(db, 0, book.actor).patch(companies, company.id, fields)
   const again = (salesId: number) => {
@@ -736,12 +739,10 @@ test('a deal that is made again moves the stock as it did, and returns move what
   wants({ sales_inventory_mode: 1 })
   expect(again(uncounted)).toBe(38)
 
-  // The shop has counted its pots without those three. They had no serial numbers then.
-  book.patch(product, pot, { is_serial_number: 1 })
+  // What hasn't left the stock doesn't come back to it.
   const product_data = [line(1, { refund_product_id: sale(uncounted).product_list[0].id })]
   receive(sell(0, { op_type: 2, relation_id: uncounted, product_data }), 0)
-  expect(state().stock).toBe(39)
-  book.patch(product, pot, { is_serial_number: 0 })
+  expect(state().stock).toBe(38)
 
   // The same with prices: what a purchase has set it sets again, and what it hasn't it doesn't.
   const bought = (purchase_price: number) => {

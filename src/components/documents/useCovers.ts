@@ -75,6 +75,7 @@ export function useCovers(side: PaymentSide, total: () => unknown, amount: () =>
       },
     ]
     covers.list = all.filter(({ balance }) => Number(balance) > 0)
+    if (!covers.current) covers.chosen = ''
   }
   return covers
 }

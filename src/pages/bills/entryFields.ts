@@ -43,7 +43,8 @@ export function savedFields(entry: Entry) {
   }
 }
 
-function overOneAccount({ side, form, id, copy, relation_type, ready_money_switch, charge }: Entry) {
+function overOneAccount(entry: Entry) {
+  const { side, form, id, copy, relation_type, ready_money_switch, charge } = entry
   return {
     [side.id]: copy ? 0 : id || undefined,
     money: form.money,
@@ -51,6 +52,9 @@ function overOneAccount({ side, form, id, copy, relation_type, ready_money_switc
     ...charge.fields(),
     bad_amount: relation_type === 1 && Number(form.bad_amount) > 0 ? form.bad_amount : undefined,
     ...(side.what === '支出' && { is_petty_cash_offset: ready_money_switch === 1 ? 1 : 2 }),
+    // As the form has told.
+    petty_cash_amount:
+      !id && ready_money_switch === 1 ? Math.min(Number(form.money), entry.total_torepaid_amount) : undefined,
   }
 }
 

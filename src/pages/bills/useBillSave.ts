@@ -8,6 +8,7 @@ import type { DuplicateBill } from './duplicateBills.vue'
 import { checksOf } from './entryChecks'
 import { dividedBase, savedFields } from './entryFields'
 import type { Entry } from './entryForm'
+import { switchPettyCash } from './entryLoad'
 
 /** The ways to finish an entry form: save and leave, save and go on with another bill, see the instalments. */
 export function useBillSave(entry: Entry, startOver: () => void) {
@@ -27,7 +28,12 @@ export function useBillSave(entry: Entry, startOver: () => void) {
     },
     saved: () => (duplicates.open = false),
     done: () => (entry.id > 0 ? '更新账单成功' : '添加账单成功'),
-    refused({ ReturnMessage, DuplicateRecordCount, DuplicateBillList }) {
+    refused({ ReturnMessage, DuplicateRecordCount, DuplicateBillList, petty_cash_amount }) {
+      // There is less petty cash by now: the user decides anew.
+      if (petty_cash_amount !== undefined) {
+        entry.total_torepaid_amount = Number(petty_cash_amount)
+        switchPettyCash(entry, 0)
+      }
       if (!(Number(DuplicateRecordCount) > 0)) return toast(ReturnMessage, 3000)
       Object.assign(duplicates, { open: true, bills: DuplicateBillList, count: Number(DuplicateRecordCount) })
     },
