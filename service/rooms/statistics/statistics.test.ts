@@ -4,6 +4,8 @@ import { renewAll } from '../../books/renew'
 import { account, transfer } from '../../records/basics/accounts'
 import { category } from '../../records/basics/categories'
 import { counterparty } from '../../records/basics/counterparties'
+import { project } from '../../records/basics/projects'
+import { department } from '../../records/basics/staff'
 import { expenditure, income } from '../../records/money/bills'
 import { product } from '../../records/goods/products'
 import { receivable } from '../../records/money/debts'
@@ -28,9 +30,13 @@ function open() {
 test('of a bill over several accounts those parts count whose categories are asked for; all of them are every one', () => {
   const { book, ask, cash, bank, typed, finance } = open()
   const [sold, served] = [typed('incometype', '销售收入'), typed('incometype', '服务收入')]
+  const project_id = book.save(project, { project_name: '花房' }).id
+  const department_id = book.save(department, { department_name: '园艺部' }).id
   book.save(income, {
     date: day,
     money: 100,
+    project_id,
+    department_id,
     paytype_list: [
       { paytype_id: cash, money: 60, category_id: sold, charge_amount: 0 },
       { paytype_id: bank, money: 40, category_id: served, charge_amount: 1 },
@@ -59,6 +65,18 @@ test('of a bill over several accounts those parts count whose categories are ask
   expect(sums('')).toEqual(all)
   expect(sums(offered(1))).toEqual(all)
   expect(sums(served)).toEqual(['服务收入 40.00'])
+  // They count where their bill belongs, and nowhere besides.
+  const chosen = { ...range, profit_statistics_mode: 1, incometype_ids: served }
+  const places = ['ProjectStatistic', 'DepartmentStatistic'].flatMap((action) =>
+    finance(action, chosen).data_list.map((each: Reply) => [
+      each.project_name ?? each.department_name,
+      each.amount_1,
+    ]),
+  )
+  expect(places).toEqual([
+    ['花房', '40.00'],
+    ['园艺部', '40.00'],
+  ])
   // Nothing is ticked of a kind: it doesn't count.
   const none = finance('ProfitStatistic2', { ...range, profit_statistics_mode: 1 })
   expect([none.total_profit, none.income_list, none.charge_amount]).toEqual(['0.00', [], 0])
