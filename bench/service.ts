@@ -7,7 +7,6 @@ import {
   type ScopeClass,
   everyRight,
   openBooks,
-  seal,
   sessions,
   user as users,
 } from '../service/books'
@@ -38,8 +37,6 @@ export function benchService(records = 100_000, runs = 15): Timing[] {
     fillBooks(db, today)
     const { user, company } = sessions.personByName(db, signIn.administrator.name, `${today} 09:00:00`)!
     const samples = new Book(db, user.book_id, company.actor)
-    // The demonstration has closed some of its books; here bills of all years come in.
-    for (const { id } of samples.all(seal)) samples.remove(seal, id)
     /** The book on one of the last 1500 days. */
     const onDay = (n: number) => {
       const day = new Date(Date.parse(today) - (n % 1500) * 86_400_000).toISOString().slice(0, 10)

@@ -63,8 +63,12 @@ export function clearBook(book: Book, chosen: BookData[]): string[] {
   sql(db, `delete from mentions where record in (${going})`).run()
   sql(db, `delete from copies where copy in (${going})`).run()
   dropNotices(book, going)
-  // A project that has gone is closed against nothing.
-  sql(db, `delete from records where book = ? and kind = 'seal' and project_id in (${going})`).run(id)
+  // Nothing is closed or approved by a project or a template that has gone.
+  sql(
+    db,
+    `delete from records where book = ? and (kind = 'seal' and project_id in (${going})
+       or kind = 'auditSetting' and fields ->> 'module_id' in (${going}))`,
+  ).run(id)
   sql(db, `delete from records where id in (${going})`).run()
   addUp(db, id)
   for (const each of moved) follow(db, each)
@@ -117,37 +121,42 @@ export function refuseClearing(book: Book, chosen: BookData[]): void {
   refuseSealed(book)
   const needs = needsOf(book)
   if (!needs.length) return
-  // Whoever has left out a few wants to keep them; whoever has ticked a few wants these to go.
-  const keeps = chosen.length * 2 > Object.keys(bookData).length
-  const ways = [keeps, !keeps].map((keeps) => ({ keeps, also: alsoTicked(book, chosen, keeps) }))
-  const short = ways.find(({ also }) => also.length <= few) ?? ways[0]!
+  // Whoever has left out a few wants to keep them, whoever has ticked a few wants these to go: unless that takes many more.
+  const way = (keeps: boolean) => ({ keeps, also: alsoTicked(book, chosen, keeps, needs) })
+  let { keeps, also } = way(chosen.length * 2 > Object.keys(bookData).length)
+  if (also.length > few) {
+    const other = way(!keeps)
+    if (other.also.length < also.length) ({ keeps, also } = other)
+  }
   const titles = (of: string[], most = of.length) =>
     of.length > most ? `“${of[0]}”等${of.length}类数据` : of.map((title) => `“${title}”`).join('、')
-  const about = [...new Set(needs.map(({ by, of }) => (short.keeps ? by : of)))]
+  const about = titles([...new Set(needs.map(({ by, of }) => (keeps ? by : of)))], 2)
   refuse(
-    short.keeps
-      ? `保留${titles(about, 2)}时,还需保留${titles(short.also)},请取消勾选`
-      : `清除${titles(about, 2)}时,还需清除${titles(short.also)},请一起勾选`,
+    keeps
+      ? `保留${about}时,还需保留${titles(also)},请一并取消勾选`
+      : `清除${about}时,还需清除${titles(also)},请一并勾选`,
   )
 }
 const few = 6
 
 /** What has to stay as well, or else to go as well, until nothing that stays needs anything that goes. */
-function alsoTicked(book: Book, chosen: BookData[], keeps: boolean): string[] {
+function alsoTicked(book: Book, chosen: BookData[], keeps: boolean, needs: Need[]): string[] {
   const also = new Set<string>()
-  const all = Object.keys(bookData) as BookData[]
-  for (;;) {
+  while (needs.length) {
+    const before = also.size
+    for (const { by, of } of needs) also.add(keeps ? of : by)
+    if (also.size === before) break
     const isAlso = (data: BookData) => also.has(bookData[data].title)
+    const all = Object.keys(bookData) as BookData[]
     choose(
       book,
-      keeps
-        ? chosen.filter((data) => !isAlso(data))
-        : all.filter((data) => chosen.includes(data) || isAlso(data)),
+      all.filter((data) =>
+        keeps ? chosen.includes(data) && !isAlso(data) : chosen.includes(data) || isAlso(data),
+      ),
     )
-    const before = also.size
-    for (const { by, of } of needsOf(book)) also.add(keeps ? of : by)
-    if (also.size === before) return [...also]
+    needs = needsOf(book)
   }
+  return [...also]
 }
 
 /** A part has from the record that it belongs to what it lacks itself, as where it is changed: see `respectSeals`. */

@@ -104,12 +104,9 @@ test('clearing the current book takes time to read, what to clear, and a code; t
 
   await page.getByRole('checkbox', { name: '收入账单' }).click()
   await button(page, '下一步').click()
-  await prove(app, page)
-  await button(page, '提交').click()
   const why = page.getByRole('dialog').filter({ hasText: '暂不能清除' })
-  await expect(why).toContainText('“收入账单”还要用到')
+  await expect(why).toContainText(/还需保留“支付账户”.*请一并取消勾选/)
   await why.getByRole('button').click()
-  await page.goBack()
   await page.getByRole('checkbox', { name: '收入账单' }).click()
   await button(page, '下一步').click()
   await prove(app, page)

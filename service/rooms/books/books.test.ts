@@ -118,7 +118,7 @@ test('what others need is not cleared, nor what is sealed; what is left agrees',
   const { book } = company
   expect(() => clear([])).toThrow('请选择要清除的数据')
   expect(() => clear(['account'])).toThrow(
-    '清除“支付账户”时,还需清除“收入账单”、“支出账单”、“账户转账”,请一起勾选',
+    '清除“支付账户”时,还需清除“收入账单”、“支出账单”、“账户转账”,请一并勾选',
   )
   const [payee] = book.all(counterparty)
   const debt = book.save(receivable, { amount: 90, date: '2026-03-02', payee_id: payee!.id })

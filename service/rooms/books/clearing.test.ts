@@ -43,7 +43,7 @@ test('an owner clears the demonstration, and keeps of it what he likes, with one
     return { told, book }
   }
   expect(keep([]).told).toBe('')
-  expect(keep(['product']).told).toBe('保留“产品、分类和单位”时,还需保留“仓库”,请取消勾选')
+  expect(keep(['product']).told).toBe('保留“产品、分类和单位”时,还需保留“仓库”,请一并取消勾选')
   for (const kept of [
     ['product'],
     ['counterparty'],
@@ -130,5 +130,5 @@ test('whoever clears what others have used up is told what has to go along', () 
   book.save(prereceivable, { ...held, amount: 60, date: '2026-03-01' })
   const bill = { ...held, money: 40, paytype_id: -1, income_date: '2026-03-02' }
   ask('FinanceService.SaveIncome', bill)
-  expect(() => clearBook(book, ['prereceivable'])).toThrow('清除“预收款”时,还需清除“收入账单”,请一起勾选')
+  expect(() => clearBook(book, ['prereceivable'])).toThrow('清除“预收款”时,还需清除“收入账单”,请一并勾选')
 })

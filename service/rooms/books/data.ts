@@ -48,14 +48,14 @@ export const UserService = {
    * What the book holds, by modules; at first all of it is ticked. Whoever sends it back with his ticks is told what stands in
    * their way, before he has to prove anything.
    */
-  GetBookModuleList: administrator((fields, { db, book }) => ({
+  GetBookModuleList: administrator(({ module_list }, { db, book }) => ({
     module_list: [...new Set(entries.map(([, { module }]) => module))].map((title) => ({
       title,
       child: entries
         .filter(([, { module }]) => module === title)
         .map(([data, each]) => ({ title: each.title, data, is_checked: 1 })),
     })),
-    in_the_way: wouldRefuse(db, () => refuseClearing(book, tickedIn(fields.module_list))) ?? '',
+    in_the_way: (module_list && wouldRefuse(db, () => refuseClearing(book, tickedIn(module_list)))) || '',
   })),
 
   ClearBookModuleData: administrator((fields, context) => {
