@@ -45,6 +45,7 @@ export type CounterpartyForm = ReturnType<typeof newCounterparty>
 
 export interface Counterparty extends CounterpartyForm {
   id: number
+  revision: number
   customer_type: Code
   customer_type_name: string
   category_id: Code
