@@ -95,7 +95,7 @@ test('who has passed a record for others has done so also when he has gone, or b
   set({ ...all, audit_in_order: 1, audit_user_list: listed(['x', 7], ['y', 7], ['z', 8], 'w') })
   const { id } = book.save(bill, { money: 5 })
   pass('x', id)
-  const rest = (): Who[] => (releaseGone(book), waitsFor(id))
+  const rest = () => (releaseGone(book), waitsFor(id))
   expect(rest()).toEqual(['z', 'w'])
   set({ audit_user_list: listed(['y', 7], ['z', 8], 'w', ['x', 9]) })
   expect(rest()).toEqual(['z', 'w'])

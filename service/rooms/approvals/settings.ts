@@ -51,15 +51,14 @@ export function settingsOf(
 /** How many people a setting names, where it is set apart for the departments or projects that are still there. */
 export function counted(book: Book, setting: AuditSetting | undefined): number {
   if (!setting) return 0
-  const places = setting[apartIn(setting)].filter(({ user_list }) => user_list.length)
-  const there = () => {
-    const where = { id: places.map(({ item_id }) => item_id) }
-    const ids = places.length
-      ? book.whole.ids(setting.audit_type === 2 ? project : department, { where })
-      : []
-    return places.filter(({ item_id }) => ids.includes(item_id))
+  let users = setting.audit_user_list
+  if (setting.audit_mode === 2) {
+    const places = setting[apartIn(setting)].filter(({ user_list }) => user_list.length)
+    const of: Kind = setting.audit_type === 2 ? project : department
+    const id = places.map(({ item_id }) => item_id)
+    const there = new Set(id.length ? book.whole.ids(of, { where: { id } }) : [])
+    users = places.flatMap(({ item_id, user_list }) => (there.has(item_id) ? user_list : []))
   }
-  const users = setting.audit_mode === 2 ? there().flatMap((each) => each.user_list) : setting.audit_user_list
   return new Set(users.map(({ user_id }) => user_id).filter((id) => id > 0)).size
 }
 
@@ -99,7 +98,7 @@ export function saveSetting(
   const old = book.only(auditSetting, { workflow_type, module_id })
   const entries = apart && listOf(apart, list)
   // Pages take off no department or project. What they weren't told of, such as paused projects, keeps its approvers.
-  const told = new Set(entries?.map(({ item_id }) => Number(item_id)))
+  const told = new Set(entries?.map(({ item_id }: { item_id?: unknown }) => Number(item_id)))
   const kept = old[list].filter(({ item_id }) => !told.has(item_id))
   const fields = { ...setting, ...(entries && { [list]: [...entries, ...kept] }), workflow_type, module_id }
   book.save(auditSetting, fields, old.id)
