@@ -40,6 +40,9 @@ import { purchaseBill } from './purchaseBills'
 /** How far a document has come. */
 export const dealt = { quoted: 0, intended: 1, closed: 2 }
 
+/** How a closed document moves its goods: as the company wanted it when the deal was made. */
+export const stockModes = { waits: 1, atOnce: 2, none: 3 }
+
 ledger('trade', undefined, { owner: 'record' })
 /**
  * What the ledger 'trade' says of a line: the item is the product, the party the counterparty, the quantity in the

@@ -1,6 +1,6 @@
 import { type Book, kinds, moneyIn, omit, round, shown, statusText, yuan } from '../../books'
-import { stockModes, waiting } from '../goods/steps'
-import { type Document, dealt, openOf, wayOf } from './documents'
+import { waiting } from '../goods/steps'
+import { type Document, dealt, openOf, stockModes, wayOf } from './documents'
 import type { TradeSide } from './sides'
 
 const statusTexts: Record<number, string> = {

@@ -8,7 +8,6 @@ import {
   date,
   idOf,
   kind,
-  kinds,
   moduleOf,
   money,
   quantity,
@@ -24,7 +23,7 @@ import { hasStock, stockFlows } from './stock'
 import { enterSerial, findSerial, liesIn, serialsIn } from './serials'
 
 /** The ways in which a stock step moves the goods of an order, by their names in the journal of the stock. */
-const directions = {
+export const directions = {
   sale: -1,
   saleReturn: 1,
   purchase: 1,
@@ -42,9 +41,6 @@ function pricesIn(flow: number, order: Pick<Order, 'product_list'>): Map<number,
   const amounts = netAmounts(isSale ? 'sales' : 'purchase', order)
   return new Map(order.product_list.map((line, place) => [line.id, amounts[place]! / inStock(line)]))
 }
-
-/** How a closed order moves its goods: as the company wanted it when the deal was made. */
-export const stockModes = { waits: 1, atOnce: 2, none: 3 }
 
 /** Goods of an order as they moved, all of them or some. It belongs to its order, and goes with it. */
 export const stockStep = kind(
@@ -132,7 +128,6 @@ export interface Order extends Owner {
   discount_amount?: number
   /** The order whose goods come back. */
   relation_id?: number
-  stock_mode?: number
 }
 
 /**
@@ -155,9 +150,7 @@ export const isSerialled = (book: Book, order: Pick<Order, 'relation_id'>, line:
   book.whole.find(product, line.product_id, true)?.is_serial_number === 1 &&
   !(line.refund_product_id && wentUnnamed(book, order, line.refund_product_id))
 
-/** Also what was sold when the company didn't count its stock. */
 const wentUnnamed = (book: Book, { relation_id: id = 0 }: Pick<Order, 'relation_id'>, line: number) =>
-  (book.whole.find(kinds.get('sales')!, id) as Partial<Order> | undefined)?.stock_mode === stockModes.none ||
   stepsOf(book, { id }).some(
     ({ flow, lines }) =>
       signOf(flow) < 0 &&
