@@ -129,15 +129,16 @@ export const liesIn = (
   warehouse_id: number,
 ) => place === warehouse_id || placesFor(book, product_id, warehouse_id).includes(place)
 
-/** How many pieces of a product lie in a warehouse without a serial number. */
-function unnamed(book: Book, product_id: number, warehouse_id: number): number {
+/** How many pieces of a product lie in a warehouse without a serial number; `none` where all of them do. */
+export function unnamed(book: Book, product_id: number, warehouse_id: number) {
   const named = namedPieces(book, product_id)
   const rest = book.whole
     .all(warehouse)
     .map(({ id }) => named(id))
     .reduce((sum, { pieces, serials }) => sum + pieces - serials, 0)
-  const here = named(warehouse_id)
-  return Math.max(0, Math.min(rest, here.pieces - here.serials))
+  const { pieces, serials } = named(warehouse_id)
+  const count = Math.max(0, Math.min(rest, pieces - serials))
+  return { count, none: count > 0 && !serials }
 }
 
 /** Gives serial numbers to pieces that lie in a warehouse without any. It brings no goods there. */
@@ -150,7 +151,7 @@ export function namePieces(
   const known = serials.find((each) => findSerial(book, product_id, each))
   if (known) refuse(`序列号${known}已存在`)
   const { warehouse_name } = book.get(warehouse, warehouse_id)
-  const room = unnamed(book, product_id, warehouse_id)
+  const { count: room } = unnamed(book, product_id, warehouse_id)
   if (serials.length > room)
     refuse(`[${product_name}]在${warehouse_name}有${room}件库存未登记序列号,更多的请随入库单登记`)
   for (const serial_number of serials)

@@ -1,7 +1,7 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { type Book, type Request, type Right, kinds, log, moduleOf, refuse } from '../../books'
+import { type Request, type Right, kinds, log, moduleOf, refuse } from '../../books'
 import { dealt, stockModes } from '../../records/deals/documents'
-import { namedPieces } from '../../records/goods/serials'
+import { unnamed } from '../../records/goods/serials'
 import { type Move, type Order, directions, takeStep, toMove, waiting } from '../../records/goods/steps'
 
 interface Stepped {
@@ -53,12 +53,6 @@ function orderOf(fields: Request, { book }: Context): Found {
   return order
 }
 
-/** Whether goods lie in a warehouse, and none of them has a serial number. */
-function isBare(book: Book, product_id: number, warehouse_id: number): boolean {
-  const { pieces, serials } = namedPieces(book, product_id)(warehouse_id)
-  return pieces > 0 && !serials
-}
-
 export const StockService = {
   /** The serial numbers of a line come as `stock_inout_sn_` with its id and that of its product. */
   StockInOut: needs(moving, (fields, context) => {
@@ -76,7 +70,7 @@ export const StockService = {
     const rest = order.product_list.filter(({ id }) => left.get(id)! > 0)
     if (!rest.length) refuse('该订单已全部出入库')
     // Of goods that lay there before they had serial numbers there is none to choose.
-    const bare = rest.find(({ product_id }) => isBare(book, product_id, order.warehouse_id))
+    const bare = rest.find(({ product_id }) => unnamed(book, product_id, order.warehouse_id).none)
     if (bare && directions[of(fields).move] < 0)
       refuse(`[${bare.product_name}]的库存还没有序列号,请先在产品详情的“序列号管理”中添加`)
     refuse('请选择序列号')

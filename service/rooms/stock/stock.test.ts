@@ -262,6 +262,15 @@ test('switching serial numbers on and off leaves the stock alone, and numbers ty
   expect([switched(0, [35, 5]), there().slice(0, 2)]).toEqual(['', [35, 5]])
 })
 
+test('whoever is to choose among goods that have no serial numbers yet is told where to give them some', () => {
+  ask('StockService.SaveProduct', { productId: pot, is_serial_number: 1 })
+  const data_id = save('SaveOutbound', order(line(pot, 2)))
+  const step = { op_type: 6, data_id }
+  expect(refusal('StockService.StockInOut', step)).toContain('[花盆]的库存还没有序列号')
+  ask('StockService.SaveSerialNumber', { product_id: pot, warehouse_id: main, serial_number: 'P1,P2' })
+  expect(refusal('StockService.StockInOut', step)).toBe('请选择序列号')
+})
+
 test('a product goes with its serial numbers, until one of them has moved', () => {
   ask('StockService.DeleteProduct', { productId: fridge })
   ask('StockService.DeleteProductEntirely', { productId: fridge })
