@@ -460,6 +460,31 @@ test('a piece can be followed from its purchase to the customer and back', () =>
   expect(stock(fridge)).toBe(3)
 })
 
+test('what was sold before it had serial numbers comes back without, and what is sold since with them', () => {
+  const deal = (more: object) => {
+    const salesId = save('SaveSales', more)
+    ask('StockService.SalesPayment', { salesId, amount: 0 })
+    const [{ id, is_serial_number }] = ask('StockService.GetSalesInfo', { salesId }).salesInfo.product_list
+    return { salesId, id, is_serial_number }
+  }
+  const sell = () => deal({ ...order(line(pot, 2, { sale_price: 20 })), op_type: 1 })
+  const giveBack = ({ salesId: relation_id, id: refund_product_id }: ReturnType<typeof sell>) =>
+    deal({ ...order(line(pot, 1, { sale_price: 20, refund_product_id })), op_type: 2, relation_id })
+  const move = (op_type: 1 | 2, { salesId: data_id, id }: ReturnType<typeof sell>, serials = '') =>
+    refusal('StockService.StockInOut', { op_type, data_id, [`stock_inout_sn_${id}_${pot}`]: serials })
+  const before = sell()
+  move(1, before)
+  ask('StockService.SaveProduct', { productId: pot, is_serial_number: 1 })
+  ask('StockService.SaveSerialNumber', { product_id: pot, warehouse_id: main, serial_number: 'P1,P2' })
+  const since = sell()
+  expect([since.is_serial_number, move(1, since, 'P1,P2'), stock(pot)]).toEqual([1, '', 6])
+
+  const [plain, named] = [before, since].map(giveBack) as [typeof before, typeof before]
+  expect([plain.is_serial_number, move(2, plain), stock(pot)]).toEqual([0, '', 7])
+  expect([named.is_serial_number, move(2, named), move(2, named, 'P2')]).toEqual([1, '请选择序列号', ''])
+  expect([stock(pot), listed({ product_id: pot, status: 1 })]).toEqual([8, ['P2']])
+})
+
 test('whoever takes other goods in or out does so for orders that he may open, and learns no money there', () => {
   const deal = (side: 'Sales' | 'Purchase', op_type: 1 | 2) => {
     const key = side === 'Sales' ? 'salesId' : 'purchaseId'
