@@ -3,6 +3,7 @@ import type { Actions, Context } from '../../actions'
 import { FinanceService } from './billEntry'
 import {
   Book,
+  accountBook,
   audit,
   auditSetting,
   balance,
@@ -87,6 +88,11 @@ test('the accounts follow a bill through its changes', () => {
   receive({ incomeId, money: '800.5', paytype_id: bank })
   expect(accounts()).toEqual([0, 800.5])
   expect(book.get(income, incomeId)).toMatchObject({ charge_id: 0, charge_amount: 0 })
+  // Nor does it ask for what the book wants of every bill by now, and what this one never had.
+  company.patch(accountBook, book.id, { is_payee_required: 1 })
+  ask('SaveIncome', { incomeId, detail: '补记' })
+  for (const again of [{}, { incomeId, payee_id: 0 }])
+    expect(() => receive({ money: 5, paytype_id: cash, ...again })).toThrow('来往单位不能为空')
   ask('DeleteIncome', { incomeId })
   expect(accounts()).toEqual([0, 0])
 })

@@ -31,7 +31,9 @@ function save(context: Context, side: Side, fields: Request) {
   // Where somebody else has used what the form has told of petty cash, no account pays in its place in silence.
   const left = fromPettyCash(bill)
   if (money.read(fields.petty_cash_amount ?? '', '备用金抵扣') > left) refusePettyCash(left)
-  const asked = context.company.find(accountBook, context.book.id)?.is_payee_required === 1
+  // The small editors have no field for it: what a book asks for since then keeps no older bill from a change.
+  const asks = !Number(given.id) || fields.payee_id !== undefined
+  const asked = asks && context.company.find(accountBook, context.book.id)?.is_payee_required === 1
   if (asked && !bill.payee_id) refuse('来往单位不能为空')
   return bill
 }
