@@ -4,8 +4,8 @@ import { type Kind, kinds } from './kind'
 import { noteNamed } from './references'
 import { type Scope, type ScopeClass, scopeClasses } from './scope'
 
-// Settings keep the ids of what they hold for: the accounts that a sub-account may use, the departments with approvers of
-// their own. Whoever clears these away and enters them anew means the same ones: what takes up the name of one that has gone
+// Settings keep the ids of what they hold for: the accounts that somebody may use, the departments with approvers of their
+// own. Whoever clears these away and enters them anew means the same ones: what takes up the name of one that has gone
 // takes its place in them.
 
 /** Ends the name of one that has gone, as settings show it. */
@@ -19,22 +19,26 @@ interface List {
   takes: (kind: string, type: unknown) => boolean
 }
 
+const takesOf = (name: ScopeClass): List['takes'] => {
+  const { kind: own, type: only } = { type: undefined, ...scopeClasses[name] }
+  // Members of staff handle bills, too.
+  return (kind, type) =>
+    (kind === own && (!only || type === only)) || (name === 'sponsor' && kind === 'employee')
+}
+
 function listsIn(book: Book, kind: string, fields: Row): List[] {
+  const rowsIn = (name: string) => (fields[name] ?? []) as Row[]
   if (kind === 'auditSetting')
-    return (['department', 'project'] as const).map((name) => ({
-      rows: (fields[`${name === 'project' ? name : 'dept'}_audit_user_list`] ?? []) as Row[],
-      of: 'item',
-      takes: (kind) => kind === name,
-    }))
+    return [
+      { rows: rowsIn('dept_audit_user_list'), of: 'item', takes: takesOf('department') },
+      { rows: rowsIn('project_audit_user_list'), of: 'item', takes: takesOf('project') },
+    ]
   const { classes = {} } = (fields.scopes as Record<number, Scope> | undefined)?.[book.id] ?? {}
-  return Object.entries(classes).map(([name, { items }]) => ({
-    rows: items as unknown as Row[],
+  return (Object.keys(scopeClasses) as ScopeClass[]).map((name) => ({
+    rows:
+      kind === 'employee' ? rowsIn(`${name}_data_list`) : ((classes[name]?.items ?? []) as unknown as Row[]),
     of: 'data',
-    takes(kind, type) {
-      const { kind: own, type: only } = { type: undefined, ...scopeClasses[name as ScopeClass] }
-      // Members of staff handle bills, too.
-      return (kind === own && (!only || type === only)) || (name === 'sponsor' && kind === 'employee')
-    },
+    takes: takesOf(name),
   }))
 }
 
@@ -44,7 +48,8 @@ function change(book: Book, words: string, step: (list: List) => boolean): void 
     book.db,
     `select id, kind, fields from records where book = @company and kind = 'user' and deleted = 0 and instr(fields, @words)
      union all
-     select id, kind, fields from records where book = @book and kind = 'auditSetting' and instr(fields, @words)`,
+     select id, kind, fields from records
+     where book = @book and kind in ('auditSetting', 'employee') and deleted = 0 and instr(fields, @words)`,
   ).all({ company: book.company, book: book.id, words }) as { id: number; kind: string; fields: string }[]
   const write = sql(book.db, 'update records set fields = ?, revision = revision + 1 where id = ?')
   for (const { id, kind, fields } of found) {
@@ -59,9 +64,13 @@ function change(book: Book, words: string, step: (list: List) => boolean): void 
 const placed = new Set(['employee', ...Object.values(scopeClasses).map(({ kind }) => kind)] as string[])
 
 /** Lets settings keep the names of records that are to go: all of the book, or those whose ids a question gives. */
-export function leaveNames(book: Book, going = `select id from records where book = ${book.id}`): void {
+export function leaveNames(
+  book: Book,
+  going = `select id from records where book = ${book.id}`,
+  words = '',
+): void {
   const find = sql(book.db, `select kind, fields from records where id = ? and id in (${going})`)
-  change(book, '', ({ rows, of }) => {
+  change(book, words, ({ rows, of }) => {
     const left = rows.map((row) => find.get(row[`${of}_id`]) as { kind: string; fields: string } | undefined)
     left.forEach((found, place) => {
       if (found) rows[place]![`${of}_name`] = JSON.parse(found.fields)[kinds.get(found.kind)!.called!] + gone
@@ -72,7 +81,7 @@ export function leaveNames(book: Book, going = `select id from records where boo
 
 /** The same where one is deleted by itself. */
 export function leaveName(book: Book, { name }: Kind, id: number): void {
-  if (placed.has(name)) leaveNames(book, `select ${id}`)
+  if (placed.has(name)) leaveNames(book, `select ${id}`, `${id}`)
 }
 
 /** Puts a record in the place of one that had its name and has gone. */

@@ -18,7 +18,7 @@ import { attribute } from '../../records/basics/attributes'
 import { category } from '../../records/basics/categories'
 import { counterparty } from '../../records/basics/counterparties'
 import { project } from '../../records/basics/projects'
-import { department } from '../../records/basics/staff'
+import { department, employee } from '../../records/basics/staff'
 import { usualOf } from '../../records/basics/usual'
 import { product, unit, warehouse } from '../../records/goods/products'
 import { advance, prereceivable } from '../../records/money/advances'
@@ -224,11 +224,15 @@ test('who works with what, and who approves it, is as before once that was clear
   const bill = { date: '2026-03-15', money: 5, paytype_id, department_id }
   expect(book.save(income, bill).audit_status).toBe(1)
 
-  // The same where one was deleted by itself.
+  // The same where one was deleted by itself, and for what the staff work with in their own program.
+  const { id: employeeId } = book.first(employee) ?? book.save(employee, { real_name: '周禾' })
+  const [place] = book.all(account, { where: { paytype_name: '对公账户' } })
+  ask('EmployeeService.SaveEmployeeSelectData', { employeeId, paytype_data: item(place!.id, '对公账户') })
   book.remove(account, book.first(account, { paytype_name: '对公账户' })!.id)
   expect(seen()).toEqual(['展会'])
-  book.save(account, { paytype_name: '对公账户' })
+  const { id: next } = book.save(account, { paytype_name: '对公账户' })
   expect(seen()).toEqual(['对公账户', '展会'])
+  expect(book.get(employee, employeeId).paytype_data_list).toEqual(item(next, '对公账户'))
 })
 
 const copy = (to: Book, modules: string) =>
@@ -354,12 +358,25 @@ test('copied accounts of people see in the other book what they see in this one'
   const cash = book.first(account, { paytype_name: '微信' })!
   const chosen = [{ data_id: cash.id, data_name: cash.paytype_name }]
   ask('UserService.SaveUser_Step5', { id: clerk.id, paytype_data: chosen })
+  const old = book.save(project, { project_name: '旧项目' })
+  const hidden = {
+    user_select_data_mode_project: 2,
+    project_data: [{ data_id: old.id, data_name: '旧项目' }],
+  }
+  ask('UserService.SaveUser_Step5', { id: clerk.id, ...hidden })
+  book.remove(project, old.id)
   expect(copy(shop, '1')).toContain('子账号权限')
   const { CategoryList } = clerk.ask('CategoryService.GetCategoryList', {
     book_id: shop.id,
     category_type: 'paytype',
   })
   expect(CategoryList.map(({ category_name }: any) => category_name)).toEqual(['微信'])
+  // A hidden project that stayed behind hides no bills that have none.
+  const paytype_id = shop.first(account, { paytype_name: '微信' })!.id
+  const { id: free } = shop.save(income, { date: '2026-03-15', money: 5, paytype_id })
+  const { IncomeList } = clerk.ask('FinanceService.GetIncomeList', { book_id: shop.id })
+  expect(IncomeList.map(({ id }: any) => id)).toEqual([free])
+  shop.remove(income, free)
   expect(balance(shop, 'account').amount).toBe(0)
 })
 
