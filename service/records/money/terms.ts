@@ -82,7 +82,13 @@ export const terms: Term[] = [
   { ...charge, kind: 'prepayable', unfiled: true },
   { ...charge, kind: 'investment', unfiled: true },
   { ...charge, kind: 'dividend', unfiled: true },
-  { ...charge, kind: 'transfer', unfiled: true },
+  // The account that the money has left pays for a transfer: whoever doesn't see that one sees the rest of it.
+  {
+    ...charge,
+    kind: 'transfer',
+    unfiled: true,
+    when: `${charge.when} and exists (select 1 from records where id = r.paytype_id)`,
+  },
   { figure: 'total_receivable', kind: 'receivable', views: byDeal, amount: 'r.amount' },
   {
     figure: 'total_receivable',

@@ -118,7 +118,9 @@ test('whoever sees one account finds its transfers there, and learns nothing of 
       add_time: '2026-03-10',
     }).id
   const [out, into] = [transfer(till, safe, 30), transfer(safe, till, 5)]
-  const cashier = as(grant(['payment_account', 'total_flow']))
+  const cashier = as(
+    grant(['payment_account', 'total_flow', 'statistics_project_profit', 'statistics_advanced']),
+  )
   const classes = { paytype: { mode: 1, items: [{ data_id: till, data_name: '' }] } }
   const scope = { classes, is_restrict_project_data: 0, is_restrict_department_data: 0 }
   company.patch(user, cashier.id, { scopes: { [book.id]: scope } })
@@ -148,6 +150,11 @@ test('whoever sees one account finds its transfers there, and learns nothing of 
     total_out_amount: '31.00',
     total_transfer_out_amount: '30.00',
   })
+  // What the other account has paid for a transfer is none of its costs.
+  const march = { start_time: '2026-03-01', end_time: '2026-03-31' }
+  const every = { profit_statistics_mode: 1, incometype_ids: -1, expendituretype_ids: -1 }
+  expect(told('ProfitStatistic2', { ...march, ...every }).charge_amount).toBe('1.00')
+  expect(told('AdvanceStatistic', { ...march, stat_type: 1 }).TransferChargeAmount).toBe('1.00')
   const all = JSON.stringify([PayTypeTransferList, PayTypeTransferInfo, flow, ChangeList])
   expect([all.includes('账外'), all.includes(`${safe}`)]).toEqual([false, false])
 

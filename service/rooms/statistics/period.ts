@@ -151,7 +151,8 @@ function besides(book: Book, date: Range, received: Bills, spent: Bills) {
   const charges = book.ask<{ kind: string; charge: number }>(
     `select kind, total(charge_amount) as charge from records
      where book = @book and kind in (select value from json_each(@kinds)) and deleted = 0 and audit_status = 3
-       and date >= @from and date <= @to || '~' group by kind`,
+       and date >= @from and date <= @to || '~'
+       and (kind <> 'transfer' or paytype_id in (select id from records where kind = 'account')) group by kind`,
     { kinds: JSON.stringify(kinds), from: date.from || '', to: date.to || '9999' },
   )
   const charge = (of: string) => charges.find(({ kind }) => kind === of)?.charge ?? 0
