@@ -89,18 +89,19 @@ export function usePagedList(options: Source & ListOptions): List {
   const cache = value(options.cache)
   const kept = cache && storage.get<unknown[]>(cache)
   const cached = Array.isArray(kept) ? kept.filter(shows) : []
-  /** Its first pages show together, once `pages` of them are there; `page` is the last that has arrived. */
-  let question:
-    | {
-        service: string
-        action: string
-        rows: string
-        fields: Fields
-        page: number
-        pages: number
-        cache?: string
-      }
-    | undefined
+  interface Question {
+    service: string
+    action: string
+    rows: string
+    fields: Fields
+    /** The last page that has arrived. The first `pages` show together, once they are there. */
+    page: number
+    pages: number
+    /** The rows that have arrived, as they came. */
+    came: Set<string>
+    cache?: string
+  }
+  let question: Question | undefined
   /** The question that the rows answer. */
   let answered: typeof question
   let gathered: unknown[] = []
@@ -118,18 +119,25 @@ export function usePagedList(options: Source & ListOptions): List {
   })
 
   /** False while the rows wait for those of the next page. */
-  function apply(reply: Reply, rows: string, page = 1, pages = 1) {
-    const fresh = ((reply[rows] || []) as Fields[]).filter(shows)
+  function apply(reply: Reply, mine: Question, page: number) {
+    const { rows, pages, came, page: before } = mine
+    mine.page = page
+    const all = ((reply[rows] || []) as Fields[])
+      .filter(shows)
+      .map((row) => [row, JSON.stringify(row)] as const)
+    // What others have added meanwhile pushes rows that are there already into this page.
+    const fresh = all.filter(([, text]) => !came.has(text)).map(([row]) => row)
+    for (const [, text] of all) came.add(text)
     noteRows(shownOn, fresh, reload)
     if (page === 1) {
       list.first = reply
-      list.count = Number(reply.RecordCount ?? reply.recordCount ?? fresh.length)
+      list.count = countOf(reply) ?? fresh.length
       options.loaded?.(reply)
     }
     options.paged?.(reply, page)
-    if (page > pages) list.rows.push(...fresh)
+    if (before >= pages) list.rows.push(...fresh)
     else {
-      gathered = page === 1 ? fresh : [...gathered, ...fresh]
+      gathered = before ? [...gathered, ...fresh] : fresh
       if (page < pages && after(page) === 'more') return false
       list.rows = gathered
       hidden = undefined
@@ -137,6 +145,8 @@ export function usePagedList(options: Source & ListOptions): List {
     list.state = after(page)
     return true
   }
+  const countOf = ({ RecordCount, recordCount = RecordCount }: Reply) =>
+    recordCount === undefined ? undefined : Number(recordCount)
   const after = (page: number): ListState =>
     !list.count ? 'nodata' : page < list.count / size ? 'more' : 'noMore'
 
@@ -162,12 +172,14 @@ export function usePagedList(options: Source & ListOptions): List {
     if (mine !== question) return
     list.trouble = message
     if (reply) {
-      // Others have added or deleted rows meanwhile: this page no longer follows those that are there.
-      const count = Number(reply.RecordCount ?? reply.recordCount ?? list.count)
-      if (page > mine.pages && page <= 10 && count !== list.count) return load({ pages: page })
-      mine.page = page
+      if (page > 1) {
+        const gone = list.count - (countOf(reply) ?? list.count)
+        list.count -= gone
+        // What others have deleted meanwhile has drawn rows from this page into those before it.
+        if (gone > 0) return request(Math.max(1, page - Math.ceil(gone / size)), false)
+      }
       if (page === 1 && mine.cache) storage.set(mine.cache, reply[mine.rows])
-      if (!apply(reply, mine.rows, page, mine.pages)) return request(page + 1, false)
+      if (!apply(reply, mine, page)) return request(page + 1, false)
       answered = mine
       return
     }
@@ -197,7 +209,7 @@ export function usePagedList(options: Source & ListOptions): List {
       string,
     ]
     const fields = { ...options.fields?.() }
-    question = { service, action, rows, fields, page: 0, pages, cache: value(options.cache) }
+    question = { service, action, rows, fields, page: 0, pages, came: new Set(), cache: value(options.cache) }
     if (empties && list.rows.length) {
       hidden = list.rows
       list.rows = []
