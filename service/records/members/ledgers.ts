@@ -224,19 +224,25 @@ export function payFromCard(
   )
 }
 
-/** What was paid of an order in the ways that earn points, with those that it has earned. */
-export function pointsGiven(book: Book, order: Document): Earned {
+/** What was paid of an order in the ways that earn points, with those that it has earned; and what points have paid. */
+export function pointsOf(book: Book, order: Document): Earned {
   const cash = book.owned(order, income).filter(({ paytype_id }) => paytype_id > 0)
   const paid = {
     cash: cash.reduce((sum, { money }) => round(sum + money), 0),
     balance: book.owned(order, memberBalance).reduce((sum, { amount }) => round(sum - amount), 0),
   }
   const credits = book.owned(order, memberCredit)
-  return (['cash', 'balance'] as const).map((way) => {
-    const [, flow_type] = earning[way]
-    const integral = credits.find((each) => each.flow_type === flow_type)?.integral ?? 0
-    return { flow_type, amount: paid[way], integral }
-  })
+  const of = (flow: number) => credits.find(({ flow_type }) => flow_type === flow)
+  const spent = of(creditFlows.spent)
+  return [
+    ...(['cash', 'balance'] as const).map((way) => {
+      const [, flow_type] = earning[way]
+      return { flow_type, amount: paid[way], integral: of(flow_type)?.integral ?? 0 }
+    }),
+    ...(spent
+      ? [{ flow_type: creditFlows.spent, amount: worthOf(book, order, spent), integral: -spent.integral }]
+      : []),
+  ]
 }
 
 /** What of a return's total is for goods of its order: further ones may have come back with them. */
@@ -278,6 +284,10 @@ function unpaidOtherwise(book: Book, order: Document): number {
   return Math.max(0, round(paid.reduce((left, each) => left - each, order.total_amount)))
 }
 
+/** What the points that have paid an order were worth. */
+const worthOf = (book: Book, order: Document, spent: CreditEntry) =>
+  spent.worth || unpaidOtherwise(book, order)
+
 /** How many of the points that its order was paid with come back with a return, and what they paid. */
 export function pointsIn(book: Book, back: Document): { points: number; worth: number } {
   const order = back.relation_id ? book.whole.find(sales, back.relation_id) : undefined
@@ -285,8 +295,7 @@ export function pointsIn(book: Book, back: Document): { points: number; worth: n
     order && book.owned(order, memberCredit).find(({ flow_type }) => flow_type === creditFlows.spent)
   if (!spent) return { points: 0, worth: 0 }
   const share = shareOf(book, back)
-  const worth = spent.worth || unpaidOtherwise(book, order!)
-  return { points: share(-spent.integral), worth: share(worth) }
+  return { points: share(-spent.integral), worth: share(worthOf(book, order!, spent)) }
 }
 
 /**

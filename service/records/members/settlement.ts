@@ -1,7 +1,8 @@
+import { creditFlows } from '../../../src/shared/memberFlows'
 import { type Book, type Kind, type Request, money, refuse, round, yuan } from '../../books'
 import type { Document } from '../deals/documents'
 import type { Payment } from '../deals/payment'
-import { memberBalance, memberCredit, payFromCard, pointsGiven, pointsIn, returnPoints } from './ledgers'
+import { memberBalance, memberCredit, payFromCard, pointsOf, pointsIn, returnPoints } from './ledgers'
 import { pointsRules } from './members'
 import { givePackages, memberPackage, packageReturn } from './packages'
 
@@ -25,6 +26,19 @@ function backToCard(book: Book, back: Document, { offset_integral }: Request): C
   return { balance: 0, points, worth: points ? round((most.worth * points) / most.points) : 0 }
 }
 
+/**
+ * What a point pays of an order, by today's rules. Where those that have paid it before it was taken back would pay less by
+ * now, they are worth what they were, and no more of them pay it.
+ */
+export function pointsFor(book: Book, { former_points }: Document): { each: number; most: number } {
+  const { is_deduct_integral, one_integral_to_yuan } = pointsRules(book)
+  const each = is_deduct_integral === 1 ? one_integral_to_yuan : 0
+  const spent = former_points.find(({ flow_type }) => flow_type === creditFlows.spent)
+  return spent && round(spent.integral * each) < spent.amount
+    ? { each: round(spent.amount / spent.integral, 8), most: spent.integral }
+    : { each, most: Infinity }
+}
+
 /** What is typed to be paid from the card. Accounts and advances pay before points, which may come to a cent more than is left. */
 export function cardPayment(book: Book, document: Document, fields: Request): CardPayment {
   const { is_member_order, op_type, total_amount } = document
@@ -34,8 +48,9 @@ export function cardPayment(book: Book, document: Document, fields: Request): Ca
   if (!balance && !points) return { balance, points, worth: 0 }
   if (balance < 0 || points < 0) refuse('抵扣金额不能小于0')
   if (!is_member_order || op_type !== 1) refuse('只有会员销售单可以用余额或积分抵扣')
-  const { is_deduct_integral, one_integral_to_yuan: each } = pointsRules(book)
-  if (points && !(is_deduct_integral === 1 && each > 0)) refuse('当前未开启积分抵扣')
+  const { each, most } = pointsFor(book, document)
+  if (points && !(each > 0)) refuse('当前未开启积分抵扣')
+  if (points > most) refuse(`该订单最多使用${most}积分`)
   const left = round(total_amount - balance - read('offset_preamount') - read('amount'))
   if (left < 0) refuse(`抵扣金额不能大于订单总额${yuan(total_amount)}`)
   // All that a member has may come to a fraction of a cent more.
@@ -56,7 +71,7 @@ export function settleCard(book: Book, order: Document, card: CardPayment, { acc
 
 /** What a deal has given its member, for when it is made again. */
 export const formerCard = (book: Book, order: Document) => ({
-  former_points: order.is_member_order ? pointsGiven(book, order) : [],
+  former_points: order.is_member_order ? pointsOf(book, order) : [],
   former_packages: book.owned(order, memberPackage),
 })
 

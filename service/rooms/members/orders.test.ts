@@ -146,6 +146,22 @@ test('what was paid with points comes back as points, by the part that comes bac
   expect(holds()).toEqual([100, 500])
 })
 
+test('points that have paid an order pay it again, whatever they are worth by now, and no more of them', () => {
+  const { stock, member, order, settle, sale, holds } = openCashier()
+  const id = order(10)
+  settle(id, { offset_integral: 300, amount: 70 })
+  const held = holds()
+  for (const rules of [{ one_integral_to_yuan: 0.01 }, { is_deduct_integral: 0 }]) {
+    member('SaveMemberSetting', rules)
+    stock('RevokeSales', { salesId: id })
+    expect(sale(id)).toMatchObject({ one_integral_to_yuan: 0.1, most_integral: 300 })
+    expect(() => settle(id, { offset_integral: 301, amount: 0 })).toThrow('该订单最多使用300积分')
+    settle(id, { offset_integral: 300, amount: 70 })
+    expect([holds(), sale(id).amount_balance]).toEqual([held, '0.00'])
+  }
+  expect(() => settle(order(1), { offset_integral: 1 })).toThrow('当前未开启积分抵扣')
+})
+
 test('points of an older order have paid what nothing else has, whatever they are worth by now', () => {
   const { db, member, order, settle, sale, line } = openCashier()
   const salesId = order(10)

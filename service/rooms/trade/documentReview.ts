@@ -28,6 +28,7 @@ import { changesProfit, seesProfit } from '../../records/deals/profit'
 import { moneyOf } from '../../records/deals/shownMoney'
 import { isWaiting, shownDocument, withoutAnyMoney } from '../../records/deals/shownDocument'
 import { pointsIn } from '../../records/members/ledgers'
+import { pointsFor } from '../../records/members/settlement'
 import { type Document, type DocumentLine, dealt } from '../../records/deals/documents'
 import { priceOf } from '../../records/goods/amounts'
 import { type TradeSide, moneyModule, opTypeOf, toSettle, tradeSides } from '../../records/deals/sides'
@@ -72,6 +73,12 @@ function withoutOther(name: TradeSide['name'], line: DocumentLine) {
     'commission_mode',
   )
   return name === 'sales' ? { ...rest, sale_price } : { ...rest, purchase_price }
+}
+
+/** What points pay of a member's order, where that isn't what the rules of the day say. */
+function pointsAgain(book: Book, document: Document) {
+  const { each: one_integral_to_yuan, most: most_integral } = pointsFor(book, document)
+  return most_integral < Infinity ? { one_integral_to_yuan, most_integral } : {}
 }
 
 function pointsBack(book: Book, document: Document) {
@@ -163,6 +170,7 @@ function detail(side: TradeSide, document: Document, context: Context) {
     refund_carriage: yuan(back.carriage),
     // What of it comes back as points, until its money is settled.
     ...(side === tradeSides.sales && op_type === 2 && !closed && pointsBack(book, document)),
+    ...(document.is_member_order && op_type === 1 && !closed && pointsAgain(book, document)),
     refund_list: beside(returns),
     source_list: beside(source ? [source] : []),
     ...trail(book.approval(kind, document.id)),
