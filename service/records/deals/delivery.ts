@@ -28,6 +28,7 @@ export function deliver(book: Book, side: TradeSide, document: Document): Docume
         ? stockModes.waits
         : stockModes.atOnce,
     former_commissions: [],
+    former_packages: [],
     price_mode: document.price_mode || priceMode(book),
     ...(name === 'sales' && { product_list: reckoned(book, document, settings.sales_order_cost_type) }),
   })
