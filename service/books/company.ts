@@ -1,4 +1,4 @@
-import { type Values, anything, code, idOf, text } from './fields'
+import { type Values, anything, code, idOf, phone, text } from './fields'
 import { kind, path, type Stored } from './kind'
 import type { Rights } from './rights'
 import { scopes } from './scope'
@@ -155,7 +155,7 @@ export const user = kind(
     /** The login name. */
     user_name: text,
     real_name: text,
-    telephone: text,
+    telephone: phone,
     /** 1: the company's administrator, who may do everything in every book. */
     user_type: code,
     is_lock: code,

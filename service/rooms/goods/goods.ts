@@ -69,12 +69,15 @@ function asLastSold({ payee_id }: Request, { book, settings }: Context, rows: Ro
   })
 }
 
-/** The code that was scanned as products have it: to the letter, or else but for how somebody has typed it. */
-function codesLike(book: Book, code = ''): string[] {
+/** The products that have the scanned code: to the letter, or else as somebody has typed it. */
+function withCode(book: Book, code = ''): number[] {
+  if (!plain(code)) return []
   // The keyword finds them without opening every product.
-  const codes = book.values(product, { keyword: code }, 'bar_code').map((each) => each.bar_code)
-  if (!code || codes.includes(code)) return code ? [code] : []
-  return codes.filter((each) => plain(each) === plain(code))
+  const alike = book
+    .values(product, { keyword: code }, 'id', 'bar_code')
+    .filter(({ bar_code }) => plain(bar_code) === plain(code))
+  const exact = alike.filter(({ bar_code }) => bar_code === code)
+  return (exact.length ? exact : alike).map(({ id }) => id)
 }
 
 export const StockService = {
@@ -99,8 +102,8 @@ export const StockService = {
   }),
 
   SelectProductByBarcode: everybody((fields, context) => {
-    const bar_code = codesLike(context.book, fields.bar_code)
-    return bar_code.length ? choose(fields, context, { bar_code }) : { ProductList: [], RecordCount: 0 }
+    const id = withCode(context.book, fields.bar_code)
+    return id.length ? choose(fields, context, { id }) : { ProductList: [], RecordCount: 0 }
   }),
 
   UpdateProductStockCount: everybody(({ productId, warehouse_id }, { book }) => {
