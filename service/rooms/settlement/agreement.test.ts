@@ -4,6 +4,7 @@ import { dice, tryOut } from '../../books/agreement.testing'
 import { type Reply, openCompany } from '../../testing'
 import { account } from '../../records/basics/accounts'
 import { category } from '../../records/basics/categories'
+import { billSides } from '../../records/money/bills'
 import { counterparty } from '../../records/basics/counterparties'
 import { department } from '../../records/basics/staff'
 
@@ -215,6 +216,18 @@ function openDeals(seed: number) {
   const { owe, pay, decide } = steps
   const step = () => one([owe, owe, owe, owe, pay, decide, ...Object.values(steps)])(one(sides))
 
+  /** Whatever is owed by now, a bill that stands moves nothing when somebody only adds a word to it. */
+  function remark({ bill }: Side, id: number) {
+    const { kind } = billSides[bill === 'Income' ? 'income' : 'expenditure']
+    const found = book.find(kind, id)
+    if (found?.audit_status !== 3 || found.owner_id || found.department_id === approved) return
+    const moved = () =>
+      book.ask('select * from effects where record = @id order by ledger, item, flow', { id })
+    const before = moved()
+    ask(`Save${bill}`, { [keyOf(bill)]: id, detail: '补记' })
+    expect(moved(), `${bill} ${id}`).toEqual(before)
+  }
+
   /** Holds what the pages tell of debts against each other. */
   function check() {
     for (const side of sides) {
@@ -237,6 +250,7 @@ function openDeals(seed: number) {
         if (audit_status === 3) owed.set(payee_id, owed.get(payee_id)! + left)
         else expect(paid + credits, of).toBe(0)
       }
+      for (const id of (made[bill] ?? []).slice(-8)) remark(side, id)
       const balances: Reply[] = ask(`Get${debt}CustomerList`).CustomerList
       for (const [payee_id, sum] of owed) {
         const of = `${name}s of ${payee_id}`
