@@ -5,6 +5,7 @@ import { type Reply, openCompany } from '../../testing'
 import { account } from '../../records/basics/accounts'
 import { category } from '../../records/basics/categories'
 import { employee } from '../../records/basics/staff'
+import { expenditure } from '../../records/money/bills'
 import { fundApply } from '../../records/money/loans'
 
 // Whatever the staff borrow, spend and claim, and however much of it is changed, refused or taken back: what an employee
@@ -88,7 +89,18 @@ function openStaff(seed: number, approved: boolean) {
 
   const all = { pageSize: 999 }
   const sum = (rows: Reply[], field: string) => round(rows.reduce((to, row) => to + Number(row[field]), 0))
+  /** Whatever is held by now, a bill that stands moves nothing when somebody only adds a word to it. */
+  function remark(id: number) {
+    if (approved || !book.find(expenditure, id)) return
+    const moved = () =>
+      book.ask('select * from effects where record = @id order by ledger, item, flow', { id })
+    const before = moved()
+    finance('SaveExpenditure', { expenditureId: id, detail: '补记' })
+    expect(moved(), `bill ${id}`).toEqual(before)
+  }
+
   function check() {
+    made.bill.slice(-8).forEach(remark)
     for (const loan_type of [1, 2]) {
       const { EmployeeList } = finance('GetLoanEmployeeList', { loan_type, ...all })
       for (const employee_id of [0, ...staff]) {
