@@ -111,6 +111,27 @@ test('goods are changed, taken off the shelf, thrown away and fetched back', asy
   await expect(page.getByRole('link', { name: '花盆' })).toBeVisible()
 })
 
+test('goods that get serial numbers later stay as many as they are', async ({ app, page }) => {
+  const { ids } = await addGoods(app, { 冰箱: { stock: 8 } })
+  await app.open('editorErpGoods', { productId: ids.冰箱! })
+  const numbered = page.getByRole('switch', { name: '序列号管理' })
+  await numbered.click()
+  await expect(page.getByText('已有的库存保持不变')).toBeVisible()
+  await numbered.click()
+  await expect(page.getByText('已有的库存保持不变')).toBeHidden()
+  await numbered.click()
+  await page.getByRole('button', { name: '默认仓库 0' }).click()
+  await page.getByRole('button', { name: '批量添加' }).click()
+  await page.getByPlaceholder('序列号之间请用逗号隔开').fill('F1,F2')
+  await page.getByRole('button', { name: '确认' }).click()
+  await page.getByRole('button', { name: '保存', exact: true }).click()
+  await expect(page.getByRole('button', { name: '默认仓库 2' })).toBeVisible()
+  await page.getByRole('button', { name: '保存', exact: true }).click()
+  await expect(app.toast).toHaveText('成功')
+  const { ProductInfo } = await app.ask('StockService', 'GetProductInfo', { productId: ids.冰箱 })
+  expect(ProductInfo.warehouse_list).toMatchObject([{ stock_count_init: 8, stock_count: 8 }])
+})
+
 test('goods picked for a set join its parts, also after a reload', async ({ app, page }) => {
   await addGoods(app, { 花盆: { stock: 5 }, 营养土: { stock: 9, ...boxed } })
   await app.open('editorErpGroupGoods')

@@ -41,6 +41,8 @@ export function useOpeningStock(productId: number, serial: () => unknown) {
     count()
   })
 
+  /** The rows are empty, and yet goods lie there. */
+  const emptied = ref(false)
   const reset = () => (rows.value = loaded.map((row) => ({ ...row })))
   function count() {
     if (numbered()) for (const row of rows.value) if (row.is_edit) row.num = serials(row).length
@@ -51,9 +53,11 @@ export function useOpeningStock(productId: number, serial: () => unknown) {
 
   return {
     rows,
+    emptied,
     /** Quantities and numbers don't carry over; back at what the product has, its stock is there again. */
     switched(asLoaded: boolean) {
       reset()
+      emptied.value = !asLoaded && loaded.some(({ is_edit }) => !is_edit)
       if (!asLoaded) for (const row of rows.value) Object.assign(row, { num: 0, is_edit: 1 })
     },
     typeSerials: ({ id }: Opening) => openPage('erpAddWarehouseSerialNumber', { warehouse_id: id }),
