@@ -120,7 +120,8 @@ test('what can’t be booked says why, holds up nothing else, and is booked once
   const other = save({ timing_type: 1, paytype_id: cash, category_id: type, amount: 5 })
   const incomes = () => book.all(income, { where: { money: 5 } }).length
   book.remove(account, paytype_id)
-  const notices = () => book.all(message).filter(({ title }) => title.includes('未能记账')).length
+  const notices = () =>
+    book.all(message, { where: { is_read: 0 } }).filter(({ title }) => title.includes('未能记账')).length
   until('2026-04-30')
   until('2026-05-01')
   const why = '未记账：所选支付账户不存在或已被删除'
@@ -138,6 +139,7 @@ test('what can’t be booked says why, holds up nothing else, and is booked once
   expect(() => change({ paytype_id })).toThrow('所选支付账户不存在或已被删除')
   change({})
   expect(info(first!.id).status_cn).toBe('已记账')
+  expect(notices()).toBe(1)
   expect(book.first(expenditure, { money: 2800 })).toMatchObject({ date: today, paytype_id: cash })
 
   // A sealed month stays closed until somebody opens it.

@@ -92,6 +92,7 @@ function saveInstalment({ detail_id, ...fields }: Request, context: Context) {
   const saved = book.save(timingDetail, { ...fields, ...charge, ...own }, detail_id)
   if (!saved.amount) refuse('输入金额不能为0')
   if (!saved.date) refuse('账单日期不能为空')
+  settleTrouble(book, saved)
   log(book, '修改定时账单', `${saved.date} ${yuan(saved.amount)}元`)
   // Its day may have come, or it has waited for this change.
   if (saved.date <= today) return bookInstalment(saved, inNameOf(saved.user_id, book.whole, context))
