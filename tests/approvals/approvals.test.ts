@@ -1,4 +1,4 @@
-import { type App, expect, test } from '../app'
+import { type App, expect, test, today } from '../app'
 
 const tap = (app: App, name: string | RegExp) =>
   app.top.getByRole('button', { name, exact: typeof name === 'string' }).click()
@@ -48,19 +48,37 @@ test('nobody passes a bill that says something else than the list', async ({ app
   await expect(app.toast).toHaveText('操作成功')
 })
 
-test('what somebody else has decided meanwhile loses its tick, and the rest is passed', async ({ app }) => {
-  const { TodoList } = await app.ask('UserService', 'GetTodoList', { audit_type: 1 })
+test('ticks stay in sight, and go with what somebody else has decided meanwhile', async ({ app }) => {
+  const { userId } = await app.session()
+  const by = { is_one_approve: 1, audit_mode: 1, audit_user_list: [{ user_id: userId, user_name: '' }] }
+  const audit_setting_list = [{ workflow_type: 1, ...by }]
+  await app.ask('UserService', 'SaveAuditSettingWithDeptProject', { audit_setting_list })
+  const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', { category_type: 'paytype' })
+  const bill = { income_date: today, paytype_id: CategoryList[0].category_id }
+  for (let money = 1; money <= 25; money++) await app.ask('FinanceService', 'SaveIncome', { ...bill, money })
+  const { TodoList } = await app.ask('UserService', 'GetTodoList', { audit_type: 1, pageSize: 99 })
+  const ticked = (count: number) => expect(app.top.getByText('已选')).toContainText(`已选 ${count} 条`)
+
   await app.open('checkBillList', { audit_type_id: 1, audit_type_name: '收入账单' })
+  const rows = app.top.getByRole('checkbox', { name: /^选择/ })
+  await expect(rows).toHaveCount(20)
+  await rows.last().scrollIntoViewIfNeeded()
+  await expect(rows).toHaveCount(TodoList.length)
   await app.top.getByRole('checkbox', { name: '全选' }).click()
-  await app.ask('FinanceService', 'AuditIncome', { incomeId: TodoList[0].id, auditType: 1 })
+  await app.top.getByRole('tab', { name: '已审核', exact: true }).click()
+  await expect(rows).toHaveCount(0)
+  await app.top.getByRole('tab', { name: '待审核', exact: true }).click()
+  await ticked(TodoList.length)
+
+  await app.ask('FinanceService', 'AuditIncome', { incomeId: TodoList.at(-1).id, auditType: 1 })
   await tap(app, '通过')
   await app.top.getByRole('button', { name: '确定' }).click()
   await app.page.getByRole('dialog').getByRole('button', { name: '重新加载' }).click()
-  await expect(app.top.getByText('已选')).toContainText(`已选 ${TodoList.length - 1} 条`)
+  await ticked(TodoList.length - 1)
   await tap(app, '通过')
   await app.top.getByRole('button', { name: '确定' }).click()
   await expect(app.toast).toHaveText('操作成功')
-  expect(JSON.parse(app.sent('AccountBatchAudit').at(-1)!.todo_list!)).toHaveLength(TodoList.length - 1)
+  await ticked(0)
 })
 
 test('nobody passes a form that says something else than he has read', async ({ app }) => {
