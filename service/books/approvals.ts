@@ -51,8 +51,8 @@ export interface Step {
   remark: string
   /** The pictures that came with the decision. */
   attach_list?: Attachment[]
-  /** The groups that it was said for. */
-  groups?: number[]
+  /** The groups that it was said for, each as it approves in a department or project, or everywhere. */
+  groups?: string[]
 }
 /** What was said on a record. Who has to pass it now follows from that, and from the settings of today. */
 export interface Said {
@@ -82,6 +82,8 @@ export const chooserOf = ({ template = '' }: Kind, record: Record<string, unknow
 })
 
 interface Chosen {
+  /** The department or project whose own approvers they are; 0 for those of the whole book. */
+  place: number
   approvers: Approver[]
   /** With those who have gone: what they have said counts. */
   named: Approver[]
@@ -95,6 +97,7 @@ function chosen(book: Book, kind: Kind, record: Chooser): Chosen | undefined {
   const setting = book.first(auditSetting, { workflow_type: kind.approval, module_id })
   if (!setting) return
   let { audit_user_list: users, is_one_approve, is_audit_by_group, audit_in_order } = setting
+  let place = 0
   if (setting.audit_mode === 2) {
     const byProject = setting.audit_type === 2
     const id = byProject ? record.project_id : record.department_id
@@ -104,6 +107,7 @@ function chosen(book: Book, kind: Kind, record: Chooser): Chosen | undefined {
     // What belongs to none of them is up to those who approve for the whole company.
     if (entry) {
       users = entry.user_list
+      place = entry.item_id
       if (setting.is_deptproject_alone === 1) ({ is_one_approve, is_audit_by_group, audit_in_order } = entry)
     }
   }
@@ -115,7 +119,8 @@ function chosen(book: Book, kind: Kind, record: Chooser): Chosen | undefined {
   const grouped = (users: Approver[]) =>
     users.map((user) => (is_audit_by_group === 1 ? user : { ...user, audit_user_group_id: 0 }))
   const one = is_one_approve !== 2
-  return { approvers: grouped(there), named: grouped(named), one, in_order: !one && audit_in_order === 1 }
+  const in_order = !one && audit_in_order === 1
+  return { place, approvers: grouped(there), named: grouped(named), one, in_order }
 }
 
 /** Those of some approvers who can still decide: who sign in, and open this book. They go by their own names. */
@@ -175,7 +180,7 @@ const byAdministrator = (book: Book): Chosen => {
   const approvers = administrator
     ? [{ user_id: administrator.id, user_name: administrator.name, audit_user_group_id: 0 }]
     : []
-  return { approvers, named: approvers, one: true, in_order: false }
+  return { place: 0, approvers, named: approvers, one: true, in_order: false }
 }
 
 const nothingSaid: Said = { steps: [], past: 0 }
@@ -226,17 +231,23 @@ export function asked(book: Book, kind: Kind, record: Chooser, said: Said): Appr
 }
 
 const hasSpoken = ({ user_id }: Approver, words: Step[]) => words.some((word) => word.user_id === user_id)
-const groupsOf = (users: Approver[]) => users.map((each) => each.audit_user_group_id).filter(Boolean)
+const groupOf = ({ place }: Chosen, { audit_user_group_id: group }: Approver) =>
+  group ? [`${place} ${group}`] : []
 
 /**
  * Those of a rule whose word is missing: one speaks for his group, or for all where one is enough. That holds when he has
  * gone since, or belongs to another group.
  */
-function stillNeeded({ approvers, named, one }: Chosen, words: Step[]): Approver[] {
-  const done = named.filter((each) => hasSpoken(each, words))
-  if (one && done.length) return []
-  const groups = [...groupsOf(done), ...words.flatMap((word) => word.groups ?? [])]
-  return approvers.filter((each) => !hasSpoken(each, words) && !groups.includes(each.audit_user_group_id))
+function stillNeeded(rule: Chosen, words: Step[]): Approver[] {
+  const done = rule.named.filter((each) => hasSpoken(each, words))
+  if (rule.one && done.length) return []
+  const groups = new Set([
+    ...done.flatMap((each) => groupOf(rule, each)),
+    ...words.flatMap((word) => word.groups ?? []),
+  ])
+  return rule.approvers.filter(
+    (each) => !hasSpoken(each, words) && !groupOf(rule, each).some((group) => groups.has(group)),
+  )
 }
 
 /** Who may decide now: the first in an ordered chain (with the others of its group), else all who wait. */
@@ -276,8 +287,10 @@ export function decide(
   if (!approval || !mayDecide(approval, step.user_id)) refuse('您不是当前审核人')
   const place = chooserOf(kind, record)
   const rules = rulesFor(book, kind, record, approval)
-  const own = rules.flatMap(({ approvers }) => approvers).filter(({ user_id }) => user_id === step.user_id)
-  const said = { ...approval, steps: [...approval.steps, { ...step, groups: groupsOf(own) }] }
+  const groups = rules.flatMap((rule) =>
+    rule.approvers.flatMap((each) => (each.user_id === step.user_id ? groupOf(rule, each) : [])),
+  )
+  const said = { ...approval, steps: [...approval.steps, { ...step, groups }] }
   const words = said.steps.slice(said.past)
   const stands = pass && rules.every((rule) => !stillNeeded(rule, words).length)
   return [{ ...said, home: stands ? place : (said.home ?? place) }, !pass ? 2 : stands ? 3 : 1]

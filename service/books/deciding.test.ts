@@ -118,6 +118,16 @@ test('who has passed a record for others has done so also when he has gone, or b
   remove('y')
   releaseGone(book)
   expect([waitsFor(moved), pass('w', moved)]).toEqual([['w'], 3])
+  // A group speaks for each department apart.
+  const grouped = [listed(['z', 7]), listed(['w', 7])].map((user_list, at) => ({
+    item_id: 10 + at,
+    user_list,
+  }))
+  set({ ...all, dept_audit_user_list: grouped })
+  const other = book.save(bill, { money: 5, department_id: 10 }).id
+  audit(as('z'), bill, other, { auditType: '2' })
+  book.save(bill, { department_id: 11 }, other)
+  expect([pass('z', other), waitsFor(other)]).toEqual([1, ['w']])
 })
 
 test('where one word is enough by now, it is that of somebody else: a setting books nothing', () => {
