@@ -63,7 +63,10 @@ export const tell = (text: string, title?: string, button = '确定') =>
 // who goes back does not wait for what that page asked.
 
 const raised = shallowRef<{ text: string; page?: Page; giveUp?: () => void }[]>([])
-export const shownOverlay = computed(() => raised.value.findLast(({ page }) => page === topPage()))
+const inFront = computed(() => raised.value.filter(({ page }) => page === topPage()))
+export const shownOverlay = computed(() => inFront.value.at(-1))
+/** Ends whatever the page waits for. */
+export const endWaiting = () => inFront.value.forEach((one) => one.giveUp?.())
 
 /** What it says unless told more. */
 export const usualText = '加载中...'

@@ -7,7 +7,8 @@ function follow(href: string, target = '') {
 }
 
 /** Starts a phone call. */
-export const callNumber = (number: string) => follow(`tel:${number.normalize('NFKC').replace(/[^\d+*#,]/g, '')}`)
+export const callNumber = (number: string) =>
+  follow(`tel:${number.normalize('NFKC').replace(/[^\d+*#,]/g, '')}`)
 
 /** Opens an address, or a stored file by its path, beside the app. Only the web's own kinds of address are followed. */
 export function openAddress(address: string) {
