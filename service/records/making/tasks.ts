@@ -15,14 +15,13 @@ import {
   ours,
   price,
   refuse,
-  round,
   saidBy,
   text,
 } from '../../books'
 import { goods, measured } from '../goods/goodsLines'
 import { product } from '../goods/products'
 import { offeredPrice } from '../goods/shown'
-import { priceOn } from '../goods/worth'
+import { ofProduct } from '../goods/prices'
 import { notBelow0 as planned, procedure } from './boms'
 
 // What the company makes: in its own workshop step by step, at a supplier's, or quickly, without steps, approval and
@@ -196,18 +195,16 @@ export const outProduct = kind(
         ? line
         : { ...line, priced, holds_material: isOffered(book, line, line.unit_price) ? 1 : 0 }
     },
-    // Of older plans the prices of their day tell it.
+    // Of older plans the history of prices tells it.
     completed(line, book) {
-      const { product_id: id, unit_price, ratio, add_time } = line
-      const [{ price }] = book.whole.ask<{ price: number }>(
-        `select ${priceOn('@id', '@day', 'shown')} as price`,
-        { id, day: add_time.slice(0, 10) },
-      ) as [{ price: number }]
-      const isThen = round(price * ratio, 8) === unit_price
-      return {
-        priced: `${line.measured} ${unit_price}`,
-        holds_material: isThen || isOffered(book, line, unit_price) ? 1 : 0,
-      }
+      const { product_id: id, unit_price, ratio, add_time, measured } = line
+      const had = book.whole.ask(
+        `select 1 from ${ofProduct('@id')} and shown = 1 and day <= @day
+           and abs(price / ratio * @ratio - @unit_price) < 0.000001 limit 1`,
+        { id, unit_price, ratio, day: add_time.slice(0, 10) },
+      )
+      const holds_material = had.length || isOffered(book, line, unit_price) ? 1 : 0
+      return { holds_material, priced: `${measured} ${unit_price}` }
     },
   },
 )

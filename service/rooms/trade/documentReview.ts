@@ -76,7 +76,10 @@ function withoutOther(name: TradeSide['name'], line: DocumentLine) {
 }
 
 /** What points pay of a member's order, where that isn't what the rules of the day say. */
-function pointsAgain(book: Book, document: Document) {
+function pointsAgain(
+  book: Book,
+  document: Document,
+): { one_integral_to_yuan?: number; most_integral?: number } {
   const { each: one_integral_to_yuan, most: most_integral } = pointsFor(book, document)
   return most_integral < Infinity ? { one_integral_to_yuan, most_integral } : {}
 }
@@ -170,7 +173,7 @@ function detail(side: TradeSide, document: Document, context: Context) {
     refund_carriage: yuan(back.carriage),
     // What of it comes back as points, until its money is settled.
     ...(side === tradeSides.sales && op_type === 2 && !closed && pointsBack(book, document)),
-    ...(document.is_member_order && op_type === 1 && !closed && pointsAgain(book, document)),
+    ...(document.is_member_order === 1 && op_type === 1 && !closed && pointsAgain(book, document)),
     refund_list: beside(returns),
     source_list: beside(source ? [source] : []),
     ...trail(book.approval(kind, document.id)),
