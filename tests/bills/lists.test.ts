@@ -172,8 +172,11 @@ test('the summary adds up, tells negative bills apart, and lists every change of
   page,
 }) => {
   const { ReturnValue: _, PayTypeList: __, ...sums } = await app.ask('FinanceService', 'GetPayTypeList')
-  await app.open('indexBillWaterSummary')
-  await expect(page.getByText(sums.total_balance, { exact: true })).toBeVisible()
+  await app.open('payTypeManage')
+  await page.getByRole('button', { name: '资金流水' }).click()
+  await expect(page.getByText('实时余额(元)')).toBeVisible()
+  await expect(page.getByText(sums.total_balance, { exact: true }).last()).toBeVisible()
+  await expect(page.getByText('其他账户')).toBeHidden()
   await expect(page.getByText(`流入汇总 ( 合计: ${sums.total_in_amount} 元 )`)).toBeVisible()
   expect(Number(sums.total_in_amount) - Number(sums.total_out_amount)).toBeCloseTo(Number(sums.total_balance))
 
@@ -185,9 +188,12 @@ test('the summary adds up, tells negative bills apart, and lists every change of
     data_id: 70 + index,
   }))
   app.answer('GetPayTypeBalanceChange', { RecordCount: 3, ChangeList: changes })
-  app.answer('GetPayTypeList', { ...sums, has_minus_bill: '1', loan_amount_minus: '-30.00' })
+  // Whoever sees some accounts alone is told what has gone to the others.
+  const more = { loan_amount_minus: '-30.00', total_transfer_out_amount: '7.00' }
+  app.answer('GetPayTypeList', { ...sums, ...more, has_minus_bill: '1' })
   await page.reload()
   await expect(page.getByText('员工借款: -30.00, 备用金: ')).toBeVisible()
+  await expect(page.getByText('转到其他账户: 7.00')).toBeVisible()
 
   await page.getByRole('tab', { name: '余额变更记录' }).click()
   await expect(page.getByText('查看')).toHaveCount(1)
