@@ -146,6 +146,20 @@ test('what a member has paid with points comes back as points, and the rest as m
   await button(page, '保存').click()
   await expect(app.toast).toHaveText('操作成功')
   expect(await holds()).toEqual([0, 900])
+
+  // Points that have paid an order pay it again, also where they pay for nothing else any more.
+  const again = await sell(1, { offset_integral: 50, amount: 5 })
+  await ask('SaveMemberSetting', { is_deduct_integral: 0 })
+  await app.ask('StockService', 'RevokeSales', { salesId: again })
+  await app.open('memberOrderPaymentFinance', { salesId: again, op_type: 1 })
+  await expect(app.top).toContainText('50 (1积分抵扣0.1元)')
+  const points = page.getByLabel('积分抵扣', { exact: true })
+  await points.fill('60')
+  await expect(points).toHaveValue('50')
+  await page.getByLabel('本次实收', { exact: true }).fill('0')
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('操作成功')
+  expect(await holds()).toEqual([0, 850])
 })
 
 test('who sells to members alone finds their orders and what they come to', async ({ app, page }) => {
