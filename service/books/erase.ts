@@ -6,7 +6,7 @@ import { type Effect, type Kind, kinds } from './kind'
 import { leaveNames } from './heirs'
 import { needs, touch } from './ledgers'
 import { dropNotices } from './notices'
-import { forgetSuggested, neededBy } from './references'
+import { emptyNamings, neededBy } from './references'
 import { showPrices } from './prices'
 import { refuse } from './refusal'
 import { follow } from './said'
@@ -48,7 +48,7 @@ export function clearBook(book: Book, chosen: BookData[]): string[] {
   const { db, id } = book
   refuseClearing(book, chosen)
   leaveNames(book, going)
-  forgetSuggested(book, going)
+  emptyNamings(book, going)
   const files = filesIn(db, id, `and id in (${going})`)
   const moved = sql(
     db,

@@ -45,8 +45,8 @@ export interface Naming {
   or: Record<number, string>
   /** The record that it names may be deleted all the same. */
   weak: boolean
-  /** It only suggests the record: where that is cleared away, it names none. */
-  suggests: boolean
+  /** What whoever clears away the record is told: that it is needed, though it may be deleted; or nothing, and it names none. */
+  cleared?: 'needed' | 'emptied'
   /** The name beside it stays as it was when it was entered. */
   keepsName: boolean
 }
@@ -131,13 +131,13 @@ function readId(value: unknown, name: string): number {
  */
 export function idOf(
   kinds: string | string[],
-  { or = {}, weak = false, suggests = false, keepsName = false }: Partial<Omit<Naming, 'kinds'>> = {},
+  { or = {}, weak = false, keepsName = false, cleared }: Partial<Omit<Naming, 'kinds'>> = {},
 ): Field<number> {
   const named = [kinds].flat().map((each) => {
     const [kind = '', type] = each.split('.')
     return { kind, type }
   })
-  return { ...code, read: readId, names: { kinds: named, or, weak, suggests, keepsName } }
+  return { ...code, read: readId, names: { kinds: named, or, weak, keepsName, cleared } }
 }
 
 /**

@@ -1,6 +1,6 @@
 import type { Book } from './book'
 import { sql, type Db } from './database'
-import type { Naming, Shape } from './fields'
+import type { Field, Naming, Shape } from './fields'
 import { kinds, wordsOf, type Kind } from './kind'
 import { refuse } from './refusal'
 
@@ -146,7 +146,9 @@ export function isNamed(book: Book, kind: Kind, id: number): boolean {
 export function* neededBy({ db, id: book }: Book, going: string): Generator<[record: number, named: number]> {
   const gone = new Set(sql(db, going).pluck().all())
   const sorts = sql(db, `select distinct kind from records where id in (${going})`).pluck().all() as string[]
-  const naming = [...kinds.values()].filter(({ shape }) => sorts.some((kind) => needsKind(shape, kind)))
+  const naming = [...kinds.values()].filter(({ shape }) =>
+    sorts.some((kind) => needsKind(shape, kind, isNeeded)),
+  )
   const staying = sql(
     db,
     `select id, kind, fields from records where book = ? and deleted = 0 and id not in (${going})
@@ -157,47 +159,40 @@ export function* neededBy({ db, id: book }: Book, going: string): Generator<[rec
   for (const { id, kind, fields } of staying)
     for (const [naming, key, part, path] of namings(kinds.get(kind)!.shape, JSON.parse(fields))) {
       const named = Number(part[key])
-      if (naming.weak || naming.suggests || !gone.has(named) || told.has(`${kind} ${path}`)) continue
+      if (!isNeeded(naming) || !gone.has(named) || told.has(`${kind} ${path}`)) continue
       told.add(`${kind} ${path}`)
       yield [id, named]
     }
 }
 
-/** Empties the fields in which what stays only suggests one of those that are to go, such as the usual supplier of a product. */
-export function forgetSuggested(book: Book, going: string): void {
-  const suggesting = [...kinds.values()].filter(({ shape }) =>
-    Object.values(shape as Shape).some(({ names }) => names?.suggests),
-  )
+/** Whether what a field names has to stay when a book is cleared. */
+const isNeeded = ({ weak, cleared }: Naming) => (cleared ? cleared === 'needed' : !weak)
+
+/** Empties the fields that do without one of those that are to go, such as the usual supplier of a product. */
+export function emptyNamings(book: Book, going: string): void {
+  const isEmptied = ({ names }: Field<any>) => names?.cleared === 'emptied'
+  const some = [...kinds.values()].filter(({ shape }) => Object.values<Field<any>>(shape).some(isEmptied))
   const found = sql(
     book.db,
     `select id, kind, fields from records where book = ? and id not in (${going})
        and id in (select record from mentions where named in (${going}))
        and kind in (select value from json_each(?))`,
-  ).all(book.id, JSON.stringify(suggesting.map(({ name }) => name))) as Found[]
+  ).all(book.id, JSON.stringify(some.map(({ name }) => name))) as Found[]
   const gone = new Set(sql(book.db, going).pluck().all())
   for (const { id, kind, fields } of found) {
     const { shape } = kinds.get(kind)!
     const part = JSON.parse(fields) as Part
-    const left = Object.keys(shape).filter((key) => shape[key]!.names?.suggests && gone.has(part[key]))
-    if (left.length)
-      book.note(
-        kinds.get(kind)!,
-        id,
-        Object.fromEntries(
-          left.flatMap((key) => [
-            [key, 0],
-            [nameBeside(key), ''],
-          ]),
-        ),
-      )
+    const left = Object.keys(shape).filter((key) => isEmptied(shape[key]!) && gone.has(part[key]))
+    const emptied = left.map((key) => ({ [key]: 0, [nameBeside(key)]: '' }))
+    if (left.length) book.note(kinds.get(kind)!, id, Object.assign({}, ...emptied))
   }
 }
 
-const needsKind = (shape: Shape, kind: string): boolean =>
+const needsKind = (shape: Shape, kind: string, needs = ({ weak }: Naming) => !weak): boolean =>
   Object.values(shape).some(
     ({ names, shape: row }) =>
-      (names && !names.weak && names.kinds.some((each) => each.kind === kind)) ||
-      (row && needsKind(row, kind)),
+      (names && needs(names) && names.kinds.some((each) => each.kind === kind)) ||
+      (row && needsKind(row, kind, needs)),
   )
 
 /** Whether the name beside a field stays as it was when it was entered. */

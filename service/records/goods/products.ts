@@ -119,14 +119,14 @@ export const product = kind(
     stock_max: optional(quantity),
     is_serial_number: code,
     /** The usual supplier. */
-    payee_id: idOf('counterparty', { suggests: true }),
+    payee_id: idOf('counterparty', { cleared: 'emptied' }),
     payee_name: text,
     // What selling and installing it brings to staff: the amount counts where there are both.
     sales_commission_amount: optional(price),
     sales_commission_rate: optional(rate),
     technical_installation_fee: optional(price),
     technical_installation_fee_rate: optional(rate),
-    technical_erector_id: idOf('employee', { suggests: true }),
+    technical_erector_id: idOf('employee', { cleared: 'emptied' }),
     technical_erector_name: text,
     /** What one of it is put together from, or the uses that a package is good for. */
     assemble_list: rows(goods),

@@ -4,7 +4,7 @@ import { type Stored, answers, attachments, code, date, idOf, kind, money, text 
 // again. For each day of the rule it has an instalment: the record as it will be booked on that day.
 
 /** A plan keeps nobody from deleting what it names; then it can't be booked until it names something else. */
-const planned = (kinds: string | string[]) => idOf(kinds, { weak: true })
+const planned = (kinds: string | string[]) => idOf(kinds, { weak: true, cleared: 'needed' })
 const categories = ['incometype', 'expendituretype', 'receivabletype', 'payabletype']
 
 /** The record to come. */

@@ -44,6 +44,8 @@ test('an owner clears the demonstration, and keeps of it what he likes, with one
   }
   expect(keep([]).told).toBe('')
   expect(keep(['product']).told).toBe('保留“产品、分类和单位”时,还需保留“仓库”,请一并取消勾选')
+  // What is planned has to be booked some day.
+  expect(keep(['timing']).told).toContain('“支付账户”')
   for (const kept of [
     ['product'],
     ['counterparty'],
