@@ -140,3 +140,21 @@ test('a line brings its seller an amount or a rate, and one save takes both tabs
   await expect(app.toast).toHaveText('成功')
   expect(await sheet(app, { salesId })).toMatchObject({ sales_commission_amount: '42.50' })
 })
+
+test('what a colleague enters for staff meanwhile is there to be seen, and can be changed', async ({
+  app,
+  page,
+}) => {
+  const { salesId } = await sold(app)
+  await enter(app, 'erpSalesCommission', { salesId, op_type: 1 })
+  await expect(app.top).toContainText('静音键盘')
+  const { EmployeeList } = await app.ask('EmployeeService', 'GetEmployeeList', { pageSize: 1 })
+  const given = { employee_id: EmployeeList[0].id, amount: 5, date: '2026-03-18', category_name: '其他' }
+  await app.ask('StockService', 'SaveSalesOtherCommission', { salesId, commission_data: [given, given] })
+  await page.getByRole('tab', { name: '其他提成' }).click()
+  await expect(app.top).toContainText('总共条数 2')
+  await button(page, '删除').first().click()
+  await button(page, '保存').click()
+  await expect(app.toast).toHaveText('成功')
+  expect(await sheet(app, { salesId })).toMatchObject({ sales_commission_amount: '5.00' })
+})
