@@ -31,3 +31,12 @@ export function placesIn(
   const set = new Map(entries.map((entry) => [entry.item_id, entry]))
   return items.map((item) => ({ ...own, ...set.get(item.item_id), ...item }))
 }
+
+/**
+ * The same as somebody changes it, with what he wasn't told of: paused projects keep their approvers, and what has gone
+ * leaves them to whatever takes its place.
+ */
+export function withUntold(told: Place[], before: Place[]): Place[] {
+  const ids = new Set(told.map(({ item_id }) => Number(item_id)))
+  return [...told, ...before.filter(({ item_id }) => !ids.has(item_id))]
+}

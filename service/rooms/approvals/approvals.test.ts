@@ -152,6 +152,10 @@ test('departments and projects have a list of approvers each; saving one keeps t
   expect(line().audit_user_count).toBe(2)
   company.book.remove(department, item_id)
   expect(line().audit_user_count).toBe(1)
+  // Whoever enters it anew means the same one.
+  setting({ ...apart, audit_type: 1, deptproject_audit_user_list: load().dept_audit_user_list })
+  company.book.save(department, { department_name: '仓库' })
+  expect(line().audit_user_count).toBe(2)
 
   // A project that rests for a while keeps its approvers. Where the last one has gone, the administrator is named.
   const [{ item_id: projectId }] = after.project_audit_user_list

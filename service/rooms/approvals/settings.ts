@@ -4,7 +4,7 @@ import { peopleOf } from '../../books/approvals'
 import { project } from '../../records/basics/projects'
 import { department } from '../../records/basics/staff'
 import { workflowInstance, workflowModule } from '../../records/office/approvals'
-import { type AuditSetting, type Place, apartIn, placesIn } from '../../records/office/approvers'
+import { type AuditSetting, type Place, apartIn, placesIn, withUntold } from '../../records/office/approvers'
 
 // Who approves each kind of record, and the forms of each template.
 
@@ -90,18 +90,13 @@ export function saveSetting(
   workflow_type: number,
   module_id = 0,
 ): void {
-  const given = sent(json)
-  const { deptproject_audit_user_list: apart, ...setting } = given
+  const { deptproject_audit_user_list, ...setting } = sent(json)
   // What is set apart arrives for departments or for projects; the other list stays.
-  const byProject = Number(setting.audit_type) === 2
-  const list = byProject ? 'project_audit_user_list' : 'dept_audit_user_list'
+  const list = apartIn({ audit_type: Number(setting.audit_type) })
+  const apart = deptproject_audit_user_list ?? setting[list]
   const old = book.only(auditSetting, { workflow_type, module_id })
-  const entries = apart && listOf(apart, list)
-  // Pages take off no department or project. What they weren't told of, such as paused projects, keeps its approvers.
-  const told = new Set(entries?.map(({ item_id }: { item_id?: unknown }) => Number(item_id)))
-  const kept = old[list].filter(({ item_id }) => !told.has(item_id))
-  const fields = { ...setting, ...(entries && { [list]: [...entries, ...kept] }), workflow_type, module_id }
-  book.save(auditSetting, fields, old.id)
+  const entries = apart && { [list]: withUntold(listOf(apart, list) as Place[], old[list]) }
+  book.save(auditSetting, { ...setting, ...entries, workflow_type, module_id }, old.id)
   releaseGone(book)
 }
 

@@ -20,7 +20,7 @@ import {
 } from '../../books'
 import { qrCode } from '../../records/basics/qrCode'
 import { usual, usualOf } from '../../records/basics/usual'
-import { type Place, apartIn, placesIn } from '../../records/office/approvers'
+import { type Place, apartIn, placesIn, withUntold } from '../../records/office/approvers'
 import { accountFor, changeAccess, founderOf, nameOf, tellLog } from '../../records/office/people'
 import { rightsOf, treeOf } from './rightsTree'
 
@@ -307,7 +307,7 @@ function setApprover(
     return book.save(auditSetting, { audit_user_list: change(setting.audit_user_list) }, setting.id)
   const list = apartIn(setting)
   const meant = new Set(item_ids ?? placesFor(book, setting, account.id).map(({ item_id }) => item_id))
-  const places = placesIn(book, list, setting[list]).map((place) =>
+  const places = withUntold(placesIn(book, list, setting[list]), setting[list]).map((place) =>
     !checked || meant.has(place.item_id) ? { ...place, user_list: change(place.user_list) } : place,
   )
   // Who is taken off decides on nothing any more, nor on what has no department. Nobody has said that this stands by itself.
