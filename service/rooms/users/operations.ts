@@ -2,6 +2,7 @@ import { everybody, type Actions } from '../../actions'
 import { slice, sought } from '../../books'
 
 interface Line {
+  id: number
   user_name: string
   action_type: string
   add_time: string
@@ -22,7 +23,7 @@ export const UserService = {
     ]
     return {
       LogList: book.ask<Line>(
-        `select user_name, action_type, add_time, app_type, remark ${found}
+        `select id, user_name, action_type, add_time, app_type, remark ${found}
          order by add_time desc, id desc limit @size offset @offset`,
         { ...values, size, offset },
       ),
