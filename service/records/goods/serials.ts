@@ -96,8 +96,9 @@ export function namedPieces(book: Book, product_id: number) {
   const named = new Map(
     book.whole
       .ask<{ party: number; count: number }>(
-        `select e.party, units(total(e.quantity)) as count from effects e join records r on r.id = e.item
-         where e.book = @book and e.ledger = 'serial' and r.fields ->> ${path(serialNumber, 'product_id')} = @product_id group by e.party`,
+        `select party, units(total(quantity)) as count from records r cross join effects e on e.item = r.id
+         where relation_id = @product_id and relation_id > 0 and +r.kind = 'serialNumber' and +r.book = @book
+           and e.book = @book and ledger = 'serial' group by party`,
         { product_id },
       )
       .map(({ party, count }) => [party, count]),
