@@ -7,7 +7,8 @@ const equal = (a: Figure, b: Figure) => (a === '' || b === '' ? a === b : Number
 
 /**
  * A box in which a number is typed. The box keeps the text on its way, such as `12.` or `-5`, until it is left; the number
- * is in order at any moment, and shown shorter where it has no end. A 0 makes room for what is typed, and comes back when nothing is.
+ * is in order at any moment. A 0 makes room for what is typed, and comes back when nothing is. A price without an end is
+ * shown in short, and stays whole until another one is typed.
  */
 export function useTyping(number: Ref<Figure>, bounds: () => Bounds) {
   const typed = ref<{ text: string; as: Figure }>()
@@ -45,9 +46,7 @@ export function useTyping(number: Ref<Figure>, bounds: () => Bounds) {
     if (equal(number.value ?? '', 0)) typed.value = { text: '', as: number.value }
   }
   /** What somebody has typed here stays as he knows it. */
-  const leave = () => {
-    if (typed.value?.text) typed.value.text = String(number.value)
-    else typed.value = undefined
-  }
+  const leave = () =>
+    (typed.value = typed.value?.text ? { text: String(number.value), as: number.value } : undefined)
   return reactive({ text, type, read, listen, enter, leave })
 }
