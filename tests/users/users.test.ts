@@ -140,6 +140,26 @@ test('nobody changes an account or its data that have gone on since he saw them'
   await tap(app, /选择支付账户/)
   await tap(app, '保存')
   await expect(app.toast).toHaveText('成功')
+
+  // Nor the login of a customer.
+  const { CustomerList } = await app.ask('FinanceService', 'GetCustomerList', { pageSize: 1 })
+  const [{ id: customerId }] = CustomerList
+  await app.open('customerDetail', { id: customerId })
+  await tap(app, '设置账号密码')
+  await app.top.getByLabel('登录账号').fill('lan')
+  await app.top.getByLabel('登录密码').fill('secret1')
+  await app.ask('CustomerService', 'SetCustomerPassword', {
+    customerId,
+    login_name: 'lanwan',
+    password: 'secret2',
+  })
+  await tap(app, '保存')
+  await stale()
+  await tap(app, '设置账号密码')
+  await expect(app.top.getByLabel('登录账号')).toHaveValue('lanwan')
+  await app.top.getByLabel('登录密码').fill('secret1')
+  await tap(app, '保存')
+  await expect(app.toast).toHaveText('保存成功')
 })
 
 test('an account that could not be read is not saved over, and a refused restriction turns back', async ({
