@@ -55,10 +55,9 @@ export function clearBook(book: Book, chosen: BookData[]): string[] {
     `select ledger, item, party, flow, -sum(amount) as amount, -sum(charge) as charge, -sum(quantity) as quantity
      from effects where record in (${going}) group by ledger, item, party, flow`,
   ).all() as Required<Effect>[]
-  const priced = sql(
-    db,
-    `select product, max(day) as day from prices where record in (${going}) group by product`,
-  ).all() as { product: number; day: string }[]
+  const priced = sql(db, `select distinct product from prices where record in (${going})`)
+    .pluck()
+    .all() as number[]
   for (const table of about) sql(db, `delete from ${table} where record in (${going})`).run()
   sql(db, `delete from mentions where record in (${going})`).run()
   sql(db, `delete from copies where copy in (${going})`).run()
@@ -72,7 +71,7 @@ export function clearBook(book: Book, chosen: BookData[]): string[] {
   sql(db, `delete from records where id in (${going})`).run()
   addUp(db, id)
   for (const each of moved) follow(db, each)
-  for (const { product, day } of priced) showPrices(book.whole, [product], day)
+  showPrices(book.whole, priced, { areCleared: true })
   // What stays is held to the bounds of its ledgers, as after any other change.
   const left = sql(
     db,

@@ -201,8 +201,8 @@ interface Options<S extends Shape> extends Partial<Record<Column, (keyof S & str
   reserves?(record: Stored<S>): Effect[]
   /** What it says that goods cost, while it stands: by its own fields, as `effects`. */
   prices?(record: Stored<S>): Price[]
-  /** Brings to one of its records what others say of its price, or that those who did until a day were cleared away. */
-  repriced?(id: number, book: Book, cleared?: string): void
+  /** Brings to one of its records what others say of its price, or that those who did were cleared away. */
+  repriced?(id: number, book: Book, how?: { areCleared?: boolean }): void
 }
 
 export interface Kind<S extends Shape = any> extends Options<S> {

@@ -44,7 +44,7 @@ export function keepPrices(db: Db, book: number, kind: Kind, record: Stored<any>
 }
 
 /** Brings what the history says by now to the products themselves. */
-export function showPrices(book: Book, products: number[], cleared?: string): void {
+export function showPrices(book: Book, products: number[], how?: { areCleared?: boolean }): void {
   for (const kind of kinds.values())
-    if (kind.repriced) for (const id of products) kind.repriced(id, book, cleared)
+    if (kind.repriced) for (const id of products) kind.repriced(id, book, how)
 }

@@ -126,7 +126,7 @@ function lastSaid(book: Book, id: number, ratio: number): { price: number; day: 
  * Brings to a product what records have come to say of its units. Where these were cleared away, it goes on costing what
  * they have said last, until somebody says more: be it of a day before theirs.
  */
-export function showPrices(id: number, book: Book, cleared?: string): void {
+export function showPrices(id: number, book: Book, { areCleared = false } = {}): void {
   const kind = kinds.get('product')!
   const product = book.whole.find(kind, id, true) as Product | undefined
   if (!product) return
@@ -135,8 +135,7 @@ export function showPrices(id: number, book: Book, cleared?: string): void {
   for (const { ratio, place } of sizesOf(product)) {
     const [{ price, day }, before] = [lastSaid(book, id, ratio), Number(product[fieldOf(place)]) || 0]
     if (price === before) continue
-    if (cleared !== undefined && before)
-      kept = withTyped(kept, { day, said: book.nextId(), ratio, price: before })
+    if (areCleared && before) kept = withTyped(kept, { day, said: book.nextId(), ratio, price: before })
     else changed[fieldOf(place)] = price || ''
   }
   if (kept !== product.typed_prices) book.patch(kind, id, { typed_prices: kept }, { unsealed: true })
