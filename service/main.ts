@@ -5,7 +5,7 @@ import { serve } from '@hono/node-server'
 import type { Hono } from 'hono'
 import { type Db, sessions } from './books'
 import { openFile, whyClosed } from './books/identity'
-import { close, isSame } from './books/sign'
+import { tend } from './books/sign'
 import { fillBooks, signIn } from './company'
 import { giveOwnPasswords } from './company/ownPasswords'
 import { hostsIn } from './door'
@@ -60,13 +60,11 @@ function openService() {
     fillBooks(empty, clock(TODAY).now)
     isNew = true
   })
-  const stay = () => void (file === ':memory:' || isSame(file) || leaveBooks())
-  setInterval(stay, 5000)
+  const close = file === ':memory:' ? () => db.close() : tend(db, leaveBooks)
   // A closed terminal sends SIGHUP, on Windows too, and Ctrl+Break there SIGBREAK.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'SIGBREAK'] as const)
     process.on(signal, () => {
-      stay()
-      close(db)
+      close()
       process.exit()
     })
 

@@ -5,7 +5,7 @@ import Database from 'better-sqlite3'
 import { afterEach, expect, test } from 'vitest'
 import { Book, type Db, user } from '.'
 import { openFile, whyClosed } from './identity'
-import { close } from './sign'
+import { tend } from './sign'
 
 const folder = mkdtempSync(join(tmpdir(), 'books-'))
 const file = join(folder, 'books.db')
@@ -34,13 +34,10 @@ test('books are made only where there are none, and whole', () => {
 test('a disk that fills while books are made is told in a sentence, and nothing half made stays', () => {
   const why = (place: string, full = false) => {
     try {
-      close(
-        openFile(place, (db) => {
-          if (full) db.pragma(`max_page_count = ${db.pragma('page_count', { simple: true })}`)
-          for (let n = 0; n < 99; n++)
-            db.prepare('insert into passwords values (?, ?)').run(n, '-'.repeat(999))
-        }),
-      )
+      openFile(place, (db) => {
+        if (full) db.pragma(`max_page_count = ${db.pragma('page_count', { simple: true })}`)
+        for (let n = 0; n < 99; n++) db.prepare('insert into passwords values (?, ?)').run(n, '-'.repeat(999))
+      }).close()
     } catch (error) {
       return whyClosed(error, place)
     }
@@ -64,7 +61,7 @@ test('a disk that fills while books are made is told in a sentence, and nothing 
 })
 
 test('what is no whole file of books is told apart and stays as it was', () => {
-  openFile(file, fill).close()
+  tend(openFile(file, fill), () => expect.unreachable())()
   const good = join(folder, 'good.db')
   copyFileSync(file, good)
   const cases: [told: string, make: () => void][] = [

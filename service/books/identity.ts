@@ -13,7 +13,7 @@ import { dirname, join } from 'node:path'
 import Database from 'better-sqlite3'
 import type { Db } from './database'
 import { openBooks } from './open'
-import { hasSaves, headOf, isSame, mark, sign } from './sign'
+import { hasOthersSaves, headOf, mark } from './sign'
 
 /** Why a file isn't opened. It stays as it is. */
 export class NoBooks extends Error {}
@@ -30,14 +30,12 @@ export function openFile(file: string, fill: (db: Db) => void): Db {
     accessSync(file, constants.R_OK | constants.W_OK) // else the first lock would fail as if by the disk
     examine(file)
   } else make(file, fill)
-  const db = openBooks(file)
-  sign(db)
-  return db
+  return openBooks(file)
 }
 
 /** Saves of other books are neither mixed into a file nor lost. */
 function partFromOthers(file: string): void {
-  if (!hasSaves(file) || isSame(file)) return
+  if (!hasOthersSaves(file)) return
   throw new NoBooks(
     existsSync(file)
       ? ofOthers(file)

@@ -2,6 +2,7 @@ import { randomInt } from 'node:crypto'
 import {
   closeSync,
   existsSync,
+  fstatSync,
   openSync,
   readFileSync,
   readSync,
@@ -11,45 +12,96 @@ import {
 } from 'node:fs'
 import type { Db } from './database'
 
-// What was saved last lies beside a file of books, in its `-wal`, until SQLite brings it in. Whoever puts a copy in the place
-// of the file after a crash leaves that there, and it would be mixed into the copy. So each start gives the file a new sign,
-// in its head behind the mark of books, and notes it beside the file, too.
+// What was saved last lies beside a file of books, in its `-wal`, until it is brought in. Whoever puts a copy in the place of
+// the file after a crash leaves that there, and it would be mixed into the copy. So each time that all is brought in, the file
+// gets a new sign, in its head behind the mark of books, and it is noted beside the file, too.
 
 /** Stands in the head of each file of books, so that it is known without being opened. */
 export const mark = 0x42_4f
 
-/** The first bytes of a file, as far as it has them. */
-export function headOf(file: string): Buffer {
+function readHead(handle: number): Buffer {
   const head = Buffer.alloc(100)
+  return head.subarray(0, readSync(handle, head, 0, 100, 0))
+}
+const signIn = (head: Buffer) => (head.length === 100 ? head.readInt32BE(68) : 0)
+
+/** The first bytes of a file that isn't open, as far as it has them. */
+export function headOf(file: string): Buffer {
   const handle = openSync(file, 'r')
   try {
-    return head.subarray(0, readSync(handle, head, 0, 100, 0))
+    return readHead(handle)
   } finally {
     closeSync(handle)
   }
 }
-const signIn = (file: string) => `${headOf(file).readInt32BE(68)}`
 
-/** Whether a file is the one that it was when it was opened last. One that an older service has left tells nothing. */
-export function isSame(file: string): boolean {
-  const known = existsSync(`${file}-sign`) && readFileSync(`${file}-sign`, 'utf8')
-  return existsSync(file) && (!known || known.split(' ').includes(signIn(file)))
+const savesOf = (file: string) => statSync(`${file}-wal`, { throwIfNoEntry: false })?.size ?? 0
+
+/** Whether there are saves beside a file, or beside the place for one, that belong to other books. */
+export function hasOthersSaves(file: string): boolean {
+  if (!savesOf(file)) {
+    rmSync(`${file}-sign`, { force: true }) // it tells of saves alone
+    return false
+  }
+  // An older service has noted nothing.
+  const signs = existsSync(`${file}-sign`) && readFileSync(`${file}-sign`, 'utf8')
+  return !existsSync(file) || (!!signs && !signs.split(' ').includes(`${signIn(headOf(file))}`))
 }
 
-export const hasSaves = (file: string) => (statSync(`${file}-wal`, { throwIfNoEntry: false })?.size ?? 0) > 0
+/**
+ * Looks after the file of open books, and gives what closes it. One that somebody has replaced or taken away is left alone:
+ * `replaced` ends the service as it is. Saves are brought in once there are so many bytes of them: a backup that copies the
+ * folder just then is damaged.
+ */
+export function tend(db: Db, replaced: () => never, much = 64_000_000): () => void {
+  const handle = openSync(db.name, 'r') // it stays open: closing it would take the locks from the books
+  const found = () => signIn(readHead(handle))
+  const isInPlace = () => statSync(db.name, { throwIfNoEntry: false })?.ino === fstatSync(handle).ino
+  const note = (...signs: number[]) => writeFileSync(`${db.name}-sign`, signs.join(' '), { flush: true })
+  let last = found()
 
-/** Gives an open file a new sign. Where another process reads it, the former one stands in its head for a while. */
-export function sign(db: Db): void {
-  const next = mark * 2 ** 16 + randomInt(2 ** 16)
-  const note = (signs: string) => writeFileSync(`${db.name}-sign`, signs)
-  note(`${signIn(db.name)} ${next}`)
-  db.pragma(`application_id = ${next}`)
-  db.pragma('wal_checkpoint(truncate)')
-  if (signIn(db.name) === `${next}`) note(`${next}`)
-}
+  function bringIn() {
+    const next = mark * 2 ** 16 + randomInt(2 ** 16)
+    note(found(), next)
+    db.pragma(`application_id = ${next}`)
+    const patience = db.pragma('busy_timeout', { simple: true })
+    db.pragma('busy_timeout = 0') // where another process reads, the next time will do
+    try {
+      db.pragma('wal_checkpoint(truncate)')
+    } finally {
+      db.pragma(`busy_timeout = ${patience}`)
+    }
+    last = found()
+    if (last === next) note(next)
+  }
+  function look() {
+    let stays = true
+    try {
+      const sign = found()
+      const due = db.pragma('application_id', { simple: true })
+      // Another process that serves the same books may have signed them.
+      stays = (sign === last || sign === due) && isInPlace()
+      last = sign
+      if (stays && (sign !== due || savesOf(db.name) > much)) bringIn()
+    } catch {
+      // Such as a network drive that is away for a moment, or a full disk: the next look tells.
+    }
+    if (!stays) replaced()
+  }
 
-/** Closes a file: all is in it then, and needs no sign beside it. */
-export function close(db: Db): void {
-  db.close()
-  rmSync(`${db.name}-sign`, { force: true })
+  db.pragma('wal_autocheckpoint = 0')
+  bringIn()
+  const timer = setInterval(look, 5000)
+  return () => {
+    clearInterval(timer)
+    look()
+    db.close()
+    closeSync(handle)
+    if (existsSync(`${db.name}-wal`)) return // others have it open
+    try {
+      rmSync(`${db.name}-sign`, { force: true })
+    } catch {
+      // The next start removes it.
+    }
+  }
 }
