@@ -399,8 +399,7 @@ export class Book {
   }
 
   /** Works out anew what is kept beside a record's own fields, and fills those that its kind has gained since. */
-  renew(kind: Kind, id: number): void {
-    const row = this.#row(kind, id)!
+  renew(kind: Kind, id: number, row = this.#row(kind, id)!): void {
     const fields = JSON.parse(row.fields)
     nameCodes(kind, fields)
     const record = stored(kind, row, fields)

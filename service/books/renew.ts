@@ -1,24 +1,22 @@
 import { Book } from './book'
 import type { Db } from './database'
 import { kinds } from './kind'
+import { opened } from './query'
+import type { Row } from './rows'
 
-interface Found {
-  id: number
-  book: number
-  kind: string
-}
+type Found = Row & { book: number }
 
 /** Works out anew what is kept beside the fields of every record. Most stand as they should: nothing is written for them. */
 export function renewAll(db: Db): void {
   // What a product costs is brought to it once all has been read that says so.
   const next = db.prepare(
-    "select id, book, kind from records where id > ? and (kind = 'product') = ? order by id limit 1000",
+    `select book, ${opened} from records where id > ? and (kind = 'product') = ? order by id limit 200`,
   )
-  const renew = db.transaction(({ id, book: of, kind: name }: Found) => {
-    const book = new Book(db, of, { user: { id: 0, name: '' }, now: '' })
-    const kind = kinds.get(name)
-    if (kind) book.renew(kind, id)
-    kind?.repriced?.(id, book)
+  const renew = db.transaction((row: Found) => {
+    const book = new Book(db, row.book, { user: { id: 0, name: '' }, now: '' })
+    const kind = kinds.get(row.kind)
+    if (kind) book.renew(kind, row.id, row)
+    kind?.repriced?.(row.id, book)
   })
   for (const products of [0, 1])
     for (
