@@ -4,11 +4,13 @@ import { createServer as listen } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { open } from './actions'
 import { sessions } from './books'
+import { hashSecret } from './books/secrets'
 import { testBooks, signIn } from './company'
 import { hostsIn } from './door'
-import { clock, createServer, type ServerOptions } from './server'
+import { actions, clock, createServer, type ServerOptions } from './server'
 
 type Reply = Record<string, any>
 
@@ -250,6 +252,19 @@ test('whoever tries passwords has to pause, whatever name a request brings along
     for (let n = 0; n < 6; n++) told.push(await as('UserService', { ...fields, loginName: n }))
     expect(told.map(({ is_paused = 0 }) => is_paused)).toEqual([0, 0, 0, 0, 0, 1])
   }
+})
+
+test('an action that begins anew for a password’s hash tells what it does once', async () => {
+  const lines: string[] = []
+  const { ask } = start({ log: (line) => lines.push(line) })
+  const tellAndKeep = open((_, { log }) => {
+    log('told')
+    hashSecret('secret')
+  })
+  actions.set('UserService.TellAndKeep', tellAndKeep)
+  onTestFinished(() => void actions.delete('UserService.TellAndKeep'))
+  expect(await ask('UserService', { action: 'TellAndKeep' })).toMatchObject({ ReturnValue: 'true' })
+  expect(lines).toEqual(['told'])
 })
 
 test('what was saved before its reply was lost is told again, and not done again', async () => {

@@ -1,11 +1,9 @@
 import { mkdirSync } from 'node:fs'
-import type { Server } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { HttpBindings } from '@hono/node-server'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { compress } from 'hono/compress'
-import { Hono, type Context as Http, type MiddlewareHandler } from 'hono'
+import { Hono, type Context as Http } from 'hono'
 import { appAccount } from '../src/shared/services'
 import type { Action, Actions, Context, OpenContext } from './actions'
 import { Refusal, refuse, sessions, transact, type Db, type Request } from './books'
@@ -34,13 +32,6 @@ export interface ServerOptions {
   log?: (line: string) => void
 }
 
-/** Node ends a request after five minutes, however much of it still arrives: how long one may take `arriving` says. */
-const patiently: MiddlewareHandler = (http, next) => {
-  const socket = (http.env as Partial<HttpBindings>)?.incoming?.socket as { server?: Server } | undefined
-  if (socket?.server) socket.server.requestTimeout = 0
-  return next()
-}
-
 /** What may be asked by an address alone, as a link or a picture of another page does: it changes no record. */
 const byAddress = [
   'AppService.UpdateApp',
@@ -56,7 +47,6 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
   const triers: Triers = new Map()
   const app = new Hono()
   app.use(door(hosts, log))
-  app.use(patiently)
 
   if (options.host) {
     const passOn = (http: Http) => forward(http, options.host!)
@@ -83,13 +73,21 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
       form =
         http.req.method === 'GET' ? { fields: http.req.query() } : await readForm(http.req.raw, files, admit)
       const { fields, file } = form
-      const discarded: string[] = []
-      const discard = (paths: string[]) => void discarded.push(...paths)
-      const around = { ...clock(options.today), db, log, file, discard }
-      keepDay(around)
-      const answered = await withSecrets(triers, askedFrom(http, hosts), () =>
-        answer(db, service, fields, around, options.appPassword),
-      )
+      const time = clock(options.today)
+      keepDay({ ...time, db, log })
+      const [answered, told, discarded] = await withSecrets(triers, askedFrom(http, hosts), () => {
+        // What it does outside the books waits for its end: an action may begin anew.
+        const [told, discarded]: string[][] = [[], []]
+        const around = {
+          ...time,
+          db,
+          file,
+          log: (line: string) => void told.push(line),
+          discard: (paths: string[]) => void discarded.push(...paths),
+        }
+        return [answer(db, service, fields, around, options.appPassword), told, discarded] as const
+      })
+      for (const line of told) log(line)
       reply = JSON.stringify(answered, homeward)
       if (answered.ReturnValue === 'true') drop(discarded, files)
       return http.body(reply, 200, { 'Content-Type': 'application/json' })

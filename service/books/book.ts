@@ -251,8 +251,10 @@ export class Book {
     return this.patch(kind, record.id, input)
   }
 
-  /** Keeps in a record what follows from others, and does nothing by itself. */
+  /** Keeps in a record what follows from others, does nothing by itself, and is none of what lists and searches go by. */
   note<S extends Shape>(kind: Kind<S>, id: number, fields: Partial<Stored<S>>): void {
+    const listed = Object.keys(fields).find((name) => kind.column[name] || kind.search.includes(name))
+    if (listed) throw new Error(`Lists of ${kind.name} go by its ${listed}: patch it.`)
     sql(
       this.db,
       `update records set fields = json_patch(fields, ?), revision = revision + 1 where id = ? and kind = ?`,

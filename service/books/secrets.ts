@@ -3,7 +3,7 @@ import { refuse } from './refusal'
 
 // What is kept of a password takes long to work out, on purpose. Within a transaction everybody would wait for it. So
 // an action that needs a hash breaks off, the hash is worked out beside, and the action begins anew. Rooms needn't know
-// of it, as long as an action does nothing outside the books before it has asked for its hashes.
+// of it: what an action tells and discards waits for its end.
 
 interface Sheet {
   hashes: Map<string, Buffer>
