@@ -10,7 +10,7 @@ import { emptyNamings, neededBy } from './references'
 import { showPrices } from './prices'
 import { refuse } from './refusal'
 import { follow } from './said'
-import { seal } from './seals'
+import { isHeld, sealTypes } from './seals'
 
 type Place = Pick<Book, 'db' | 'id'>
 
@@ -158,23 +158,22 @@ function alsoTicked(book: Book, chosen: BookData[], keeps: boolean, needs: Need[
   return [...also]
 }
 
-/** A part has from the record that it belongs to what it lacks itself, as where it is changed: see `respectSeals`. */
 function refuseSealed(book: Book): void {
-  const held = { sealed: namesOf((kind) => kind.sealed), parts: namesOf((kind) => kind.belongsTo) }
-  for (const { type, date, project_id, project_name } of book.whole.all(seal)) {
-    const of = (column: string, none: string) =>
-      `coalesce(nullif(each.${column}, ${none}), nullif(whole.${column}, ${none}))`
-    const covers = type === 1 ? `${of('date', "''")} < @date` : `${of('project_id', '0')} = @project_id`
-    const sealed = sql(
-      book.db,
-      `select 1 from records each left join records whole
-         on whole.id = each.owner_id and each.kind in (select value from json_each(@parts))
-       where each.id in (${going}) and each.deleted = 0 and ${covers}
-         and each.kind in (select value from json_each(@sealed)) limit 1`,
-    ).get({ ...held, ...(type === 1 ? { date } : { project_id }) })
-    const what = type === 1 ? `${date}之前的账单` : `项目“${project_name}”的账单`
-    if (sealed) refuse(`${what}已封账,请先在“我的-封账-封账记录”中撤销`)
-  }
+  const held = sql(
+    book.db,
+    `select seals.fields from records each join records seals on seals.book = each.book and seals.kind = 'seal'
+       left join records whole on whole.id = each.owner_id and each.kind in (select value from json_each(@parts))
+     where each.id in (${going}) and each.deleted = 0 and each.kind in (select value from json_each(@sealed))
+       and ${isHeld} limit 1`,
+  ).pluck()
+  const fields = held.get({
+    sealed: namesOf((kind) => kind.sealed),
+    parts: namesOf((kind) => kind.belongsTo),
+  }) as string
+  if (!fields) return
+  const { type, date, project_name } = JSON.parse(fields)
+  const what = type === sealTypes.date ? `${date}之前的账单` : `项目“${project_name}”的账单`
+  refuse(`${what}已封账,请先在“我的-封账-封账记录”中撤销`)
 }
 
 interface Need {

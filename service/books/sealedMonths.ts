@@ -1,17 +1,13 @@
 import type { Db } from './database'
+import { isHeld } from './seals'
 
 /** What the months of sealed books and projects say: the balances that their records move, and their money by category. */
 const said = `
-with seals as materialized (
-  select book, fields ->> '$.type' as type, fields ->> '$.date' as day, fields ->> '$.project_id' as project
-  from records where kind = 'seal' and deleted = 0
-), closed as materialized (
+with closed as materialized (
   select each.id, each.book, each.kind, each.date, each.category_id, each.project_id, each.amount, each.charge_amount
   from records each left join records whole on whole.id = each.owner_id
-  where each.deleted = 0 and each.audit_status = 3 and each.date > '' and exists (
-    select 1 from seals where seals.book = each.book and case seals.type
-      when 1 then each.date < seals.day
-      else seals.project in (each.project_id, whole.project_id) end)
+  where each.deleted = 0 and each.audit_status = 3 and each.date > ''
+    and exists (select 1 from records seals where ${isHeld})
 )
 select closed.book, substr(closed.date, 1, 7) as month, ledger as what, item, party, flow,
   sum(effects.amount) as amount, sum(charge) as charge, sum(quantity) as quantity

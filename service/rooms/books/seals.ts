@@ -1,13 +1,10 @@
 import { type Actions, needs } from '../../actions'
-import { type Request, refuse, seal } from '../../books'
+import { type Request, refuse, seal, sealTypes } from '../../books'
 import { project } from '../../records/basics/projects'
 
-/** What a book is closed against. */
-const types = { date: 1, project: 2 }
-
-const list = (of: keyof typeof types) =>
+const list = (of: keyof typeof sealTypes) =>
   needs('account_seal.show', (fields, { book }) => {
-    const { rows, count } = book.list(seal, { where: { type: types[of] }, page: fields })
+    const { rows, count } = book.list(seal, { where: { type: sealTypes[of] }, page: fields })
     return { SealList: rows, RecordCount: count }
   })
 const revoke = needs('account_seal.delete', ({ seal_id }: Request, { book }) => book.remove(seal, seal_id))
@@ -18,14 +15,14 @@ export const FinanceService = {
 
   SaveAccountSealDate: needs('account_seal.add', ({ date, remark }, { book }) => {
     if (!date) refuse('请选择封账日期')
-    book.save(seal, { type: types.date, date, remark, user_name: book.actor.user.name })
+    book.save(seal, { type: sealTypes.date, date, remark, user_name: book.actor.user.name })
   }),
   SaveAccountSealProject: needs('account_seal.add', ({ project_id, remark }, { book }) => {
     if (!(Number(project_id) > 0)) refuse('请选择封账项目')
-    if (book.whole.first(seal, { type: types.project, project_id })) refuse('该项目已封账')
+    if (book.whole.first(seal, { type: sealTypes.project, project_id })) refuse('该项目已封账')
     const { project_name } = book.get(project, project_id)
     const { name: user_name } = book.actor.user
-    book.save(seal, { type: types.project, project_id, project_name, remark, user_name })
+    book.save(seal, { type: sealTypes.project, project_id, project_name, remark, user_name })
   }),
 
   DeleteAccountSealDate: revoke,
