@@ -21,7 +21,7 @@ export function deliver(book: Book, side: TradeSide, document: Document): Docume
   const movesNone = former ? former === stockModes.none : settings[mode] === 2
   const closed = book.patch(kind, document.id, {
     order_status: dealt.closed,
-    dated: document.dated || book.actor.now.slice(0, 10),
+    dated: book.actor.now.slice(0, 10),
     stock_mode: movesNone
       ? stockModes.none
       : settings.inventory_in_out === 1

@@ -103,7 +103,6 @@ export function enterDocument({ book }: Pick<Context, 'book'>, side: TradeSide, 
         order_no: old?.order_no ?? book.nextNumber(side.numbers[op_type]),
         // What delivers a contract is dealt anew with every save.
         ...(old?.order_status === dealt.closed && { former_lines: formerLines(old) }),
-        ...(old && !!fields.date && fields.date !== old.date && { dated: '' }),
         ...(old && { quoted_price_list: priceChanges(book, old, product_list, side.price) }),
       },
     },
