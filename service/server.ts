@@ -77,7 +77,8 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
       keepDay({ ...time, db, log })
       const [answered, told, discarded] = await withSecrets(triers, askedFrom(http, hosts), () => {
         // What it does outside the books waits for its end: an action may begin anew.
-        const [told, discarded]: string[][] = [[], []]
+        const told: string[] = []
+        const discarded: string[] = []
         const around = {
           ...time,
           db,
