@@ -44,7 +44,9 @@ try {
 async function takePort(): Promise<number> {
   try {
     const fetch = (...asked: Parameters<Hono['fetch']>) => server.fetch(...asked)
-    const listening = serve({ fetch, hostname: '127.0.0.1', port: Number(PORT) })
+    // How long a request may take follows from what still arrives: see form.ts. Its head comes at once.
+    const serverOptions = { requestTimeout: 0, headersTimeout: 60_000 }
+    const listening = serve({ fetch, hostname: '127.0.0.1', port: Number(PORT), serverOptions })
     await once(listening, 'listening')
     return (listening.address() as { port: number }).port
   } catch (error) {

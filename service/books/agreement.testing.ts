@@ -11,7 +11,7 @@ import {
   openBooks,
   transact,
 } from '.'
-import { renewSaid } from './said'
+import { renewLedgerFields } from './ledgerFields'
 
 // What random tests stand on.
 
@@ -54,7 +54,7 @@ export function expectAgreement(book: Book, least = 11): void {
     expect([sums, balance(book, ledger, { item, party })], of).toMatchObject([agreed, agreed])
   }
   expectMentions(book)
-  expectSaid(book)
+  expectLedgerFields(book)
 }
 
 /** Whoever names a record is found from there. */
@@ -68,11 +68,11 @@ function expectMentions(book: Book): void {
 }
 
 /** What the rows of records say of their ledgers is what these say: there is nothing to write anew. */
-function expectSaid({ db }: Book): void {
+function expectLedgerFields({ db }: Book): void {
   const records = db.prepare('select id, kind from records').all() as { id: number; kind: string }[]
   const written = () => db.prepare('select total_changes()').pluck().get()
   const before = written()
-  for (const { id, kind } of records) renewSaid(db, kinds.get(kind)!, id)
+  for (const { id, kind } of records) renewLedgerFields(db, kinds.get(kind)!, id)
   expect(written()).toBe(before)
 }
 

@@ -54,8 +54,8 @@ export interface Step {
   /** The groups that it was said for, each as it approves in a department or project, or everywhere. */
   groups?: string[]
 }
-/** What was said on a record. Who has to pass it now follows from that, and from the settings of today. */
-export interface Said {
+/** What its approvers have said on a record. Who has to pass it now follows from that, and from the settings of today. */
+export interface Verdicts {
   steps: Step[]
   /** How many of them came before it was last saved or reopened: these words count no more. */
   past: number
@@ -65,7 +65,7 @@ export interface Said {
   revocation?: Step
 }
 /** The same with those whom today's settings name for it. */
-export interface Approval extends Said {
+export interface Approval extends Verdicts {
   approvers: Approver[]
   /** Whose word is missing, and who of them may say it now. */
   waiting: Approver[]
@@ -183,10 +183,10 @@ const byAdministrator = (book: Book): Chosen => {
   return { place: 0, approvers, named: approvers, one: true, in_order: false }
 }
 
-const nothingSaid: Said = { steps: [], past: 0 }
+const noVerdicts: Verdicts = { steps: [], past: 0 }
 
 /** Whose word a record needs: that of those set for it as it is, and as it was when somebody first decided on it. */
-const rulesFor = (book: Book, kind: Kind, record: Chooser, { home }: Said): Chosen[] => {
+const rulesFor = (book: Book, kind: Kind, record: Chooser, { home }: Verdicts): Chosen[] => {
   const now = chooserOf(kind, record)
   return (home && !isDeepStrictEqual(home, now) ? [home, now] : [now]).flatMap(
     (each) => chosen(book, kind, each) ?? [],
@@ -194,26 +194,31 @@ const rulesFor = (book: Book, kind: Kind, record: Chooser, { home }: Said): Chos
 }
 
 /** The rules found for what is being saved: whoever writes that and tells of it asks for the same. */
-const foundFor = new WeakMap<Said, Chosen[]>()
+const foundFor = new WeakMap<Verdicts, Chosen[]>()
 
 /**
  * The approval that a record has to pass as it is saved, or nothing when nobody is set to approve it. A form, which is
  * filed to be approved, and what was decided on before, never stand without anybody's word.
  */
-export function approvalOf(book: Book, kind: Kind, record: Chooser, before = nothingSaid): Said | undefined {
+export function approvalOf(
+  book: Book,
+  kind: Kind,
+  record: Chooser,
+  before = noVerdicts,
+): Verdicts | undefined {
   const { steps, home } = before
   const rules = rulesFor(book, kind, record, before)
   if (!kind.template && !home && !rules.length) return
-  const said = { steps, past: steps.length, home }
-  foundFor.set(said, rules)
-  return said
+  const verdicts = { steps, past: steps.length, home }
+  foundFor.set(verdicts, rules)
+  return verdicts
 }
 
 /** Who has to pass a record by now. Where nobody is set any more, or all have passed it, that is the administrator. */
-export function asked(book: Book, kind: Kind, record: Chooser, said: Said): Approval {
-  const found = foundFor.get(said) ?? rulesFor(book, kind, record, said)
+export function asked(book: Book, kind: Kind, record: Chooser, verdicts: Verdicts): Approval {
+  const found = foundFor.get(verdicts) ?? rulesFor(book, kind, record, verdicts)
   const rules = found.length ? found : [byAdministrator(book)]
-  const words = said.steps.slice(said.past)
+  const words = verdicts.steps.slice(verdicts.past)
   const missing = rules.map((rule) => ({ ...rule, approvers: stillNeeded(rule, words) }))
   const [approvers, waiting, now] = [
     rules.flatMap((rule) => rule.approvers),
@@ -221,7 +226,7 @@ export function asked(book: Book, kind: Kind, record: Chooser, said: Said): Appr
     missing.flatMap(first),
   ].map((users) => [...new Map(users.map((user) => [user.user_id, user])).values()])
   const in_order = rules.some((rule) => rule.in_order)
-  const all = { ...said, approvers: approvers!, in_order }
+  const all = { ...verdicts, approvers: approvers!, in_order }
   if (record.audit_status !== 1) return { ...all, waiting: [], now: [] }
   if (waiting!.length) return { ...all, waiting: waiting!, now: now! }
   // A setting books nothing: somebody else has the last word.
@@ -266,16 +271,16 @@ export const mayDecideRevocation = (approval: Approval | undefined, user: number
   !!approval?.revocation && approves(approval, user)
 
 /** Whom a record waits for: those who may decide now, and those whose turn comes later. */
-export function awaited(book: Book, kind: Kind, record: Standing, said: Said | undefined) {
+export function awaited(book: Book, kind: Kind, record: Standing, verdicts: Verdicts | undefined) {
   const isNew = record.audit_status === 1
-  if (!said || record.is_recyclebin || !(isNew || said.revocation)) return []
-  const { approvers, waiting, now } = asked(book, kind, record as never, said)
+  if (!verdicts || record.is_recyclebin || !(isNew || verdicts.revocation)) return []
+  const { approvers, waiting, now } = asked(book, kind, record as never, verdicts)
   const code = isNew ? kind.approval : kind.revocation
   const [all, able] = isNew ? [waiting, now] : [approvers, approvers]
   return all.map(({ user_id }) => ({ code, user_id, now: isAmong(able, user_id) ? 1 : 0 }))
 }
 
-/** One approver's word. Gives what was said by then, and the record's new audit_status. */
+/** One approver's word. Gives the verdicts by then, and the record's new audit_status. */
 export function decide(
   book: Book,
   kind: Kind,
@@ -283,17 +288,17 @@ export function decide(
   approval: Approval | undefined,
   step: Step,
   pass: boolean,
-): [Said, number] {
+): [Verdicts, number] {
   if (!approval || !mayDecide(approval, step.user_id)) refuse('您不是当前审核人')
   const place = chooserOf(kind, record)
   const rules = rulesFor(book, kind, record, approval)
   const groups = rules.flatMap((rule) =>
     rule.approvers.flatMap((each) => (each.user_id === step.user_id ? groupOf(rule, each) : [])),
   )
-  const said = { ...approval, steps: [...approval.steps, { ...step, groups }] }
-  const words = said.steps.slice(said.past)
+  const verdicts = { ...approval, steps: [...approval.steps, { ...step, groups }] }
+  const words = verdicts.steps.slice(verdicts.past)
   const stands = pass && rules.every((rule) => !stillNeeded(rule, words).length)
-  return [{ ...said, home: stands ? place : (said.home ?? place) }, !pass ? 2 : stands ? 3 : 1]
+  return [{ ...verdicts, home: stands ? place : (verdicts.home ?? place) }, !pass ? 2 : stands ? 3 : 1]
 }
 
 /** The trail of a record as its detail page shows it; whoever wants it back waits for its approvers again. */

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { ModuleKey } from '../../src/shared/rights'
-import { approvalOf, asked, chooserOf, type Approval, type Said } from './approvals'
+import { approvalOf, asked, chooserOf, type Approval, type Verdicts } from './approvals'
 import { bookEffects, type Cause } from './booking'
 import { company as companies, type Settings } from './company'
 import { nextId, sql, type Db } from './database'
@@ -12,7 +12,7 @@ import { namesOf } from './links'
 import { respectMaker } from './makers'
 import {
   opened,
-  saidOf,
+  ledgerFieldsOf,
   select,
   slice,
   sumsBy,
@@ -26,7 +26,7 @@ import { isNamed, lookUp, nameCodes, noteNamed, renameReferences } from './refer
 import { keepPrices, showPrices } from './prices'
 import { refuse } from './refusal'
 import { approvalIn, dayOf, effectsOf, isWhole, rowOf, save, stored, type Row } from './rows'
-import { renewSaid } from './said'
+import { renewLedgerFields } from './ledgerFields'
 import { hide, narrowed, sightOf, type Scope, type Sight } from './scope'
 import { respectSeals } from './seals'
 
@@ -226,7 +226,7 @@ export class Book {
   ): Stored<S> {
     const old = Number(id) > 0 ? this.get(kind, id, kind.comesBack) : undefined
     if (old) this.#mayChange(kind, old, '修改')
-    const before = old && this.#said(kind, old.id)
+    const before = old && this.#ledgerField(kind, old.id)
     // Older files don't say where it was decided on.
     if (old && before?.steps.length) before.home ??= chooserOf(kind, old)
     const record = this.#made(kind, input, old, ours)
@@ -238,7 +238,7 @@ export class Book {
     if (old && name !== old[kind.called!]) renameReferences(this.whole, saved.id, String(name))
     if (name !== old?.[kind.called!] || old?.is_recyclebin) takePlace(this.whole, kind, saved)
     tell(this, kind, saved, approval, old ? (old.is_recyclebin ? '恢复' : '修改') : '添加')
-    return kind.said.length ? this.whole.get(kind, saved.id) : saved
+    return kind.fromLedgers.length ? this.whole.get(kind, saved.id) : saved
   }
 
   /**
@@ -275,7 +275,7 @@ export class Book {
     const record = this.#numbered(kind, { ...old, ...read(kind.shape, input, old) })
     const { aside = [] } = kind
     const isAside = aside.length > 0 && Object.keys(input).every((name) => aside.includes(name))
-    return this.#write(kind, record, this.#said(kind, record.id), '撤销', { unsealed, isAside })
+    return this.#write(kind, record, this.#ledgerField(kind, record.id), '撤销', { unsealed, isAside })
   }
 
   /**
@@ -285,7 +285,7 @@ export class Book {
   remove(kind: Kind, id: number | string | undefined): void {
     const record = this.get(kind, id)
     this.#mayChange(kind, record, '删除')
-    const approval = this.#said(kind, record.id)
+    const approval = this.#ledgerField(kind, record.id)
     if (approval && record.audit_status === 3 && kind.revocation) refuse('已审核的数据不能删除,请先申请撤销')
     this.#mayGo(kind, record)
     const alone = { ...record, ...this.#joined(kind, record), is_recyclebin: 1, owner_id: 0 }
@@ -307,7 +307,7 @@ export class Book {
   owned<S extends Shape>({ id }: Pick<Standing, 'id'>, kind: Kind<S>): Stored<S>[] {
     const where = 'owner_id = @id and owner_id > 0 and kind = @kind'
     const rows = this.whole.#rows<Row>(
-      `select ${opened}${saidOf(kind, this.whole)} from records where ${where} order by deleted, id`,
+      `select ${opened}${ledgerFieldsOf(kind, this.whole)} from records where ${where} order by deleted, id`,
       [],
       { id, kind: kind.name },
     )
@@ -408,22 +408,22 @@ export class Book {
     if (!isWhole(kind, fields)) Object.assign(record, kind.completed?.(record, this))
     const by = { user_id: record.user_id, time: record.last_modify_time }
     this.#keep(kind, record, approvalIn(row), by, '重算')
-    renewSaid(this.db, kind, id)
+    renewLedgerFields(this.db, kind, id)
   }
 
-  /** What was said on a record: enough for whoever keeps it, and asks nobody. */
-  #said(kind: Kind, id: number | string): Said | undefined {
+  /** The verdicts on a record: enough for whoever keeps it, and asks nobody. */
+  #ledgerField(kind: Kind, id: number | string): Verdicts | undefined {
     return approvalIn(this.whole.#row(kind, id))
   }
 
   approval(kind: Kind, id: number | string): Approval | undefined {
     const row = this.whole.#row(kind, id)
-    const said = approvalIn(row)
-    return said && asked(this.whole, kind, stored(kind, row!), said)
+    const verdicts = approvalIn(row)
+    return verdicts && asked(this.whole, kind, stored(kind, row!), verdicts)
   }
 
   /** Keeps a record as its approvers have left it. */
-  decided<S extends Shape>(kind: Kind<S>, record: Stored<S>, approval: Said): Stored<S> {
+  decided<S extends Shape>(kind: Kind<S>, record: Stored<S>, approval: Verdicts): Stored<S> {
     return this.#write(kind, record, approval, '撤销')
   }
 
@@ -487,7 +487,7 @@ export class Book {
 
   #row(kind: Kind, id: number | string | undefined): Row | undefined {
     const place = 'id = @id and book = @book and kind = @kind'
-    return this.#rows<Row>(`select ${opened}${saidOf(kind, this)} from records where ${place}`, [], {
+    return this.#rows<Row>(`select ${opened}${ledgerFieldsOf(kind, this)} from records where ${place}`, [], {
       id: Number(id) || 0,
       book: this.id,
       kind: kind.name,
@@ -558,7 +558,7 @@ export class Book {
   #write<S extends Shape>(
     kind: Kind<S>,
     record: Stored<S>,
-    approval: Said | undefined,
+    approval: Verdicts | undefined,
     cause: Cause,
     { unsealed = false, isAside = false } = {},
   ): Stored<S> {
@@ -591,7 +591,7 @@ export class Book {
   #keep<S extends Shape>(
     kind: Kind<S>,
     record: Stored<S>,
-    approval: Said | undefined,
+    approval: Verdicts | undefined,
     by: { user_id: number; time: string },
     cause: Cause,
   ): boolean {

@@ -4,7 +4,7 @@ import { round } from './fields'
 import type { Effect } from './kind'
 import { touch } from './ledgers'
 import { inLedger } from './names'
-import { follow } from './said'
+import { follow } from './ledgerFields'
 
 /** Whole numbers inside: cents, and millionths of a quantity. */
 type Row = Required<Effect>

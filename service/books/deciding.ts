@@ -7,7 +7,7 @@ import {
   knowingPeople,
   mayDecide,
   mayDecideRevocation,
-  type Said,
+  type Verdicts,
   type Step,
 } from './approvals'
 import type { Attachment } from './attachments'
@@ -190,13 +190,13 @@ function noteDecision({ db, id: book }: Book, { id }: Standing, code: number, st
 }
 
 /** Whom a record awaits, for the lists of approvers. */
-export function noteAwaited(book: Book, kind: Kind, record: Standing, said?: Said): void {
+export function noteAwaited(book: Book, kind: Kind, record: Standing, verdicts?: Verdicts): void {
   sql(book.db, 'delete from awaited where record = ?').run(record.id)
   const wait = sql(
     book.db,
     'insert into awaited (record, book, code, user_id, now) values (@record, @book, @code, @user_id, @now)',
   )
-  for (const each of awaited(book.whole, kind, record, said))
+  for (const each of awaited(book.whole, kind, record, verdicts))
     wait.run({ record: record.id, book: book.id, ...each })
 }
 
@@ -205,12 +205,12 @@ export function tell(
   book: Book,
   kind: Kind,
   record: Standing,
-  said?: Said,
+  verdicts?: Verdicts,
   operation = '',
   more: Omit<Telling, 'decided'> = {},
 ): void {
   if (operation) logRecord(book, kind, record as never, operation)
   const decided = /^(撤销|变更)/.test(operation) ? operation : ''
-  const approval = said && asked(book.whole, kind, record as never, said)
+  const approval = verdicts && asked(book.whole, kind, record as never, verdicts)
   if (kind.approval) tellOf(book.whole, kind, record, approval, { ...more, decided })
 }

@@ -9,7 +9,7 @@ import { dropNotices } from './notices'
 import { emptyNamings, neededBy } from './references'
 import { showPrices } from './prices'
 import { refuse } from './refusal'
-import { follow } from './said'
+import { follow } from './ledgerFields'
 import { isHeld, sealTypes } from './seals'
 
 type Place = Pick<Book, 'db' | 'id'>

@@ -24,13 +24,13 @@ export interface Field<T> {
   /** The records that it may name. */
   names?: Naming
   /** Not kept in the record but read from a ledger: what it says of the record's own item. */
-  ledger?: Said
+  ledger?: LedgerSum
   /** No request says it: see `ours`. */
   ours?: boolean
 }
 
 /** Which sum of a ledger's item: all that moved it, or one flow of that. */
-export interface Said {
+export interface LedgerSum {
   name: string
   of: 'amount' | 'quantity'
   flow?: number
@@ -144,7 +144,12 @@ export function idOf(
  * What a ledger says of the record itself, such as the stock of a product, or of what a field of it names: lists filter,
  * sort and sum by it.
  */
-export const saidBy = (name: string, of: Said['of'], flow?: number, item?: string): Field<number> => ({
+export const fromLedger = (
+  name: string,
+  of: LedgerSum['of'],
+  flow?: number,
+  item?: string,
+): Field<number> => ({
   ...(of === 'amount' ? money : quantity),
   ledger: { name, of, flow, item },
 })

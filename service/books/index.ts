@@ -32,7 +32,7 @@ export {
   rate,
   round,
   rows,
-  saidBy,
+  fromLedger,
   text,
   yuan,
   yuans,

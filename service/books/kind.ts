@@ -214,7 +214,7 @@ export interface Kind<S extends Shape = any> extends Options<S> {
   title: string
   /** Its lists of rows, and the fields that a ledger says. */
   lists: string[]
-  said: string[]
+  fromLedgers: string[]
   /** The column that holds a field, and the field that a column holds. */
   column: Partial<Record<string, Column>>
   search: (keyof S & string)[]
@@ -253,7 +253,7 @@ export function kind<S extends Shape>(name: string, shape: S, options: Options<S
     empty: empties(shape),
     title: options.title ?? '',
     lists: Object.keys(shape).filter((field) => shape[field]!.row),
-    said: Object.keys(shape).filter((field) => shape[field]!.ledger),
+    fromLedgers: Object.keys(shape).filter((field) => shape[field]!.ledger),
     column,
     search: options.search ?? [],
     parts: options.parts ?? [''],
@@ -289,7 +289,7 @@ export function together(kinds: Kind[]): Kind<typeof sharedShape> {
     empty: empties(sharedShape),
     column: Object.fromEntries(columns.map((name) => [name, name])),
     parts: kinds.find(({ parts }) => parts.length > 1)?.parts ?? [''],
-    said: [],
+    fromLedgers: [],
     lists: [],
   }
   return one

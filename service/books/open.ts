@@ -7,7 +7,7 @@ import { addUp, readMeasures } from './booking'
 import type { Db } from './database'
 import { brief, columns, links } from './kind'
 import { renewAll } from './renew'
-import { saidColumns } from './said'
+import { ledgerColumns } from './ledgerFields'
 import { hiddenItems } from './scope'
 import { watchSealed } from './sealedMonths'
 import { plain } from './words'
@@ -32,8 +32,8 @@ create table if not exists records (
   revision integer not null default 1,
   owner_id integer not null default 0,
   ${columns.join(', ')},
-  -- What ledgers say of it: see said.ts.
-  ${saidColumns.map(nought).join(', ')},
+  -- What ledgers say of it: see ledgerFields.ts.
+  ${ledgerColumns.map(nought).join(', ')},
   words text not null default '',
   fields text not null,
   approval text
@@ -158,11 +158,11 @@ create table if not exists saves (
 `
 
 const listed = `book, kind, deleted, date, id, audit_status, user_id, add_time, last_modify_time,
-  ${saidColumns.join(', ')}, ${columns.filter((name) => !['date', 'payee_id', 'project_id'].includes(name)).join(', ')}`
+  ${ledgerColumns.join(', ')}, ${columns.filter((name) => !['date', 'payee_id', 'project_id'].includes(name)).join(', ')}`
 // Lists are read from these alone. They are made once the rows are as they should be.
 const lists = `
 create index if not exists records_in_brief on records
-  (book, kind, deleted, ${[...brief, ...saidColumns].join(', ')});
+  (book, kind, deleted, ${[...brief, ...ledgerColumns].join(', ')});
 create index if not exists records_in_lists on records (${listed}, project_id, payee_id, words);
 create index if not exists records_of_party on records (payee_id, ${listed}, project_id) where payee_id > 0;
 create index if not exists records_of_project on records (project_id, ${listed}, payee_id) where project_id > 0;
@@ -282,7 +282,7 @@ function keepUp(db: Db, version: number): void {
     addColumns(db, 'records', [
       ...columns,
       'revision integer not null default 1',
-      ...['owner_id', ...saidColumns].map(nought),
+      ...['owner_id', ...ledgerColumns].map(nought),
     ])
     if (addColumns(db, 'movements', ['balance', 'total_balance'].map(nought))) addUp(db)
     db.exec(indexes)

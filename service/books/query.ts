@@ -1,7 +1,7 @@
 import type { Book } from './book'
 import type { Shape, Values } from './fields'
 import { brief, links, type Kind, type Standing } from './kind'
-import { said } from './said'
+import { ledgerField } from './ledgerFields'
 import { sought } from './words'
 
 type Scalar = string | number
@@ -61,8 +61,8 @@ const standing = ['id', 'audit_status', 'user_id', 'add_time', 'last_modify_time
 type Asking = Pick<Book, 'id' | 'isNarrow'>
 
 /** The columns that ledgers add to the records of a kind. */
-export const saidOf = (kind: Kind, book: Asking, at?: number) =>
-  kind.said.map((name) => `, ${said(kind, name, book, at)} as "said.${name}"`).join('')
+export const ledgerFieldsOf = (kind: Kind, book: Asking, at?: number) =>
+  kind.fromLedgers.map((name) => `, ${ledgerField(kind, name, book, at)} as "ledger.${name}"`).join('')
 
 /** Sums stand under each value of a field, or under a part of the date. */
 export type By<S extends Shape> = Asked<S> | keyof typeof periods
@@ -111,7 +111,7 @@ export function select<S extends Shape>(book: Asking, kind: Kind<S>, query: Quer
     if (!kind.shape[name]) throw new Error(`A record of kind ${kind.name} has no field ${field}.`)
     const column = kind.column[name]
     const { ledger } = kind.shape[name]
-    if (ledger) return said(kind, name, book, query.at)
+    if (ledger) return ledgerField(kind, name, book, query.at)
     if (!column) return `fields ->> '$.${field}'`
     return inside ? `${column} ->> '$.${inside}'` : column
   }
@@ -140,7 +140,7 @@ export function select<S extends Shape>(book: Asking, kind: Kind<S>, query: Quer
   }
   const tested: string[] = []
   const isInBrief = (field: string) =>
-    brief.includes(kind.column[field] ?? field) || kind.said.includes(field)
+    brief.includes(kind.column[field] ?? field) || kind.fromLedgers.includes(field)
   const meetOne = (field: string, criterion: Scalar | Scalar[] | Range, test: Test) => {
     tested.push(field)
     if (typeof criterion === 'object' && !Array.isArray(criterion)) {
@@ -210,7 +210,7 @@ export function select<S extends Shape>(book: Asking, kind: Kind<S>, query: Quer
   return {
     rows: (limit = -1, offset = 0) => ({
       // The page is found in the index alone; only its own records are opened.
-      text: `select ${opened}${saidOf(kind, book, query.at)} from
+      text: `select ${opened}${ledgerFieldsOf(kind, book, query.at)} from
         (select id as found from ${laidOut} order by ${sorted} ${direction}, id ${direction} limit ? offset ?)
         cross join records on id = found order by ${field} ${direction}, id ${direction}`,
       values: [...values, limit, offset],

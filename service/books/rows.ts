@@ -1,4 +1,4 @@
-import type { Said, Step } from './approvals'
+import type { Verdicts, Step } from './approvals'
 import type { Shape } from './fields'
 import { columns, wordsOf, type Column, type Effect, type Kind, type Standing, type Stored } from './kind'
 
@@ -35,17 +35,17 @@ export function stored<S extends Shape>(kind: Kind<S>, row: Row, fields = JSON.p
   const { id, audit_status, deleted, add_time, last_modify_time, user_id, revision, owner_id } = row
   const standing = { id, audit_status, is_recyclebin: deleted, add_time, last_modify_time, user_id }
   const record = { ...kind.empty, ...fields, ...standing, revision, owner_id }
-  for (const name of kind.said) record[name] = row[`said.${name}` as never]
+  for (const name of kind.fromLedgers) record[name] = row[`ledger.${name}` as never]
   // Rows written before their kind gained a field lack it.
   for (const list of kind.lists)
     record[list] = record[list].map((each: object) => ({ ...kind.shape[list]!.row, ...each }))
   return record
 }
 
-export function approvalIn(row: Pick<Row, 'approval'> | undefined): Said | undefined {
+export function approvalIn(row: Pick<Row, 'approval'> | undefined): Verdicts | undefined {
   if (!row?.approval) return
-  const said = JSON.parse(row.approval)
-  return said.past === undefined ? formerlySaid(said) : said
+  const verdicts = JSON.parse(row.approval)
+  return verdicts.past === undefined ? formerVerdicts(verdicts) : verdicts
 }
 
 interface FormerApproval {
@@ -55,11 +55,11 @@ interface FormerApproval {
   waiting: { user_id: number }[]
   approvers: { user_id: number }[]
   agreed?: { user_id: number }[]
-  passed?: Said['home']
-  rejected?: Said['home']
+  passed?: Verdicts['home']
+  rejected?: Verdicts['home']
 }
-/** What was said, as older files have it. */
-function formerlySaid({
+/** Verdicts as older files have them. */
+function formerVerdicts({
   steps,
   waiting,
   approvers,
@@ -67,7 +67,7 @@ function formerlySaid({
   passed,
   rejected,
   revocation,
-}: FormerApproval): Said {
+}: FormerApproval): Verdicts {
   const isAmong = (users: { user_id: number }[], { user_id }: Step) =>
     users.some((each) => each.user_id === user_id)
   const counts = (step: Step) =>
@@ -77,7 +77,12 @@ function formerlySaid({
   return { steps, past, home: passed ?? rejected, revocation }
 }
 
-const saidIn = ({ steps, past, home, revocation }: Said): Said => ({ steps, past, home, revocation })
+const verdictsIn = ({ steps, past, home, revocation }: Verdicts): Verdicts => ({
+  steps,
+  past,
+  home,
+  revocation,
+})
 
 const unlisted = Object.fromEntries(columns.map((name) => [name, null])) as Record<Column, unknown>
 
@@ -94,7 +99,7 @@ export function listedOf(kind: Kind, record: Record<string, unknown>): Record<Co
 }
 
 /** The row of a record: its own fields, and what lists go by. */
-export function rowOf(book: number, kind: Kind, record: Stored<any>, approval: Said | undefined) {
+export function rowOf(book: number, kind: Kind, record: Stored<any>, approval: Verdicts | undefined) {
   const {
     id,
     audit_status,
@@ -106,7 +111,7 @@ export function rowOf(book: number, kind: Kind, record: Stored<any>, approval: S
     owner_id,
     ...fields
   } = record
-  for (const name of kind.said) delete fields[name]
+  for (const name of kind.fromLedgers) delete fields[name]
   return {
     ...listedOf(kind, record),
     id,
@@ -120,7 +125,7 @@ export function rowOf(book: number, kind: Kind, record: Stored<any>, approval: S
     revision,
     owner_id,
     fields: JSON.stringify(fields),
-    approval: approval ? JSON.stringify(saidIn(approval)) : null,
+    approval: approval ? JSON.stringify(verdictsIn(approval)) : null,
   }
 }
 
@@ -138,7 +143,7 @@ export function effectsOf(kind: Kind, record: Stored<any>): Effect[] {
 /** Whether a row has all the fields that its kind has by now. */
 export function isWhole(kind: Kind, fields: Record<string, any>): boolean {
   const has = (part: object, all: object) =>
-    Object.keys(all).every((name) => name in part || kind.said.includes(name))
+    Object.keys(all).every((name) => name in part || kind.fromLedgers.includes(name))
   return (
     has(fields, kind.empty) &&
     kind.lists.every((list) => fields[list].every((row: object) => has(row, kind.shape[list]!.row!)))

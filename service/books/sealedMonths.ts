@@ -2,7 +2,7 @@ import type { Db } from './database'
 import { isHeld } from './seals'
 
 /** What the months of sealed books and projects say: the balances that their records move, and their money by category. */
-const said = `
+const told = `
 with closed as materialized (
   select each.id, each.book, each.kind, each.date, each.category_id, each.project_id, each.amount, each.charge_amount
   from records each left join records whole on whole.id = each.owner_id
@@ -19,9 +19,9 @@ from closed group by 1, 2, 3, 4, 5`
 
 /** Runs what works the books out anew, and names the sealed months that say something else since. */
 export function watchSealed(db: Db, renew: () => void): void {
-  db.exec(`create temp table sealed_before as ${said}`)
+  db.exec(`create temp table sealed_before as ${told}`)
   renew()
-  db.exec(`create temp table sealed_now as ${said}`)
+  db.exec(`create temp table sealed_now as ${told}`)
   // A ledger that only one of the two versions knows says nothing else than before.
   const months = db
     .prepare(

@@ -1,7 +1,7 @@
 import type { Book } from './book'
 import { sql } from './database'
 import { code, date, text } from './fields'
-import { inColumn, kind, type Column, type Kind } from './kind'
+import { inColumn, kind, type Kind } from './kind'
 import { refuse } from './refusal'
 
 /** Closes a book against change: every bill dated before a day (type 1), or every bill of a project (type 2). */

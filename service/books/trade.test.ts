@@ -20,7 +20,7 @@ import {
   openBooks,
   quantity,
   rows,
-  saidBy,
+  fromLedger,
   seal,
   text,
   transact,
@@ -62,7 +62,7 @@ const receipt = kind(
 )
 const product = kind(
   'testProduct',
-  { product_name: text, opening: quantity, stock_count: saidBy('test.stock', 'quantity') },
+  { product_name: text, opening: quantity, stock_count: fromLedger('test.stock', 'quantity') },
   {
     title: '产品',
     called: 'product_name',
@@ -335,7 +335,7 @@ test('a name that is not there ends the start', () => {
   expect(() => checkNames()).not.toThrow()
   const added = [
     kind('testTypo', { payee_id: idOf('counterpary') }),
-    kind('testOtherTypo', { rows: rows({ owed: saidBy('test.owd', 'amount') }) }),
+    kind('testOtherTypo', { rows: rows({ owed: fromLedger('test.owd', 'amount') }) }),
     kind('testThirdTypo', { user_id2: idOf('testDebt.cheap') }),
   ]
   for (const { name } of added) kinds.delete(name)

@@ -32,7 +32,7 @@ export const commissions = {
 }
 export type Commissions = Values<typeof commissions>
 /** Whether what a line brings follows from its product, or somebody has said it; 0 where that isn't known. */
-export const commissionModes = { reckoned: 1, said: 2 }
+export const commissionModes = { reckoned: 1, typed: 2 }
 
 interface Line extends Commissions {
   quantity: number

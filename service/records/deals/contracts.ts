@@ -10,7 +10,7 @@ import {
   ours,
   refuse,
   round,
-  saidBy,
+  fromLedger,
   text,
   yuan,
 } from '../../books'
@@ -39,10 +39,10 @@ const shape = {
     reckoned: ours(text),
   }),
   /** What is open of its money; 0 until it stands. */
-  amount_balance: saidBy('contract.money', 'amount'),
+  amount_balance: fromLedger('contract.money', 'amount'),
   /** What is left to deliver, and what was delivered, below 0. */
-  goods_balance: saidBy('contract.goods', 'quantity'),
-  goods_delivered: saidBy('contract.goods', 'quantity', contractFlows.delivered),
+  goods_balance: fromLedger('contract.goods', 'quantity'),
+  goods_delivered: fromLedger('contract.goods', 'quantity', contractFlows.delivered),
 }
 export type Contract = Stored<typeof shape>
 export type ContractLine = Contract['product_list'][number]

@@ -20,7 +20,7 @@ import {
   refuse,
   round,
   rows,
-  saidBy,
+  fromLedger,
   text,
   yuan,
 } from '../../books'
@@ -195,11 +195,11 @@ const shapeOf = (side: DocumentSide) => ({
   price_mode: ours(code),
   /** The debt that its deal has left, and what is open of it. */
   debt_id: ours(code),
-  open_amount: saidBy(debtsOf[side], 'amount', undefined, 'debt_id'),
+  open_amount: fromLedger(debtsOf[side], 'amount', undefined, 'debt_id'),
   /** What nobody will pay any more, below 0. */
-  written_off: saidBy(debtsOf[side], 'amount', debtFlows.writtenOff, 'debt_id'),
+  written_off: fromLedger(debtsOf[side], 'amount', debtFlows.writtenOff, 'debt_id'),
   /** What goods that came back have settled of it, in place of money. Of a return it is below 0. */
-  set_off: saidBy('setOff', 'amount', undefined, 'debt_id'),
+  set_off: fromLedger('setOff', 'amount', undefined, 'debt_id'),
 })
 export type Document = Stored<ReturnType<typeof shapeOf>>
 export type DocumentLine = Document['product_list'][number]

@@ -1,5 +1,5 @@
 import { documentSums } from '../../../src/shared/documentSums'
-import { type Stored, kind, money, price, rate, refuse, saidBy, text } from '../../books'
+import { type Stored, kind, money, price, rate, refuse, fromLedger, text } from '../../books'
 import { concerning } from '../basics/concerning'
 import { goods, measured } from '../goods/goodsLines'
 
@@ -16,7 +16,7 @@ export const purchaseBill = kind(
     amount: money,
     remark: text,
     /** 1: a purchase has taken it. */
-    bought: saidBy('bought', 'quantity'),
+    bought: fromLedger('bought', 'quantity'),
   },
   {
     title: '采购清单',

@@ -21,9 +21,9 @@ function formerOf({ former_lines }: Document, { id, product_id, unit }: Document
 }
 
 /** Whether somebody has said what a line brings. Of older ones nobody knows that, so what they bring stays. */
-const isSaid = (line: Document['former_lines'][number]) =>
+const isTyped = (line: Document['former_lines'][number]) =>
   line.commission_mode
-    ? line.commission_mode === commissionModes.said
+    ? line.commission_mode === commissionModes.typed
     : line.sales_commission_amount + line.technical_installation_fee > 0
 
 /**
@@ -45,12 +45,18 @@ export function reckoned(book: Book, document: Document, cost_type: number): Doc
     if (contract_id) return { ...line, cost, cost_said }
     if (
       former &&
-      isSaid(former) &&
+      isTyped(former) &&
       former.quantity === line.quantity &&
       former.amount === line.amount &&
       former.employee_id === employee_id
     )
-      return { ...line, cost, cost_said, ...pick(commissions, former), commission_mode: commissionModes.said }
+      return {
+        ...line,
+        cost,
+        cost_said,
+        ...pick(commissions, former),
+        commission_mode: commissionModes.typed,
+      }
     const agreed = from && contract?.product_list.find(({ id }) => id === from.contract_product_id)
     const brings = from
       ? takenBack(agreed ?? from, line)

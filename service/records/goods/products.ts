@@ -14,7 +14,7 @@ import {
   rate,
   round,
   rows,
-  saidBy,
+  fromLedger,
   text,
 } from '../../books'
 import { goods, measured } from './goodsLines'
@@ -113,7 +113,7 @@ export const product = kind(
     /** What the opening stock has cost, and where it lies. */
     cost_price: optional(price),
     opening: rows({ warehouse_id: idOf('warehouse'), count: quantity }),
-    stock_count: saidBy('stock', 'quantity'),
+    stock_count: fromLedger('stock', 'quantity'),
     open_stock_forewarn: code,
     stock_min: optional(quantity),
     stock_max: optional(quantity),

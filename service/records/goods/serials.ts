@@ -10,7 +10,7 @@ import {
   ledger,
   path,
   refuse,
-  saidBy,
+  fromLedger,
   text,
 } from '../../books'
 import { type Product, product, warehouse } from './products'
@@ -33,7 +33,7 @@ export const serialNumber = kind(
     /** 1: it was given to a piece that lay there without one; 2: to one of the product's opening stock. */
     brings_itself: code,
     /** 1 while it lies somewhere. */
-    in_stock: saidBy('serial', 'quantity'),
+    in_stock: fromLedger('serial', 'quantity'),
   },
   {
     data: 'product',

@@ -15,7 +15,7 @@ import {
   ours,
   price,
   refuse,
-  saidBy,
+  fromLedger,
   text,
 } from '../../books'
 import { goods, measured } from '../goods/goodsLines'
@@ -68,9 +68,9 @@ const options = {
 
 /** What became of goods that are made, in their unit. */
 const output = {
-  qualified_quantity: saidBy('accepted', 'quantity', productFlows.accepted),
-  unqualified_quantity: saidBy('unqualified', 'quantity'),
-  stock_in_quantity: saidBy('stockedIn', 'quantity'),
+  qualified_quantity: fromLedger('accepted', 'quantity', productFlows.accepted),
+  unqualified_quantity: fromLedger('unqualified', 'quantity'),
+  stock_in_quantity: fromLedger('stockedIn', 'quantity'),
 }
 
 /** A task of the own workshop makes one product: it is that line itself. */
@@ -153,10 +153,10 @@ export const taskMaterial = kind(
     ...line,
     purchase_price: price,
     /** All that ever was issued; what went back and what was used, below 0. */
-    issued: saidBy('material', 'quantity', materialFlows.issued),
-    returned: saidBy('material', 'quantity', materialFlows.returned),
-    used: saidBy('material', 'quantity', materialFlows.used),
-    scrapped: saidBy('scrap', 'quantity'),
+    issued: fromLedger('material', 'quantity', materialFlows.issued),
+    returned: fromLedger('material', 'quantity', materialFlows.returned),
+    used: fromLedger('material', 'quantity', materialFlows.used),
+    scrapped: fromLedger('scrap', 'quantity'),
   },
   {
     ...taskPart,
@@ -237,9 +237,9 @@ export const taskProcess = kind(
     process_id: code,
     is_ended: ours(code),
     completion_date: ours(date),
-    qualified_quantity: saidBy('reported', 'quantity', workFlows.qualified),
-    waste_quantity: saidBy('reported', 'quantity', workFlows.waste),
-    total_work_hour: saidBy('reported', 'quantity', workFlows.hours),
+    qualified_quantity: fromLedger('reported', 'quantity', workFlows.qualified),
+    waste_quantity: fromLedger('reported', 'quantity', workFlows.waste),
+    total_work_hour: fromLedger('reported', 'quantity', workFlows.hours),
   },
   {
     ...taskPart,

@@ -14,7 +14,7 @@ import {
   refuse,
   round,
   rows,
-  saidBy,
+  fromLedger,
   text,
 } from '../../books'
 import { productTypes } from '../../../src/shared/comeTypes'
@@ -59,7 +59,7 @@ export const memberPackage = kind(
     /** The line of the order that sold it. */
     line_id: code,
     product_list: lines({ product_id: idOf('product', { keepsName: true }), ...used }),
-    remain_quantity: saidBy('packageUses', 'quantity'),
+    remain_quantity: fromLedger('packageUses', 'quantity'),
   },
   {
     title: '会员套餐',

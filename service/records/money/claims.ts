@@ -9,7 +9,7 @@ import {
   ledger,
   money,
   ours,
-  saidBy,
+  fromLedger,
   text,
 } from '../../books'
 import { concerning } from '../basics/concerning'
@@ -31,10 +31,10 @@ export const reimbursement = kind(
     attach_list: attachments,
     answers,
     /** What the bills made from it come to, those that await approval included. */
-    billed: saidBy('claim', 'amount'),
+    billed: fromLedger('claim', 'amount'),
     /** What of them awaits approval, and what of the claim nothing has paid yet. */
-    waiting: saidBy('claimWaiting', 'amount'),
-    open: saidBy('claimOpen', 'amount'),
+    waiting: fromLedger('claimWaiting', 'amount'),
+    open: fromLedger('claimOpen', 'amount'),
   },
   {
     title: '报销单',

@@ -15,7 +15,7 @@ import {
   money,
   rightsToSettle,
   round,
-  saidBy,
+  fromLedger,
   text,
 } from '../../books'
 import { concerning } from '../basics/concerning'
@@ -37,11 +37,11 @@ const shapeOf = (side: 'receivable' | 'payable') => ({
   /** Below 0 for a credit note: it is set off against other debts. */
   amount: money,
   /** What is still open of it; 0 until it is approved. */
-  amount_balance: saidBy(side, 'amount'),
+  amount_balance: fromLedger(side, 'amount'),
   /** What nobody will pay any more, below 0. */
-  written_off: saidBy(side, 'amount', debtFlows.writtenOff),
+  written_off: fromLedger(side, 'amount', debtFlows.writtenOff),
   /** What credits have settled of it, or what of a credit was used up so: below 0. */
-  set_off: saidBy('setOff', 'amount'),
+  set_off: fromLedger('setOff', 'amount'),
   date,
   /** The day on which it falls due. */
   account_period: date,

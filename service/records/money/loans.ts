@@ -11,7 +11,7 @@ import {
   ledger,
   money,
   notBelow0,
-  saidBy,
+  fromLedger,
   text,
   yuan,
 } from '../../books'
@@ -138,7 +138,7 @@ export const fundApply = kind(
     is_received: code,
     attach_list: attachments,
     /** 1 once a loan or petty cash was made from it. */
-    transferred: saidBy('fundApply', 'quantity'),
+    transferred: fromLedger('fundApply', 'quantity'),
   },
   {
     title: '资金申请',

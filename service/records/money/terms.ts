@@ -1,5 +1,5 @@
 import type { Kind } from '../../books'
-import { said } from '../../books/said'
+import { ledgerField } from '../../books/ledgerFields'
 import { reimbursement } from './claims'
 import { payable, receivable } from './debts'
 
@@ -55,7 +55,8 @@ export interface Term {
 }
 
 /** What a ledger says of a record now. */
-const left = (kind: Kind, field: string) => said(kind, field, { isNarrow: false }).replace('records.', 'r.')
+const left = (kind: Kind, field: string) =>
+  ledgerField(kind, field, { isNarrow: false }).replace('records.', 'r.')
 
 const charge = {
   figure: 'total_charge_amount',

@@ -1,7 +1,7 @@
 import { monthOf } from '../../../src/shared/calendar'
 import { type Actions, type Context, everybody } from '../../actions'
 import { auditSetting, balance, yuan, waitingFor } from '../../books'
-import { said } from '../../books/said'
+import { ledgerField } from '../../books/ledgerFields'
 import { hasNewReply } from './feedback'
 import { project } from '../../records/basics/projects'
 import { usualOf } from '../../records/basics/usual'
@@ -85,7 +85,7 @@ function summary({ book, user, today, may }: Context) {
       'audit_status = 3 and date >= @month and date <= @end',
       { month, end: `${end}~`, today },
     ),
-    ...sums(['receivable', 'payable'], `total(${said(receivable, 'amount_balance', book)}) as open`),
+    ...sums(['receivable', 'payable'], `total(${ledgerField(receivable, 'amount_balance', book)}) as open`),
   ]
   const of = (kind: Summed): typeof nothing =>
     Object.assign({ ...nothing }, ...rows.filter((row) => row.kind === kind))

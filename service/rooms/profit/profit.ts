@@ -211,11 +211,11 @@ function saveLines(deal: Deal, { book }: Context, { product_data }: Request): vo
       if (amount !== line[field] && !(amount >= 0 && amount <= line.amount))
         refuse(`[${line.product_name}]的提成不能大于产品金额并且不能小于0`)
     }
-    const isSaid = earned.some((field) => Number(brings[field]) !== line[field])
+    const isTyped = earned.some((field) => Number(brings[field]) !== line[field])
     return {
       ...line,
       ...brings,
-      ...(isSaid && { commission_mode: commissionModes.said }),
+      ...(isTyped && { commission_mode: commissionModes.typed }),
       ...(cost !== line.cost && { cost_said: 1 }),
       sales_employee_name: nameOf(Number(brings.sales_employee_id)),
       technical_erector_name: nameOf(Number(brings.technical_erector_id)),

@@ -1,7 +1,7 @@
 import { type Actions, needs } from '../../actions'
 import { type Book, type Request, slice, yuans, sought } from '../../books'
 import { namesOf } from '../../books/links'
-import { said } from '../../books/said'
+import { ledgerField } from '../../books/ledgerFields'
 import { debtSums } from './debts'
 import { type DebtSide, debtSides, paidOf } from '../../records/money/debts'
 
@@ -27,7 +27,7 @@ function parties({ kind }: DebtSide, fields: Request, book: Book) {
        select debtor as payee_id, last, round(balance, 2) as balance,
          total(owed) over () as all_owed, total(balance) over () as all_balance, total(bad) over () as all_bad
        from (select payee_id as debtor, max(id) as last, total(amount) filter (where audit_status = 3) as owed,
-               total(${said(kind, 'amount_balance', book)}) as balance, -total(${said(kind, 'written_off', book)}) as bad
+               total(${ledgerField(kind, 'amount_balance', book)}) as balance, -total(${ledgerField(kind, 'written_off', book)}) as bad
              from records where book = @book and kind = @kind and deleted = 0 and payee_id > 0 group by payee_id)
          join records party on party.id = debtor and instr(party.words, @keyword) > 0)
      where balance <> 0 or not @zero

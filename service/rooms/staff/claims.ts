@@ -1,6 +1,6 @@
 import { type Actions, type Context, decisions, needs, saving, viewing } from '../../actions'
 import { type Book, type Criterion, type Request, path, refuse, slice, yuan } from '../../books'
-import { said } from '../../books/said'
+import { ledgerField } from '../../books/ledgerFields'
 import { answerTotals, answered, checkAnswers } from '../../records/basics/answers'
 import { reimbursement } from '../../records/money/claims'
 import { shownClaim, detail } from '../../records/money/claimPayment'
@@ -75,7 +75,7 @@ function claimants(book: Book): Claimant[] {
     `select claimants.*, fields ->> ${path(reimbursement, 'employee_name')} as employee_name from (
        select employee_id, max(id) as last, total(amount) as amount,
          total(amount - open) filter (where audit_status = 3) as paid, total(open) as waiting
-       from (select id, employee_id, amount, audit_status, ${said(reimbursement, 'open', book)} as open
+       from (select id, employee_id, amount, audit_status, ${ledgerField(reimbursement, 'open', book)} as open
          from records where book = @book and kind = 'reimbursement' and deleted = 0)
        group by employee_id) claimants join records on id = last
      order by waiting desc, claimants.amount desc, claimants.employee_id`,

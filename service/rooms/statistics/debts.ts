@@ -1,7 +1,7 @@
 import { daysIn } from '../../../src/shared/calendar'
 import { type Actions, type Context, needs } from '../../actions'
 import { type Book, type Request, slice, yuan, yuans, sought } from '../../books'
-import { said } from '../../books/said'
+import { ledgerField } from '../../books/ledgerFields'
 import { dayOf } from '../../records/basics/series'
 import { type DebtSide, debtFlows, debtSides } from '../../records/money/debts'
 import { pageOf } from './sums'
@@ -104,7 +104,7 @@ function aging({ kind }: DebtSide, fields: Request, { book, today }: Context) {
   const { size, offset } = slice(fields)
   const rows = book.ask<Open>(
     `select id, due, open, count(*) over () as count from
-       (select id, due, ${said(kind, 'amount_balance', book)} as open from records
+       (select id, due, ${ledgerField(kind, 'amount_balance', book)} as open from records
         where book = @book and kind = @kind and deleted = 0
           ${fields.keyword?.trim() ? 'and instr(words, @keyword) > 0' : ''} and (@category = 0 or category_id = @category))
      where open > 0 and due < @before and due >= @from ${band ? "and due <> ''" : ''}
