@@ -236,7 +236,7 @@ export class Book {
     const saved = this.#write(kind, { ...record, ...standing, ...this.#joined(kind, record) }, kept, '撤销')
     const name = kind.called && saved[kind.called]
     if (old && name !== old[kind.called!]) renameReferences(this.whole, saved.id, String(name))
-    if (name !== old?.[kind.called!] || old?.is_recyclebin) takePlace(this.whole, kind, saved)
+    if (!old) takePlace(this.whole, kind, saved)
     tell(this, kind, saved, approval, old ? (old.is_recyclebin ? '恢复' : '修改') : '添加')
     return kind.fromLedgers.length ? this.whole.get(kind, saved.id) : saved
   }

@@ -230,6 +230,9 @@ test('who works with what, and who approves it, is as before once that was clear
   ask('EmployeeService.SaveEmployeeSelectData', { employeeId, paytype_data: item(place!.id, '对公账户') })
   book.remove(account, book.first(account, { paytype_name: '对公账户' })!.id)
   expect(seen()).toEqual(['展会'])
+  // Another name opens nothing that somebody was kept from.
+  book.save(account, { paytype_name: '对公账户' }, paytype_id)
+  expect(seen()).toEqual(['展会'])
   const { id: next } = book.save(account, { paytype_name: '对公账户' })
   expect(seen()).toEqual(['对公账户', '展会'])
   expect(book.get(employee, employeeId).paytype_data_list).toEqual(item(next, '对公账户'))
