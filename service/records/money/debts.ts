@@ -116,15 +116,17 @@ function held(side: 'receivable' | 'payable', title: string): Bounds {
     const { now, before, book, item } = of
     const beyond = told(of)
     const ofMoney = beyond && now.own === before.own && now.own > 0
-    return ofMoney && (paysBeyond(book, now.own) || wasBelow0(book, side, item)) ? undefined : beyond
+    return ofMoney && (paysBeyond(book, now.own) || hasStoodAt(now.amount, book, side, item))
+      ? undefined
+      : beyond
   }
 }
-/** Whether there has been less than nothing left of a debt before its last movement. */
-const wasBelow0 = (book: Book, ledger: string, item: number) =>
+/** Whether as little has been left of a debt before its last movement. */
+export const hasStoodAt = (left: number, book: Book, ledger: string, item: number) =>
   book.ask(
-    `select 1 from movements where book = @book and ledger = @ledger and item = @item and balance < 0
+    `select 1 from movements where book = @book and ledger = @ledger and item = @item and yuan(balance) <= @left
        and id < (select max(id) from movements where book = @book and ledger = @ledger and item = @item)`,
-    { ledger, item },
+    { ledger, item, left },
   ).length > 0
 ledger('receivable', held('receivable', '应收款'))
 ledger('payable', held('payable', '应付款'))

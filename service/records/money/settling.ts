@@ -15,7 +15,7 @@ import {
   yuan,
 } from '../../books'
 import { advance, advanceNames, numbered } from './advances'
-import { aDebt, debtFlows } from './debts'
+import { aDebt, debtFlows, hasStoodAt } from './debts'
 import { type Settled, inOrder, openDebts, paysBeyond, refuseBeyond, sumOf } from './openDebts'
 
 // A bill may do more than move money through an account: settle what is owed, and use up money that a counterparty
@@ -185,7 +185,8 @@ function settledDebts(
       money,
     )
   } else if (sameDebts && before.stands) return settled_list
-  refuseBeyond(book, debt, open, chosen, { pays: true, again })
+  const wentBeyond = again && chosen.some(({ id }) => hasStoodAt(-0.01, book, ledger, id))
+  refuseBeyond(book, debt, open, chosen, { pays: true, again: wentBeyond })
   return whole(chosen)
 }
 

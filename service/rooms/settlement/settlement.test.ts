@@ -225,9 +225,11 @@ test.each(both)(
   'what has paid too much stays, though the company wants no more of it by then (%s)',
   (name) => {
     const { setUp, owe, settle, left, ask, side, bill, approve } = open(name)
-    const [save, , , , audit, billId] = side.bill
+    const [save, , , remove, audit, billId] = side.bill
     const [first, second, third] = [owe(100), owe(50), owe(10)] as [number, number, number]
     setUp({ receivable_payable_balance_minus: 1 })
+    const fourth = owe(60)
+    ask(remove, { [billId]: settle(70, { [fourth]: 70 }) })
     const before = settle(40, { [first]: 40 })
     const chosen = settle(120, { [first]: 120 })
     const made = ask(save, { ...bill, relation_id: second, relation_type: 1, money: 70 }).id
@@ -243,10 +245,16 @@ test.each(both)(
     ask(action, { [of]: chosen, cancellation_ids: third, cancellation_amount: 10 })
     expect(left(first, second, third)).toEqual([-60, -20, 0])
 
+    const exact = settle(60, { [fourth]: 60 })
     approve(side.approval)
-    ask(save, { [billId]: made, detail: '更正' })
-    ask(audit, { [billId]: made, auditType: 1 })
+    const pass = (id: number) => ask(audit, { [billId]: id, auditType: 1 })
+    for (const id of [made, exact]) ask(save, { [billId]: id, detail: '更正' })
+    pass(made)
     expect(left(second)).toEqual([-20])
+    // What others have paid meanwhile is paid no second time.
+    pass(settle(50, { [fourth]: 50 }))
+    expect(() => pass(exact)).toThrow('金额不能大于')
+    expect(left(fourth)).toEqual([10])
   },
 )
 
