@@ -465,7 +465,13 @@ test('an expense that petty cash has paid keeps that when it is changed', async 
   app.answer('GetExpenditureInfo', { ExpenditureInfo: { ...bill, ...names, ...paid } })
   app.answer('SaveExpenditure', {})
   await enter(app, 'addSpendBill', { id: 12 })
+  // Where there is no more of it, the form tells still what it has paid.
+  app.refuse('SaveExpenditure', '金额不能大于备用金余额95.00', { petty_cash_amount: 95 })
+  await save(page)
+  await expect(app.toast).toHaveText('金额不能大于备用金余额95.00')
+  await expect(page.getByText('备用金已抵扣: 80')).toBeVisible()
   await expect(page.getByRole('switch', { name: '备用金抵扣' })).toBeChecked()
+  app.answer('SaveExpenditure', {})
   await save(page)
   const sent = await saved(app, 'SaveExpenditure', '更新账单成功')
   expect(sent).toMatchObject({ expenditureId: '12', paytype_id: '-3', is_petty_cash_offset: '1' })

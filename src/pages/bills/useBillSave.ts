@@ -29,8 +29,8 @@ export function useBillSave(entry: Entry, startOver: () => void) {
     saved: () => (duplicates.open = false),
     done: () => (entry.id > 0 ? '更新账单成功' : '添加账单成功'),
     refused({ ReturnMessage, DuplicateRecordCount, DuplicateBillList, petty_cash_amount }) {
-      // There is less petty cash by now: the user decides anew.
-      if (petty_cash_amount !== undefined) {
+      // There is less petty cash by now: the user decides anew. A bill that stands has its own to go by.
+      if (petty_cash_amount !== undefined && !entry.id) {
         entry.total_torepaid_amount = Number(petty_cash_amount)
         switchPettyCash(entry, 0)
       }
