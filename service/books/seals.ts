@@ -27,7 +27,7 @@ export const sealTypes = { date: 1, project: 2 }
  */
 export const isHeld = `seals.book = each.book and seals.kind = 'seal' and seals.deleted = 0
   and case seals.fields ->> '$.type'
-    when ${sealTypes.date} then coalesce(nullif(each.date, ''), whole.date) < seals.fields ->> '$.date'
+    when ${sealTypes.date} then coalesce(nullif(each.date, ''), nullif(whole.date, '')) < seals.fields ->> '$.date'
     else coalesce(nullif(each.project_id, 0), whole.project_id) = seals.fields ->> '$.project_id' end`
 
 /** Refuses a change of a bill that is sealed. */

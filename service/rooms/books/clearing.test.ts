@@ -118,10 +118,10 @@ test('what is sealed is not cleared, be it no bill, or a part that names its pro
   const { id } = book.save(seal, { type: 2, project_id, project_name: '花艺' })
   expect(() => clearBook(book, ['production'])).toThrow('项目“花艺”的账单已封账')
   book.remove(seal, id)
-  // What has no day was never sealed.
-  book.save(payroll, { employee_id: book.first(employee)!.id, amount: 5 })
   book.all(payroll, { where: old }).forEach((sheet) => book.remove(payroll, sheet.id))
   book.save(seal, { type: 1, date: '2026-03-01' })
+  // What has no day is never sealed.
+  book.save(payroll, { employee_id: book.first(employee)!.id, amount: 5 })
   clearBook(book, ['wages'])
 })
 
