@@ -117,6 +117,7 @@ test('a deleted book shuts nobody out, and leaves nothing behind', () => {
 test('what others need is not cleared, nor what is sealed; what is left agrees', () => {
   const { book } = company
   expect(() => clear([])).toThrow('请选择要清除的数据')
+  expect(ask('UserService.GetBookModuleList', { module_list: [] }).in_the_way).toBe('请选择要清除的数据')
   expect(() => clear(['account'])).toThrow(
     '清除“支付账户”时,还需清除“收入账单”、“支出账单”、“账户转账”,请一并勾选',
   )

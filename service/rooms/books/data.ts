@@ -35,12 +35,13 @@ function proveOwn(context: Context, fields: Request): void {
   proveNumber(context, 5, user_name, fields)
 }
 
-/** What is ticked in a list of modules. */
+/** What is ticked in a list of modules: something at least. */
 function tickedIn(module_list = ''): BookData[] {
   const ticked = listOf(module_list, 'module_list')
     .flatMap(({ child }) => listOf(child ?? '', 'child'))
     .filter(({ is_checked }) => Number(is_checked) === 1)
-  return entries.map(([data]) => data).filter((data) => ticked.some((each) => each.data === data))
+  const chosen = entries.map(([data]) => data).filter((data) => ticked.some((each) => each.data === data))
+  return chosen.length ? chosen : refuse('请选择要清除的数据')
 }
 
 export const UserService = {
@@ -61,7 +62,6 @@ export const UserService = {
   ClearBookModuleData: administrator((fields, context) => {
     const { book, company, discard } = context
     const chosen = tickedIn(fields.module_list)
-    if (!chosen.length) refuse('请选择要清除的数据')
     const files = clearBook(book, chosen)
     startBook(book, (data) => chosen.includes(data))
     if (chosen.includes('wages')) freeWork(book)
