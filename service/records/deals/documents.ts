@@ -123,6 +123,8 @@ const formerLines = rows({
   cost: price,
   ...commissions,
   ...corrected,
+  /** How many pieces had left, or come, without serial numbers. */
+  moved: quantity,
 })
 const packaged = { product_id: idOf('product', { keepsName: true }), product_name: text }
 /** What was entered for staff besides, likewise. It holds whom it names, as it did while the deal stood. */

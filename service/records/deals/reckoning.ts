@@ -1,18 +1,23 @@
 import { type Book, pick, round } from '../../books'
 import { product } from '../goods/products'
+import { movedOf } from '../goods/steps'
 import { commissionModes, commissionOf, commissions, takenBack } from './commission'
 import { salesContract } from './contracts'
 import { costOf } from './costs'
 import { type Document, type DocumentLine, dealt, sales } from './documents'
 
 /** What is kept of a deal's lines when it is taken back: somebody may have corrected it. */
-export const formerLines = ({ employee_id, product_list }: Document): Document['former_lines'] =>
-  product_list.map((line) => {
+export function formerLines(book: Book, document: Document): Document['former_lines'] {
+  const { employee_id, product_list } = document
+  const { unnamed } = movedOf(book, document)
+  return product_list.map((line) => {
     const { id: line_id, product_id, unit, quantity, amount, cost } = line
     const sold = { line_id, product_id, unit, quantity, amount, employee_id, cost }
     const { cost_said, commission_mode } = line
-    return { ...sold, ...pick(commissions, line), cost_said, commission_mode }
+    const had = { cost_said, commission_mode, moved: unnamed.get(line_id) ?? 0 }
+    return { ...sold, ...pick(commissions, line), ...had }
   })
+}
 
 /** The line of the former deal that had the same goods: the same one, or one that somebody has entered anew since. */
 function formerOf({ former_lines }: Document, { id, product_id, unit }: DocumentLine) {

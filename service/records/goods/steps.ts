@@ -157,11 +157,19 @@ const wentUnnamed = (book: Book, { relation_id: id = 0 }: Pick<Order, 'relation_
       lines.some(({ line_id, count, serials }) => line_id === line && count > serials.length),
   )
 
+/** How many pieces of each line have moved, and how many of them without a serial number. */
+export function movedOf(book: Book, order: Pick<Owner, 'id'>) {
+  const [all, unnamed] = [new Map<number, number>(), new Map<number, number>()]
+  for (const { line_id, count, serials } of stepsOf(book, order).flatMap(({ lines }) => lines)) {
+    all.set(line_id, (all.get(line_id) ?? 0) + count)
+    unnamed.set(line_id, (unnamed.get(line_id) ?? 0) + count - serials.length)
+  }
+  return { all, unnamed }
+}
+
 /** How many pieces of each line still have to move. */
 function pieces(book: Book, order: Pick<Order, 'id' | 'product_list'>): Map<number, number> {
-  const moved = new Map<number, number>()
-  for (const { lines } of stepsOf(book, order))
-    for (const { line_id, count } of lines) moved.set(line_id, (moved.get(line_id) ?? 0) + count)
+  const { all: moved } = movedOf(book, order)
   return new Map(
     order.product_list.map((line) => [line.id, round(inStock(line) - (moved.get(line.id) ?? 0), 6)]),
   )
@@ -190,22 +198,24 @@ export const serialsMoved = (book: Book, order: Pick<Owner, 'id'>) =>
   )
 
 /**
- * Moves the goods of an order, today: the whole rest of each line, and of lines with serial numbers as many as come.
- * Gives the step that was taken, or nothing when there was nothing to move.
+ * Moves the goods of an order, today: the whole rest of each line, and of lines with serial numbers as many as come; or only
+ * what had moved `before` its deal was taken back, without any. Gives the step that was taken, or nothing when there was
+ * nothing to move.
  */
 export function takeStep(
   book: Book,
   move: Move,
   order: Order,
   serials: Record<number, string[]> = {},
+  before?: Map<number, number>,
 ): StockStep | undefined {
   const left = pieces(book, order)
   const sign = directions[move]
   const { warehouse_id } = order
   const moving = order.product_list.flatMap((line) => {
     const rest = left.get(line.id)!
-    const named = isSerialled(book, order, line) ? serialsIn(serials[line.id]) : undefined
-    const count = named ? named.length : rest
+    const named = !before && isSerialled(book, order, line) ? serialsIn(serials[line.id]) : undefined
+    const count = named ? named.length : before ? Math.min(rest, before.get(line.id) ?? 0) : rest
     if (named && count > rest) refuse(`[${line.product_name}]最多可以选择${Math.max(rest, 0)}个序列号`)
     return count > 0 ? [{ line, named, count }] : []
   })

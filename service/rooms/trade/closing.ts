@@ -54,6 +54,7 @@ function revoke({ book }: Context, side: TradeSide, fields: Request): void {
   if (document.order_status !== dealt.closed) refuse('该订单尚未成交')
   if (book.whole.total(kind, { where: { relation_id: document.id } }).count)
     refuse('该订单已有退货单,不能变更订单状态')
+  const former_lines = formerLines(book, document)
   const former_card = kind === sales && formerCard(book, document)
   undoSteps(book, document)
   book.own(document, creditOffset, [])
@@ -67,7 +68,7 @@ function revoke({ book }: Context, side: TradeSide, fields: Request): void {
   book.patch(kind, document.id, {
     order_status: dealt.intended,
     debt_id: 0,
-    former_lines: formerLines(document),
+    former_lines,
     former_commissions,
     ...former_card,
   })

@@ -102,7 +102,7 @@ export function enterDocument({ book }: Pick<Context, 'book'>, side: TradeSide, 
         product_list,
         order_no: old?.order_no ?? book.nextNumber(side.numbers[op_type]),
         // What delivers a contract is dealt anew with every save.
-        ...(old?.order_status === dealt.closed && { former_lines: formerLines(old) }),
+        ...(old?.order_status === dealt.closed && { former_lines: formerLines(book, old) }),
         ...(old && { quoted_price_list: priceChanges(book, old, product_list, side.price) }),
       },
     },
