@@ -1,4 +1,5 @@
 import { expect, test } from '../app'
+import { addGoods } from '../products/goods'
 
 test('a list that others change meanwhile goes on with no row twice, and none left out', async ({
   app,
@@ -28,4 +29,18 @@ test('a list that others change meanwhile goes on with no row twice, and none le
   for (const place of [1, 2, 3]) await add(`新部${place}`, place)
   await scrollTo(names.at(-1)!)
   expect(await shown()).toEqual(names)
+})
+
+test('a list goes on by its own question while the next one is typed', async ({ app, page }) => {
+  const names = Array.from({ length: 45 }, (_, index) => `花盆${String(index + 1).padStart(2, '0')}`)
+  await addGoods(app, Object.fromEntries(names.map((name) => [name, { stock: 1 }])))
+  await app.open('erpGoodsStockBalance')
+  const rows = page.getByText(/花盆\d\d$/)
+  await expect(rows.first()).toBeVisible()
+  await page.getByPlaceholder('请输入搜索关键词').fill('花盆07')
+  await expect(async () => {
+    await page.getByRole('status').scrollIntoViewIfNeeded()
+    await expect(rows).toHaveCount(45, { timeout: 100 })
+  }).toPass()
+  expect(app.sent('GetStockBalance')).toHaveLength(3)
 })
