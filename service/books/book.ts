@@ -226,7 +226,7 @@ export class Book {
   ): Stored<S> {
     const old = Number(id) > 0 ? this.get(kind, id, kind.comesBack) : undefined
     if (old) this.#mayChange(kind, old, '修改')
-    const before = old && this.#ledgerField(kind, old.id)
+    const before = old && this.#verdicts(kind, old.id)
     // Older files don't say where it was decided on.
     if (old && before?.steps.length) before.home ??= chooserOf(kind, old)
     const record = this.#made(kind, input, old, ours)
@@ -275,7 +275,7 @@ export class Book {
     const record = this.#numbered(kind, { ...old, ...read(kind.shape, input, old) })
     const { aside = [] } = kind
     const isAside = aside.length > 0 && Object.keys(input).every((name) => aside.includes(name))
-    return this.#write(kind, record, this.#ledgerField(kind, record.id), '撤销', { unsealed, isAside })
+    return this.#write(kind, record, this.#verdicts(kind, record.id), '撤销', { unsealed, isAside })
   }
 
   /**
@@ -285,7 +285,7 @@ export class Book {
   remove(kind: Kind, id: number | string | undefined): void {
     const record = this.get(kind, id)
     this.#mayChange(kind, record, '删除')
-    const approval = this.#ledgerField(kind, record.id)
+    const approval = this.#verdicts(kind, record.id)
     if (approval && record.audit_status === 3 && kind.revocation) refuse('已审核的数据不能删除,请先申请撤销')
     this.#mayGo(kind, record)
     const alone = { ...record, ...this.#joined(kind, record), is_recyclebin: 1, owner_id: 0 }
@@ -412,7 +412,7 @@ export class Book {
   }
 
   /** The verdicts on a record: enough for whoever keeps it, and asks nobody. */
-  #ledgerField(kind: Kind, id: number | string): Verdicts | undefined {
+  #verdicts(kind: Kind, id: number | string): Verdicts | undefined {
     return approvalIn(this.whole.#row(kind, id))
   }
 
