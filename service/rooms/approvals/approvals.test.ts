@@ -292,6 +292,8 @@ test('a form goes to the approvers of the department that its maker works in, or
   ask('WorkflowService.SaveWorkflowInstance', answered)
   expect(waits(clerk.ask)).toMatchObject([{ audit_type_cn: '外出', remark: '送样品' }])
   expect(waits(ask)).toEqual([])
+  // A dash in the place of a number tells nobody.
+  company.book.save(employee, { real_name: '临时工', mobile: '-', department_id: item_id, status: 1 })
   company.as(grant(['workflow_instance_list'])).ask('WorkflowService.SaveWorkflowInstance', answered)
   expect(waits(ask)).toHaveLength(1)
 })
