@@ -34,9 +34,11 @@ export function deliver(book: Book, side: TradeSide, document: Document): Docume
   })
   const entered = [...enteredCommissions(book, closed), ...document.former_commissions]
   keepCommissions(book, closed, { number: closed.order_no, returned: op_type === 2 }, entered)
-  // What had left before the deal was taken back isn't sent again. Serial numbers are chosen anew: they may have been wrong.
-  const before = new Map(document.former_lines.map(({ line_id, moved }) => [line_id, moved]))
-  if (closed.stock_mode !== stockModes.none) takeStep(book, moves[op_type], closed, {}, before)
-  if (closed.stock_mode === stockModes.atOnce) takeStep(book, moves[op_type], closed)
+  if (closed.stock_mode === stockModes.atOnce) {
+    // What had no serial numbers when it moved before has none now, either.
+    const before = new Map(document.former_lines.map(({ line_id, moved }) => [line_id, moved]))
+    takeStep(book, moves[op_type], closed, {}, before)
+    takeStep(book, moves[op_type], closed)
+  }
   return closed
 }

@@ -764,31 +764,22 @@ test('a deal that is made again moves its goods and sets prices as it did, whate
   expect(repeat(silent)).toBe(9)
 })
 
-test('goods that had left before their deal was taken back are not sent again, and more of them are', () => {
-  const { sell, receive, stock, sale, head, line, state, pot } = openShop({ inventory_in_out: 1 })
+test('a sale that is made again asks for no serial numbers that its goods never had', () => {
+  const { sell, receive, stock, sale, head, line, state, pot } = openShop()
   const salesId = sell(5)
-  const step = { op_type: 1, data_id: salesId }
+  receive(salesId, 0)
+  stock('SaveProduct', { productId: pot, is_serial_number: 1 })
   const again = (quantity: number) => {
     stock('RevokeSales', { salesId })
-    stock('SaveSales', {
-      salesId,
-      ...head,
-      product_data: [line(quantity, { id: sale(salesId).product_list[0].id })],
-    })
+    const { id } = sale(salesId).product_list[0]
+    stock('SaveSales', { salesId, ...head, product_data: [line(quantity, { id })] })
     receive(salesId, 0)
     return [state().stock, sale(salesId).product_list[0].balance]
   }
-  receive(salesId, 0)
-  expect(again(5)).toEqual([40, 5])
-  stock('StockInOut', step)
-  expect([again(5), again(7)]).toEqual([
+  // More of them wait for theirs.
+  expect([5, 7, 4].map(again)).toEqual([
     [35, 0],
     [35, 2],
+    [36, 0],
   ])
-  stock('StockInOut', step)
-  expect([state().stock, ...again(3)]).toEqual([33, 37, 0])
-  // Nor do they need the serial numbers that their product has got since.
-  stock('SaveProduct', { productId: pot, is_serial_number: 1 })
-  expect(again(4)).toEqual([37, 1])
-  expect(() => stock('StockInOut', step)).toThrow('还没有序列号')
 })
