@@ -10,7 +10,7 @@ import { renewAll } from './renew'
 import { ledgerColumns } from './ledgerFields'
 import { hiddenItems } from './scope'
 import { watchSealed } from './sealedMonths'
-import { plain } from './words'
+import { plain, sought } from './words'
 
 const nought = (name: string) => `${name} integer not null default 0`
 
@@ -219,7 +219,8 @@ export function openBooks(source: string | Buffer = ':memory:'): Db {
 function prepare(db: Db, inFile: boolean): Db {
   const version = inFile ? codeVersion() : 0
   readMeasures(db)
-  db.function('plain', { deterministic: true }, (text) => plain(`${text ?? ''}`))
+  for (const [name, run] of Object.entries({ plain, sought }))
+    db.function(name, { deterministic: true }, (text) => run(`${text ?? ''}`))
   db.pragma('cache_size = -65536')
   if (inFile) {
     // Records all over a large file are read in place.

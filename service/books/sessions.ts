@@ -76,7 +76,7 @@ const namedLike = (db: Db, name: string) =>
   sql(
     db,
     `select id, fields ->> ${path(user, 'user_name')} as name from records
-     where kind = 'user' and deleted = 0 and plain(fields ->> ${path(user, 'user_name')}) = ?`,
+     where kind = 'user' and deleted = 0 and sought(fields ->> ${path(user, 'user_name')}) = ?`,
   ).all(sought(name)) as { id: number; name: string }[]
 
 /** Phones write a name's first letter large, and blanks behind it or in a number. So no new account is named like another one. */

@@ -168,6 +168,10 @@ test('a name is found as phones write it, where only one account is meant', () =
     expect(login(name, 'secret1')).toMatchObject({ userId: id })
   expect(add('Xiaohe').refused).toBe('该登录账号已被使用,请换一个')
   expect(add(' ').refused).toBe('登录账号不能为空')
+  // A number out of a phone's contacts, entered as it stands there.
+  const pasted = add('+86 139 1111 2222').UserInfo.id
+  for (const name of ['+86 139 1111 2222', '13911112222'])
+    expect(login(name, 'secret1')).toMatchObject({ userId: pasted })
 
   // Older books may hold two that differ by their case alone.
   const twin = add('xiaohe2').UserInfo.id
