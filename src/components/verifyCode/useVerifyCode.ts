@@ -26,6 +26,9 @@ const purposes = {
   clearBook: { code_type: 5, letter: 'c', missing: '请先输入图形验证码' },
 } satisfies Record<string, Purpose>
 
+/** A number as a code is sent to it: contacts are often pasted with the country's before it. */
+export const withoutCountry = (digits: string) => digits.replace(/^(00)?86(?=1\d{10}$)/, '')
+
 /**
  * Proves that the user holds a mobile number: the code of a picture lets the service send one to the number.
  * `<PictureCode>` and `<SmsCode>` show the two boxes; `proof()` goes along with what is to be done.
