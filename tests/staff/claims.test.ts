@@ -116,7 +116,7 @@ test('a search asks for what was chosen, and for nothing else', async ({ app, pa
   await page.getByRole('button', { name: /^报销状态/ }).click()
   await page.getByRole('button', { name: '待报销' }).click()
   await page.getByRole('button', { name: /^审核状态/ }).click()
-  await page.getByRole('button', { name: '全部' }).click()
+  await page.getByRole('dialog', { name: '审核状态' }).getByRole('button', { name: '全部' }).click()
   await page.getByPlaceholder('请输入报销关键词').fill('打车 & 过路')
   await page.getByRole('button', { name: '搜索报销' }).click()
   await expect.poll(() => app.sent('GetReimbursementList').length).toBe(2)
