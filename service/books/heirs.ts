@@ -8,8 +8,8 @@ import { type Scope, type ScopeClass, scopeClasses } from './scope'
 // own. Whoever clears these away and enters them anew means the same ones: what takes up the name of one that has gone
 // takes its place in them.
 
-/** Ends the name of one that has gone, as settings show it. */
-const gone = '(已删除)'
+/** How settings show one that has gone: by its name, however wide its signs were typed. */
+const gone = (name: unknown) => `${String(name).normalize('NFKC').trim()}(已删除)`
 
 type Row = Record<string, unknown>
 interface List {
@@ -73,7 +73,7 @@ export function leaveNames(
   change(book, words, ({ rows, of }) => {
     const left = rows.map((row) => find.get(row[`${of}_id`]) as { kind: string; fields: string } | undefined)
     left.forEach((found, place) => {
-      if (found) rows[place]![`${of}_name`] = JSON.parse(found.fields)[kinds.get(found.kind)!.called!] + gone
+      if (found) rows[place]![`${of}_name`] = gone(JSON.parse(found.fields)[kinds.get(found.kind)!.called!])
     })
     return left.some(Boolean)
   })
@@ -87,7 +87,7 @@ export function leaveName(book: Book, { name }: Kind, id: number): void {
 /** Puts a record in the place of one that had its name and has gone. */
 export function takePlace(book: Book, { name: kind, called = '' }: Kind, record: Row): void {
   if (!placed.has(kind)) return
-  const name = record[called] + gone
+  const name = gone(record[called])
   change(book, JSON.stringify(name).slice(1, -1), ({ rows, of, takes }) => {
     const row = takes(kind, record.category_type) && rows.find((each) => each[`${of}_name`] === name)
     if (row) Object.assign(row, { [`${of}_id`]: record.id, [`${of}_name`]: record[called] })

@@ -196,14 +196,14 @@ test('who works with what, and who approves it, is as before once that was clear
     ]
   }
   const bank = book.save(account, { paytype_name: '老账户' })
-  const secret = book.save(project, { project_name: '保密项目' })
+  const secret = book.save(project, { project_name: '保密项目（二期）' })
   const item = (data_id: number, data_name: string) => [{ data_id, data_name }]
   const id = clerk.id
   ask('UserService.SaveUser_Step5', { id, paytype_data: item(bank.id, '老账户') })
   ask('UserService.SaveUser_Step5', {
     id,
     user_select_data_mode_project: 2,
-    project_data: item(secret.id, '保密项目'),
+    project_data: item(secret.id, '保密项目（二期）'),
   })
   book.save(account, { paytype_name: '对公账户' }, bank.id)
   const sales = book.save(department, { department_name: '销售部' })
@@ -218,7 +218,8 @@ test('who works with what, and who approves it, is as before once that was clear
   clear(all)
   expect([seen(), approvers()]).toEqual([[], 0])
   for (const paytype_name of ['银行', '对公账户']) book.save(account, { paytype_name })
-  for (const project_name of ['保密项目', '展会']) book.save(project, { project_name })
+  // Typed by another keyboard, it is the same.
+  for (const project_name of ['保密项目(二期) ', '展会']) book.save(project, { project_name })
   const { id: department_id } = book.save(department, { department_name: '销售部' })
   expect([seen(), approvers()]).toEqual([['对公账户', '展会'], 1])
   const paytype_id = book.first(account, { paytype_name: '银行' })!.id
