@@ -63,6 +63,8 @@ function completed(fields: BillFields, old?: Bill) {
   // The entry forms send a charge only while there is one; the small editors never do, and leave it as it is.
   const fromForm = fields.is_duplicate_bill_judgment !== undefined
   return {
+    // What a bill was made from is said once: it tells what else its money has paid for.
+    ...(old && { relation_id: undefined, relation_type: undefined }),
     ...(fromForm && { charge_id: fields.charge_id ?? 0, charge_amount: fields.charge_amount ?? 0 }),
     ...(changes(fields, 'payee_id', old) && {
       is_receivablepayable_offset: fields.is_receivablepayable_offset ?? 0,

@@ -4,6 +4,7 @@ import { auditSetting, balance, grant, transact, user } from '../../books'
 import { type Reply, openCompany } from '../../testing'
 import { account } from '../../records/basics/accounts'
 import { billSides } from '../../records/money/bills'
+import { debtSides } from '../../records/money/debts'
 import { category } from '../../records/basics/categories'
 import { counterparty } from '../../records/basics/counterparties'
 import { project } from '../../records/basics/projects'
@@ -86,7 +87,7 @@ function open(name: keyof typeof sides) {
 const both = Object.keys(sides) as (keyof typeof sides)[]
 
 test.each(both)('%s: money is held, given back and used up, and never more than there is', (name) => {
-  const { side, save, held, cash, category_id, paytype_id, book } = open(name)
+  const { side, save, held, cash, category_id, paytype_id, party, book } = open(name)
   const [add, refund, consume, borrow, consumeLoan] = side.types
   const { id } = save(add, 500, { charge_amount: 3 })
   expect([held(), cash()]).toEqual([500, side.into * 500 - 3])
@@ -95,9 +96,12 @@ test.each(both)('%s: money is held, given back and used up, and never more than 
   expect([held(), cash()]).toEqual([380, side.into * 380 - 3])
   expect(() => save(refund, 381)).toThrow('余额不足,该单位当前')
 
-  // What is used up moves no account, even where the request names one.
-  save(consume, 80, { category_id })
+  // What is used up moves no account and settles no debt, even where the request names one.
+  const { kind: debts, ledger } = debtSides[name === 'prereceivable' ? 'receivable' : 'payable']
+  const debt = book.save(debts, { amount: 90, date: '2026-03-01', payee_id: party })
+  save(consume, 80, { category_id, relation_id: debt.id, relation_type: 1 })
   expect([held(), cash()]).toEqual([300, side.into * 380 - 3])
+  expect(balance(book, ledger, { item: debt.id }).amount).toBe(90)
   expect(() => save(consume, 300.01, { category_id })).toThrow('余额300.00')
   expect(() => save(consume, 10)).toThrow('分类不能为空')
   // The right to advances changes no bill that an account has paid.

@@ -56,7 +56,8 @@ function consume(
   { type }: AdvanceOperation,
   { amount: money, ...fields }: Record<string, unknown>,
 ): Bill {
-  const saved = enterBill(context, bills, { ...fields, money, paytype_id: account, advance_type: type })
+  const used = { paytype_id: account, advance_type: type, relation_id: 0, relation_type: 0 }
+  const saved = enterBill(context, bills, { ...fields, money, ...used })
   if (!saved.category_id) refuse(bills === billSides.income ? '收入分类不能为空' : '支出分类不能为空')
   return saved
 }

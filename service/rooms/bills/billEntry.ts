@@ -64,10 +64,10 @@ const fromMember = (
 function saveIncome(fields: Request, context: Context) {
   const { book } = context
   const collects = fromMember(fields, context)
-  const bill = save(context, billSides.income, {
-    ...fields,
-    ...(collects && { relation_type: `${consumedBill}` }),
-  })
+  // A form only says it of a record that it makes the bill from.
+  const said = Number(fields.relation_id) > 0 ? fields.relation_type : '0'
+  const relation_type = collects ? `${consumedBill}` : said
+  const bill = save(context, billSides.income, { ...fields, relation_type })
   if (collects) earnPoints(book, bill, 'cash', bill.money)
   else followBill(book, bill)
   return { id: bill.id }

@@ -187,7 +187,7 @@ export const MemberService = {
     const { spent, raised, lowered } = creditFlows
     const integral = directed(fields.integral, fields, raised, lowered, spent)
     const date = fields.date || today
-    return { id: book.save(memberCredit, { ...fields, date, integral, per_yuan: 0 }).id }
+    return { id: book.save(memberCredit, { ...fields, date, integral, per_yuan: 0, worth: 0 }).id }
   }),
 
   ...decisions(memberBalance, 'accountId', { remove: 'DeleteAccount' }),

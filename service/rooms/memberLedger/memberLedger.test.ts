@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import { auditSetting, grant, user } from '../../books'
+import { income } from '../../records/money/bills'
+import { receivable } from '../../records/money/debts'
 import { savePointsRules } from '../../records/members/members'
 import { openDesk } from './desk.testing'
 
@@ -128,6 +130,17 @@ test('who may not see a member learns nothing of what it holds', () => {
   })
 })
 
+test('money that lies on a card pays no debt besides, whatever a request says that its bill is', () => {
+  const { ask, book, recharge, payee_id } = openDesk({ income_expenditure_offset_receivable_payable: 1 })
+  book.save(receivable, { amount: 100, date: '2026-03-01', payee_id })
+  recharge(100)
+  const { id: incomeId } = book.first(income, { payee_id })!
+  for (const said of [{}, { relation_type: 0 }, { relation_type: 1 }])
+    expect(() =>
+      ask('FinanceService.SaveIncome', { incomeId, is_receivablepayable_offset: 1, ...said }),
+    ).toThrow('会员充值的账单已计入会员余额,不能核销')
+})
+
 test('cash collected from a member is an income bill of its own sort, which earns points', () => {
   const { ask, as, holds, payee_id, paytype_id, project_id } = openDesk()
   const given = { payee_id, paytype_id, project_id, money: 88, income_date: '2026-03-15' }
@@ -250,8 +263,9 @@ test('whoever looks after what members consume sees all of it, and no other bill
   const salesId = sell(5, { payee_id, is_member_order: 1 })
   const other = sell(5)
   const bill = { money: 10, income_date: '2026-03-15', paytype_id, payee_id, is_duplicate_bill_judgment: 1 }
-  const collected = ask('FinanceService.SaveIncome', { ...bill, project_id, relation_type: 11 }).id
-  const earned = ask('FinanceService.SaveIncome', { ...bill, relation_type: 0 }).id
+  const atCounter = { ...bill, project_id, is_duplicate_bill_judgment: undefined }
+  const collected = ask('FinanceService.SaveIncome', atCounter).id
+  const earned = ask('FinanceService.SaveIncome', { ...bill, relation_type: 11 }).id
   const one = as(grant(['consume_list'], ['show', 'view']))
   for (const [action, fields] of [
     ['MemberService.GetAccountList', { flow_type: 2 }],
