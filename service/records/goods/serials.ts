@@ -109,6 +109,18 @@ export function namedPieces(book: Book, product_id: number) {
   })
 }
 
+/** Whether customers have pieces of a product, and no piece has ever gone with a serial number that could come back. */
+export const soldUnnamed = (book: Book, product_id: number): boolean =>
+  book.whole.ask(
+    `select 1 where
+       (select total(quantity) from effects where book = @book and ledger = 'stock' and item = @product_id
+          and flow in (${stockFlows.sale}, ${stockFlows.saleReturn})) < 0
+       and not exists (select 1 from records r cross join effects e on e.item = r.id
+         where relation_id = @product_id and relation_id > 0 and +r.kind = 'serialNumber' and +r.book = @book
+           and e.book = @book and ledger = 'serial' group by r.id having total(quantity) = 0)`,
+    { product_id },
+  ).length > 0
+
 /**
  * The warehouses in which the serial numbers of a product may be listed that now lie in this one: itself, and those from
  * which goods have gone without anybody telling which, as transfers and stock takes do.

@@ -20,7 +20,7 @@ import { netAmounts } from './amounts'
 import { inStock } from './goodsLines'
 import { product } from './products'
 import { hasStock, stockFlows } from './stock'
-import { enterSerial, findSerial, liesIn, serialsIn } from './serials'
+import { enterSerial, findSerial, liesIn, serialsIn, soldUnnamed } from './serials'
 
 /** The ways in which a stock step moves the goods of an order, by their names in the journal of the stock. */
 export const directions = {
@@ -144,11 +144,16 @@ export const toMove = (context: Context, kind: Kind, order: Owner, move: Move): 
 /** The steps that an order has taken. */
 export const stepsOf = (book: Book, order: Pick<Owner, 'id'>): StockStep[] => book.owned(order, stockStep)
 
-/** Whether the pieces of a line move by serial number. What was sold before its product had any comes back without. */
-export const isSerialled = (book: Book, order: Pick<Order, 'relation_id'>, line: Line) =>
+/**
+ * Whether the pieces of a line move by serial number. What was sold before its product had any comes back without: where no
+ * line tells how it went, as long as none has gone with one.
+ */
+export const isSerialled = (book: Book, order: Pick<Order, 'relation_id'>, line: Line, move?: Move) =>
   hasStock(line.product_type) &&
   book.whole.find(product, line.product_id, true)?.is_serial_number === 1 &&
-  !(line.refund_product_id && wentUnnamed(book, order, line.refund_product_id))
+  !(line.refund_product_id
+    ? wentUnnamed(book, order, line.refund_product_id)
+    : move === 'saleReturn' && soldUnnamed(book, line.product_id))
 
 const wentUnnamed = (book: Book, { relation_id: id = 0 }: Pick<Order, 'relation_id'>, line: number) =>
   stepsOf(book, { id }).some(
@@ -182,10 +187,12 @@ function pieces(book: Book, order: Pick<Order, 'id' | 'product_list'>): Map<numb
 export function waiting(
   book: Book,
   order: Pick<Order, 'id' | 'product_list' | 'relation_id'>,
+  move?: Move,
 ): Map<number, number> {
   const left = pieces(book, order)
   for (const line of order.product_list)
-    if (!isSerialled(book, order, line)) left.set(line.id, round(left.get(line.id)! / (line.ratio || 1), 6))
+    if (!isSerialled(book, order, line, move))
+      left.set(line.id, round(left.get(line.id)! / (line.ratio || 1), 6))
   return left
 }
 
@@ -214,7 +221,7 @@ export function takeStep(
   const { warehouse_id } = order
   const moving = order.product_list.flatMap((line) => {
     const rest = left.get(line.id)!
-    const named = !before && isSerialled(book, order, line) ? serialsIn(serials[line.id]) : undefined
+    const named = !before && isSerialled(book, order, line, move) ? serialsIn(serials[line.id]) : undefined
     const count = named ? named.length : before ? Math.min(rest, before.get(line.id) ?? 0) : rest
     if (named && count > rest) refuse(`[${line.product_name}]最多可以选择${Math.max(rest, 0)}个序列号`)
     return count > 0 ? [{ line, named, count }] : []

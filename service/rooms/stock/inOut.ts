@@ -66,7 +66,7 @@ export const StockService = {
     )
     const step = takeStep(book, of(fields).move, order, serials)
     if (step) return log(book, stepped[fields.op_type!]!.title, order.order_no)
-    const left = waiting(book, order)
+    const left = waiting(book, order, of(fields).move)
     const rest = order.product_list.filter(({ id }) => left.get(id)! > 0)
     if (!rest.length) refuse('该订单已全部出入库')
     // Of goods that lay there before they had serial numbers there is none to choose.

@@ -476,13 +476,18 @@ test('what was sold before it had serial numbers comes back without, and what is
   move(1, before)
   ask('StockService.SaveProduct', { productId: pot, is_serial_number: 1 })
   ask('StockService.SaveSerialNumber', { product_id: pot, warehouse_id: main, serial_number: 'P1,P2' })
+  // Without its sale, too, as long as there is none to choose.
+  const bringBack = () => deal({ ...order(line(pot, 1, { sale_price: 20 })), op_type: 2 })
+  const alone = bringBack()
+  expect([alone.is_serial_number, move(2, alone), stock(pot)]).toEqual([0, '', 9])
   const since = sell()
-  expect([since.is_serial_number, move(1, since, 'P1,P2'), stock(pot)]).toEqual([1, '', 6])
+  expect([since.is_serial_number, move(1, since, 'P1,P2'), stock(pot)]).toEqual([1, '', 7])
+  expect(bringBack().is_serial_number).toBe(1)
 
   const [plain, named] = [before, since].map(giveBack) as [typeof before, typeof before]
-  expect([plain.is_serial_number, move(2, plain), stock(pot)]).toEqual([0, '', 7])
+  expect([plain.is_serial_number, move(2, plain), stock(pot)]).toEqual([0, '', 8])
   expect([named.is_serial_number, move(2, named), move(2, named, 'P2')]).toEqual([1, '请选择序列号', ''])
-  expect([stock(pot), listed({ product_id: pot, status: 1 })]).toEqual([8, ['P2']])
+  expect([stock(pot), listed({ product_id: pot, status: 1 })]).toEqual([9, ['P2']])
 })
 
 test('whoever takes other goods in or out does so for orders that he may open, and learns no money there', () => {

@@ -36,12 +36,13 @@ import { type TradeSide, moneyModule, opTypeOf, toSettle, tradeSides } from '../
 // One sale or purchase: what its detail and everything made from it show.
 
 /** What every line tells besides itself, by its product. */
-function linesOf(context: Context, { name }: TradeSide, document: Document) {
+function linesOf(context: Context, { name, moves }: TradeSide, document: Document) {
   const { book, settings } = context
   const { id, warehouse_id, product_list } = document
   const lines = name === 'sales' ? reckoned(book, document, settings.sales_order_cost_type) : product_list
   const seesCost = priced(context).purchase
-  const left = waiting(book, document)
+  const move = moves[opTypeOf(document)]
+  const left = waiting(book, document, move)
   const allows = decimals(book)
   return lines.map((line) => {
     const found = book.whole.get(product, line.product_id, true)
@@ -57,7 +58,7 @@ function linesOf(context: Context, { name }: TradeSide, document: Document) {
       refund_quantity: back > 0 ? round(back / (line.ratio || 1), 6) : 0,
       stock_count: hasStock(line.product_type) ? round(lying / (line.ratio || 1), 6) : 0,
       allow_decimal: allows(line.unit, found.unit),
-      is_serial_number: isSerialled(book, document, line) ? 1 : 0,
+      is_serial_number: isSerialled(book, document, line, move) ? 1 : 0,
       balance: left.get(line.id) ?? 0,
     }
   })
