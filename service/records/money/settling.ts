@@ -100,7 +100,8 @@ export const settle = (of: Settling) => (bill: Bill, book: Book) => {
     advance_type,
     ...numberedUse(of)({ ...bill, advance_type }, book),
     settled_list: settledDebts(of, bill, book, before),
-    petty_cash_list: usedPettyCash(bill, book, before),
+    // Only an expense is paid by it.
+    petty_cash_list: of === settlings.expenditure ? usedPettyCash(bill, book, before) : [],
   }
 }
 

@@ -92,6 +92,15 @@ test('petty cash that paid a claim shows among the records, and comes back with 
   expect(state()).toEqual(['300.00', '0.00', '300.00', -300])
 })
 
+test('what comes in is never paid by petty cash', () => {
+  const { ask, book, save, state, employee_id } = open(2)
+  save(1, 300)
+  const category_id = book.first(category, { category_type: 'incometype' })!.id
+  const earned = { employee_id, category_id, money: 60, income_date: '2026-03-10', is_petty_cash_offset: 1 }
+  ask('FinanceService.SaveIncome', { ...earned, paytype_id: book.first(account)!.id })
+  expect(state()).toEqual(['300.00', '0.00', '300.00', -240])
+})
+
 test('whoever pays bills learns what an employee holds of petty cash, and nothing else', () => {
   const { as, save, employee_id } = open(2)
   save(1, 300)
