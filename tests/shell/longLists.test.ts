@@ -6,13 +6,13 @@ test('a list that others change meanwhile goes on with no row twice, and none le
   page,
 }) => {
   const change = (action: string, fields: Record<string, unknown>) =>
-    app.ask('EmployeeService', action, fields)
-  const names = Array.from({ length: 70 }, (_, index) => `部门${String(index + 1).padStart(2, '0')}`)
-  const add = (department_name: string, sort_id: number) =>
-    change('SaveDepartment', { departmentId: 0, department_name, sort_id })
-  for (const [index, name] of names.entries()) await add(name, 100 + index)
-  await app.open('department')
-  const shown = () => page.getByText(/^部门\d\d$/).allTextContents()
+    app.ask('ProjectService', action, fields)
+  const names = Array.from({ length: 70 }, (_, index) => `工程${String(index + 1).padStart(2, '0')}`)
+  /** Before all others, which move on. */
+  const add = (project_name: string) => change('SaveProject', { projectId: 0, project_name, position: 2 })
+  for (const name of names.toReversed()) await add(name)
+  await app.open('projectManage')
+  const shown = () => page.getByText(/^工程\d\d$/).allTextContents()
   const scrollTo = (last: string) =>
     expect(async () => {
       await page.getByRole('status').scrollIntoViewIfNeeded()
@@ -20,13 +20,12 @@ test('a list that others change meanwhile goes on with no row twice, and none le
     }).toPass()
   await expect(page.getByText(names[0]!)).toBeVisible()
 
-  const known = (await change('GetDepartmentList', { pageSize: 99 })).DepartmentList as any[]
-  const remove = (name: string) =>
-    change('DeleteDepartment', { departmentId: known.find((each) => each.department_name === name).id })
-  for (const name of names.slice(0, 3)) await remove(name)
-  await scrollTo(names[35]!)
+  for (const name of ['新项1', '新项2', '新项3']) await add(name)
+  await scrollTo(names[30]!)
   expect(await shown()).toEqual(names.slice(0, (await shown()).length))
-  for (const place of [1, 2, 3]) await add(`新部${place}`, place)
+  const known = (await change('GetProjectList', { pageSize: 99 })).ProjectList as any[]
+  for (const name of names.slice(0, 3))
+    await change('DeleteProject', { projectId: known.find((each) => each.project_name === name).id })
   await scrollTo(names.at(-1)!)
   expect(await shown()).toEqual(names)
 })

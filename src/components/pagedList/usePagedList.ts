@@ -97,8 +97,10 @@ export function usePagedList(options: Source & ListOptions): List {
     /** The last page that has arrived. The first `pages` show together, once they are there. */
     page: number
     pages: number
-    /** The rows that have arrived, as they came. */
+    /** The rows that have arrived, as they came and by their ids. */
     came: Set<string>
+    /** Whether others have added or deleted rows meanwhile. */
+    moved: boolean
     cache?: string
   }
   let question: Question | undefined
@@ -120,14 +122,12 @@ export function usePagedList(options: Source & ListOptions): List {
 
   /** False while the rows wait for those of the next page. */
   function apply(reply: Reply, mine: Question, page: number) {
-    const { rows, pages, came, page: before } = mine
+    const { rows, pages, came, moved, page: before } = mine
     mine.page = page
-    const all = ((reply[rows] || []) as Fields[])
-      .filter(shows)
-      .map((row) => [row, JSON.stringify(row)] as const)
-    // What others have added meanwhile pushes rows that are there already into this page.
-    const fresh = all.filter(([, text]) => !came.has(text)).map(([row]) => row)
-    for (const [, text] of all) came.add(text)
+    const all = ((reply[rows] || []) as Fields[]).filter(shows)
+    // What others have added meanwhile pushes rows that are there already into this page, and may have changed them.
+    const fresh = all.filter((row) => !came.has(JSON.stringify(row)) && !(moved && came.has(`${row.id}`)))
+    for (const row of all) came.add(JSON.stringify(row)).add(`${row.id ?? ''}`)
     noteRows(shownOn, fresh, reload)
     if (page === 1) {
       list.first = reply
@@ -175,6 +175,7 @@ export function usePagedList(options: Source & ListOptions): List {
       if (page > 1) {
         const gone = list.count - (countOf(reply) ?? list.count)
         list.count -= gone
+        mine.moved ||= gone !== 0
         // What others have deleted meanwhile has drawn rows from this page into those before it.
         if (gone > 0) return request(Math.max(1, page - Math.ceil(gone / size)), false)
       }
@@ -209,7 +210,8 @@ export function usePagedList(options: Source & ListOptions): List {
       string,
     ]
     const fields = { ...options.fields?.() }
-    question = { service, action, rows, fields, page: 0, pages, came: new Set(), cache: value(options.cache) }
+    const none = { page: 0, came: new Set<string>(), moved: false }
+    question = { service, action, rows, fields, pages, cache: value(options.cache), ...none }
     if (empties && list.rows.length) {
       hidden = list.rows
       list.rows = []
