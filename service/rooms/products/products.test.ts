@@ -200,10 +200,10 @@ test('assembling and splitting move both sides, and never more than there is', (
 
 test('how much of its parts a product takes follows from their units, whatever a request says', () => {
   const pot = add('花盆', { [`warehouse_stock_${main}`]: 40 })
-  const part = { product_id: pot, unit: '个', quantity: 2 }
+  const part = { product_id: pot, unit: '个', quantity: 2, ratio: 0.001, measured: `${pot} 个` }
   const boxed = { product_name: '礼盒', category_id: category, unit: '个', product_data: [part] }
   const productId = stock('SaveProductAssemble', boxed).id
-  stock('SaveProduct', { productId, assemble_list: [{ ...part, ratio: 0.001, measured: `${pot} 个` }] })
+  stock('SaveProduct', { productId, assemble_list: [{ product_id: productId, unit: '个', quantity: 1 }] })
   stock('ProductAssembleInbound', { productId, [`warehouse_stock_${main}`]: 5 })
   expect([lying(pot), lying(productId)]).toEqual([30, 5])
 })

@@ -50,6 +50,7 @@ function save(fields: Request, { book }: Context, more: object) {
     ...fields,
     ...(isOfParts && { purchase_price: undefined }),
     opening: openings(book, fields, old),
+    assemble_list: undefined, // said by the form for such products alone
     ...more,
   }
   const saved = book.save(product, given, fields.productId)
