@@ -67,6 +67,8 @@ const orderShape = {
   }),
   amount: money,
   quantity,
+  /** 1: its goods wait for a step of their own, as the company wanted it when the order was entered. */
+  waits: ours(code),
   attach_list: attachments,
   answers,
 }
@@ -85,6 +87,7 @@ const declareOrder = (name: 'inbound' | 'outbound', title: string, prefix: strin
     called: 'order_no',
     sealed: true,
     search: ['order_no', 'payee_name', 'remark', 'employee_name', 'project_name'],
+    completed: (_, { settings }) => ({ waits: settings.inventory_in_out === 1 ? 1 : 0 }),
     held: (order, book) =>
       stepsOf(book, order).length
         ? `该${title}已${name === 'inbound' ? '入库' : '出库'},请先更改状态`

@@ -101,8 +101,12 @@ test('an other order waits for its step, is held by it, and can be changed once 
   expect(rows('GetInboundList', 'InboundList')).toEqual([])
 })
 
-test('where the company asks for no step, goods move with the order', () => {
+test('where the company asks for no step, goods move with the order, but not with one that has waited for its step', () => {
+  const inboundId = save('SaveInbound', order(line(pot, 3)))
   ask('UserService.SaveCompanyInfo', { inventory_in_out: 2, sales_minus: 2 })
+  ask('StockService.SaveInbound', { ...order(line(pot, 3)), inboundId, remark: '周五到货' })
+  expect([stock(pot), rows('GetInboundList', 'InboundList')[0]!.order_status_cn]).toEqual([10, '待入库'])
+  ask('StockService.DeleteInbound', { inboundId })
   const outboundId = save('SaveOutbound', order(line(pot, 4)))
   expect([stock(pot, main), rows('GetOutboundList', 'OutboundList')[0]!.order_status_cn]).toEqual([
     6,
