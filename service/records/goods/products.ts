@@ -1,11 +1,14 @@
 import { productTypes } from '../../../src/shared/comeTypes'
 import {
+  type Book,
   type Stored,
+  type Values,
   answers,
   attachments,
   code,
   idOf,
   kind,
+  kinds,
   optional,
   ours,
   place,
@@ -63,6 +66,19 @@ const unpriced = (product: Record<`vice_unit${1 | 2 | 3}`, string>) =>
         [`vice_unit_purchase_price${place}`, ''],
       ]),
   )
+
+type Part = Values<typeof goods>
+/** The parts of a product. Its form gives all of them anew: those that it leaves as they were hold as much as they did. */
+function partsOf({ id, assemble_list }: { id: number; assemble_list: Part[] }, book: Book): Part[] {
+  if (!assemble_list.length) return []
+  const had = (book.whole.find(kinds.get('product')!, id)?.assemble_list ?? []) as Part[]
+  const isSame = (part: Part) => (old: Part) =>
+    old.product_id === part.product_id && old.unit === part.unit && old.quantity === part.quantity
+  return measured(
+    book,
+    assemble_list.map((part) => had.find(isSame(part)) ?? part),
+  )
+}
 
 /** Goods, services, and what is put together from others. */
 export const product = kind(
@@ -156,7 +172,7 @@ export const product = kind(
       return {
         typed_prices: typedBy({ ...product, ...prices }, book),
         name_key: pinyinKey(product.product_name),
-        assemble_list: measured(book, product.assemble_list),
+        assemble_list: partsOf(product, book),
         ...prices,
       }
     },

@@ -206,6 +206,21 @@ test('how much of its parts a product takes follows from their units, whatever a
   stock('SaveProduct', { productId, assemble_list: [{ product_id: productId, unit: '个', quantity: 1 }] })
   stock('ProductAssembleInbound', { productId, [`warehouse_stock_${main}`]: 5 })
   expect([lying(pot), lying(productId)]).toEqual([30, 5])
+
+  // A larger box changes no set that holds one, until somebody changes how many.
+  stock('SaveProduct', { productId: pot, is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 6 })
+  const holds = (quantity: number) => ({
+    productId,
+    product_data: [{ product_id: pot, unit: '箱', quantity }],
+  })
+  stock('SaveProductAssemble', holds(1))
+  stock('SaveProduct', { productId: pot, vice_unit_ratio1: 10 })
+  stock('SaveProductAssemble', { ...holds(1), remark: '春季' })
+  stock('SplitProduct', { productId, [`warehouse_stock_${main}`]: 1 })
+  expect(lying(pot)).toBe(36)
+  stock('SaveProductAssemble', holds(2))
+  stock('SplitProduct', { productId, [`warehouse_stock_${main}`]: 1 })
+  expect(lying(pot)).toBe(56)
 })
 
 test('a category that the saved tree lacks stays; the products of a deleted one go to the default', () => {
