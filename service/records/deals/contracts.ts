@@ -3,6 +3,7 @@ import {
   type Book,
   type Stored,
   code,
+  fromLedger,
   kind,
   kinds,
   lines,
@@ -10,7 +11,6 @@ import {
   ours,
   refuse,
   round,
-  fromLedger,
   text,
   yuan,
 } from '../../books'

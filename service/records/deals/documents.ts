@@ -8,6 +8,7 @@ import {
   attachments,
   code,
   date,
+  fromLedger,
   idOf,
   kind,
   ledger,
@@ -20,7 +21,6 @@ import {
   refuse,
   round,
   rows,
-  fromLedger,
   text,
   yuan,
 } from '../../books'

@@ -1,5 +1,5 @@
 import { documentSums } from '../../../src/shared/documentSums'
-import { type Stored, kind, money, price, rate, refuse, fromLedger, text } from '../../books'
+import { type Stored, fromLedger, kind, money, price, rate, refuse, text } from '../../books'
 import { concerning } from '../basics/concerning'
 import { goods, measured } from '../goods/goodsLines'
 

@@ -6,6 +6,7 @@ import {
   answers,
   attachments,
   code,
+  fromLedger,
   idOf,
   kind,
   kinds,
@@ -17,7 +18,6 @@ import {
   rate,
   round,
   rows,
-  fromLedger,
   text,
 } from '../../books'
 import { goods, measured } from './goodsLines'

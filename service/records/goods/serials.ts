@@ -5,12 +5,12 @@ import {
   balance,
   balances,
   code,
+  fromLedger,
   idOf,
   kind,
   ledger,
   path,
   refuse,
-  fromLedger,
   text,
 } from '../../books'
 import { type Product, product, warehouse } from './products'

@@ -7,6 +7,7 @@ import {
   attachments,
   code,
   date,
+  fromLedger,
   idOf,
   kind,
   ledger,
@@ -15,7 +16,6 @@ import {
   ours,
   price,
   refuse,
-  fromLedger,
   text,
 } from '../../books'
 import { goods, measured } from '../goods/goodsLines'

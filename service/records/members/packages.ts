@@ -4,6 +4,7 @@ import {
   attachments,
   code,
   date,
+  fromLedger,
   idOf,
   kind,
   ledger,
@@ -14,7 +15,6 @@ import {
   refuse,
   round,
   rows,
-  fromLedger,
   text,
 } from '../../books'
 import { productTypes } from '../../../src/shared/comeTypes'

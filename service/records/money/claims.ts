@@ -4,12 +4,12 @@ import {
   answers,
   attachments,
   date,
+  fromLedger,
   idOf,
   kind,
   ledger,
   money,
   ours,
-  fromLedger,
   text,
 } from '../../books'
 import { concerning } from '../basics/concerning'

@@ -8,6 +8,7 @@ import {
   code,
   date,
   debts,
+  fromLedger,
   idOf,
   kind,
   ledger,
@@ -15,7 +16,6 @@ import {
   money,
   rightsToSettle,
   round,
-  fromLedger,
   text,
 } from '../../books'
 import { concerning } from '../basics/concerning'

@@ -6,12 +6,12 @@ import {
   attachments,
   code,
   date,
+  fromLedger,
   idOf,
   kind,
   ledger,
   money,
   notBelow0,
-  fromLedger,
   text,
   yuan,
 } from '../../books'

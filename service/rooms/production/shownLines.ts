@@ -10,6 +10,7 @@ const prices = [
   'cost',
   'purchase_price',
   'unit_price',
+  'priced',
   'amount',
   'amout',
   'fee',

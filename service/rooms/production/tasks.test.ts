@@ -229,6 +229,12 @@ test('who may only look sees no prices, and nothing of hidden tasks', () => {
     viewer.ask(`ProductionService.${action}`, { task_id: tasks[0], ...more })
   expect(read('get_task_info').TaskInfo).toMatchObject({ quantity: 10, amout: '' })
   expect(read('get_task_material_list').MaterialList[0]).toMatchObject({ purchase_price: '', quantity: 20 })
+  const plan = { task_id: 0, task_name: '喷漆', payee_id, planned_completion_date: '2026-04-01', status: 2 }
+  const { id: task_id } = make('outsourcing_save', {
+    ...plan,
+    product_data: [line(stand, 1, { unit_price: 12.34 })],
+  })
+  expect(JSON.stringify(read('get_outsourcing_info2', { task_id }))).not.toContain('12.34')
   expect(() => read('task_cancel')).toThrow('暂无该权限')
 
   const counts = () =>
@@ -247,7 +253,6 @@ test('who may only look sees no prices, and nothing of hidden tasks', () => {
   expect(() => read('get_task_material_list', { task_id: tasks[1] })).toThrow('任务不存在')
 
   // Nor does anybody book costs of a task that he doesn't see.
-  const plan = { task_id: 0, task_name: '喷漆', payee_id, planned_completion_date: '2026-04-01', status: 2 }
   const relation_id = make('outsourcing_save', { ...plan, product_data: [line(stand, 1)] }).id
   const bill = {
     money: 5,
