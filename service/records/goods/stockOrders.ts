@@ -67,7 +67,7 @@ const orderShape = {
   }),
   amount: money,
   quantity,
-  /** 1: its goods wait for a step of their own, as the company wanted it when the order was entered. */
+  /** 1: its goods wait for a step of their own, as the company wanted it when the order was saved. */
   waits: ours(code),
   attach_list: attachments,
   answers,

@@ -102,11 +102,10 @@ function list({ kind, ...side }: Side, fields: Request, context: Context) {
 }
 
 function save({ kind, id, move }: Side, { product_data, ...fields }: Request, { book, settings }: Context) {
-  const isNew = !(Number(fields[id]) > 0)
-  const ours = isNew ? { waits: settings.inventory_in_out === 1 ? 1 : 0 } : {}
+  const ours = settings.inventory_in_out === 1 ? { waits: 1 } : {}
   const saved = book.save(kind, { ...fields, product_list: product_data }, fields[id], { ours })
   checkAnswers(book, kind, saved)
-  // Unless the company wanted a step of its own for that, goods move with the order.
+  // Unless the company wants a step of its own for that, or did at an earlier save, goods move with the order.
   if (!saved.waits) takeStep(book, move, saved)
   return { id: saved.id }
 }

@@ -117,6 +117,11 @@ test('where the company asks for no step, goods move with the order, but not wit
   ask('StockService.RevokeOutbound', { outboundId })
   ask('StockService.SaveOutbound', { ...order(line(pot, 5)), outboundId })
   expect(stock(pot)).toBe(5)
+  // Once it asks for steps again, no order goes past the warehouse.
+  ask('StockService.RevokeOutbound', { outboundId })
+  ask('UserService.SaveCompanyInfo', { inventory_in_out: 1 })
+  ask('StockService.SaveOutbound', { outboundId, remark: '周五发货' })
+  expect(stock(pot)).toBe(10)
 })
 
 test('nobody moves or posts what has changed since he saw it', () => {
