@@ -36,9 +36,10 @@ export function deliver(book: Book, side: TradeSide, document: Document): Docume
   keepCommissions(book, closed, { number: closed.order_no, returned: op_type === 2 }, entered)
   if (closed.stock_mode === stockModes.atOnce) {
     // What had no serial numbers when it moved before has none now, either.
-    const before = new Map(document.former_lines.map(({ line_id, moved }) => [line_id, moved]))
-    takeStep(book, moves[op_type], closed, {}, before)
-    takeStep(book, moves[op_type], closed)
+    const unnamed = new Map<number, number>()
+    for (const { product_id, moved } of document.former_lines)
+      unnamed.set(product_id, (unnamed.get(product_id) ?? 0) + moved)
+    takeStep(book, moves[op_type], closed, {}, unnamed)
   }
   return closed
 }

@@ -205,24 +205,26 @@ export const serialsMoved = (book: Book, order: Pick<Owner, 'id'>) =>
   )
 
 /**
- * Moves the goods of an order, today: the whole rest of each line, and of lines with serial numbers as many as come; or only
- * what had moved `before` its deal was taken back, without any. Gives the step that was taken, or nothing when there was
- * nothing to move.
+ * Moves the goods of an order, today: the whole rest of each line, and of lines with serial numbers as many as come, besides
+ * the pieces of each product that are known to have none. Gives the step that was taken, or nothing when there was nothing to
+ * move.
  */
 export function takeStep(
   book: Book,
   move: Move,
   order: Order,
   serials: Record<number, string[]> = {},
-  before?: Map<number, number>,
+  unnamed = new Map<number, number>(),
 ): StockStep | undefined {
   const left = pieces(book, order)
   const sign = directions[move]
   const { warehouse_id } = order
   const moving = order.product_list.flatMap((line) => {
     const rest = left.get(line.id)!
-    const named = !before && isSerialled(book, order, line, move) ? serialsIn(serials[line.id]) : undefined
-    const count = named ? named.length : before ? Math.min(rest, before.get(line.id) ?? 0) : rest
+    const named = isSerialled(book, order, line, move) ? serialsIn(serials[line.id]) : undefined
+    const without = unnamed.get(line.product_id) ?? 0
+    const count = named ? named.length + Math.min(rest, without) : rest
+    unnamed.set(line.product_id, Math.max(0, without - rest))
     if (named && count > rest) refuse(`[${line.product_name}]最多可以选择${Math.max(rest, 0)}个序列号`)
     return count > 0 ? [{ line, named, count }] : []
   })

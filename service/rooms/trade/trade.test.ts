@@ -769,17 +769,20 @@ test('a sale that is made again asks for no serial numbers that its goods never 
   const salesId = sell(5)
   receive(salesId, 0)
   stock('SaveProduct', { productId: pot, is_serial_number: 1 })
-  const again = (quantity: number) => {
+  const again = (quantity: number, id = sale(salesId).product_list[0].id) => {
     stock('RevokeSales', { salesId })
-    const { id } = sale(salesId).product_list[0]
     stock('SaveSales', { salesId, ...head, product_data: [line(quantity, { id })] })
     receive(salesId, 0)
     return [state().stock, sale(salesId).product_list[0].balance]
   }
-  // More of them wait for theirs.
-  expect([5, 7, 4].map(again)).toEqual([
+  // More of them wait for theirs. A line may also be entered anew.
+  expect([again(5), again(7), again(4, 0)]).toEqual([
     [35, 0],
     [35, 2],
     [36, 0],
   ])
+  stock('SaveProduct', { productId: pot, is_serial_number: 0 })
+  again(6)
+  const { ProductList } = stock('GetStockInventory')
+  expect(ProductList.map((row: Reply) => row.outbound_count)).toEqual([6, 0])
 })
