@@ -74,10 +74,10 @@ function partsOf({ id, assemble_list }: { id: number; assemble_list: Part[] }, b
   const had = (book.whole.find(kinds.get('product')!, id)?.assemble_list ?? []) as Part[]
   const isSame = (part: Part) => (old: Part) =>
     old.product_id === part.product_id && old.unit === part.unit && old.quantity === part.quantity
-  return measured(
-    book,
-    assemble_list.map((part) => had.find(isSame(part)) ?? part),
-  )
+  return measured(book, assemble_list).map((part) => ({
+    ...part,
+    ratio: had.find(isSame(part))?.ratio ?? part.ratio,
+  }))
 }
 
 /** Goods, services, and what is put together from others. */

@@ -214,8 +214,9 @@ test('how much of its parts a product takes follows from their units, whatever a
     product_data: [{ product_id: pot, unit: '箱', quantity }],
   })
   stock('SaveProductAssemble', holds(1))
-  stock('SaveProduct', { productId: pot, vice_unit_ratio1: 10 })
+  stock('SaveProduct', { productId: pot, vice_unit_ratio1: 10, spec: '大号' })
   stock('SaveProductAssemble', { ...holds(1), remark: '春季' })
+  expect(stock('GetAssembleInboundProduct', { productId }).assemble_list[0].spec).toBe('大号')
   stock('SplitProduct', { productId, [`warehouse_stock_${main}`]: 1 })
   expect(lying(pot)).toBe(36)
   stock('SaveProductAssemble', holds(2))
