@@ -43,3 +43,25 @@ test('a list goes on by its own question while the next one is typed', async ({ 
   }).toPass()
   expect(app.sent('GetStockBalance')).toHaveLength(3)
 })
+
+test('what is left of a package shows whole, though somebody uses some of it meanwhile', async ({
+  app,
+  page,
+}) => {
+  const left = Array.from({ length: 45 }, (_, index) => `护理${index + 101}`)
+  app.answer('SelectPackageProduct', ({ pageIndex, pageSize }: Record<string, any>) => ({
+    RecordCount: left.length,
+    ProductList: left
+      .slice((pageIndex - 1) * pageSize, pageIndex * pageSize)
+      .map((product_name) => ({ id: 7, sub_product_id: product_name.slice(2), product_name })),
+  }))
+  await app.open('memberCommonSelectPackage', { payee_id: 5 })
+  const rows = page.getByText(/^护理\d+/)
+  await expect(rows).toHaveCount(20)
+  left.shift()
+  await expect(async () => {
+    await page.getByRole('status').scrollIntoViewIfNeeded()
+    await expect(page.getByText(left.at(-1)!)).toBeVisible({ timeout: 100 })
+  }).toPass()
+  expect(await rows.count()).toBeGreaterThanOrEqual(left.length)
+})
