@@ -161,10 +161,10 @@ function alsoTicked(book: Book, chosen: BookData[], keeps: boolean, needs: Need[
 function refuseSealed(book: Book): void {
   const held = sql(
     book.db,
-    `select seals.fields from records each join records seals on seals.book = each.book and seals.kind = 'seal'
+    `select seals.fields from records each
        left join records whole on whole.id = each.owner_id and each.kind in (select value from json_each(@parts))
-     where each.id in (${going}) and each.deleted = 0 and each.kind in (select value from json_each(@sealed))
-       and ${isHeld} limit 1`,
+       join records seals on ${isHeld}
+     where each.id in (${going}) and each.deleted = 0 and each.kind in (select value from json_each(@sealed)) limit 1`,
   ).pluck()
   const fields = held.get({
     sealed: namesOf((kind) => kind.sealed),

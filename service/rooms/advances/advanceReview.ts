@@ -19,11 +19,11 @@ import {
   refuse,
   shown,
   slice,
+  sought,
   statusText,
   trail,
   yuan,
   yuans,
-  sought,
 } from '../../books'
 import { namesOf } from '../../books/links'
 import { answered } from '../../records/basics/answers'

@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { type Book, type Request, kinds, path, slice, yuans, sought } from '../../books'
+import { type Book, type Request, kinds, path, slice, sought, yuans } from '../../books'
 import { counterparty } from '../../records/basics/counterparties'
 import { billCodes, billOf, invoiceFlows, sideOfInvoice } from '../../records/deals/invoices'
 import { coveredOf } from '../../records/money/invoicing'

@@ -1,5 +1,5 @@
 import { type Actions, needs } from '../../actions'
-import { type Book, type Request, slice, yuans, sought } from '../../books'
+import { type Book, type Request, slice, sought, yuans } from '../../books'
 import { namesOf } from '../../books/links'
 import { ledgerField } from '../../books/ledgerFields'
 import { debtSums } from './debts'

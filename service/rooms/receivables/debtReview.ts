@@ -9,9 +9,9 @@ import {
   path,
   round,
   slice,
+  sought,
   trail,
   yuan,
-  sought,
 } from '../../books'
 import { besideIt, shownBill, viewsSource } from '../../records/money/shownBill'
 import { billSides } from '../../records/money/bills'

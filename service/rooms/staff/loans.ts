@@ -10,11 +10,11 @@ import {
   refuse,
   shown,
   slice,
+  sought,
   statusText,
   trail,
   user as users,
   yuan,
-  sought,
 } from '../../books'
 import { expenditure } from '../../records/money/bills'
 import { answered, checkAnswers } from '../../records/basics/answers'

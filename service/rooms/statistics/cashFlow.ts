@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs } from '../../actions'
-import { type Book, type Request, kinds, ofSeen, slice, yuan, yuans, sought } from '../../books'
+import { type Book, type Request, kinds, ofSeen, slice, sought, yuan, yuans } from '../../books'
 import { flowNames, outgoing } from '../../records/basics/accounts'
 import { flowSetting } from '../../records/money/cashFlow'
 import { movedIn, rangeOf } from './period'

@@ -1,6 +1,6 @@
 import { daysIn } from '../../../src/shared/calendar'
 import { type Actions, type Context, needs } from '../../actions'
-import { type Book, type Request, slice, yuan, yuans, sought } from '../../books'
+import { type Book, type Request, slice, sought, yuan, yuans } from '../../books'
 import { ledgerField } from '../../books/ledgerFields'
 import { dayOf } from '../../records/basics/series'
 import { type DebtSide, debtFlows, debtSides } from '../../records/money/debts'

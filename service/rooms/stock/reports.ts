@@ -1,5 +1,5 @@
 import { type Actions, type Context, needs, opens } from '../../actions'
-import { type Book, type Request, balanceAfter, kinds, path, round, slice, yuan, sought } from '../../books'
+import { type Book, type Request, balanceAfter, kinds, path, round, slice, sought, yuan } from '../../books'
 import { withBelow } from '../../records/goods/categoryTree'
 import { type Product, product, warehouse } from '../../records/goods/products'
 import { usualOrder } from '../../records/goods/productLists'

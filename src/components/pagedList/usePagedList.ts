@@ -76,10 +76,6 @@ export interface List<Row = any, Told = any> {
   retry: () => Promise<void>
 }
 
-/** What tells a row from others, whatever else of it changes. The items of a package share its id. */
-const keyOf = (row: Fields) =>
-  row.id === undefined ? JSON.stringify(row) : `${row.id} ${row.sub_product_id ?? ''}`
-
 const value = <T>(option: T | (() => T)) => (typeof option === 'function' ? (option as () => T)() : option)
 
 /** A list that asks for one page at a time, always the same question, and drops replies to an older one. */
@@ -101,8 +97,9 @@ export function usePagedList(options: Source & ListOptions): List {
     /** The last page that has arrived. The first `pages` show together, once they are there. */
     page: number
     pages: number
-    /** The rows that have arrived, as they came and by their keys. */
+    /** The rows that have arrived, as they came and by their ids; and whether these tell them apart. */
     came: Set<string>
+    hasIds: boolean
     /** Whether others have added or deleted rows meanwhile. */
     moved: boolean
     cache?: string
@@ -130,8 +127,11 @@ export function usePagedList(options: Source & ListOptions): List {
     mine.page = page
     const all = ((reply[rows] || []) as Fields[]).filter(shows)
     // What others have added meanwhile pushes rows that are there already into this page, and may have changed them.
-    const fresh = all.filter((row) => !came.has(JSON.stringify(row)) && !(moved && came.has(keyOf(row))))
-    for (const row of all) came.add(JSON.stringify(row)).add(keyOf(row))
+    mine.hasIds &&= new Set(all.map(({ id }) => id)).size === all.length
+    const isThere = (row: Fields) =>
+      came.has(JSON.stringify(row)) || (moved && mine.hasIds && came.has(`${row.id}`))
+    const fresh = all.filter((row) => !isThere(row))
+    for (const row of all) came.add(JSON.stringify(row)).add(`${row.id}`)
     noteRows(shownOn, fresh, reload)
     if (page === 1) {
       list.first = reply
@@ -214,7 +214,7 @@ export function usePagedList(options: Source & ListOptions): List {
       string,
     ]
     const fields = { ...options.fields?.() }
-    const none = { page: 0, came: new Set<string>(), moved: false }
+    const none = { page: 0, came: new Set<string>(), hasIds: true, moved: false }
     question = { service, action, rows, fields, pages, cache: value(options.cache), ...none }
     if (empties && list.rows.length) {
       hidden = list.rows
