@@ -10,7 +10,7 @@ import { renewAll } from './renew'
 import { ledgerColumns } from './ledgerFields'
 import { hiddenItems } from './scope'
 import { watchSealed } from './sealedMonths'
-import { plain, sought } from './words'
+import { findable, sought } from './words'
 
 const nought = (name: string) => `${name} integer not null default 0`
 
@@ -219,8 +219,8 @@ export function openBooks(source: string | Buffer = ':memory:'): Db {
 function prepare(db: Db, inFile: boolean): Db {
   const version = inFile ? codeVersion() : 0
   readMeasures(db)
-  for (const [name, run] of Object.entries({ plain, sought }))
-    db.function(name, { deterministic: true }, (text) => run(`${text ?? ''}`))
+  db.function('sought', { deterministic: true }, (text) => sought(`${text ?? ''}`))
+  db.function('findable', { deterministic: true }, (text) => findable([text]))
   db.pragma('cache_size = -65536')
   if (inFile) {
     // Records all over a large file are read in place.

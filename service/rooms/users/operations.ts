@@ -16,7 +16,7 @@ export const UserService = {
     const { size, offset } = slice(fields)
     const keyword = sought(fields.keyword)
     const found = `from operations where book in (@book, @company) and (@all = 1 or user_id = @user)
-      ${keyword && 'and instr(plain(user_name || action_type || remark), @keyword) > 0'}`
+      ${keyword && 'and instr(findable(user_name || action_type || remark), @keyword) > 0'}`
     const values = { company: company.id, all: user.user_type === 1 ? 1 : 0, user: user.id, keyword }
     const [{ count }] = book.ask<{ count: number }>(`select count(*) as count ${found}`, values) as [
       { count: number },
