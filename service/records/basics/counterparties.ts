@@ -96,12 +96,19 @@ export const counterparty = kind(
     project_id: false,
     derive({ id, is_member, mobile }, book) {
       if (is_member && !mobile) refuse('会员电话不能为空')
-      if (is_member && isTaken(book, mobile, id)) refuse('该手机号已是其他会员的登录账号,请换一个')
+      if (is_member && !hasIt(book, mobile, id) && isTaken(book, mobile, id))
+        refuse('该手机号已是其他会员的登录账号,请换一个')
       return {}
     },
   },
 )
 export type Counterparty = Stored<(typeof counterparty)['shape']>
+
+/** Whether that is the phone number of a member already. Two may have had one for long, each typed in its own way. */
+const hasIt = (book: Book, mobile: string, id: number): boolean =>
+  book
+    .values(counterparty, { where: { is_member: 1, id } }, 'mobile')
+    .some((before) => sought(before.mobile) === sought(mobile))
 
 /** Whether another member signs in by a phone number. The keyword finds it without opening every record. */
 const isTaken = (book: Book, mobile: string, id: number): boolean =>
