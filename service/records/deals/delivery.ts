@@ -1,6 +1,7 @@
 import type { Book } from '../../books'
 import { priceMode } from '../goods/prices'
-import { takeStep } from '../goods/steps'
+import { namedPieces } from '../goods/serials'
+import { directions, takeStep } from '../goods/steps'
 import { enteredCommissions, keepCommissions } from './commission'
 import { reckoned } from './reckoning'
 import { type Document, dealt, stockModes } from './documents'
@@ -35,10 +36,15 @@ export function deliver(book: Book, side: TradeSide, document: Document): Docume
   const entered = [...enteredCommissions(book, closed), ...document.former_commissions]
   keepCommissions(book, closed, { number: closed.order_no, returned: op_type === 2 }, entered)
   if (closed.stock_mode === stockModes.atOnce) {
-    // What had no serial numbers when it moved before has none now, either.
+    // What had no serial numbers when it moved before has none now, either, unless somebody has given it one meanwhile.
     const unnamed = new Map<number, number>()
     for (const { product_id, moved } of document.former_lines)
       unnamed.set(product_id, (unnamed.get(product_id) ?? 0) + moved)
+    if (directions[moves[op_type]] < 0)
+      for (const [product_id, moved] of unnamed) {
+        const { pieces, serials } = namedPieces(book, product_id)(closed.warehouse_id)
+        if (serials) unnamed.set(product_id, Math.min(moved, Math.max(0, pieces - serials)))
+      }
     takeStep(book, moves[op_type], closed, {}, unnamed)
   }
   return closed

@@ -215,18 +215,25 @@ export function dropSerials(book: Book, product_id: number): void {
 }
 
 /**
- * Frees the serial numbers of pieces that have gone with the documents that brought them: where a product has more numbers than
- * pieces after a clearing, those that were given last to pieces that lay there.
+ * How many serial numbers each product has beyond its pieces: a stock take may have found some less without telling which.
  */
-export function freeSerials(book: Book): void {
+export function surplusSerials(book: Book): Map<number, number> {
   const products = book.whole.ask<{ id: number; named: number; pieces: number }>(
     `select r.fields ->> ${path(serialNumber, 'product_id')} as id, units(total(e.quantity)) as named,
        (select units(total(lying.quantity)) from effects lying
         where lying.book = @book and lying.ledger = 'stock' and lying.item = r.fields ->> ${path(serialNumber, 'product_id')}) as pieces
      from effects e join records r on r.id = e.item where e.book = @book and e.ledger = 'serial' group by 1`,
   )
-  for (const { id: product_id, named, pieces } of products) {
-    const over = named - Math.max(0, pieces)
+  return new Map(products.map(({ id, named, pieces }) => [id, Math.max(0, named - Math.max(0, pieces))]))
+}
+
+/**
+ * Frees the serial numbers of pieces that have gone with the documents that brought them: where a product has more numbers than
+ * pieces after a clearing, and had not `before`, those that were given last to pieces that lay there.
+ */
+export function freeSerials(book: Book, before = new Map<number, number>()): void {
+  for (const [product_id, surplus] of surplusSerials(book)) {
+    const over = surplus - (before.get(product_id) ?? 0)
     if (over <= 0) continue
     const given = book.whole.all(serialNumber, {
       where: { product_id, brings_itself: 1, in_stock: 1 },

@@ -20,7 +20,7 @@ import {
   wouldRefuse,
 } from '../../books'
 import { startBook } from '../../records/goods/newBook'
-import { freeSerials } from '../../records/goods/serials'
+import { freeSerials, surplusSerials } from '../../records/goods/serials'
 import { freeWork } from '../../records/making/work'
 import { changeAccess } from '../../records/office/people'
 import { proveNumber, provenAdministrator } from '../../records/office/verifyCodes'
@@ -62,10 +62,11 @@ export const UserService = {
   ClearBookModuleData: administrator((fields, context) => {
     const { book, company, discard } = context
     const chosen = tickedIn(fields.module_list)
+    const surplus = surplusSerials(book)
     const files = clearBook(book, chosen)
     startBook(book, (data) => chosen.includes(data))
     if (chosen.includes('wages')) freeWork(book)
-    freeSerials(book)
+    freeSerials(book, surplus)
     // What stands in the way of it uses up no code.
     proveOwn(context, fields)
     discard?.(files)

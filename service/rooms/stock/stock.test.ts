@@ -240,6 +240,9 @@ test('a transfer takes from one warehouse what it gives to the other', () => {
   expect(refusal('StockService.SaveAllocation', { ...places, product_data: [line(pot, 1)] })).toBe(
     '[花盆]调拨数量不能大于库存',
   )
+  expect(refusal('StockService.SaveAllocation', { ...places, product_data: [line(pot, -1)] })).toBe(
+    '[花盆]数量不能小于0',
+  )
   ask('StockService.DeleteAllocation', { allocationId })
   expect([stock(pot, main), stock(pot, shop)]).toEqual([10, 0])
 })
@@ -323,6 +326,13 @@ test('two products may carry one serial number: each has its own', () => {
   ask('StockService.StockInOut', { ...step, [`stock_inout_sn_${id}_${fridge}`]: 'A1' })
   const lying = (product_id: number) => listed({ product_id, status: 1 })
   expect([lying(fridge), lying(freezer)]).toEqual([['A2'], ['A1']])
+  // Where nothing lay from the start after all, no number does.
+  ask('StockService.SaveProduct', {
+    productId: freezer,
+    [`warehouse_stock_${main}`]: 0,
+    [`product_sn_${main}`]: '',
+  })
+  expect(lying(freezer)).toEqual([])
 })
 
 test('serial numbers follow goods that were moved without them', () => {
