@@ -140,7 +140,9 @@ interface Person {
   id: number
   name: string
   user_type: number
-  /** Whether somebody still signs in, and has rights in the book: his own, or those of his role. */
+  /** What he may do in the book, as text: his own rights, or those of his role. */
+  rights: string | null
+  /** Whether he still signs in, and has any. */
   opens: number
 }
 const known = new WeakMap<Book, Person[]>()
@@ -149,13 +151,13 @@ export const peopleOf = (book: Book, ids?: number[]): Person[] | undefined =>
   known.get(book) ??
   (book.company
     ? book.ask<Person>(
-        `select person.id, ${calledAs('person')} as name,
-           person.fields ->> ${path(user, 'user_type')} as user_type, person.fields ->> ${path(user, 'is_lock')} <> 1 and (
-             person.fields ->> ${path(user, 'user_type')} = 1
-             or json_type(iif(@byRole, role.fields, person.fields), '$.rights."' || cast(@book as integer) || '"') <> 'null') as opens
+        `select *, is_lock <> 1 and (user_type = 1 or rights is not null) as opens from (
+         select person.id, ${calledAs('person')} as name,
+           person.fields ->> ${path(user, 'user_type')} as user_type, person.fields ->> ${path(user, 'is_lock')} as is_lock,
+           iif(@byRole, role.fields, person.fields) ->> ('$.rights."' || cast(@book as integer) || '"') as rights
          from records person left join records role on role.id = person.fields ->> ${path(user, 'role_id')} and role.kind = 'role'
          where person.book = @company and person.kind = 'user' and person.deleted = 0
-           ${ids ? 'and person.id in (select value from json_each(@ids))' : ''} order by person.id`,
+           ${ids ? 'and person.id in (select value from json_each(@ids))' : ''}) order by id`,
         {
           company: book.company,
           byRole: book.settings.user_manage_mode === 1 ? 0 : 1,

@@ -2,14 +2,11 @@ import type { Book } from './book'
 import { sql, type Db } from './database'
 import { round } from './fields'
 import type { Effect } from './kind'
-import { touch } from './ledgers'
+import { cents, millionths, touch } from './ledgers'
 import { inLedger } from './names'
 import { follow } from './ledgerFields'
 
-/** Whole numbers inside: cents, and millionths of a quantity. */
 type Row = Required<Effect>
-export const cents = 100
-export const millionths = 1_000_000
 
 /** Questions add up whole numbers, which is exact, and read what that comes to: `yuan(total(amount))`, `units(…)`. */
 export function readMeasures(db: Db): void {

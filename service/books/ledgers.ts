@@ -1,8 +1,11 @@
 import type { Book } from './book'
-import { cents, millionths } from './booking'
 import { sql, type Db } from './database'
 import { yuan } from './fields'
 import { Refusal, refuse } from './refusal'
+
+/** Effects are whole numbers inside: cents, and millionths of a quantity. */
+export const cents = 100
+export const millionths = 1_000_000
 
 // What a ledger allows its balances to be. Every booking is held to it, whichever record caused it: once, as the
 // transaction ends, for on the way there a balance may well be beside itself.

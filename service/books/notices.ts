@@ -3,8 +3,7 @@ import type { Book } from './book'
 import { sql } from './database'
 import { code, longText, text, yuan } from './fields'
 import { inColumn, kind, titleOf, type Kind, type Standing } from './kind'
-import { operationsOf, type Rights } from './rights'
-import { personById, rightsIn } from './sessions'
+import { everyRight, operationsOf, type Rights } from './rights'
 
 /** A notice for one user, kept in the book that it speaks of. */
 export const message = kind(
@@ -98,8 +97,8 @@ export function seesSum(book: Book, kind: Kind, record: object, rights: () => Ri
   )
 }
 const rightsOf = (book: Book, reader: number): Rights => {
-  const person = personById(book.db, reader, book.actor.now)
-  return person ? rightsIn(person.user, book.id) : {}
+  const person = peopleOf(book, [reader])?.find(({ id }) => id === reader)
+  return person?.user_type === 1 ? everyRight : JSON.parse(person?.rights ?? '{}')
 }
 
 /** A record in a few words for a reader: what it comes to, or what it is called. */

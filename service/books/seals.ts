@@ -36,10 +36,7 @@ export function respectSeals(book: Book, kind: Kind, record: object): void {
   if (!some.get(book.id)) return // as in most books, and each save asks several times
   const whole = book.ruling(kind, record)
   if (!kind.sealed && !whole.kind.sealed) return
-  const placeOf = (of: Kind, each: object) => [
-    inColumn(of, each, 'date') ?? '',
-    inColumn(of, each, 'project_id') ?? 0,
-  ]
+  const placeOf = (of: Kind, each: object) => [inColumn(of, each, 'date'), inColumn(of, each, 'project_id')]
   const held = sql(
     book.db,
     `with each (book, date, project_id) as (values (?, ?, ?)), whole (date, project_id) as (values (?, ?))
