@@ -80,7 +80,10 @@ const preloadByImport: Plugin = {
   },
 }
 
-/** Code is compressed once, here, and not for every phone that asks for it. */
+/**
+ * Code is compressed once, here, and not for every phone that asks for it. What is written last says that all is there: a
+ * full disk or the end of the process may leave any part of a build, which would be taken for the app.
+ */
 const compressed: Plugin = {
   name: 'compressed',
   writeBundle({ dir }, bundle) {
@@ -89,6 +92,7 @@ const compressed: Plugin = {
         const path = join(dir!, name)
         writeFileSync(`${path}.gz`, gzipSync(readFileSync(path), { level: 9 }))
       }
+    writeFileSync(join(dir!, 'whole'), '')
   },
 }
 

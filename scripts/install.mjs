@@ -29,4 +29,5 @@ function fitThisNode() {
   return spawnSync(process.execPath, ['-e', open], { stdio: 'ignore' }).status === 0
 }
 
-if (!areThere() || !fitThisNode()) run('npm', 'ci', '--no-fund', '--no-audit')
+// The app is built here, also where NODE_ENV or npm's settings leave out what only developers need.
+if (!areThere() || !fitThisNode()) run('npm', 'ci', '--include=dev', '--no-fund', '--no-audit')

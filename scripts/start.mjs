@@ -12,8 +12,7 @@ const newest = (path) =>
       ? Math.max(0, ...readdirSync(path).map((name) => newest(`${path}/${name}`)))
       : statSync(path).ctimeMs
 const sources = ['src', 'public', 'index.html', 'package-lock.json', 'vite.config.ts', '.env', '.env.local']
-if (newest('dist/index.html') < Math.max(...sources.map(newest)))
-  run('npx', 'vite', 'build', '--logLevel', 'warn')
+if (newest('dist/whole') < Math.max(...sources.map(newest))) run('npx', 'vite', 'build', '--logLevel', 'warn')
 
 // The service runs in this process, and ends with whoever started it.
 const parent = process.ppid

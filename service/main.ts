@@ -70,6 +70,9 @@ function openService() {
       process.exit()
     })
 
+  // It goes on where what it prints gets nowhere: its terminal was closed after `npm start & disown`, or the log's disk is full.
+  for (const printed of [process.stdout, process.stderr]) printed.on('error', () => {})
+
   // What comes due is done on its day, also when nobody asks anything.
   const look = () => keepDay({ ...clock(TODAY), db, log: console.error })
   if (!SERVICE_HOST) {
@@ -97,11 +100,14 @@ function openService() {
 
 /** Ends without closing the books, which would still write to the file that somebody has put in their place. */
 function leaveBooks(): never {
-  writeSync(
-    2,
-    `\n  ${file} was replaced or moved while the service ran. It was left as it is: start again.\n\n`,
-  )
-  process.kill(process.pid, 'SIGKILL')
+  try {
+    writeSync(
+      2,
+      `\n  ${file} was replaced or moved, or its disk was away, while the service ran. It was left as it is: start again.\n\n`,
+    )
+  } finally {
+    process.kill(process.pid, 'SIGKILL')
+  }
   throw new Error('ended')
 }
 

@@ -5,6 +5,7 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
+  realpathSync,
   renameSync,
   rmSync,
 } from 'node:fs'
@@ -25,6 +26,8 @@ export function openFile(file: string, fill: (db: Db) => void): Db {
     fill(db)
     return db
   }
+  // The last saves lie beside the file itself, and not beside a link to it.
+  if (existsSync(file)) file = realpathSync(file)
   partFromOthers(file)
   if (existsSync(file)) {
     accessSync(file, constants.R_OK | constants.W_OK) // else the first lock would fail as if by the disk

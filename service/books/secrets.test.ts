@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { type Triers, secretFits, withSecrets } from './secrets'
 
 test('a flood of names fills no memory, and lets in whoever comes during it', async () => {
@@ -17,4 +17,15 @@ test('a flood of names fills no memory, and lets in whoever comes during it', as
   expect([...triers.keys()].every((key) => key.length < 50)).toBe(true)
   await Promise.all(flood)
   expect(order.filter((told) => told === 'tried')).toHaveLength(202)
+})
+
+test('nobody waits longer for the next try because the clock was set back', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const triers: Triers = new Map()
+  const enter = () => withSecrets(triers, '', () => secretFits('x', undefined, 'somebody'))
+  for (let n = 0; n < 5; n++) await enter()
+  await expect(enter()).rejects.toThrow('请1秒后再试')
+  vi.setSystemTime(Date.now() - 86_400_000)
+  expect(await enter()).toBe(false)
 })

@@ -134,7 +134,8 @@ export async function withSecrets<T>(triers: Triers, address: string, action: ()
         const { turn } = trier
         trier.turn = new Promise<void>((done) => (next = done))
         await turn
-        mine.pause = Math.ceil(Math.max(0, trier.free - Date.now()) / 1000)
+        const left = trier.free - Date.now()
+        if (left <= minute) mine.pause = Math.ceil(Math.max(0, left) / 1000) // else the clock was set back
       }
       if (!mine.pause) mine.hashes.set(entry(outcome.secret, outcome.salt), await workOut(outcome))
       outcome = run()

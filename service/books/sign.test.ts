@@ -1,4 +1,13 @@
-import { copyFileSync, cpSync, mkdtempSync, readFileSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import {
+  copyFileSync,
+  cpSync,
+  mkdtempSync,
+  readFileSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import Database from 'better-sqlite3'
@@ -108,4 +117,17 @@ test('a service notices that its books were exchanged or taken away, and stays w
   expect(names(db)).toEqual(['林青', '周禾', '陆远', '沈安'])
   copyFileSync(join(folder, 'stopped', 'books.db'), file)
   expect(look).toThrow('replaced')
+})
+
+test.each(['file', 'link'])('a night after the last save the file alone holds all of them: a %s', (named) => {
+  const link = join(folder, 'link.db')
+  serve(file).close()
+  symlinkSync(file, link)
+  const { db } = serve(named === 'link' ? link : file)
+  enter(db, '周禾')
+  vi.advanceTimersByTime(3_700_000)
+  copyFileSync(file, join(folder, 'night.db'))
+  const copy = new Database(join(folder, 'night.db'))
+  expect(names(copy)).toEqual(['林青', '周禾'])
+  copy.close()
 })

@@ -2,7 +2,6 @@ import { randomInt } from 'node:crypto'
 import {
   closeSync,
   existsSync,
-  fstatSync,
   openSync,
   readFileSync,
   readSync,
@@ -48,17 +47,23 @@ export function hasOthersSaves(file: string): boolean {
   return !existsSync(file) || (!!signs && !signs.split(' ').includes(`${signIn(headOf(file))}`))
 }
 
+/** In looks, one of which is taken every five seconds. */
+const anHour = 720
+
 /**
  * Looks after the file of open books, and gives what closes it. One that somebody has replaced or taken away is left alone:
- * `replaced` ends the service as it is. Saves are brought in once there are so many bytes of them: a backup that copies the
- * folder just then is damaged.
+ * `replaced` ends the service as it is. Saves are brought in once there are so many bytes of them, or nobody has saved for
+ * an hour: a backup that copies the folder just then is damaged, and one that copies the file alone at night lacks nothing.
  */
 export function tend(db: Db, replaced: () => never, much = 64_000_000): () => void {
   const handle = openSync(db.name, 'r') // it stays open: closing it would take the locks from the books
   const found = () => signIn(readHead(handle))
-  const isInPlace = () => statSync(db.name, { throwIfNoEntry: false })?.ino === fstatSync(handle).ino
+  const place = () => statSync(db.name, { throwIfNoEntry: false })
+  const { dev, ino } = place()! // by its name, as later: by a handle some versions of Node tell another disk on Windows
   const note = (...signs: number[]) => writeFileSync(`${db.name}-sign`, signs.join(' '), { flush: true })
   let last = found()
+  /** How much there was to bring in at the last look, and for how many of them. */
+  let [size, quiet] = [0, 0]
 
   function bringIn() {
     const next = mark * 2 ** 16 + randomInt(2 ** 16)
@@ -77,12 +82,17 @@ export function tend(db: Db, replaced: () => never, much = 64_000_000): () => vo
   function look() {
     let stays = true
     try {
+      // A disk that was away and is back holds the file anew: what is open leads nowhere any more.
+      stays = (place()?.dev ?? dev) === dev
       const sign = found()
       const due = db.pragma('application_id', { simple: true })
       // Another process that serves the same books may have signed them.
-      stays = (sign === last || sign === due) && isInPlace()
+      stays &&= (sign === last || sign === due) && place()?.ino === ino
       last = sign
-      if (stays && (sign !== due || savesOf(db.name) > much)) bringIn()
+      const saved = savesOf(db.name)
+      quiet = saved === size ? quiet + 1 : 0
+      size = saved
+      if (stays && (sign !== due || saved > much || (saved && quiet >= anHour))) bringIn()
     } catch {
       // Such as a network drive that is away for a moment, or a full disk: the next look tells.
     }

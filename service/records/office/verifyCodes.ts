@@ -37,7 +37,8 @@ export function needRest(db: Db, mobile: string): void {
   const all = sent.get(db) ?? new Map<string, number[]>()
   sent.set(db, all)
   const now = Date.now()
-  const times = (all.get(mobile) ?? []).filter((time) => time > now - 60 * minute)
+  // What seems to lie ahead is from before the clock was set back.
+  const times = (all.get(mobile) ?? []).filter((time) => time > now - 60 * minute && time <= now)
   const rest = times.length < 5 ? 0 : times.at(-1)! + 12 * minute - now
   if (rest > 0) refuse(`该手机号刚收到多条验证码短信,请${Math.ceil(rest / minute)}分钟后再获取`)
   all.set(mobile, [...times, now])

@@ -122,6 +122,8 @@ test('a number gets a few messages at once and then one at a time, whatever they
   expect(refused()).toContain('请10分钟后')
   vi.advanceTimersByTime(60 * 60_000)
   for (let n = 0; n < 5; n++) prove(mobile, n)
+  vi.setSystemTime(Date.now() - 86_400_000) // a clock that went ahead was put right
+  prove(mobile, 1)
 })
 
 test('a code opens no closed account, and only who holds a number learns whose it is', () => {
