@@ -241,6 +241,11 @@ test('whoever joins is told at once of what others know, and one by one of what 
   expect(titles('y')).toEqual(['2条单据待您审核'])
   set({ audit_user_list: listed('z') })
   expect(titles('z')).toEqual(['账单待您审核', '账单待您审核'])
+  // Whose turn was still to come hears of it when that comes, be it by a setting.
+  set({ ...all, audit_in_order: 1, audit_user_list: listed('z', 'chief') })
+  expect(titles('chief')).toEqual([])
+  set({ audit_user_list: listed('chief') })
+  expect(titles('chief')).toEqual(['账单待您审核', '账单待您审核'])
 })
 
 test('who is told at once again finds all that waits for him in the one notice that is left', () => {

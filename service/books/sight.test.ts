@@ -214,6 +214,7 @@ test('nobody overwrites what he has not seen', () => {
     (book) => book.save(bill, { detail: '旧' }, id),
     (book) => book.patch(bill, id, { detail: '旧' }),
     (book) => book.own(book.get(bill, id), bill, []),
+    (book) => book.ownMore(book.get(bill, id), bill, {}),
     (book) => book.remove(bill, id),
   ]
   for (const change of changes) expect(() => change(late())).toThrow('该数据已被修改')

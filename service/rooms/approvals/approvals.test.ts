@@ -89,6 +89,15 @@ test('what is on its way shows to its maker, to those who decide, and to the adm
     expect(pending(who)).toMatchObject([{ status_cn: '待测试审核' }])
   expect(pending(company.as(bills).ask)).toEqual([])
   expect(other.ask('UserService.GetTodoList').RecordCount).toBe(0)
+  const passedBy = (who: Ask) => {
+    who('FinanceService.AuditIncome', { incomeId: id, auditType: 1 })
+    const { audithistory_list, unaudit_list } = ask('FinanceService.GetIncomeInfo', {
+      incomeId: id,
+    }).IncomeInfo
+    return [audithistory_list, unaudit_list].map((list) => list.map((each: any) => each.user_id))
+  }
+  expect(passedBy(clerk.ask)).toEqual([[clerk.id], [other.id]])
+  expect(passedBy(other.ask)).toEqual([[clerk.id, other.id], []])
 })
 
 test('nothing waits for whoever can’t decide on it any more, and each is told what concerns him', () => {

@@ -152,6 +152,11 @@ test('an offset settles the oldest debts first, and lets go of them with the bil
   ask('DeleteIncome', { incomeId })
   expect(owed()).toEqual([60, 500, 70])
   expect(accounts()).toEqual([0, 0])
+  // The newest come first where the company wants it so.
+  const newestFirst = { receivable_payable_cancellation_sort_type: 2 }
+  new Book(book.db, 0, company.actor).patch(companies, company.id, newestFirst)
+  receive({ money: 80, ...offset })
+  expect(owed()).toEqual([60, 420, 70])
 })
 
 test('a bill made from a debt settles that one, and writes off what nobody pays', () => {

@@ -82,6 +82,8 @@ test('who may not change bills cannot ask for one back', () => {
   const { id: incomeId } = bill({ money: 5 })
   audit(book, income, incomeId, { auditType: '1' })
   expect(() => ask('ApplyRevokeIncome', { incomeId })).toThrow('暂无该权限')
+  // That somebody has decided on it opens it to him alone.
+  expect(() => open().ask('GetIncomeInfo', { incomeId }, book)).toThrow('暂无该权限')
 })
 
 test('a share key stays with its one record until it is reset', () => {

@@ -238,6 +238,13 @@ test('who works with what, and who approves it, is as before once that was clear
   const { id: next } = book.save(account, { paytype_name: '对公账户' })
   expect(seen()).toEqual(['对公账户', '展会'])
   expect(book.get(employee, employeeId).paytype_data_list).toEqual(item(next, '对公账户'))
+  // Staff stands among the handlers that he works with.
+  const hire = () => book.save(employee, { real_name: '江晚' }).id
+  const left = hire()
+  ask('UserService.SaveUser_Step5', { id, sponsor_data: item(left, '江晚') })
+  book.remove(employee, left)
+  const back = hire()
+  expect(company.company.get(user, id).scopes[book.id]!.classes.sponsor!.items).toEqual(item(back, '江晚'))
 })
 
 const copy = (to: Book, modules: string) =>
@@ -426,7 +433,8 @@ test('what the company leaves to its makers only they and administrators change,
   expect(flags(other.ask)).toBe('11')
   ask('UserService.SaveCompanyInfo', { bill_modify_only_self: 1 })
   expect([maker.ask, other.ask, ask].map(flags)).toEqual(['11', '00', '11'])
-  expect(() => save(other.ask)).toThrow('只有录入人和管理员可以修改')
+  const back = () => other.ask('FinanceService.ApplyRevokeIncome', { incomeId: id })
+  for (const change of [() => save(other.ask), back]) expect(change).toThrow('只有录入人和管理员可以修改')
   save(maker.ask)
   save(ask)
   const { id: party } = book.first(counterparty)!

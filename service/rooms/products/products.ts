@@ -43,9 +43,10 @@ function isNew(
 
 function save(fields: Request, { book }: Context, more: object) {
   const old = Number(fields.productId) > 0 ? book.get(product, fields.productId) : undefined
-  // What its parts cost is no price of its own.
+  // What its parts cost is no price of its own, nor what they have cost when a form was opened that gives it back.
   const isOfParts =
-    old && !Number(old.purchase_price) && Number(fields.purchase_price) === valued(book, old).purchase_price
+    fields.purchase_price === fields.shown_price ||
+    (old && !Number(old.purchase_price) && Number(fields.purchase_price) === valued(book, old).purchase_price)
   const given = {
     ...fields,
     ...(isOfParts && { purchase_price: undefined }),

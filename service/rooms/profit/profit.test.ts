@@ -238,7 +238,13 @@ test('what staff gets is owed as it is entered, for the contract and not again f
 
   const change = (fields: object) =>
     contracts('SaveContractCommission', { product_data: [{ ...lines()[0], ...fields }] })
-  change({ sales_commission_amount: 15, sales_employee_id: fitter, quantity: 99, sale_price: 1 })
+  change({
+    sales_commission_amount: 15,
+    sales_employee_id: fitter,
+    purchase_price: 5,
+    quantity: 99,
+    sale_price: 1,
+  })
   expect(owed()).toEqual([['fitter', 20], ['fitter', 15]]) // prettier-ignore
   expect(lines()[0]).toMatchObject({ quantity: 10, sale_price: 10, sales_employee_name: '陆远' })
   expect(() => change({ sales_commission_amount: 113.01 })).toThrow('不能大于产品金额')
@@ -247,9 +253,14 @@ test('what staff gets is owed as it is entered, for the contract and not again f
   const keep = (...commission_data: object[]) => contracts('SaveContractOtherCommission', { commission_data })
   expect(() => keep({ ...item, employee_id: 0 })).toThrow('请选择员工')
   keep(item)
+  // What somebody has said here stays when its form is saved again.
+  contracts('SaveContract', { product_data: lines() })
   const { ContractOtherCommissionList: kept } = contracts('GetContractOtherCommission')
   expect(kept).toMatchObject([{ employee_name: '江晚', amount: '7.50' }])
-  expect(contracts('GetContractProfitInfo').ContractProfitInfo.sales_commission_amount).toBe('42.50')
+  expect(contracts('GetContractProfitInfo').ContractProfitInfo).toMatchObject({
+    purchase_price: '50.00',
+    sales_commission_amount: '42.50',
+  })
   keep()
   expect(owed()).toHaveLength(2)
 })

@@ -112,6 +112,9 @@ test('what settles a debt of a project counts for it once, whatever the receipt 
   expect(figures(2)).toEqual(['300.00', '200.00', '500.00'])
   // By the day of payment.
   expect(figures(2, { start_time: '2026-03-10' })).toEqual(['300.00', '0.00', '300.00'])
+  // Or by that of entry, which is the 15th.
+  expect(figures(1, { start_time1: '2026-03-14', end_time1: '2026-03-16' })).toEqual(figures(1))
+  expect(figures(1, { end_time1: '2026-03-14' })).toEqual(['0.00', '0.00', '0.00'])
   const incomes = (project_detail_show_type: 1 | 2) => {
     const fields = { project_id: id, project_detail_show_type }
     const { RecordCount, TotalMoney } = ask('FinanceService.GetIncomeList', fields)

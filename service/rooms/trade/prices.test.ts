@@ -109,6 +109,9 @@ test('goods cost one and the same on their page, in the next sale, in stock and 
   expect([pot, paid, kit].map(costs)).toEqual(['7.00', '10.00', '19.50'].map(all))
   stock('RevokePurchase', { purchaseId: bought })
   expect([pot, paid, kit].map(costs)).toEqual(['6.00', '12.00', '17.50'].map(all))
+  // A form that was open meanwhile gives back what it has shown.
+  stock('SaveProductAssemble', { productId: kit, purchase_price: 19.5, shown_price: 19.5 })
+  expect(costs(kit)).toEqual(all('17.50'))
 })
 
 test('an emptied price takes back what was typed: the latest other one holds, and former days keep theirs', () => {

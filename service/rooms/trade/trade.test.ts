@@ -521,6 +521,15 @@ test('no request says what its lines are worth in stock, or names somebody who i
   expect(() => sell(1e9, { product_data: [line(1e9, { sale_price: 1e9 })] })).toThrow(
     '订单总额不是有效的数字',
   )
+  // Below 0 an order would take money or goods back.
+  for (const [more, told] of [
+    [{ product_data: [line(1, { sale_price: -1 })] }, '价格和税率不能小于0'],
+    [{ product_data: [line(1, { tax_rate: -1 })] }, '价格和税率不能小于0'],
+    [{ product_data: [line(-1)] }, '数量必须大于0'],
+    [{ carriage: -1 }, '运费和折扣金额不能小于0'],
+    [{ discount_amount: -1 }, '运费和折扣金额不能小于0'],
+  ] as const)
+    expect(() => sell(1, more)).toThrow(told)
 })
 
 test('who may not see the money of documents gets none, unless a form needs it', () => {
