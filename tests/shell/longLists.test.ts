@@ -22,12 +22,13 @@ test('a list that others change meanwhile goes on with no row twice, and none le
 
   for (const name of ['新项1', '新项2', '新项3']) await add(name)
   await scrollTo(names[30]!)
-  expect(await shown()).toEqual(names.slice(0, (await shown()).length))
+  const there = await shown()
+  expect(there).toEqual(names.slice(0, there.length))
   const known = (await change('GetProjectList', { pageSize: 99 })).ProjectList as any[]
   for (const name of names.slice(0, 3))
     await change('DeleteProject', { projectId: known.find((each) => each.project_name === name).id })
   await scrollTo(names.at(-1)!)
-  expect(await shown()).toEqual(names)
+  expect(await shown()).toEqual(names.slice(3))
 })
 
 test('a list goes on by its own question while the next one is typed', async ({ app, page }) => {
@@ -63,5 +64,5 @@ test('what is left of a package shows whole, though somebody uses some of it mea
     await page.getByRole('status').scrollIntoViewIfNeeded()
     await expect(page.getByText(left.at(-1)!)).toBeVisible({ timeout: 100 })
   }).toPass()
-  expect(await rows.count()).toBeGreaterThanOrEqual(left.length)
+  await expect(rows).toHaveText(left.map((name) => new RegExp(name)))
 })

@@ -27,12 +27,13 @@ export function withStaff<Row extends Handler>(handlers: Row[], staff: Employee[
 /** The whole staff, however many pages of it there are. */
 async function wholeStaff(fields: Fields): Promise<Employee[] | undefined> {
   const staff: Employee[] = []
-  for (let pageIndex = 1; ; pageIndex++) {
+  for (let pageIndex = 1, count = 0; ; pageIndex++) {
     const asked = { pageSize: 100, pageIndex, ...fields }
     const reply = await ask(EmployeeServiceUrl, 'GetEmployeeList', asked)
     if (!reply) return
     staff.push(...reply.EmployeeList)
-    if (!reply.EmployeeList.length || !(Number(reply.RecordCount) > staff.length)) return staff
+    count ||= Number(reply.RecordCount) // some services count with the first page alone
+    if (!reply.EmployeeList.length || !(count > staff.length)) return staff
   }
 }
 

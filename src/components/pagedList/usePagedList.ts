@@ -55,7 +55,7 @@ export interface ListOptions<Row = any, Told = any> {
   cache?: string | (() => string | undefined)
   /** Hides rows that the service cannot leave out; the list then asks on until the screen is full. */
   shows?: (row: Row) => boolean
-  /** Called with each first page, for totals and titles. */
+  /** Called with the first page of each answer, for totals and titles. */
   loaded?: (reply: Told) => void
   /** Called with every page, for totals that come page by page. */
   paged?: (reply: Told, page: number) => void
@@ -97,11 +97,10 @@ export function usePagedList(options: Source & ListOptions): List {
     /** The last page that has arrived. The first `pages` show together, once they are there. */
     page: number
     pages: number
-    /** The rows that have arrived, as they came and by their ids; and whether these tell them apart. */
-    came: Set<string>
-    hasIds: boolean
-    /** Whether others have added or deleted rows meanwhile. */
-    moved: boolean
+    /** The rows of that page, as they came. */
+    came?: string[]
+    /** Whether they are asked for once more, since others have added or deleted rows. */
+    again: boolean
     cache?: string
   }
   let question: Question | undefined
@@ -123,22 +122,18 @@ export function usePagedList(options: Source & ListOptions): List {
 
   /** False while the rows wait for those of the next page. */
   function apply(reply: Reply, mine: Question, page: number) {
-    const { rows, pages, came, moved, page: before } = mine
+    const { rows, pages, page: before } = mine
     mine.page = page
-    const all = ((reply[rows] || []) as Fields[]).filter(shows)
-    // What others have added meanwhile pushes rows that are there already into this page, and may have changed them.
-    mine.hasIds &&= new Set(all.map(({ id }) => id)).size === all.length
-    const isThere = (row: Fields) =>
-      came.has(JSON.stringify(row)) || (moved && mine.hasIds && came.has(`${row.id}`))
-    const fresh = all.filter((row) => !isThere(row))
-    for (const row of all) came.add(JSON.stringify(row)).add(`${row.id}`)
+    const fresh = ((reply[rows] || []) as Fields[]).filter(shows)
+    mine.came = fresh.map((row) => JSON.stringify(row))
     noteRows(shownOn, fresh, reload)
     if (page === 1) {
       list.first = reply
-      list.count = countOf(reply) ?? fresh.length
-      options.loaded?.(reply)
+      list.count = countOf(reply) || fresh.length
+      if (!mine.again) options.loaded?.(reply)
     }
     options.paged?.(reply, page)
+    if (page >= pages) mine.again = false
     if (before >= pages) list.rows.push(...fresh)
     else {
       gathered = before ? [...gathered, ...fresh] : fresh
@@ -149,8 +144,15 @@ export function usePagedList(options: Source & ListOptions): List {
     list.state = after(page)
     return true
   }
-  const countOf = ({ RecordCount, recordCount = RecordCount }: Reply) =>
-    recordCount === undefined ? undefined : Number(recordCount)
+  const countOf = ({ RecordCount, recordCount = RecordCount }: Reply) => Number(recordCount) || 0
+  /** Whether others have added or deleted rows since page 1, so that those of the pages before are others, too. */
+  function hasMoved(reply: Reply, { rows, came }: Question, page: number) {
+    const count = countOf(reply)
+    const [first] = reply[rows] || []
+    if (first?.id && came?.includes(JSON.stringify(first))) return true // as many have come as gone
+    // Some services count with the first page alone: what can't be the number of all says nothing.
+    return count !== list.count && (count > (page - 1) * size || !first)
+  }
   const after = (page: number): ListState =>
     !list.count ? 'nodata' : page < list.count / size ? 'more' : 'noMore'
 
@@ -176,12 +178,9 @@ export function usePagedList(options: Source & ListOptions): List {
     if (mine !== question) return
     list.trouble = message
     if (reply) {
-      if (page > 1) {
-        const gone = list.count - (countOf(reply) ?? list.count)
-        list.count -= gone
-        mine.moved ||= gone !== 0
-        // What others have deleted meanwhile has drawn rows from this page into those before it.
-        if (gone > 0) return request(Math.max(1, page - Math.ceil(gone / size)), false)
+      if (page > 1 && !mine.again && !options.further && hasMoved(reply, mine, page)) {
+        question = { ...mine, page: 0, pages: Math.max(page, mine.pages), again: true }
+        return request(1, false)
       }
       if (page === 1 && mine.cache) storage.set(mine.cache, reply[mine.rows])
       if (!apply(reply, mine, page)) return request(page + 1, false)
@@ -202,7 +201,7 @@ export function usePagedList(options: Source & ListOptions): List {
       // The list goes on from the rows that stay; a further page is only asked for again by a tap.
       state = !answered ? 'noMore' : mine === answered ? 'failed' : after(answered.page)
       question = answered ?? question
-    }
+    } else if (page > 1 && refused.rows !== 'clear') state = 'failed' // there is more, whatever was refused
     list.state = state === 'nodata' && list.rows.length ? 'noMore' : state
   }
 
@@ -214,8 +213,7 @@ export function usePagedList(options: Source & ListOptions): List {
       string,
     ]
     const fields = { ...options.fields?.() }
-    const none = { page: 0, came: new Set<string>(), hasIds: true, moved: false }
-    question = { service, action, rows, fields, pages, cache: value(options.cache), ...none }
+    question = { service, action, rows, fields, page: 0, pages, again: false, cache: value(options.cache) }
     if (empties && list.rows.length) {
       hidden = list.rows
       list.rows = []

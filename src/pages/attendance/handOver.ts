@@ -23,7 +23,8 @@ export async function pickFrom(picker: PageName, { action, rows, fields }: Chose
     if (!reply) return
     const found: object[] = reply[rows] || []
     chosen.push(...found)
-    count = found.length < size ? 0 : Number(reply.RecordCount)
+    if (found.length < size) break
+    if (pageIndex === 1) count = Number(reply.RecordCount) // some services tell it there alone
   }
   storage.set('dataPremissionList', chosen)
   openPage(picker, query as Record<string, string>)
