@@ -28,3 +28,12 @@ test('codes, switches and ids are numbers, whatever a service sends; what people
     lines: [{ status: 0, audit_in_order: 1, paytype_id: '' }],
   })
 })
+
+test('an empty text or list is one, also where a service sends nothing in its place', () => {
+  const none = { employee_id: null, total_amount: null }
+  const reply = { CustomerList: null, lines: [{ attach_list: null, remark: null, ...none }] }
+  expect(JSON.parse(JSON.stringify(reply), withCodes)).toEqual({
+    CustomerList: [],
+    lines: [{ attach_list: [], remark: '', ...none }],
+  })
+})

@@ -23,6 +23,9 @@ const besides = new Set([
   'technical_erector',
 ])
 
+const lists = /(_(list|data|flow|array)|List|Flow)$/
+const figures = /(^|_)(amount|balance|count|integral|money|price|profit|quantity|sum|total)(_|\d|$)/i
+
 const number = (value: unknown) =>
   typeof value === 'string' && /^(0|-?[1-9]\d{0,14})$/.test(value) ? Number(value) : value
 
@@ -31,5 +34,8 @@ export function withCodes(field: string, value: unknown) {
   // What the user may do with a record: a switch for each operation.
   if (field === 'action_list' && value && typeof value === 'object')
     return Object.fromEntries(Object.entries(value).map(([operation, may]) => [operation, number(may)]))
-  return named.test(field) || besides.has(field) ? number(value) : value
+  if (named.test(field) || besides.has(field)) return number(value)
+  // Some services have nothing in the place of an empty text, or of a list without entries. A sum of nothing stays so: pages
+  // show 0 for it, while an empty one isn't for the user.
+  return value ?? (lists.test(field) ? [] : figures.test(field) ? null : '')
 }
