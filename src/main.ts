@@ -5,6 +5,7 @@ import { openSaves } from './common/openSaves'
 import { getGlobalUserInfo } from './common/session'
 import './components/tokens.css'
 import Login from './pages/session/login/login.vue'
+import { followByFocus } from './shell/focus'
 import { pressByKeyboard, takeWideFigures } from './shell/keyboard'
 import { isInside, startPages, topPage } from './shell/pages'
 
@@ -34,6 +35,7 @@ startPages({
   open: (name) => !isSignedIn && beforeSignIn.includes(name),
 })
 pressByKeyboard()
+followByFocus()
 // Some controls listen to fingers alone. A mouse passes for one where there is no touch screen.
 if (!('ontouchstart' in window)) void import('@vant/touch-emulator')
 takeWideFigures()

@@ -152,6 +152,8 @@ export class App {
     await this.page.evaluate(() => 0) // by then the last tap has sent what it sends
     await expect.poll(() => this.#waiting).toBe(0)
     await this.page.clock.fastForward(ms)
+    // A Back that comes just as a page closes by itself closes no other.
+    if (ms >= 1000) await this.page.clock.fastForward(400)
   }
 
   /** The page in front, by its name. */

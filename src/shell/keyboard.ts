@@ -1,4 +1,6 @@
-const controls = ['button', 'link', 'tab', 'switch', 'radio', 'checkbox', 'option'].map(
+import { topLayer, topPanel } from './layers'
+
+const controls = ['button', 'link', 'tab', 'switch', 'radio', 'checkbox', 'option', 'menuitem'].map(
   (role) => `[role=${role}]`,
 )
 
@@ -11,6 +13,46 @@ export function pressByKeyboard() {
     event.preventDefault()
     control.click()
   })
+  addEventListener('keydown', tellTyping, true)
+  addEventListener('keydown', moveInLayer, true)
+}
+
+/** Who types into a box on a phone doesn't move by keyboard: no ring then shows where the focus goes next. */
+function tellTyping({ key, altKey, target }: KeyboardEvent) {
+  const types = (target as Element).matches('input, textarea') && !altKey && !/^(Tab|Escape)$/.test(key)
+  document.documentElement.toggleAttribute('data-typing', types)
+}
+
+const wheelItem = '.van-picker-column__item'
+/** Where Tab stops: of a wheel at what is chosen alone. */
+const stops = `a, button, input, textarea, [tabindex="0"]:not(${wheelItem}), ${wheelItem}--selected`
+const arrows: Record<string, 'previousElementSibling' | 'nextElementSibling'> = {
+  ArrowUp: 'previousElementSibling',
+  ArrowDown: 'nextElementSibling',
+}
+
+function stopAfter(control: HTMLElement, back: boolean) {
+  const all = [...(topPanel()?.querySelectorAll<HTMLElement>(stops) ?? [])].filter(
+    (stop) => stop.tabIndex >= 0 && stop.getClientRects().length && !stop.matches(':disabled'),
+  )
+  const at = all.indexOf(control)
+  return all.at(back ? Math.max(at, 0) - 1 : (at + 1) % all.length)
+}
+
+/** In what lies over a page Tab goes round, arrows turn a wheel or go through a menu, and Escape closes it as Back does. */
+function moveInLayer(event: KeyboardEvent) {
+  if (event.isComposing || !topLayer()) return
+  const { key, shiftKey } = event
+  const now = document.activeElement as HTMLElement
+  const arrow = now.matches(`${wheelItem}, [role=menuitem]`) && arrows[key]
+  const next = key === 'Tab' ? stopAfter(now, shiftKey) : arrow ? (now[arrow] as HTMLElement | null) : null
+  if (!next && key !== 'Escape') return
+  event.preventDefault()
+  event.stopPropagation()
+  if (!next) return history.back()
+  const inWheel = next.matches(wheelItem) // it would be shifted, and show another choice
+  next.focus({ preventScroll: inWheel })
+  if (inWheel && arrow) next.click()
 }
 
 /** Full-width figures, as a Chinese keyboard writes them, in plain ones: １２。５ is 12.5. */

@@ -3,11 +3,21 @@
 
 const masks = '.van-overlay, .van-popover, [data-mask]'
 
-/** The topmost layer, by what a tap beside it falls on. One that is fading away already is none. */
-export const topLayer = () =>
-  [...document.querySelectorAll<HTMLElement>(masks)].findLast(
+/** Those that are open, the topmost last. One that is fading away already is not. */
+const openLayers = () =>
+  [...document.querySelectorAll<HTMLElement>(masks)].filter(
     (mask) => mask.getClientRects().length && !mask.matches('[class*=-leave-active]'),
   )
+
+/** The topmost layer, by what a tap beside it falls on. */
+export const topLayer = () => openLayers().at(-1)
+
+/** What a layer holds to be read and used. Number keys are none: the box that they write into keeps the focus. */
+const panelOf = (mask: HTMLElement) =>
+  mask.matches('.van-overlay')
+    ? (mask.nextElementSibling as HTMLElement | null)
+    : (mask.closest<HTMLElement>('[role=dialog]') ?? mask.querySelector<HTMLElement>('[role=dialog]'))
+export const topPanel = () => openLayers().map(panelOf).findLast(Boolean)
 
 /** Closes the topmost layer the way a tap beside it would; false when there is none. */
 export function closeLayer() {

@@ -133,6 +133,19 @@ export function closePage(count = 1) {
   else if (stack.length > 1) change(() => stack.splice(1))
 }
 
+/** When a page has last closed by itself. A Back that comes at once was meant for that one, not for the page below. */
+let closedAt = -Infinity
+const isLate = () => performance.now() - closedAt < 350
+
+/** Closes pages that have done their work, a while after the user's last tap. */
+export function closeDone(count = 1) {
+  closePage(count)
+  closedAt = performance.now()
+}
+
+/** What the button in a page's bar does. */
+export const goBack = () => void (isLate() || closePage())
+
 /** Shows a tab page; every page above the tabs closes. */
 export function switchTab(name: PageName) {
   behind = undefined
@@ -264,7 +277,7 @@ function travelled(event: PopStateEvent) {
     setTimeout(arrived, 200)
   }
   // Back first closes what lies over the page: a panel, a list of options, a dialog.
-  if (closes > 0 && closeLayer()) {
+  if (closes > 0 && (isLate() || closeLayer())) {
     left = Math.max(left, depth + closes)
     return void mirror()
   }

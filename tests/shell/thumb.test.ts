@@ -80,7 +80,7 @@ test('a page below sleeps until it is shown', async ({ app, page }) => {
   await expect.poll(() => app.sent('GetDepartmentList')).toHaveLength(2)
 })
 
-test('Back closes whatever lies over a page, and nothing else', async ({ app, page }) => {
+test('Back closes a menu, and not the page below it', async ({ app, page }) => {
   const { IncomeList } = await app.ask('FinanceService', 'GetIncomeList', { pageSize: 1, pageIndex: 1 })
   await app.open('billDetail', { bill_type: 0, id: IncomeList[0].id })
   const menu = page.getByRole('menu')
@@ -89,7 +89,9 @@ test('Back closes whatever lies over a page, and nothing else', async ({ app, pa
   await page.goBack()
   await expect(menu).toBeHidden()
   await expect(app.top).toHaveAttribute('data-page', 'billDetail')
+})
 
+test('Back closes the scanner over a tab, and stays in the app', async ({ app, page }) => {
   await app.open('index')
   await page.getByRole('button', { name: '快速记账' }).click()
   await page.getByRole('button', { name: '扫码登录' }).click()
