@@ -239,6 +239,9 @@ export const defaultTiles: HomeTile[] = [
   '1401004',
   '1702001',
 ].map((code) => ({ module_id: code, module_name: labelOf(code) }))
+/** The grid that a service has kept for the user, else the first one. The codes of its functions stay texts. */
+export const tilesOf = (kept?: HomeTile[]): HomeTile[] =>
+  kept?.length ? kept.map((tile) => ({ ...tile, module_id: String(tile.module_id) })) : defaultTiles
 
 /** Opens the page behind a code; an unknown code opens nothing. */
 export function openFunction(code: string) {

@@ -58,11 +58,11 @@ test('a budget counts once it was confirmed', async ({ app, page }) => {
   await app.open('budgetManage')
   const card = app.top.getByRole('link').first()
   await card.click({ position: { x: 60, y: 12 } }) // the name
-  await page.getByLabel('预算金额').fill('50000')
+  await page.getByLabel('预算金额', { exact: true }).fill('50000')
   await page.getByRole('button', { name: '取消' }).click()
   await expect(app.top.getByText('预算金额 : 0').first()).toBeVisible()
   await page.getByRole('button', { name: '编辑' }).first().click()
-  await page.getByLabel('预算金额').fill('1000.5')
+  await page.getByLabel('预算金额', { exact: true }).fill('1000.5')
   await page.getByRole('button', { name: '确定' }).click()
   await expect(app.toast).toHaveText('设置成功')
   await expect(app.top.getByText('预算金额 : 1000.5').first()).toBeVisible()
@@ -70,7 +70,7 @@ test('a budget counts once it was confirmed', async ({ app, page }) => {
   // Nor does it take the place of one that a colleague has set meanwhile.
   const { BudgetList } = await app.ask('ProjectService', 'GetBudgetList')
   await page.getByRole('button', { name: '编辑' }).first().click()
-  await page.getByLabel('预算金额').fill('7')
+  await page.getByLabel('预算金额', { exact: true }).fill('7')
   await app.ask('ProjectService', 'SaveProject', { project_name: '春季展销', position: 2 })
   await app.ask('ProjectService', 'SaveBudget', { project_id: BudgetList[0].project_id, amount: 300 })
   await page.getByRole('button', { name: '确定' }).click()

@@ -59,7 +59,7 @@ export function sentLine(side: Named, line: GoodsLine) {
     discount_amount: 0,
     tax_rate: numFilter(line[side.rate] || 0),
     ...lineSums(side.side, priced(side)(line)),
-    remark,
+    remark: remark ?? '',
   }
 }
 

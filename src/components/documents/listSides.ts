@@ -38,8 +38,8 @@ export const listSides: Record<'sales' | 'purchase' | 'members', ListSide> = {
     delivered: '采购进货',
     searchType: { 1: 3, 2: 4 },
     texts: {
-      1: { total: '金额', paid: '已付金额', open: '应付余额' },
-      2: { total: '金额', paid: '已收金额', open: '应收余额' },
+      1: { total: '金额', paid: '已付金额(元)', open: '应付余额(元)' },
+      2: { total: '金额', paid: '已收金额(元)', open: '应收余额(元)' },
     },
     waits: { field: 'is_stock_in', texts: { 1: '待入库', 2: '待出库' } },
   },

@@ -74,7 +74,11 @@ export function useCovers(side: PaymentSide, total: () => unknown, amount: () =>
         note: `${employee_name}备用金余额 : ${pettyCash?.total_torepaid_amount}`,
       },
     ]
-    covers.list = all.filter(({ balance }) => Number(balance) > 0)
+    // Where no answer comes, what was told before holds.
+    const known = all.map((cover) =>
+      cover.balance === undefined ? (covers.list.find(({ field }) => field === cover.field) ?? cover) : cover,
+    )
+    covers.list = known.filter(({ balance }) => Number(balance) > 0)
     if (!covers.current) covers.chosen = ''
   }
   return covers

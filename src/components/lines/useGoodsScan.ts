@@ -50,7 +50,7 @@ export function useGoodsScan(source: GoodsSource) {
     const fields = { pageSize: 20, pageIndex: 1, warehouse_id, bar_code, ...party(), ...purpose }
     const reply = await waitFor(ask(StockServiceUrl, 'SelectProductByBarcode', fields))
     if (!reply) return
-    const [product] = reply.ProductList
+    const [product] = reply.ProductList || []
     if (!product) return toast('未找到该产品')
     if (found && !(await found({ ...product, value_num: 0 }))) return
     openPage('erpGoodsInfoBarcode', { bar_code, warehouse_id, comeType: comeType(), ...party() })

@@ -15,7 +15,7 @@ const state = (text: string, look?: Look): State | undefined => (text && look ? 
 /** An income or expense bill. */
 export const billState = ({ status, status_cn }: ListRecord) => state(status_cn, looks[status])
 
-/** An advance payment: what neither waits nor is approved counts as rejected. */
+/** An advance payment, or a shareholder's bill: what neither waits nor is approved counts as rejected. */
 export const prepayState = ({ status, status_cn }: ListRecord) =>
   state(status_cn, status === 1 || status === 3 ? looks[status] : 'rejected')
 

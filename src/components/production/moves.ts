@@ -79,9 +79,9 @@ const about = ({ product_img, spec, unit }: MovedLine) => ({
 /** What a task still lacks of a material. */
 const lacking = ({ quantity, received_quantity: received, returned_quantity: returned }: MovedLine) =>
   numFilterSix(Number(quantity) - Number(received) + Number(returned))
-/** Says where the warehouse has less of it than that. */
-const short = (lacks: unknown, most: unknown) =>
-  Number(lacks) > Number(most) ? ['库存不足,请先采购或入库'] : undefined
+/** Says where the warehouse has less of it than that. A service may have other reasons to let less of it go. */
+const short = (lacks: unknown, most: unknown, stock: unknown) =>
+  Number(lacks) > Math.max(Number(most), Number(stock)) ? ['库存不足,请先采购或入库'] : undefined
 
 /** How much of a material was issued to a task and came back, beside what it takes by its plan. */
 export const issuedFigures = (line: MovedLine, planned: string): LineTexts['figures'] => [
@@ -116,7 +116,7 @@ export function materialMove(task_type: number, op_type: number): Move {
         [line.received_quantity, '已领料数'],
         [line.max_picking, `最大可${word}`],
       ],
-      notes: op_type === 1 ? short(lacking(line), line.max_picking) : undefined,
+      notes: op_type === 1 ? short(lacking(line), line.max_picking, line.stock_count) : undefined,
     }),
     boxes: [
       {
@@ -241,7 +241,7 @@ export const quickOut: Move = {
       [line.remain_quantity, '待出库数'],
       [line.max_outbound, '最大可出库'],
     ],
-    notes: short(line.remain_quantity, line.max_outbound),
+    notes: short(line.remain_quantity, line.max_outbound, line.stock_count),
   }),
   boxes: [
     {

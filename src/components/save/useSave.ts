@@ -5,7 +5,7 @@ import { openSaves } from '@/common/openSaves'
 import type { Known, ReplyOf } from '@/common/replies'
 import type { Answer, AskOptions, Fields, Once, Reply } from '@/common/serviceClient'
 import { confirm, toast, toastDone } from '@/shell/messages'
-import { closePage, showAgain, topPage, useInFront, useLater, usePage } from '@/shell/pages'
+import { closeDone, showAgain, topPage, useInFront, useLater, usePage } from '@/shell/pages'
 import { askChange } from '../record/revisions'
 import { maySend } from './lostSaves'
 import { pointOut } from './pointOut'
@@ -121,7 +121,7 @@ export function useSave(defaults: SaveOptions): Save<string, string> {
     const { then = 1 } = options
     const closes = typeof then === 'number'
     const follow = () => {
-      if (closes) return closePage(then)
+      if (closes) return closeDone(then)
       save.release()
       then(reply)
     }

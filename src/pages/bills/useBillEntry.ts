@@ -46,7 +46,7 @@ export function useBillEntry(side: Side) {
     account: income ? () => form.paytype_id : undefined,
     rules: income,
     // Only an account takes one.
-    offered: () => !bill.merged && !(Number(form.paytype_id) < 0) && !(Number(form.money) < 0),
+    offered: () => !(Number(form.paytype_id) < 0) && !(Number(form.money) < 0),
   })
   const custom = useAttributeForm({ channel_id: side.channel_id, data_id: bill.id })
   const choices = useUsualChoices({

@@ -2,7 +2,7 @@ import { same } from '@/common/numbers'
 import { switchBook } from '@/common/sessionRefresh'
 import { getBookId } from '@/common/session'
 import { toastDone } from '@/shell/messages'
-import { closePage, useLater } from '@/shell/pages'
+import { closeDone, useLater } from '@/shell/pages'
 
 /** An account book, as lists show it. */
 export interface Book {
@@ -17,6 +17,6 @@ export function useSwitchBook() {
     if (same(book_id, getBookId())) return toastDone('当前已为该账本', 1000)
     if (!(await switchBook(book_id))) return
     toastDone('切换成功', 1000)
-    later(1000, () => closePage())
+    later(1000, () => closeDone())
   }
 }

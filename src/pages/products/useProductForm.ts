@@ -132,8 +132,8 @@ export function useProductForm(side: ProductSide) {
       ...joinAttachments(attached.value, { pictureIds: true }),
       ...custom.fields(),
       ...(parts && { product_data: parts.rows.map(toPart) }),
-      // What nobody has changed goes on following the parts, whatever these have come to cost meanwhile.
-      ...(parts && productId && form.purchase_price === priceAtFirst && { purchase_price: undefined }),
+      // By this the service knows a price that nobody has changed: it goes on following the parts.
+      ...(parts && productId && { shown_price: priceAtFirst }),
     }),
     flags: productId ? ['sync_goods', 'sync_goods_detail'] : ['sync_goods'],
     done: '成功',

@@ -75,7 +75,7 @@ export function handLink(type: 1 | 2 | 3 | 4 | 6, row: ListRecord): void {
       relation_id: row.id,
       relation_type_name: kinds[type]!.name,
       relation_type: type,
-      date: row.expenditure_date ?? row.income_date ?? row.date,
+      date: row.expenditure_date || row.income_date || row.date,
       amount: row.money ?? row.total_amount ?? row.amount,
       remark: bill ? row.detail : row.remark,
       category_name: bill ? row.category_name : row.payee_name,

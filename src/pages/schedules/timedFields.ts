@@ -41,7 +41,7 @@ export function takenOver(info: Record<string, any>) {
   const given = pick(info, [...common, ...ofBills, 'amount', 'date', 'account_period', 'tags'])
   return {
     ...Object.fromEntries(Object.entries(given).filter(([, value]) => value !== undefined)),
-    detail: info.detail ?? info.remark ?? '',
+    detail: info.detail || info.remark || '',
     have_payee_project: Number(info.payee_project_id) > 0 ? 1 : 0,
     merged: info.is_merge_parent === 1,
     relation_type: Number(info.relation_type) || 0,

@@ -5,7 +5,7 @@ type Counted = { field_title: unknown; field_value: unknown }
 
 /** Lists that a reply lacks are empty. */
 export const amounts = (rows: Named[] | undefined) =>
-  rows?.map(({ category_name, name, amount }) => [category_name ?? name, amount])
+  rows?.map(({ category_name, name, amount }) => [category_name || name, amount])
 export const numbers = (rows: Counted[] | undefined) =>
   rows?.map(({ field_title, field_value }) => [field_title, field_value])
 

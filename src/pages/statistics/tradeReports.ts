@@ -53,6 +53,9 @@ const ranking = (
   })),
 })
 
+/** Money that isn't for the user comes as nothing. */
+const money = (sum: unknown) => (sum === '' ? '****' : sum)
+
 const named = ({ product_name, spec }: Row) => (spec ? `${product_name}/${spec}` : product_name)
 
 /** What has come into stock, or left it, product by product. */
@@ -65,13 +68,13 @@ const moved = (title: string, action: string, label: string, field: string): Tra
       action,
       rows: `${action}List`,
       totals: (reply) => [
-        ['总金额(元)', reply.total_price],
+        ['总金额(元)', money(reply.total_price)],
         ['总数量', reply.total_quantity],
       ],
       card: (row) => ({
         title: named(row),
         lines: [
-          ['销售金额', row.cost_price],
+          ['销售金额', money(row.cost_price)],
           [label, `${row[field]} ${row.unit}`],
         ],
       }),
@@ -89,7 +92,7 @@ const shipments = (
     const common = {
       fields: { op_type: op_type ?? '' },
       totals: (reply: Row): Figure[] => [
-        [`${what}总额(元)`, reply.total_amount],
+        [`${what}总额(元)`, money(reply.total_amount)],
         [`${what}数量`, reply.total_quantity],
       ],
     }
@@ -105,7 +108,7 @@ const shipments = (
           card: (row) => ({
             title: named(row),
             lines: [
-              [`${what}金额`, row.amount],
+              [`${what}金额`, money(row.amount)],
               ['数量', row.quantity],
             ],
           }),
@@ -121,7 +124,7 @@ const shipments = (
               ['单号', row.order_no],
               ['创建时间', row.date],
               ['数量', row.quantity],
-              [`${what}金额`, row.amount],
+              [`${what}金额`, money(row.amount)],
               ['来往单位', row.payee_name],
             ],
           }),

@@ -54,8 +54,8 @@ export function rowsOf(bill: Bill, { bill_type, date }: DetailSide): { facts: Fa
     more: [
       ...(usedPettyCash ? [] : pettyCash),
       ['是否开票', bill.is_need_invoice === 1 ? '是' : '否'],
-      ['记账后账户余额', balances && bill.balance],
-      ['记账后总余额', balances && bill.total_balance],
+      ['记账后账户余额', bill.balance, balances && `${bill.balance ?? ''}`], // 0 is one
+      ['记账后总余额', bill.total_balance, balances && `${bill.total_balance ?? ''}`],
       ['录入员', bill.user_name],
       ['录入时间', bill.add_time],
       ['更新时间', bill.last_modify_time],

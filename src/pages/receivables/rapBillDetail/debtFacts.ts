@@ -92,7 +92,8 @@ export function linkedTo(debt: Debt, { billType, what }: DebtSide) {
     ['坏账记录', debt.bad_list, badDebt],
   ]
   const sections = lists.map(([title, list, show]) => ({ title, records: (list ?? []).map(show) }))
-  if (billType === 1 && debt.relation_type === 4 && debt.action_list?.view_relation !== 0)
-    sections.unshift({ title: '关联委外加工', records: [task(debt.relation_id)] })
+  const { relation_type, relation_id, action_list } = debt
+  if (billType === 1 && relation_type === 4 && relation_id && action_list?.view_relation !== 0)
+    sections.unshift({ title: '关联委外加工', records: [task(relation_id)] })
   return sections
 }
