@@ -100,7 +100,7 @@ export const outTask: ReviewedSide = {
         ['pay_step', '付款'],
       ],
       end(code) {
-        if (same(code, states.void)) return { name: '作废', look: 'done' }
+        if (same(code, states.void)) return { name: '作废', look: 'void' }
         return same(code, 0) || same(code, 1)
           ? { name: '完成', look: same(code, 1) ? 'done' : 'waits' }
           : undefined

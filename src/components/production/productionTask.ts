@@ -95,7 +95,9 @@ export const productionTask: ReviewedSide = {
       end: (code) =>
         same(code, 0)
           ? { name: '完工', look: 'waits' }
-          : { name: same(code, states.void) ? '作废' : '完工', look: 'done' },
+          : same(code, states.void)
+            ? { name: '作废', look: 'void' }
+            : { name: '完工', look: 'done' },
     },
     product: true,
     about: (task) => [

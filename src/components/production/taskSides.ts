@@ -139,7 +139,7 @@ export type HubLink = [label: string, hint: string, page: PageName, query?: Reco
 /** How far a stage of a task is. */
 export interface Stage {
   name: string
-  look: 'waits' | 'runs' | 'done'
+  look: 'waits' | 'runs' | 'done' | 'void'
 }
 
 /** A stage by its code; one that nobody knows has no name. */
