@@ -168,6 +168,12 @@ test('a bill made from a debt settles that one, and writes off what nobody pays'
   pay({ expenditureId, money: 20, paytype_id: cash, payee_id: party })
   expect([accounts(), left('payable', { item })]).toEqual([[-20, 0], 200])
   expect(() => pay({ money: 200.01, ...from })).toThrow('金额不能大于应付款余额200.00')
+  // What others pay of it since takes nothing from this one, and leaves it that much less to grow.
+  const rest = pay({ money: 150, ...from })
+  ask('SaveExpenditure', { expenditureId, detail: '补记' })
+  expect(left('payable', { item })).toBe(50)
+  expect(() => ask('SaveExpenditure', { expenditureId, money: 70.01 })).toThrow('金额不能大于应付款余额')
+  ask('DeleteExpenditure', { expenditureId: rest })
   expect(() => pay({ money: 50, bad_amount: 80, ...from })).toThrow('坏账金额不能大于实收金额')
   // Money back would raise the debt, and a later payment of it outlive that.
   for (const wrong of [{ money: -50 }, { money: 210, bad_amount: -10 }])

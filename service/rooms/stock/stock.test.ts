@@ -569,4 +569,6 @@ test('reports tell prices to who may see those of products, and name records to 
   expect(told(['stock_inbound_list'], ['add', 'edit'])).toEqual(['', '', 0, 0])
   expect(told(['stock_outbound_list'], ['view'])).toEqual(['', '', outboundId, outboundId])
   expect(told(['stock_product_list'], ['show', 'viewpurchaseprice'])).toEqual([12.5, 12.5, 0, 0])
+  // Whoever keeps the products enters their prices.
+  expect(told(['stock_product_list'], ['show', 'edit'])).toEqual([12.5, 12.5, 0, 0])
 })
