@@ -19,7 +19,7 @@ export function openMembers() {
 }
 
 test('a member is a customer with a card, known by the phone number', () => {
-  const { ask, member, add } = openMembers()
+  const { ask, book, member, add } = openMembers()
   const id = add('温悦', '13700000001', { sex: '女' })
   const info = () => member('GetMemberInfo', { memberId: id }).MemberInfo
   expect(info()).toMatchObject({ level_name: '9折', discount_rate: 9, project_name: '翠湖店', sex: '女' })
@@ -37,6 +37,11 @@ test('a member is a customer with a card, known by the phone number', () => {
     mobile: '13700000003',
     sex: '',
   })
+  // Two who have had one number since nobody compared them are changed like others, and keep it.
+  const older = `update records set fields = json_set(fields, '$.mobile', '137-0000-0001') where id = ?`
+  book.db.prepare(older).run(other)
+  ask('CustomerService.SaveCustomer', { customerId: other, customer_name: '罗青青' })
+  expect(member('GetMemberInfo', { memberId: other }).MemberInfo.customer_name).toBe('罗青青')
   const [{ id: plain }] = ask('CustomerService.GetCustomerList').CustomerList.filter(
     (each: Reply) => each.customer_name === '海棠花艺',
   )
