@@ -127,6 +127,7 @@ test('a tile of the menu’s own finds its bar, however late the menu learns wha
     function_list: [
       { module_id: '1701000', module_name: '统计报表' },
       { module_id: '2101000', module_name: '生产' },
+      { module_id: '1401004', module_name: '备用金' },
     ],
   })
   const learns = ['GetReportModuleList', 'GetWorkflowModuleMenu', 'GetBookTopNavigationList'].map((action) =>
@@ -144,4 +145,8 @@ test('a tile of the menu’s own finds its bar, however late the menu learns wha
   await page.getByRole('button', { name: '首页' }).click()
   await tile('生产').click()
   await expect(bar('生产')).toHaveAttribute('aria-current', 'true')
+  // Others open their page at once.
+  await page.getByRole('button', { name: '首页' }).click()
+  await tile('备用金').click()
+  await expect(app.top).toHaveAttribute('data-page', 'workerLoanManage')
 })

@@ -26,6 +26,13 @@ test('a purchase is covered by an advance or by petty cash, never by both', asyn
   await expect(page.getByText('输入实付金额，剩余未支付款项将自动记入应付款账户')).toBeVisible()
   await expect(app.top).toContainText('应付余额 :70.00')
   await pettyCash.click()
+  // Who can't be told anew what there is goes on with what he has chosen.
+  app.refuse('PurchasePayment', '请稍后再试')
+  app.fail('GetLoanList')
+  await button(page, '保存').click()
+  await expect.poll(() => app.sent('GetLoanList')).toHaveLength(2)
+  await app.skip(0)
+  await expect(pettyCash).toBeChecked()
   // Where somebody else has used some of it meanwhile, the page tells how much there is.
   app.refuse('PurchasePayment', '金额不能大于备用金余额25.00')
   app.answer('GetLoanList', { total_torepaid_amount: '25.00' })
@@ -34,7 +41,7 @@ test('a purchase is covered by an advance or by petty cash, never by both', asyn
   app.answer('PurchasePayment', {})
   await button(page, '保存').click()
   await expect(app.toast).toHaveText('操作成功')
-  expect(app.sent('PurchasePayment')).toMatchObject([
+  expect(app.sent('PurchasePayment').slice(1)).toMatchObject([
     { amount: '30', is_pre_amount_offset: '0', is_petty_cash_offset: '1', petty_cash_amount: '40' },
     { petty_cash_amount: '25', category_name: '采购进货' },
   ])

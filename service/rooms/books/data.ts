@@ -62,11 +62,12 @@ export const UserService = {
   ClearBookModuleData: administrator((fields, context) => {
     const { book, company, discard } = context
     const chosen = tickedIn(fields.module_list)
-    const surplus = surplusSerials(book)
+    // What a stock take has found short stays so, unless it goes as well.
+    const short = chosen.includes('stock') ? undefined : surplusSerials(book)
     const files = clearBook(book, chosen)
     startBook(book, (data) => chosen.includes(data))
     if (chosen.includes('wages')) freeWork(book)
-    freeSerials(book, surplus)
+    freeSerials(book, short)
     // What stands in the way of it uses up no code.
     proveOwn(context, fields)
     discard?.(files)

@@ -175,6 +175,10 @@ test('a name is found as phones write it, where only one account is meant', () =
   for (const name of ['+86 139 1111 2222', '13911112222'])
     expect(login(name, 'secret1')).toMatchObject({ userId: pasted })
 
+  // A dash tells shops apart.
+  const shops = ['Dian1', 'dian-1'].map((name) => add(name).UserInfo.id)
+  expect(['dian1', 'Dian-1'].map((name) => login(name, 'secret1').userId)).toEqual(shops)
+
   // Older books may hold two that differ by their case alone.
   const twin = add('xiaohe2').UserInfo.id
   db.prepare(`update records set fields = json_set(fields, '$.user_name', 'XiaoHe') where id = ?`).run(twin)

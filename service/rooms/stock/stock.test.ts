@@ -4,7 +4,7 @@ import { type Opened, type Reply, openCompany } from '../../testing'
 import { category } from '../../records/basics/categories'
 import { counterparty } from '../../records/basics/counterparties'
 import { warehouse } from '../../records/goods/products'
-import { freeSerials } from '../../records/goods/serials'
+import { freeSerials, surplusSerials } from '../../records/goods/serials'
 
 let opened: Opened
 let ask: Opened['ask']
@@ -303,6 +303,15 @@ test('after a clearing a kept product has as many serial numbers as pieces, and 
   }
   move('Inbound', 'B1')
   move('Outbound', 'A1')
+  // What was short before has nothing to do with what is cleared.
+  const less = [line(fridge, 4, { actual_quantity: 3 })]
+  const short = save('SaveCheck', { warehouse_id: main, date: '2026-03-11', product_data: less })
+  ask('StockService.CheckPosting', { checkId: short })
+  const known = listed({ status: 1 })
+  const surplus = surplusSerials(opened.book)
+  clearBook(opened.book, ['timing'])
+  freeSerials(opened.book, surplus)
+  expect(listed({ status: 1 })).toEqual(known)
   clearBook(opened.book, ['stock'])
   freeSerials(opened.book)
   expect([stock(fridge), listed()]).toEqual([2, ['A1', 'A2']])

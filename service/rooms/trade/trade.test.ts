@@ -790,6 +790,16 @@ test('a sale that is made again asks for no serial numbers that its goods never 
     [35, 2],
     [36, 0],
   ])
+  // Nor do those that got one while the sale was taken back leave without it.
+  stock('RevokeSales', { salesId })
+  const numbers = Array.from({ length: 38 }, (_, place) => `A${place + 10}`)
+  stock('SaveSerialNumber', {
+    product_id: pot,
+    warehouse_id: head.warehouse_id,
+    serial_number: numbers.join(),
+  })
+  receive(salesId, 0)
+  expect([state().stock, sale(salesId).product_list[0].balance]).toEqual([38, 2])
   stock('SaveProduct', { productId: pot, is_serial_number: 0 })
   again(6)
   const { ProductList } = stock('GetStockInventory')
