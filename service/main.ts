@@ -62,7 +62,7 @@ function openService() {
     fillBooks(empty, clock(TODAY).now)
     isNew = true
   })
-  const close = file === ':memory:' ? () => db.close() : tend(db, leaveBooks)
+  const close = file === ':memory:' ? () => db.close() : tend(db, leaveBooks, undefined, file)
   // A closed terminal sends SIGHUP, on Windows too, and Ctrl+Break there SIGBREAK.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'SIGBREAK'] as const)
     process.on(signal, () => {

@@ -1,6 +1,6 @@
 import { wordOf } from './fieldWords'
 import { refuse } from './refusal'
-import { sought } from './words'
+import { meant } from './words'
 
 /** What a request carries: texts by name. */
 export type Request = Record<string, string | undefined>
@@ -108,7 +108,7 @@ export const phone: Field<string> = {
   empty: '',
   read(value, name) {
     const given = text.read(value, name)
-    const number = sought(given)
+    const number = meant(given)
     return /^1\d{10}$/.test(number) ? number : given
   },
 }

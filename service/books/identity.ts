@@ -3,6 +3,7 @@ import {
   constants,
   copyFileSync,
   existsSync,
+  lstatSync,
   mkdirSync,
   mkdtempSync,
   realpathSync,
@@ -27,7 +28,13 @@ export function openFile(file: string, fill: (db: Db) => void): Db {
     return db
   }
   // The last saves lie beside the file itself, and not beside a link to it.
-  if (existsSync(file)) file = realpathSync(file)
+  if (existsSync(file)) {
+    const itself = realpathSync(file)
+    // An older service noted its signs beside the link: what is noted beside the file is from before.
+    if (lstatSync(file).isSymbolicLink() && existsSync(`${file}-sign`))
+      for (const each of [itself, file]) rmSync(`${each}-sign`, { force: true })
+    file = itself
+  }
   partFromOthers(file)
   if (existsSync(file)) {
     accessSync(file, constants.R_OK | constants.W_OK) // else the first lock would fail as if by the disk

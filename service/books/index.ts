@@ -80,4 +80,4 @@ export { everyRight, finer, grant, operationsOf, rightsToSettle, type Right, typ
 export { scopeClasses, type Scope, type ScopeClass } from './scope'
 export { respectSeals, seal, sealTypes } from './seals'
 export * as sessions from './sessions'
-export { findable, plain, sought } from './words'
+export { findable, meant, plain, sought } from './words'

@@ -10,7 +10,7 @@ import { renewAll } from './renew'
 import { ledgerColumns } from './ledgerFields'
 import { hiddenItems } from './scope'
 import { watchSealed } from './sealedMonths'
-import { findable, sought } from './words'
+import { findable, meant } from './words'
 
 const nought = (name: string) => `${name} integer not null default 0`
 
@@ -219,7 +219,7 @@ export function openBooks(source: string | Buffer = ':memory:'): Db {
 function prepare(db: Db, inFile: boolean): Db {
   const version = inFile ? codeVersion() : 0
   readMeasures(db)
-  db.function('sought', { deterministic: true }, (text) => sought(`${text ?? ''}`))
+  db.function('meant', { deterministic: true }, (text) => meant(`${text ?? ''}`))
   db.function('findable', { deterministic: true }, (text) => findable([text]))
   db.pragma('cache_size = -65536')
   if (inFile) {

@@ -6,7 +6,7 @@ import { path, type Stored } from './kind'
 import { refuse } from './refusal'
 import { everyRight, type Rights } from './rights'
 import { hashSecret, secretFits } from './secrets'
-import { sought } from './words'
+import { meant, spelled } from './words'
 
 export { hashSecret, secretFits }
 
@@ -76,19 +76,21 @@ const namedLike = (db: Db, name: string) =>
   sql(
     db,
     `select id, fields ->> ${path(user, 'user_name')} as name from records
-     where kind = 'user' and deleted = 0 and sought(fields ->> ${path(user, 'user_name')}) = ?`,
-  ).all(sought(name)) as { id: number; name: string }[]
+     where kind = 'user' and deleted = 0 and meant(fields ->> ${path(user, 'user_name')}) = ?`,
+  ).all(meant(name)) as { id: number; name: string }[]
 
 /** Phones write a name's first letter large, and blanks behind it or in a number. So no new account is named like another one. */
 export const isTaken = (db: Db, name: string) => namedLike(db, name).length > 0
 
-/** The account of this very name, or else the only one that is named like it. */
+/** The account of this very name, or else the only one that is named like it, but for a dash if need be. */
 export function personByName(db: Db, name: string, now: string): Person | undefined {
   const alike = namedLike(db, name)
+  const theOnly = (found: typeof alike) => (found.length === 1 ? found[0] : undefined)
   const found =
     alike.find((each) => each.name === name) ??
     alike.find((each) => each.name === name.trim()) ??
-    (alike.length === 1 ? alike[0] : undefined)
+    theOnly(alike.filter((each) => spelled(each.name) === spelled(name))) ??
+    theOnly(alike)
   return found && personById(db, found.id, now)
 }
 

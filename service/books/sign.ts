@@ -55,10 +55,10 @@ const anHour = 720
  * `replaced` ends the service as it is. Saves are brought in once there are so many bytes of them, or nobody has saved for
  * an hour: a backup that copies the folder just then is damaged, and one that copies the file alone at night lacks nothing.
  */
-export function tend(db: Db, replaced: () => never, much = 64_000_000): () => void {
+export function tend(db: Db, replaced: () => never, much = 64_000_000, named = db.name): () => void {
   const handle = openSync(db.name, 'r') // it stays open: closing it would take the locks from the books
   const found = () => signIn(readHead(handle))
-  const place = () => statSync(db.name, { throwIfNoEntry: false })
+  const place = () => statSync(named, { throwIfNoEntry: false })
   const { dev, ino } = place()! // by its name, as later: by a handle some versions of Node tell another disk on Windows
   const note = (...signs: number[]) => writeFileSync(`${db.name}-sign`, signs.join(' '), { flush: true })
   let last = found()

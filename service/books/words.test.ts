@@ -12,6 +12,13 @@ test.each([
   ['川A·12345', ['川a12345', '川A 12345']],
   ['Oak Shelf', ['oak shelf', 'OAKSHELF']],
   ['花架X-100', ['x100', 'X—100']],
+  ['花架X100', ['X-100']],
+  ['M8-20', ['m820', 'M8 20', 'M8-20']],
+  ['13800000003', ['138-0000', '138-0000-000']],
+  ['2345 6789', ['2345-6789', '2345-6']],
+  ['4008001234', ['400-800-1234', '400-800']],
+  ['Tom 138-0000-0003', ['13800000003']],
+  ['HT2603-001', ['ht2603-001', '2603-001', '03-001']],
   ['周禾138-0000-0003', ['13800000003', '138-0000', '138 0000 0003']],
   [
     'XS260315-0001 周五送',
@@ -27,7 +34,8 @@ test.each([
 })
 
 test('a part of the day in a number doesn’t run on into the count', () => {
-  expect(findable(['XS260315-0001'])).not.toContain(sought('50'))
+  for (const number of ['XS260315-0001', 'HT2605-001', '销售单 XS20260315-0001'])
+    expect(findable([number])).not.toContain(sought('50'))
 })
 
 test('no word begins in one field and ends in the next', () => {

@@ -1,29 +1,36 @@
 // How words are compared. People type and paste the same number as 13800000003, 138 0000 0003, 138-0000-0003 or １３８…, and
 // phones put signs around it that nobody sees.
 
-/** A text without the width of its letters, their case, blanks and unseen signs. */
+/** A text without the width of its letters, their case and unseen signs, and with one kind of dash. */
 const even = (text: string) =>
   text
     .normalize('NFKC')
     .toLowerCase()
-    .replace(/[\s\p{Cf}·•・]/gu, '')
+    .replace(/[\p{Cf}·•・]/gu, '')
     .replace(/\p{Pd}/gu, '-')
+const joined = (text: string) => text.replace(/\s/g, '')
 
-/** The same without dashes. */
-export const plain = (text: string) => even(text).replaceAll('-', '')
+/** A text as it is spelled, dashes included. */
+export const spelled = (text: string) => joined(even(text))
+/** The same without dashes, as far as they make no difference, either. */
+export const plain = (text: string) => spelled(text).replaceAll('-', '')
 
-/** What a keyword looks for: a telephone number as it is dialled, also where a phone has written the country before it. */
+/** Whom or what a name or a telephone number means, also where a phone has written the country before it. */
+export const meant = (name = '') => plain(name).replace(/^(\+|00)86(?=1\d{10}$)/, '')
+
+/** Dashes make no difference but in the number of a document: 50 finds no XS260315-0001, which is of the 15th. */
+const dashes = /([a-z]{2}\d{2,8}-\d{3,})|-/g
+const partOfNumber = /[a-z]{2}\d{2,8}-|^\d{6,8}-|^(\d\d)?[0-3]\d-0/
+
+/** What a keyword looks for. */
 export function sought(keyword = ''): string {
-  const [, number] = /^(?:(?:\+|00)86)?(1\d{10}|0\d{9,11})$/.exec(plain(keyword)) ?? []
-  return number ?? even(keyword)
+  const word = spelled(keyword)
+  return partOfNumber.test(word) ? word : meant(keyword)
 }
 
-/**
- * Words in which keywords are looked for, each by itself: with their dashes and without. Only numbers of documents, such as
- * XS260315-0001, keep them: 50 means none of the 15th.
- */
+/** Words in which keywords are looked for, each by itself. */
 export const findable = (words: unknown[]) =>
   words
     .map((word) => even(String(word ?? '')))
-    .flatMap((word) => [...new Set([word, word.replace(/([a-z]\d+-\d+)|-/g, '$1')])])
+    .flatMap((word) => [...new Set([word, word.replace(dashes, '$1')].map(joined))])
     .join('\n')

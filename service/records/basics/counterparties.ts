@@ -6,11 +6,11 @@ import {
   date,
   idOf,
   kind,
+  meant,
   ours,
   phone,
   place,
   refuse,
-  sought,
   text,
 } from '../../books'
 
@@ -108,13 +108,13 @@ export type Counterparty = Stored<(typeof counterparty)['shape']>
 const hasIt = (book: Book, mobile: string, id: number): boolean =>
   book
     .values(counterparty, { where: { is_member: 1, id } }, 'mobile')
-    .some((before) => sought(before.mobile) === sought(mobile))
+    .some((before) => meant(before.mobile) === meant(mobile))
 
 /** Whether another member signs in by a phone number. The keyword finds it without opening every record. */
 const isTaken = (book: Book, mobile: string, id: number): boolean =>
   book
-    .values(counterparty, { where: { is_member: 1, id: { not: id } }, keyword: mobile }, 'mobile')
-    .some((other) => sought(other.mobile) === sought(mobile))
+    .values(counterparty, { where: { is_member: 1, id: { not: id } }, keyword: meant(mobile) }, 'mobile')
+    .some((other) => meant(other.mobile) === meant(mobile))
 
 /** A branch, shop or department of a counterparty, which bills name beside it. */
 export const subUnit = kind(

@@ -1,5 +1,6 @@
 import { type Book, pick, round } from '../../books'
 import { product } from '../goods/products'
+import { beyondSerials } from '../goods/serials'
 import { movedOf } from '../goods/steps'
 import { commissionModes, commissionOf, commissions, takenBack } from './commission'
 import { salesContract } from './contracts'
@@ -14,7 +15,9 @@ export function formerLines(book: Book, document: Document): Document['former_li
     const { id: line_id, product_id, unit, quantity, amount, cost } = line
     const sold = { line_id, product_id, unit, quantity, amount, employee_id, cost }
     const { cost_said, commission_mode } = line
-    const had = { cost_said, commission_mode, moved: unnamed.get(line_id) ?? 0 }
+    const moved = unnamed.get(line_id) ?? 0
+    const short = Math.max(0, -beyondSerials(book, product_id, document.warehouse_id))
+    const had = { cost_said, commission_mode, moved, short }
     return { ...sold, ...pick(commissions, line), ...had }
   })
 }

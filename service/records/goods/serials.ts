@@ -109,6 +109,16 @@ export function namedPieces(book: Book, product_id: number) {
   })
 }
 
+/**
+ * How many pieces of a product a warehouse has beyond its serial numbers: all of them where it has none, and less than none
+ * where transfers or stock takes haven't told which have gone.
+ */
+export function beyondSerials(book: Book, product_id: number, warehouse_id: number): number {
+  if (book.whole.find(product, product_id, true)?.is_serial_number !== 1) return Infinity
+  const { pieces, serials } = namedPieces(book, product_id)(warehouse_id)
+  return serials ? pieces - serials : Infinity
+}
+
 /** Whether customers have pieces of a product, and no piece has ever gone with a serial number that could come back. */
 export const soldUnnamed = (book: Book, product_id: number): boolean =>
   book.whole.ask(

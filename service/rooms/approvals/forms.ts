@@ -7,8 +7,8 @@ import {
   attachments,
   audit,
   listOf,
+  meant,
   refuse,
-  sought,
   statusText,
   trail,
 } from '../../books'
@@ -36,8 +36,8 @@ const fromLibrary = ({ module_id }: Request) =>
 /** Where a user works: accounts and staff are kept apart, and tell the same person by telephone or name. */
 function departmentOf(book: Book, { user_name, telephone, real_name }: User): number {
   const staff = book.whole.all(employee, { where: { status: 1 } })
-  const numbers = [telephone, user_name].map(sought).filter(Boolean)
-  const called = staff.filter(({ mobile }) => numbers.includes(sought(mobile)))
+  const numbers = [telephone, user_name].map(meant).filter(Boolean)
+  const called = staff.filter(({ mobile }) => numbers.includes(meant(mobile)))
   const found = called.length ? called : staff.filter((person) => person.real_name === real_name)
   return found.length === 1 ? found[0]!.department_id : 0
 }

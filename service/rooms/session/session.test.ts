@@ -175,15 +175,16 @@ test('a name is found as phones write it, where only one account is meant', () =
   for (const name of ['+86 139 1111 2222', '13911112222'])
     expect(login(name, 'secret1')).toMatchObject({ userId: pasted })
 
-  // A dash tells shops apart.
-  const shops = ['Dian1', 'dian-1'].map((name) => add(name).UserInfo.id)
-  expect(['dian1', 'Dian-1'].map((name) => login(name, 'secret1').userId)).toEqual(shops)
-
   // Older books may hold two that differ by their case alone.
   const twin = add('xiaohe2').UserInfo.id
   db.prepare(`update records set fields = json_set(fields, '$.user_name', 'XiaoHe') where id = ?`).run(twin)
   const found = ['xiaoHe', 'XiaoHe ', 'xiaohe'].map((name) => login(name, 'secret1'))
   expect(found).toMatchObject([{ userId: id }, { userId: twin }, '账号或密码错误'])
+  // Or by a dash, which makes a difference only there.
+  const [one, other] = ['Dian1', 'dian2'].map((name) => add(name).UserInfo.id)
+  expect(login('DIAN-1', 'secret1').userId).toBe(one)
+  db.prepare(`update records set fields = json_set(fields, '$.user_name', 'dian-1') where id = ?`).run(other)
+  expect(['dian1', 'Dian-1'].map((name) => login(name, 'secret1').userId)).toEqual([one, other])
   expect(add('xiaohe').refused).toBe('该登录账号已被使用,请换一个')
   const changed = ask('SaveUser_Step1', { ...session, id: twin, user_name: 'XiaoHe', real_name: '老何' })
   expect(changed.UserInfo).toMatchObject({ user_name: 'XiaoHe', real_name: '老何' })

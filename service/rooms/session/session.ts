@@ -1,5 +1,5 @@
 import { everybody, open, type Actions } from '../../actions'
-import { refuse, sessions, sought, user } from '../../books'
+import { meant, refuse, sessions, user } from '../../books'
 import { wasSaved } from '../../saves'
 import { registration } from './registration'
 import { secureSignIn } from './secureSignIn'
@@ -13,7 +13,7 @@ export const UserService = {
   Login: open(({ loginName = '', password = '' }, { db, now }) => {
     const person = sessions.personByName(db, loginName, now)
     // An unknown name takes as long as a wrong password and reads the same.
-    const fits = sessions.passwordFits(db, person?.user.id ?? 0, password, sought(loginName))
+    const fits = sessions.passwordFits(db, person?.user.id ?? 0, password, meant(loginName))
     if (!person || !fits) refuse('账号或密码错误')
     sessions.needOpen(person)
     return { UserInfo: sessions.userInfo(person, sessions.openSession(db, person.user.id, now)) }

@@ -773,6 +773,21 @@ test('a deal that is made again moves its goods and sets prices as it did, whate
   expect(repeat(silent)).toBe(9)
 })
 
+test('a sale from before serial numbers that is made again moves its goods, whatever a stock take has missed', () => {
+  const { sell, receive, stock, sale, head, state, pot } = openShop()
+  const salesId = sell(5)
+  receive(salesId, 0)
+  stock('SaveProduct', { productId: pot, is_serial_number: 1 })
+  const numbers = Array.from({ length: 35 }, (_, place) => `A${place + 10}`).join()
+  stock('SaveSerialNumber', { product_id: pot, warehouse_id: head.warehouse_id, serial_number: numbers })
+  const product_data = [{ product_id: pot, unit: '个', quantity: 35, actual_quantity: 33 }]
+  const { id: checkId } = stock('SaveCheck', { ...head, product_data })
+  stock('CheckPosting', { checkId })
+  stock('RevokeSales', { salesId })
+  receive(salesId, 0)
+  expect([state().stock, sale(salesId).product_list[0].balance]).toEqual([33, 0])
+})
+
 test('a sale that is made again asks for no serial numbers that its goods never had', () => {
   const { sell, receive, stock, sale, head, line, state, pot } = openShop()
   const salesId = sell(5)
