@@ -30,7 +30,7 @@ test('codes, switches and ids are numbers, whatever a service sends; what people
 })
 
 test('an empty text or list is one, also where a service sends nothing in its place', () => {
-  const none = { employee_id: null, total_amount: null }
+  const none = { employee_id: null, total_amount: null, TotalMoney: null, other_income: null }
   const reply = { CustomerList: null, lines: [{ attach_list: null, remark: null, ...none }] }
   expect(JSON.parse(JSON.stringify(reply), withCodes)).toEqual({
     CustomerList: [],

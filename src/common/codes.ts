@@ -24,7 +24,10 @@ const besides = new Set([
 ])
 
 const lists = /(_(list|data|flow|array)|List|Flow)$/
-const figures = /(^|_)(amount|balance|count|integral|money|price|profit|quantity|sum|total)(_|\d|$)/i
+const figure =
+  /(^|_)((amount|balance|count|integral|money|price|profit|quantity|sum|total)(_|\d|$)|(expenditure|income|payable|receivable|tax)$)/i
+/** Also those that are written like TotalMoney. */
+const isFigure = (field: string) => figure.test(field.replace(/([a-z])(?=[A-Z])/g, '$1_'))
 
 const number = (value: unknown) =>
   typeof value === 'string' && /^(0|-?[1-9]\d{0,14})$/.test(value) ? Number(value) : value
@@ -37,5 +40,5 @@ export function withCodes(field: string, value: unknown) {
   if (named.test(field) || besides.has(field)) return number(value)
   // Some services have nothing in the place of an empty text, or of a list without entries. A sum of nothing stays so: pages
   // show 0 for it, while an empty one isn't for the user.
-  return value ?? (lists.test(field) ? [] : figures.test(field) ? null : '')
+  return value ?? (lists.test(field) ? [] : isFigure(field) ? null : '')
 }

@@ -81,7 +81,7 @@ const lacking = ({ quantity, received_quantity: received, returned_quantity: ret
   numFilterSix(Number(quantity) - Number(received) + Number(returned))
 /** Says where the warehouse has less of it than that. A service may have other reasons to let less of it go. */
 const short = (lacks: unknown, most: unknown, stock: unknown) =>
-  Number(lacks) > Math.max(Number(most), Number(stock)) ? ['库存不足,请先采购或入库'] : undefined
+  Number(lacks) > Math.max(Number(most), Number(stock) || 0) ? ['库存不足,请先采购或入库'] : undefined
 
 /** How much of a material was issued to a task and came back, beside what it takes by its plan. */
 export const issuedFigures = (line: MovedLine, planned: string): LineTexts['figures'] => [

@@ -16,7 +16,8 @@ function checks(entry: Entry) {
   const parts = partsOf(form.payTypeMoneyList)
   const asked = bookChecks(form)
   const fromAdvance = same(form.paytype_id, advance.id)
-  const charged = charge.handling_charge_switch === 1 && Number(charge.charge_money) !== 0
+  /** The parts of a bill over several accounts have their charges each. */
+  const charged = !merged && charge.handling_charge_switch === 1 && Number(charge.charge_money) !== 0
   const noSecondLevel = (of: object & { have_child: unknown }) =>
     of.have_child === 1 && lacks(of, 'category', '2')
 
@@ -44,7 +45,7 @@ function checks(entry: Entry) {
     handler: [asked.handler],
     project: [asked.project],
     department: [asked.department],
-    charge: [charge.check],
+    charge: merged ? [] : [charge.check],
     negative: [
       [money < 0 && fromAdvance, `负数金额不能选择${advance.name}`],
       [money < 0 && charged, '负数金额不能开启手续费'],
