@@ -29,8 +29,8 @@ function follow() {
   const returns = places.includes(place)
   places = places.slice(0, returns ? places.indexOf(place) : undefined).filter((each) => each.isConnected)
   places.push(place)
-  const heading = place.querySelector('.van-dialog__header, .van-action-sheet__header')
-  if (heading && !place.ariaLabel) place.ariaLabel = heading.textContent
+  const heading = place.querySelector(':scope > :is(.van-dialog__header, .van-action-sheet__header)')
+  if (heading) place.ariaLabel = heading.textContent // a dialog may ask for something else each time
   if (placeOf(document.activeElement) === place) return
   if (!place.hasAttribute('tabindex')) place.tabIndex = -1
   const first = returns ? used.get(place) : place.querySelector<HTMLElement>('[role=menuitem]')

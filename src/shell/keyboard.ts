@@ -13,15 +13,20 @@ export function pressByKeyboard() {
     event.preventDefault()
     control.click()
   })
-  addEventListener('keydown', tellTyping, true)
+  addEventListener(
+    'keydown',
+    ({ key, altKey, target }) => {
+      const types = (target as Element).matches('input, textarea') && !altKey && !/^(Tab|Escape)$/.test(key)
+      showRing(!types)
+    },
+    true,
+  )
+  addEventListener('pointerdown', () => showRing(false), true)
   addEventListener('keydown', moveInLayer, true)
 }
 
-/** Who types into a box on a phone doesn't move by keyboard: no ring then shows where the focus goes next. */
-function tellTyping({ key, altKey, target }: KeyboardEvent) {
-  const types = (target as Element).matches('input, textarea') && !altKey && !/^(Tab|Escape)$/.test(key)
-  document.documentElement.toggleAttribute('data-typing', types)
-}
+/** A ring tells those who move by keyboard where the focus goes; not those who tap, nor who types into a box on a phone. */
+const showRing = (shows: boolean) => document.documentElement.toggleAttribute('data-no-ring', !shows)
 
 const wheelItem = '.van-picker-column__item'
 /** Where Tab stops: of a wheel at what is chosen alone. */

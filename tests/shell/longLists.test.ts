@@ -29,6 +29,22 @@ test('a list that others change meanwhile goes on with no row twice, and none le
     await change('DeleteProject', { projectId: known.find((each) => each.project_name === name).id })
   await scrollTo(names.at(-1)!)
   expect(await shown()).toEqual(names.slice(3))
+  // Each time all that was there is asked for at once.
+  expect(app.sent('GetProjectList').length).toBeLessThan(9)
+})
+
+test('a service that knows no pages shows its rows once', async ({ app, page }) => {
+  const ProjectList = Array.from({ length: 50 }, (_, index) => ({
+    id: index + 1,
+    project_name: `工程${index + 101}`,
+  }))
+  app.answer('GetProjectList', { ProjectList, RecordCount: 50 })
+  await app.open('projectManage')
+  const rows = page.getByText(/^工程\d+$/)
+  await expect(rows).toHaveCount(50)
+  await page.getByRole('status').scrollIntoViewIfNeeded()
+  await expect(page.getByText('--暂无更多数据--')).toBeVisible()
+  await expect(rows).toHaveCount(50)
 })
 
 test('a list goes on by its own question while the next one is typed', async ({ app, page }) => {

@@ -120,20 +120,19 @@ export function usePagedList(options: Source & ListOptions): List {
     retry,
   })
 
-  /** False while the rows wait for those of the next page. */
+  /** False while the rows wait for those of the next page. `page` is the last one that the reply holds. */
   function apply(reply: Reply, mine: Question, page: number) {
     const { rows, pages, page: before } = mine
     mine.page = page
     const fresh = ((reply[rows] || []) as Fields[]).filter(shows)
     mine.came = fresh.map((row) => JSON.stringify(row))
     noteRows(shownOn, fresh, reload)
-    if (page === 1) {
+    if (!before) {
       list.first = reply
       list.count = countOf(reply) || fresh.length
       if (!mine.again) options.loaded?.(reply)
     }
-    options.paged?.(reply, page)
-    if (page >= pages) mine.again = false
+    options.paged?.(reply, before + 1)
     if (before >= pages) list.rows.push(...fresh)
     else {
       gathered = before ? [...gathered, ...fresh] : fresh
@@ -141,6 +140,7 @@ export function usePagedList(options: Source & ListOptions): List {
       list.rows = gathered
       hidden = undefined
     }
+    mine.again = false
     list.state = after(page)
     return true
   }
@@ -161,7 +161,8 @@ export function usePagedList(options: Source & ListOptions): List {
     hidden = answered = undefined
   }
 
-  async function request(page: number, overlay: boolean): Promise<void> {
+  /** Asks for one page, or for the first `several` at once. */
+  async function request(page: number, overlay: boolean, several = 1): Promise<void> {
     const mine = question!
     list.state = 'loading'
     let message: string | undefined
@@ -171,7 +172,7 @@ export function usePagedList(options: Source & ListOptions): List {
       {
         ...mine.fields,
         ...(page > 1 && options.further?.()),
-        ...(size < Infinity && { pageSize: size, pageIndex: page }),
+        ...(size < Infinity && { pageSize: size * several, pageIndex: page }),
       },
       { overlay, failed: options.failed, refused: (refusal) => (message = refusal.ReturnMessage ?? '') },
     )
@@ -179,11 +180,13 @@ export function usePagedList(options: Source & ListOptions): List {
     list.trouble = message
     if (reply) {
       if (page > 1 && !mine.again && !options.further && hasMoved(reply, mine, page)) {
-        question = { ...mine, page: 0, pages: Math.max(page, mine.pages), again: true }
-        return request(1, false)
+        question = { ...mine, page: 0, pages: page, again: true }
+        return request(1, false, page)
       }
-      if (page === 1 && mine.cache) storage.set(mine.cache, reply[mine.rows])
-      if (!apply(reply, mine, page)) return request(page + 1, false)
+      if (page === 1 && several === 1 && mine.cache) storage.set(mine.cache, reply[mine.rows])
+      // A service may send fewer at once: the others follow page by page.
+      const sent = several > 1 ? Math.ceil((reply[mine.rows]?.length || 1) / size) : page
+      if (!apply(reply, mine, sent)) return request(sent + 1, false)
       answered = mine
       return
     }
