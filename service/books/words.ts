@@ -18,19 +18,18 @@ export const plain = (text: string) => spelled(text).replaceAll('-', '')
 /** Whom or what a name or a telephone number means, also where a phone has written the country before it. */
 export const meant = (name = '') => plain(name).replace(/^(\+|00)86(?=1\d{10}$)/, '')
 
-/** Dashes make no difference but in the number of a document: 50 finds no XS260315-0001, which is of the 15th. */
+/** In the number of a document a dash parts its day from its count. */
 const dashes = /([a-z]{2}\d{2,8}-\d{3,})|-/g
-const partOfNumber = /[a-z]{2}\d{2,8}-|^\d{6,8}-|^(\d\d)?[0-3]\d-0/
+/** Digits in capital letters, which no compared text has otherwise. */
+const apart = (text: string) => text.replace(/\d/g, (digit) => 'ABCDEFGHIJ'[Number(digit)]!)
 
-/** What a keyword looks for. */
-export function sought(keyword = ''): string {
-  const word = spelled(keyword)
-  return partOfNumber.test(word) ? word : meant(keyword)
-}
+/** What a keyword looks for. Dashes make no difference, but that 50 finds no XS260315-0001, which is of the 15th. */
+export const sought = (keyword = ''): string =>
+  /^\d{1,4}$/.test(spelled(keyword)) ? apart(spelled(keyword)) : meant(keyword)
 
-/** Words in which keywords are looked for, each by itself. */
+/** Words in which keywords are looked for, each by itself; once more for a few digits, which no dash has brought together. */
 export const findable = (words: unknown[]) =>
   words
-    .map((word) => even(String(word ?? '')))
-    .flatMap((word) => [...new Set([word, word.replace(dashes, '$1')].map(joined))])
+    .map((word) => String(word ?? ''))
+    .flatMap((word) => [...new Set([plain(word), apart(joined(even(word).replace(dashes, '$1')))])])
     .join('\n')

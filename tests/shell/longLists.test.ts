@@ -33,19 +33,39 @@ test('a list that others change meanwhile goes on with no row twice, and none le
   expect(app.sent('GetProjectList').length).toBeLessThan(9)
 })
 
-test('a service that knows no pages shows its rows once', async ({ app, page }) => {
-  const ProjectList = Array.from({ length: 50 }, (_, index) => ({
-    id: index + 1,
-    project_name: `工程${index + 101}`,
-  }))
-  app.answer('GetProjectList', { ProjectList, RecordCount: 50 })
-  await app.open('projectManage')
-  const rows = page.getByText(/^工程\d+$/)
-  await expect(rows).toHaveCount(50)
-  await page.getByRole('status').scrollIntoViewIfNeeded()
-  await expect(page.getByText('--暂无更多数据--')).toBeVisible()
-  await expect(rows).toHaveCount(50)
-})
+const inPages = (all: object[], { pageIndex, pageSize }: Record<string, string>, most = Infinity) => {
+  const size = Math.min(Number(pageSize), most)
+  return all.slice((Number(pageIndex) - 1) * size, Number(pageIndex) * size)
+}
+for (const [how, answer] of Object.entries({
+  'knows no pages': (all: object[]) => ({ ProjectList: all }),
+  'sends 50 rows at most': (all: object[], asked: Record<string, string>) => ({
+    ProjectList: inPages(all, asked, 50),
+  }),
+  'refuses to send more than 20 rows': (all: object[], asked: Record<string, string>) =>
+    Number(asked.pageSize) > 20 ? { ReturnValue: 'false' } : { ProjectList: inPages(all, asked) },
+}))
+  test(`each row shows once, also while others add some, where a service ${how}`, async ({ app, page }) => {
+    const all = Array.from({ length: 110 }, (_, index) => ({
+      id: index + 1,
+      project_name: `工程${index + 101}`,
+    }))
+    app.answer('GetProjectList', (asked) => ({ RecordCount: all.length, ...answer(all, asked) }))
+    await app.open('projectManage')
+    const rows = page.getByText(/^工程\d+$/)
+    await expect(rows.first()).toBeVisible()
+    const scrollTo = (last: string) =>
+      expect(async () => {
+        await page.getByRole('status').scrollIntoViewIfNeeded()
+        await expect(page.getByText(last)).toBeVisible({ timeout: 100 })
+      }).toPass()
+    await scrollTo('工程170')
+    all.unshift({ id: 900, project_name: '工程900' })
+    await scrollTo('工程210')
+    await expect(rows).toHaveCount(all.length)
+    expect(new Set(await rows.allTextContents()).size).toBe(await rows.count())
+    expect(app.sent('GetProjectList').length).toBeLessThan(20)
+  })
 
 test('a list goes on by its own question while the next one is typed', async ({ app, page }) => {
   const names = Array.from({ length: 45 }, (_, index) => `花盆${String(index + 1).padStart(2, '0')}`)

@@ -1,6 +1,6 @@
 import type { Book } from '../../books'
 import { priceMode } from '../goods/prices'
-import { beyondSerials } from '../goods/serials'
+import { namedLater } from '../goods/serials'
 import { directions, takeStep } from '../goods/steps'
 import { enteredCommissions, keepCommissions } from './commission'
 import { reckoned } from './reckoning'
@@ -38,12 +38,14 @@ export function deliver(book: Book, side: TradeSide, document: Document): Docume
   if (closed.stock_mode === stockModes.atOnce) {
     // What had no serial numbers when it moved before has none now, either, unless somebody has given it one meanwhile.
     const unnamed = new Map<number, number>()
-    for (const { product_id, moved, short } of document.former_lines) {
-      const before = unnamed.get(product_id) ?? 0
-      const leaves = directions[moves[op_type]] < 0
-      const most = leaves ? beyondSerials(book, product_id, closed.warehouse_id) + short : Infinity
-      unnamed.set(product_id, Math.min(before + moved, Math.max(0, most)))
-    }
+    for (const { product_id, moved } of document.former_lines)
+      unnamed.set(product_id, (unnamed.get(product_id) ?? 0) + moved)
+    if (directions[moves[op_type]] < 0)
+      for (const [product_id, moved] of unnamed) {
+        const { nameable } = document.former_lines.find((line) => line.product_id === product_id)!
+        const since = nameable < 0 ? 0 : namedLater(book, product_id) - nameable
+        unnamed.set(product_id, Math.max(0, moved - Math.max(0, since)))
+      }
     takeStep(book, moves[op_type], closed, {}, unnamed)
   }
   return closed

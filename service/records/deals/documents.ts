@@ -125,8 +125,8 @@ const formerLines = rows({
   ...corrected,
   /** How many pieces had left, or come, without serial numbers. */
   moved: quantity,
-  /** How many pieces its warehouse lacked then for its serial numbers: transfers and stock takes don't tell which have gone. */
-  short: quantity,
+  /** How many others had got theirs where they lay, or could. -1: nobody knows. */
+  nameable: { ...quantity, empty: -1 },
 })
 const packaged = { product_id: idOf('product', { keepsName: true }), product_name: text }
 /** What was entered for staff besides, likewise. It holds whom it names, as it did while the deal stood. */

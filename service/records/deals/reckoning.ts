@@ -1,6 +1,6 @@
 import { type Book, pick, round } from '../../books'
 import { product } from '../goods/products'
-import { beyondSerials } from '../goods/serials'
+import { namedLater, yetUnnamed } from '../goods/serials'
 import { movedOf } from '../goods/steps'
 import { commissionModes, commissionOf, commissions, takenBack } from './commission'
 import { salesContract } from './contracts'
@@ -16,8 +16,8 @@ export function formerLines(book: Book, document: Document): Document['former_li
     const sold = { line_id, product_id, unit, quantity, amount, employee_id, cost }
     const { cost_said, commission_mode } = line
     const moved = unnamed.get(line_id) ?? 0
-    const short = Math.max(0, -beyondSerials(book, product_id, document.warehouse_id))
-    const had = { cost_said, commission_mode, moved, short }
+    const nameable = namedLater(book, product_id) + yetUnnamed(book, product_id)
+    const had = { cost_said, commission_mode, moved, nameable }
     return { ...sold, ...pick(commissions, line), ...had }
   })
 }

@@ -109,14 +109,14 @@ export function namedPieces(book: Book, product_id: number) {
   })
 }
 
-/**
- * How many pieces of a product a warehouse has beyond its serial numbers: all of them where it has none, and less than none
- * where transfers or stock takes haven't told which have gone.
- */
-export function beyondSerials(book: Book, product_id: number, warehouse_id: number): number {
-  if (book.whole.find(product, product_id, true)?.is_serial_number !== 1) return Infinity
-  const { pieces, serials } = namedPieces(book, product_id)(warehouse_id)
-  return serials ? pieces - serials : Infinity
+/** How many pieces of a product have got their serial numbers where they lay. */
+export const namedLater = (book: Book, product_id: number): number =>
+  book.whole.total(serialNumber, { where: { product_id, brings_itself: [1, 2] } }).count
+
+/** How many lie there without any. Transfers and stock takes don't tell which have gone. */
+export function yetUnnamed(book: Book, product_id: number): number {
+  const pieces = balance(book.whole, 'stock', { item: product_id }).quantity
+  return Math.max(0, pieces - book.whole.total(serialNumber, { where: { product_id, in_stock: 1 } }).count)
 }
 
 /** Whether customers have pieces of a product, and no piece has ever gone with a serial number that could come back. */

@@ -13,7 +13,7 @@ import { renewAll } from '../../books/renew'
 import { account } from '../../records/basics/accounts'
 import { counterparty } from '../../records/basics/counterparties'
 import { project } from '../../records/basics/projects'
-import { product } from '../../records/goods/products'
+import { product, warehouse } from '../../records/goods/products'
 import { employee } from '../../records/basics/staff'
 import { deliver } from '../../records/deals/delivery'
 import { commission } from '../../records/deals/commission'
@@ -773,19 +773,30 @@ test('a deal that is made again moves its goods and sets prices as it did, whate
   expect(repeat(silent)).toBe(9)
 })
 
-test('a sale from before serial numbers that is made again moves its goods, whatever a stock take has missed', () => {
-  const { sell, receive, stock, sale, head, state, pot } = openShop()
+test('a sale from before serial numbers that is made again moves its goods, whatever else has moved without any', () => {
+  const { sell, receive, stock, book, sale, head, state, pot } = openShop()
   const salesId = sell(5)
   receive(salesId, 0)
   stock('SaveProduct', { productId: pot, is_serial_number: 1 })
   const numbers = Array.from({ length: 35 }, (_, place) => `A${place + 10}`).join()
   stock('SaveSerialNumber', { product_id: pot, warehouse_id: head.warehouse_id, serial_number: numbers })
-  const product_data = [{ product_id: pot, unit: '个', quantity: 35, actual_quantity: 33 }]
-  const { id: checkId } = stock('SaveCheck', { ...head, product_data })
-  stock('CheckPosting', { checkId })
+  const find = (actual_quantity: number) => {
+    const product_data = [{ product_id: pot, unit: '个', quantity: state().stock, actual_quantity }]
+    stock('CheckPosting', { checkId: stock('SaveCheck', { ...head, product_data }).id })
+  }
+  const again = () => {
+    receive(salesId, 0)
+    return [state().stock, sale(salesId).product_list[0].balance]
+  }
+  find(33)
   stock('RevokeSales', { salesId })
-  receive(salesId, 0)
-  expect([state().stock, sale(salesId).product_list[0].balance]).toEqual([33, 0])
+  expect(again()).toEqual([33, 0])
+  stock('RevokeSales', { salesId })
+  find(36)
+  const to_warehouse_id = book.save(warehouse, { warehouse_name: '门店' }).id
+  const product_data = [{ product_id: pot, unit: '个', quantity: 10 }]
+  stock('SaveAllocation', { ...head, to_warehouse_id, product_data })
+  expect(again()).toEqual([31, 0])
 })
 
 test('a sale that is made again asks for no serial numbers that its goods never had', () => {

@@ -153,6 +153,12 @@ export function usePagedList(options: Source & ListOptions): List {
     // Some services count with the first page alone: what can't be the number of all says nothing.
     return count !== list.count && (count > (page - 1) * size || !first)
   }
+  /** How many pages a service has sent at once. Where it sends fewer rows than it was asked for, whole pages of them count. */
+  function pagesIn(reply: Reply, { rows }: Question) {
+    const came: unknown[] = reply[rows] || []
+    if (came.length < countOf(reply)) came.splice(Math.max(1, Math.floor(came.length / size)) * size)
+    return Math.ceil(came.length / size) || 1
+  }
   const after = (page: number): ListState =>
     !list.count ? 'nodata' : page < list.count / size ? 'more' : 'noMore'
 
@@ -177,15 +183,16 @@ export function usePagedList(options: Source & ListOptions): List {
       { overlay, failed: options.failed, refused: (refusal) => (message = refusal.ReturnMessage ?? '') },
     )
     if (mine !== question) return
+    if (message !== undefined && several > 1) return request(1, false) // so many at once may be too many for a service
     list.trouble = message
     if (reply) {
       if (page > 1 && !mine.again && !options.further && hasMoved(reply, mine, page)) {
-        question = { ...mine, page: 0, pages: page, again: true }
-        return request(1, false, page)
+        const pages = Math.max(page, mine.pages)
+        question = { ...mine, page: 0, pages, again: true }
+        return request(1, false, pages)
       }
       if (page === 1 && several === 1 && mine.cache) storage.set(mine.cache, reply[mine.rows])
-      // A service may send fewer at once: the others follow page by page.
-      const sent = several > 1 ? Math.ceil((reply[mine.rows]?.length || 1) / size) : page
+      const sent = several > 1 ? pagesIn(reply, mine) : page
       if (!apply(reply, mine, sent)) return request(sent + 1, false)
       answered = mine
       return
