@@ -10,7 +10,7 @@ import { renewAll } from './renew'
 import { ledgerColumns } from './ledgerFields'
 import { hiddenItems } from './scope'
 import { watchSealed } from './sealedMonths'
-import { findable, meant } from './words'
+import { findable, meant, plain } from './words'
 
 const nought = (name: string) => `${name} integer not null default 0`
 
@@ -220,6 +220,7 @@ function prepare(db: Db, inFile: boolean): Db {
   const version = inFile ? codeVersion() : 0
   readMeasures(db)
   db.function('meant', { deterministic: true }, (text) => meant(`${text ?? ''}`))
+  db.function('plain', { deterministic: true }, (text) => plain(`${text ?? ''}`))
   db.function('findable', { deterministic: true }, (text) => findable([text]))
   db.pragma('cache_size = -65536')
   if (inFile) {

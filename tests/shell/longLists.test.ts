@@ -62,7 +62,7 @@ for (const [how, answer] of Object.entries({
     await scrollTo('工程170')
     all.unshift({ id: 900, project_name: '工程900' })
     await scrollTo('工程210')
-    await expect(rows).toHaveCount(all.length)
+    await expect(rows).toHaveCount(all.length - 1) // nothing is pushed away by what came at the top
     expect(new Set(await rows.allTextContents()).size).toBe(await rows.count())
     expect(app.sent('GetProjectList').length).toBeLessThan(20)
   })

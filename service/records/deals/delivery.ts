@@ -1,6 +1,6 @@
 import type { Book } from '../../books'
 import { priceMode } from '../goods/prices'
-import { namedLater } from '../goods/serials'
+import { namedLater, yetUnnamed } from '../goods/serials'
 import { directions, takeStep } from '../goods/steps'
 import { enteredCommissions, keepCommissions } from './commission'
 import { reckoned } from './reckoning'
@@ -44,7 +44,9 @@ export function deliver(book: Book, side: TradeSide, document: Document): Docume
       for (const [product_id, moved] of unnamed) {
         const { nameable } = document.former_lines.find((line) => line.product_id === product_id)!
         const since = nameable < 0 ? 0 : namedLater(book, product_id) - nameable
-        unnamed.set(product_id, Math.max(0, moved - Math.max(0, since)))
+        // Other pieces may have come and got theirs, too.
+        if (since > 0)
+          unnamed.set(product_id, Math.max(moved - since, Math.min(moved, yetUnnamed(book, product_id))))
       }
     takeStep(book, moves[op_type], closed, {}, unnamed)
   }

@@ -11,13 +11,15 @@ import { type Document, type DocumentLine, dealt, sales } from './documents'
 export function formerLines(book: Book, document: Document): Document['former_lines'] {
   const { employee_id, product_list } = document
   const { unnamed } = movedOf(book, document)
+  const nameable = new Map<number, number>()
+  for (const id of new Set(product_list.map(({ product_id }) => product_id)))
+    nameable.set(id, namedLater(book, id) + yetUnnamed(book, id))
   return product_list.map((line) => {
     const { id: line_id, product_id, unit, quantity, amount, cost } = line
     const sold = { line_id, product_id, unit, quantity, amount, employee_id, cost }
     const { cost_said, commission_mode } = line
     const moved = unnamed.get(line_id) ?? 0
-    const nameable = namedLater(book, product_id) + yetUnnamed(book, product_id)
-    const had = { cost_said, commission_mode, moved, nameable }
+    const had = { cost_said, commission_mode, moved, nameable: nameable.get(product_id)! }
     return { ...sold, ...pick(commissions, line), ...had }
   })
 }

@@ -788,6 +788,15 @@ test('a sale from before serial numbers that is made again moves its goods, what
     receive(salesId, 0)
     return [state().stock, sale(salesId).product_list[0].balance]
   }
+  // Goods that have come since got numbers of their own.
+  stock('RevokeSales', { salesId })
+  find(44)
+  stock('SaveSerialNumber', {
+    product_id: pot,
+    warehouse_id: head.warehouse_id,
+    serial_number: 'B1,B2,B3,B4',
+  })
+  expect(again()).toEqual([39, 0])
   find(33)
   stock('RevokeSales', { salesId })
   expect(again()).toEqual([33, 0])

@@ -1,5 +1,5 @@
 import { everybody, type Actions } from '../../actions'
-import { slice, sought } from '../../books'
+import { plain, slice, sought } from '../../books'
 
 interface Line {
   id: number
@@ -15,8 +15,9 @@ export const UserService = {
   GetLogList: everybody((fields, { book, company, user }) => {
     const { size, offset } = slice(fields)
     const keyword = sought(fields.keyword)
+    const words = keyword === plain(keyword) ? 'plain' : 'findable' // the latter takes longer, and only a few digits need it
     const found = `from operations where book in (@book, @company) and (@all = 1 or user_id = @user)
-      ${keyword && 'and instr(findable(user_name || action_type || remark), @keyword) > 0'}`
+      ${keyword && `and instr(${words}(user_name || action_type || remark), @keyword) > 0`}`
     const values = { company: company.id, all: user.user_type === 1 ? 1 : 0, user: user.id, keyword }
     const [{ count }] = book.ask<{ count: number }>(`select count(*) as count ${found}`, values) as [
       { count: number },

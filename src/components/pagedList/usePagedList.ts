@@ -99,8 +99,8 @@ export function usePagedList(options: Source & ListOptions): List {
     pages: number
     /** The rows of that page, as they came. */
     came?: string[]
-    /** Whether they are asked for once more, since others have added or deleted rows. */
-    again: boolean
+    /** Set while all are asked for once more, since others have added or deleted rows: the ids of those in sight. */
+    again?: Set<unknown>
     cache?: string
   }
   let question: Question | undefined
@@ -137,10 +137,12 @@ export function usePagedList(options: Source & ListOptions): List {
     else {
       gathered = before ? [...gathered, ...fresh] : fresh
       if (page < pages && after(page) === 'more') return false
-      list.rows = gathered
+      // What others have added at the top waits for a reload: it would push away what the user reads.
+      const start = mine.again ? gathered.findIndex((row) => mine.again!.has((row as Fields).id)) : 0
+      list.rows = gathered.slice(Math.max(0, start))
       hidden = undefined
     }
-    mine.again = false
+    mine.again = undefined
     list.state = after(page)
     return true
   }
@@ -186,9 +188,10 @@ export function usePagedList(options: Source & ListOptions): List {
     if (message !== undefined && several > 1) return request(1, false) // so many at once may be too many for a service
     list.trouble = message
     if (reply) {
-      if (page > 1 && !mine.again && !options.further && hasMoved(reply, mine, page)) {
+      if (page > 1 && !mine.again && hasMoved(reply, mine, page)) {
         const pages = Math.max(page, mine.pages)
-        question = { ...mine, page: 0, pages, again: true }
+        const inSight = mine === answered ? list.rows.map(({ id }) => id) : []
+        question = { ...mine, page: 0, pages, again: new Set(inSight) }
         return request(1, false, pages)
       }
       if (page === 1 && several === 1 && mine.cache) storage.set(mine.cache, reply[mine.rows])
@@ -209,9 +212,9 @@ export function usePagedList(options: Source & ListOptions): List {
     let state = message === undefined ? 'failed' : (refused.state ?? 'noMore')
     if (state === 'keep') {
       // The list goes on from the rows that stay; a further page is only asked for again by a tap.
-      state = !answered ? 'noMore' : mine === answered ? 'failed' : after(answered.page)
+      state = !answered ? 'noMore' : mine === answered || mine.again ? 'failed' : after(answered.page)
       question = answered ?? question
-    } else if (page > 1 && refused.rows !== 'clear') state = 'failed' // there is more, whatever was refused
+    } else if ((page > 1 || mine.again) && refused.rows !== 'clear') state = 'failed' // there is more, whatever was refused
     list.state = state === 'nodata' && list.rows.length ? 'noMore' : state
   }
 
@@ -223,7 +226,7 @@ export function usePagedList(options: Source & ListOptions): List {
       string,
     ]
     const fields = { ...options.fields?.() }
-    question = { service, action, rows, fields, page: 0, pages, again: false, cache: value(options.cache) }
+    question = { service, action, rows, fields, page: 0, pages, cache: value(options.cache) }
     if (empties && list.rows.length) {
       hidden = list.rows
       list.rows = []
