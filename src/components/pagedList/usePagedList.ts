@@ -55,7 +55,7 @@ export interface ListOptions<Row = any, Told = any> {
   cache?: string | (() => string | undefined)
   /** Hides rows that the service cannot leave out; the list then asks on until the screen is full. */
   shows?: (row: Row) => boolean
-  /** Called with the first page of each answer, for totals and titles. */
+  /** Called with the first page that a question brings, for totals and titles. */
   loaded?: (reply: Told) => void
   /** Called with every page, for totals that come page by page. */
   paged?: (reply: Told, page: number) => void
