@@ -219,9 +219,8 @@ export function openBooks(source: string | Buffer = ':memory:'): Db {
 function prepare(db: Db, inFile: boolean): Db {
   const version = inFile ? codeVersion() : 0
   readMeasures(db)
-  db.function('meant', { deterministic: true }, (text) => meant(`${text ?? ''}`))
-  db.function('plain', { deterministic: true }, (text) => plain(`${text ?? ''}`))
-  db.function('findable', { deterministic: true }, (text) => findable([text]))
+  for (const [name, run] of Object.entries({ meant, plain, findable: (text: string) => findable([text]) }))
+    db.function(name, { deterministic: true }, (text) => run(`${text ?? ''}`))
   db.pragma('cache_size = -65536')
   if (inFile) {
     // Records all over a large file are read in place.

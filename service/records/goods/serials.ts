@@ -113,7 +113,7 @@ export function namedPieces(book: Book, product_id: number) {
 export const namedLater = (book: Book, product_id: number): number =>
   book.whole.total(serialNumber, { where: { product_id, brings_itself: [1, 2] } }).count
 
-/** How many lie there without any. Transfers and stock takes don't tell which have gone. */
+/** How many lie somewhere without any. Transfers and stock takes don't tell which have gone. */
 export function yetUnnamed(book: Book, product_id: number): number {
   const pieces = balance(book.whole, 'stock', { item: product_id }).quantity
   return Math.max(0, pieces - book.whole.total(serialNumber, { where: { product_id, in_stock: 1 } }).count)
@@ -154,13 +154,8 @@ export const liesIn = (
 
 /** How many pieces of a product lie in a warehouse without a serial number; `none` where all of them do. */
 export function unnamed(book: Book, product_id: number, warehouse_id: number) {
-  const named = namedPieces(book, product_id)
-  const rest = book.whole
-    .all(warehouse)
-    .map(({ id }) => named(id))
-    .reduce((sum, { pieces, serials }) => sum + pieces - serials, 0)
-  const { pieces, serials } = named(warehouse_id)
-  const count = Math.max(0, Math.min(rest, pieces - serials))
+  const { pieces, serials } = namedPieces(book, product_id)(warehouse_id)
+  const count = Math.max(0, Math.min(yetUnnamed(book, product_id), pieces - serials))
   return { count, none: count > 0 && !serials }
 }
 
