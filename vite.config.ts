@@ -61,11 +61,12 @@ const narrowScreens: Plugin = {
 }
 
 /**
- * What a page's code imports is fetched beside it, by an import as well: where a preload fails, WebKit takes that for the
- * code's last word, and asks no server again, not even after a reload.
+ * All that a page's code imports is fetched before any of it is imported. Once an import has failed, as in a dead spot, most
+ * browsers ask no server for that file again until the whole app is loaded anew. While the app starts nobody has entered
+ * anything yet: then the imports themselves are the fetching, which is sooner.
  */
-const preloadByImport: Plugin = {
-  name: 'preload-by-import',
+const fetchFirst: Plugin = {
+  name: 'fetch-first',
   apply: 'build',
   transform: {
     filter: { id: /vite\/preload-helper/ },
@@ -74,7 +75,12 @@ const preloadByImport: Plugin = {
       if (!code.includes(link)) this.error('The bundler preloads in another way than it did.')
       return code.replace(
         link,
-        `if (!isCss) return void import(/* @vite-ignore */ dep.href).catch(() => {});${link}`,
+        `if (!isCss) {
+          if (document.getElementById('start')) return void import(/* @vite-ignore */ dep.href).catch(() => {});
+          if (dep.href === import.meta.url) return;
+          return fetch(dep.href).then((file) => file.ok ? file.blob() : Promise.reject(new Error(dep.href + ' ' + file.status)));
+        }
+        ${link}`,
       )
     },
   },
@@ -105,7 +111,7 @@ export default defineConfig({
     iconFont,
     stylesLast,
     narrowScreens,
-    preloadByImport,
+    fetchFirst,
     compressed,
   ],
   define: { __APP_VERSION__: JSON.stringify(app.version) },
@@ -114,7 +120,11 @@ export default defineConfig({
   // DIST: another place for the built app, for several people at work in one tree.
   build: {
     target: ['es2022', 'ios15.4'],
-    modulePreload: { polyfill: false },
+    modulePreload: {
+      polyfill: false,
+      // Also what imports nothing itself is fetched first.
+      resolveDependencies: (file, all, { hostType }) => (all.length || hostType === 'html' ? all : [file]),
+    },
     chunkSizeWarningLimit: 700,
     outDir: process.env.DIST || 'dist',
     emptyOutDir: true,

@@ -1,4 +1,12 @@
-import { copyFileSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  copyFileSync,
+  mkdtempSync,
+  readFileSync,
+  readdirSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
@@ -29,6 +37,12 @@ test('books are made only where there are none, and whole', () => {
   const again = openFile(file, fill)
   expect(names(again)).toEqual(['林青'])
   again.close()
+})
+
+test('no books are made in the place of a link to a disk that is away', () => {
+  symlinkSync(join(folder, 'away', 'books.db'), file)
+  expect(() => openFile(file, fill)).toThrow('its disk may be away')
+  expect(readdirSync(folder)).toEqual(['books.db'])
 })
 
 test('a disk that fills while books are made is told in a sentence, and nothing half made stays', () => {

@@ -34,7 +34,10 @@ export function openFile(file: string, fill: (db: Db) => void): Db {
     if (lstatSync(file).isSymbolicLink() && existsSync(`${file}-sign`))
       for (const each of [itself, file]) rmSync(`${each}-sign`, { force: true })
     file = itself
-  }
+  } else if (lstatSync(file, { throwIfNoEntry: false }))
+    throw new NoBooks(
+      `${file} is a link to a file that isn't there: its disk may be away. Bring it back; or delete the link, to start with an example.`,
+    )
   partFromOthers(file)
   if (existsSync(file)) {
     accessSync(file, constants.R_OK | constants.W_OK) // else the first lock would fail as if by the disk

@@ -21,8 +21,16 @@ export function pressByKeyboard() {
     },
     true,
   )
+  addEventListener('keydown', pressOnce, true)
   addEventListener('pointerdown', () => showRing(false), true)
   addEventListener('keydown', moveInLayer, true)
+}
+
+/** Enter that is held down would also answer the question that it has opened, before anybody could read it. */
+function pressOnce(event: KeyboardEvent) {
+  if (!event.repeat || event.key !== 'Enter' || (event.target as Element).matches('textarea')) return
+  event.preventDefault()
+  event.stopPropagation()
 }
 
 /** A ring tells those who move by keyboard where the focus goes; not those who tap, nor who types into a box on a phone. */

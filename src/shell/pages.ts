@@ -234,6 +234,16 @@ let mirroring = false
 async function mirror() {
   if (mirroring) return
   mirroring = true
+  try {
+    await followStack()
+  } catch (error) {
+    mirroring = false
+    // An iPhone refuses more than 100 changes in half a minute. What is missing then, the next one makes up for.
+    if ((error as Error).name !== 'SecurityError') throw error
+  }
+}
+
+async function followStack() {
   await Promise.resolve()
   // A second Back that follows at once would be lost on the way forward.
   if (left > depth) await new Promise((pass) => setTimeout(pass, 100))
@@ -245,11 +255,11 @@ async function mirror() {
   while (depth < stack.length) {
     if (depth) history.replaceState(places(depth), '', addressOf(stack[depth - 1]!))
     firm = Math.min(firm, depth) + Number(tapped)
+    history.pushState(places(depth + 1), '', addressOf(stack[depth]!))
     depth++
-    history.pushState(places(depth), '', addressOf(stack[depth - 1]!))
   }
   history.replaceState(places(depth), '', addressOf(topPage()!))
-  mirroring = false
+  mirroring = false // at once: a page that opens in the next moment has to be followed, too
 }
 
 /** As many entries as browsers keep. A full history gives up those that no tap has made: a step back would leave the app. */

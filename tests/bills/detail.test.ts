@@ -59,8 +59,12 @@ test('a bill is deleted after a question that names what it takes back', async (
   await app.open('billDetail', { id, bill_type: 1 })
   for (const answer of ['取消', '确定']) {
     await page.getByRole('button', { name: '更多', exact: true }).click()
-    await page.getByRole('button', { name: '删除' }).click()
+    await page.getByRole('button', { name: '删除' }).focus()
+    await page.keyboard.down('Enter')
     const question = page.getByRole('dialog').filter({ hasText: '确定删除吗？关联应付款将撤回数据!' })
+    await expect(question).toBeFocused()
+    await page.keyboard.down('Enter') // held down, it doesn't answer what it has asked
+    await page.keyboard.up('Enter')
     await expect(question).toBeVisible()
     expect(app.sent('DeleteExpenditure')).toEqual([])
     await question.getByRole('button', { name: answer }).click()

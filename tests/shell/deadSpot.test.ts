@@ -3,8 +3,9 @@ import { button, expect, test } from '../app'
 
 // Where the phone has no network, no more of the app comes. Back in reach, everything opens that did not.
 
-/** Nothing more of the app's own comes, until the result is called. */
+/** Nothing more of the app's own comes, until the result is called. What has been asked for is there. */
 async function loseNetwork(page: Page) {
+  await page.waitForLoadState('networkidle')
   await page.route('**/assets/**', (route) => route.abort())
   return () => page.unroute('**/assets/**')
 }
@@ -20,6 +21,23 @@ test('a page that did not come is loaded again', async ({ app, page }) => {
   await button(page, '重新加载').click()
   await expect(page.getByText('子账号管理')).toBeVisible()
   await expect(preloads, 'some browsers never ask again for what they have preloaded in vain').toHaveCount(0)
+})
+
+test('a picker that did not come is loaded again, and what was entered below stays', async ({
+  app,
+  page,
+}) => {
+  await app.open('addIncomeBill')
+  const amount = page.getByLabel('收入金额')
+  await amount.fill('12.5')
+  const find = await loseNetwork(page)
+  await button(page, /^来往单位/).click()
+  await expect(page.getByText('页面加载失败,请检查网络')).toBeVisible()
+  await find()
+  await button(page, '重新加载').click()
+  await expect(page.getByText('海棠花艺')).toBeVisible()
+  await page.goBack()
+  await expect(amount).toHaveValue('12.5')
 })
 
 test('a panel that did not come says so, and opens at the next tap', async ({ app, page }) => {

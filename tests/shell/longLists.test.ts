@@ -67,6 +67,18 @@ for (const [how, answer] of Object.entries({
     expect(app.sent('GetProjectList').length).toBeLessThan(20)
   })
 
+test('rows without ids show once, too, where a service knows no pages', async ({ app, page }) => {
+  const ProjectList = Array.from({ length: 45 }, (_, index) => ({ project_name: `工程${index + 101}` }))
+  app.answer('GetProjectList', { ProjectList, RecordCount: ProjectList.length })
+  await app.open('projectManage')
+  const foot = page.getByRole('status')
+  await expect(async () => {
+    await foot.scrollIntoViewIfNeeded()
+    await expect(foot).toHaveText('--暂无更多数据--', { timeout: 100 })
+  }).toPass()
+  await expect(page.getByText(/^工程\d+$/)).toHaveCount(ProjectList.length)
+})
+
 test('a list goes on by its own question while the next one is typed', async ({ app, page }) => {
   const names = Array.from({ length: 45 }, (_, index) => `花盆${String(index + 1).padStart(2, '0')}`)
   await addGoods(app, Object.fromEntries(names.map((name) => [name, { stock: 1 }])))

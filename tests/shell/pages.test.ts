@@ -85,6 +85,26 @@ test('Back also closes one thing where a phone passes over what no tap has made'
   await expect(app.top).toHaveAttribute('data-page', 'me')
 })
 
+test('Back leads on as before once the browser has refused an entry', async ({ app, page }) => {
+  await app.open('incomeBill')
+  const bill = page.getByRole('link').first()
+  await expect(bill).toBeVisible()
+  const refuse = () => {
+    history.pushState = () => {
+      Reflect.deleteProperty(history, 'pushState')
+      throw new DOMException('more than 100 times per 30 seconds', 'SecurityError')
+    }
+  }
+  for (const round of ['before', 'refused', 'after']) {
+    if (round === 'refused') await page.evaluate(refuse)
+    await bill.click()
+    await expect(app.top, round).toHaveAttribute('data-page', 'billDetail')
+    await page.goBack()
+    await expect(app.top, round).toHaveAttribute('data-page', 'incomeBill')
+    await expect(page, round).toHaveURL(/incomeBill$/)
+  }
+})
+
 test('the first tap stays in the app also where the browser keeps no more pages', async ({ app, page }) => {
   await app.open('index')
   await page.evaluate(() => {

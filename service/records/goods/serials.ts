@@ -229,7 +229,7 @@ export function surplusSerials(book: Book): Map<number, number> {
         where lying.book = @book and lying.ledger = 'stock' and lying.item = r.fields ->> ${path(serialNumber, 'product_id')}) as pieces
      from effects e join records r on r.id = e.item where e.book = @book and e.ledger = 'serial' group by 1`,
   )
-  return new Map(products.map(({ id, named, pieces }) => [id, Math.max(0, named - Math.max(0, pieces))]))
+  return new Map(products.map(({ id, named, pieces }) => [id, Math.max(0, named - pieces)]))
 }
 
 /**

@@ -5,6 +5,7 @@ import {
   auditSetting,
   balance,
   balances,
+  clearBook,
   company as companies,
   grant,
   seal,
@@ -14,6 +15,7 @@ import { account } from '../../records/basics/accounts'
 import { counterparty } from '../../records/basics/counterparties'
 import { project } from '../../records/basics/projects'
 import { product, warehouse } from '../../records/goods/products'
+import { freeSerials, surplusSerials } from '../../records/goods/serials'
 import { employee } from '../../records/basics/staff'
 import { deliver } from '../../records/deals/delivery'
 import { commission } from '../../records/deals/commission'
@@ -806,6 +808,24 @@ test('a sale from before serial numbers that is made again moves its goods, what
   const product_data = [{ product_id: pot, unit: '个', quantity: 10 }]
   stock('SaveAllocation', { ...head, to_warehouse_id, product_data })
   expect(again()).toEqual([31, 0])
+})
+
+test('goods whose purchase is cleared leave no serial numbers, though a stock take has missed some', () => {
+  const { buy, pay, stock, book, head, state, pot } = openShop({ sales_minus: 1 })
+  const find = (actual_quantity: number) => {
+    const product_data = [{ product_id: pot, unit: '个', quantity: state().stock, actual_quantity }]
+    stock('CheckPosting', { checkId: stock('SaveCheck', { ...head, product_data }).id })
+  }
+  find(0)
+  pay(buy(3), 0)
+  stock('SaveProduct', { productId: pot, is_serial_number: 1 })
+  const { warehouse_id } = head
+  stock('SaveSerialNumber', { product_id: pot, warehouse_id, serial_number: 'A1,A2,A3' })
+  find(1)
+  const short = surplusSerials(book)
+  clearBook(book, ['purchase'])
+  freeSerials(book, short)
+  expect(stock('GetProductSNList', { product_id: pot, status: 1 }).RecordCount).toBe(0)
 })
 
 test('a sale that is made again asks for no serial numbers that its goods never had', () => {

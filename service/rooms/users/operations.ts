@@ -15,10 +15,14 @@ export const UserService = {
   GetLogList: everybody((fields, { book, company, user }) => {
     const { size, offset } = slice(fields)
     const keyword = sought(fields.keyword)
-    const words = keyword === plain(keyword) ? 'plain' : 'findable' // the latter takes longer, and only a few digits need it
+    const text = 'user_name || action_type || remark'
+    // Looking for a few digits takes longer: only lines that have them at all are looked at once more.
+    const isFew = keyword !== plain(keyword)
     const found = `from operations where book in (@book, @company) and (@all = 1 or user_id = @user)
-      ${keyword && `and instr(${words}(user_name || action_type || remark), @keyword) > 0`}`
-    const values = { company: company.id, all: user.user_type === 1 ? 1 : 0, user: user.id, keyword }
+      ${keyword && `and instr(plain(${text}), @words) > 0`}
+      ${isFew ? `and instr(findable(${text}), @keyword) > 0` : ''}`
+    const words = isFew ? plain(fields.keyword!) : keyword
+    const values = { company: company.id, all: user.user_type === 1 ? 1 : 0, user: user.id, keyword, words }
     const [{ count }] = book.ask<{ count: number }>(`select count(*) as count ${found}`, values) as [
       { count: number },
     ]

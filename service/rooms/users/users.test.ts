@@ -5,6 +5,7 @@ import {
   auditSetting,
   company as companies,
   grant,
+  log,
   mayDecide,
   message,
   sessions,
@@ -186,6 +187,10 @@ test('only the administrator changes accounts; everybody their own name, and nob
   const reset = { resetUserId: founder, password: 'stolen1' }
   expect(() => clerk.ask('UserService.ResetPassword', reset)).toThrow('主账号密码不能重置')
   expect(JSON.stringify(ask('UserService.GetLogList').LogList)).not.toContain('secret')
+  // A few digits find the count of a document, and not the day before it run on into that.
+  log(company.book, '删除销售单', 'XS260317-9042')
+  const lines = (keyword: string) => ask('UserService.GetLogList', { keyword }).RecordCount
+  expect(['9042', '7904', 'xs2603179042'].map(lines)).toEqual([1, 0, 1])
 })
 
 test('where the company works with roles, a user has the rights of its own; changing over loses neither', () => {

@@ -152,6 +152,9 @@ export function usePagedList(options: Source & ListOptions): List {
     const count = countOf(reply)
     const [first] = reply[rows] || []
     if (first?.id && came?.includes(JSON.stringify(first))) return true // as many have come as gone
+    // Rows without ids may be alike, but no whole page: the service knows none.
+    if (first && !first.id && `${came}` === `${reply[rows].map((row: Fields) => JSON.stringify(row))}`)
+      return true
     // Some services count with the first page alone: what can't be the number of all says nothing.
     return count !== list.count && (count > (page - 1) * size || !first)
   }
