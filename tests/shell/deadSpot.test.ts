@@ -34,6 +34,7 @@ test('a picker that did not come is loaded again, and what was entered below sta
   await button(page, /^来往单位/).click()
   await expect(page.getByText('页面加载失败,请检查网络')).toBeVisible()
   await find()
+  await page.route('**/assets/**', (route) => route.abort(), { times: 1 }) // the network still comes and goes
   await button(page, '重新加载').click()
   await expect(page.getByText('海棠花艺')).toBeVisible()
   await page.goBack()
