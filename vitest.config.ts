@@ -7,6 +7,8 @@ export default mergeConfig(
   defineConfig({
     test: {
       include: ['{src,service}/**/*.test.ts'],
+      // Windows lets nobody exchange open files, and knows no signals: what these try can't happen there.
+      exclude: process.platform === 'win32' ? ['service/{main,books/identity,books/sign}.test.ts'] : [],
       pool: 'threads',
       testTimeout: 180_000,
       server: { deps: { inline: ['vant'] } }, // its components import their styles

@@ -24,7 +24,7 @@ export function needBrowser() {
   if (existsSync('/usr/bin/apt-get'))
     for (const [command, ...args] of attempts) spawnSync(command, args, quiet)
   if (findBrowser()) return
-  const { status } = spawnSync('npx', ['playwright', 'install', 'chromium'], { stdio: 'inherit' })
+  const { status } = spawnSync('npx playwright install chromium', { stdio: 'inherit', shell: true })
   if (status !== 0) {
     console.error('No browser could be installed. Name one in CHROMIUM and try again.')
     process.exit(1)

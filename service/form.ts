@@ -121,7 +121,8 @@ export async function readForm(
   }
 }
 
-const placeOf = (path: string, folder: string) => join(folder, basename(path))
+/** Where a stored file lies. */
+export const placeOf = (path: string, folder: string) => join(folder, basename(path))
 export const drop = (paths: string[], folder: string) =>
   paths.forEach((path) => rmSync(placeOf(path, folder), { force: true }))
 

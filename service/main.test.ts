@@ -13,7 +13,14 @@ test('a start says where it has made books, and changes none that another servic
   const file = join(folder, 'books.db')
   /** What a start prints until it serves or ends. */
   const start = async (port = 0) => {
-    const env = { ...process.env, PORT: `${port}`, DATA: file, DIST: folder, HOSTS: '', SERVICE_HOST: '' }
+    const env = {
+      ...process.env,
+      PORT: `${port}`,
+      DATA: `${file} `, // as `set DATA=… && npm start` leaves it on Windows
+      DIST: folder,
+      HOSTS: '',
+      SERVICE_HOST: '',
+    }
     const service = spawn(process.execPath, ['--import', 'tsx', 'service/main.ts'], { env })
     onTestFinished(() => void service.kill('SIGKILL'))
     let printed = ''

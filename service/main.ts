@@ -13,6 +13,9 @@ import { keepDay } from './due'
 import { clock, createServer } from './server'
 
 for (const file of ['.env.local', '.env']) if (existsSync(file)) process.loadEnvFile(file)
+// On Windows `set DATA=D:\books.db && npm start` leaves a space behind the value.
+for (const [name, value = ''] of Object.entries(process.env))
+  if (value !== value.trim() && !name.startsWith('VITE_')) process.env[name] = value.trim()
 const {
   PORT = '8400',
   DATA = 'data/books.db',

@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { mkdtempSync, readdirSync } from 'node:fs'
+import { mkdtempSync, readdirSync, writeFileSync } from 'node:fs'
 import { createServer as listen } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -486,4 +486,17 @@ test('the company’s day begins at its own midnight, on a machine in any time z
   const at = new Date('2026-03-31T16:05:00Z')
   expect(clock(undefined, at)).toEqual({ today: '2026-04-01', now: '2026-04-01 00:05:00' })
   vi.unstubAllEnvs()
+})
+
+test('a stored file runs nothing, and a video plays', async () => {
+  const files = mkdtempSync(join(tmpdir(), 'books-'))
+  const { app } = start({ files })
+  const policy = async (name: string) => {
+    writeFileSync(join(files, name), 'x')
+    const { headers } = await app.request(`/files/${name}`)
+    expect(headers.get('X-Content-Type-Options')).toBe('nosniff')
+    return headers.get('Content-Security-Policy')
+  }
+  for (const name of ['a.html', 'a.svg', 'a']) expect(await policy(name)).toContain('sandbox')
+  expect(await policy('a.mp4')).toBeNull()
 })

@@ -11,10 +11,11 @@ import { type Triers, withSecrets } from './books/secrets'
 import { contextOf } from './context'
 import { askedFrom, brief, door, homeward, inspect } from './door'
 import { keepDay } from './due'
-import { arriving, drop, type Form, FormFault, largest, readForm } from './form'
+import { arriving, drop, type Form, FormFault, largest, placeOf, readForm } from './form'
 import { rooms } from './rooms'
 import { once } from './saves'
 import { seenAfter } from './seen'
+import { smallPicture } from './smallPictures'
 
 export interface ServerOptions {
   /** Fixes the day, as '2026-03-15'; the clock runs on. */
@@ -105,17 +106,25 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
 
   app.use('/files/*', async (http, next) => {
     await next()
+    // Its name is never given to another.
+    if (http.res.ok) http.header('Cache-Control', 'private, max-age=31536000, immutable')
     // A stored file is shown or saved, never run.
     http.header('X-Content-Type-Options', 'nosniff')
-    http.header('Content-Security-Policy', "default-src 'none'; style-src 'unsafe-inline'; sandbox")
+    // Browsers play no video under such a policy, and run nothing that is sent as one.
+    if (!/^(video|audio)\//.test(http.res.headers.get('Content-Type') ?? ''))
+      http.header('Content-Security-Policy', "default-src 'none'; style-src 'unsafe-inline'; sandbox")
+  })
+  app.get('/files/*', async ({ req, body }, next) => {
+    const small = req.query('small') === undefined ? undefined : await smallPicture(placeOf(req.path, files))
+    return small ? body(small, 200, { 'Content-Type': 'image/jpeg' }) : next()
   })
   app.use('/files/*', serveStatic({ root: files, rewriteRequestPath: (path) => path.replace('/files', '') }))
   // The map pages keep the addresses under which the real services have theirs.
   const asPage = (path: string) => path.replace(/aspx$/, 'html')
   app.use('/amap/*', serveStatic({ root: dist, rewriteRequestPath: asPage }))
   // A built file's name changes with its content.
-  const lasts = (path: string, http: Http) =>
-    void (path.includes('/assets/') && http.header('Cache-Control', 'public, max-age=31536000, immutable'))
+  const lasts = (_: string, { req, header }: Http) =>
+    void (req.path.startsWith('/assets/') && header('Cache-Control', 'public, max-age=31536000, immutable'))
   app.use(compress(), serveStatic({ root: dist, precompressed: true, onFound: lasts }))
   app.get('/pages/*', serveStatic({ root: dist, path: 'index.html' }))
   return app

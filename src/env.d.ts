@@ -4,5 +4,3 @@
 
 /** The installed app's version text. */
 declare const __APP_VERSION__: string
-
-declare module '@vant/touch-emulator'

@@ -7,6 +7,7 @@ import './components/tokens.css'
 import Login from './pages/session/login/login.vue'
 import { followByFocus } from './shell/focus'
 import { pressByKeyboard, takeWideFigures } from './shell/keyboard'
+import { touchByMouse } from './shell/mouse'
 import { isInside, startPages, topPage } from './shell/pages'
 
 // The page that the app opens on comes along at once. The home tab, and the list of all others, follow while it shows:
@@ -36,8 +37,7 @@ startPages({
 })
 pressByKeyboard()
 followByFocus()
-// Some controls listen to fingers alone. A mouse passes for one where there is no touch screen.
-if (!('ontouchstart' in window)) void import('@vant/touch-emulator')
+touchByMouse()
 takeWideFigures()
 
 // Whoever goes on after a save whose reply got lost is told first what became of it.

@@ -93,7 +93,7 @@ export function bookEffects(booking: Booking, effects: Effect[], cause: Cause): 
     if (now) put.run({ ...now, record, book, date })
     if (same) continue
     move(db, { ...change, book, record, operation, user_id, time })
-    follow(db, change)
+    follow(booking.book, change)
     if (cause !== '重算') touch(booking.book, record, change)
   }
   return changed

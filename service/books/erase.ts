@@ -70,7 +70,7 @@ export function clearBook(book: Book, chosen: BookData[]): string[] {
   ).run(id)
   sql(db, `delete from records where id in (${going})`).run()
   addUp(db, id)
-  for (const each of moved) follow(db, each)
+  for (const each of moved) follow(book, each)
   showPrices(book.whole, priced, { areCleared: true })
   // What stays is held to the bounds of its ledgers, as after any other change.
   const left = sql(

@@ -121,7 +121,8 @@ export const money: Field<number> = { ...number(2), money: true }
 
 /** Only whole decimal numbers are ids: whoever may not name a record doesn't reach it by writing the same otherwise. */
 function readId(value: unknown, name: string): number {
-  const isWhole = typeof value === 'string' ? /^\s*(-?\d+)?\s*$/.test(value) : !(Number(value) % 1)
+  // Trimmed first: a pattern with blanks at both ends holds everybody up where somebody sends many of them.
+  const isWhole = typeof value === 'string' ? /^(-?\d+)?$/.test(value.trim()) : !(Number(value) % 1)
   return isWhole ? code.read(value, name) : refuse(`${wordOf(name)}不是有效的编号`)
 }
 

@@ -59,6 +59,9 @@ test('a disk that fills while books are made is told in a sentence, and nothing 
   expect(why(file, true)).toContain('The disk is full')
   expect(readdirSync(folder)).toEqual([])
   expect(why(folder)).toContain('is no place for a file of books')
+  symlinkSync(join(folder, 'away'), join(folder, 'data'))
+  expect(why(join(folder, 'data', 'books.db'))).toContain('its disk may be away')
+  rmSync(join(folder, 'data'))
   // What can't be brought into one file, here for another reader, is no file of books.
   let reader: Db | undefined
   expect(() =>

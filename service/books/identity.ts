@@ -94,6 +94,10 @@ const mendable: [codes: RegExp, why: (file: string) => string][] = [
     (file) => `${file} is no place for a file of books. Name another one in DATA.`,
   ],
   [
+    /^ENOENT/,
+    (file) => `The folder of ${file} is a link to one that isn't there: its disk may be away. Bring it back.`,
+  ],
+  [
     /^SQLITE_BUSY/,
     (file) => `Another program uses ${file}, such as an older version of this service. End it first.`,
   ],

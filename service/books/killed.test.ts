@@ -34,6 +34,7 @@ test('a process killed while it saves loses no answered bill and leaves none hal
   await Promise.all([saveUntil(900), saveUntil(900)])
 
   const db = openBooks(file)
+  onTestFinished(() => void db.close())
   const bills = db
     .prepare(
       `select id, (select count(*) || ' ' || sum(amount) from effects where record = records.id) as effects,

@@ -54,17 +54,21 @@ function readersOf(ledger: string): [string, Named][] {
   return all
 }
 
-/** Brings to the rows what has moved a ledger. */
-export function follow(db: Db, { ledger, item, flow, amount, charge, quantity }: Required<Effect>): void {
+/** Brings to the rows what has moved a ledger. An item may be any number that somebody has sent: it is one of the same book. */
+export function follow(
+  { db, id: book }: Pick<Book, 'db' | 'id'>,
+  { ledger, item, flow, amount, charge, quantity }: Required<Effect>,
+): void {
   for (const [kind, { column, of, ...each }] of readersOf(ledger)) {
     const change = of === 'amount' ? amount - charge : quantity
     if (!change || (each.flow && each.flow !== flow)) continue
     // What a document says of its debt follows that debt, which belongs to it.
     const place = each.item ? '(select abs(owner_id) from records where id = ?)' : '?'
-    sql(db, `update records set ${column} = ${column} + ? where id = ${place} and kind = ?`).run(
+    sql(db, `update records set ${column} = ${column} + ? where id = ${place} and kind = ? and book = ?`).run(
       change,
       item,
       kind,
+      book,
     )
   }
 }

@@ -11,6 +11,7 @@ test('a start by new code names the sealed months that it reckons otherwise, and
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const file = join(folder, 'books.db')
   let db = openBooks(file)
+  onTestFinished(() => void db.close())
   fillBooks(db, '2026-03-15')
   const { user, company } = sessions.personByName(db, signIn.administrator.name, '2026-03-15')!
   const own = new Book(db, user.book_id, company.actor)

@@ -43,7 +43,14 @@ ledger('test.stock', ({ now, before, book }) => {
 const party = kind('testParty', { party_name: text }, { title: '客户', called: 'party_name' })
 const debt = kind(
   'testDebt',
-  { amount: money, date, payee_id: idOf('testParty'), payee_name: text, order_id: code },
+  {
+    amount: money,
+    date,
+    payee_id: idOf('testParty'),
+    payee_name: text,
+    order_id: code,
+    open: fromLedger('test.owed', 'amount'),
+  },
   {
     title: '欠款',
     effects: ({ id, payee_id, amount }) => [{ ledger: 'test.owed', item: id, party: payee_id, amount }],
@@ -157,6 +164,17 @@ test('nobody settles more of a debt than there is, and a settled one stays as it
   expect(say(() => book.save(debt, { amount: 50 }, debt_id))).toBe('')
   // What was received can't be used twice.
   expect(say(() => book.save(receipt, { amount: -51, payee_id: one }))).toBe('余额不足')
+})
+
+test('what one book says of a number changes no record of another', () => {
+  const { id } = book.save(debt, { amount: 10 })
+  const other = new Book(db, owner.save(accountBook, { book_name: '邻居' }).id, owner.actor)
+  other.save(receipt, { amount: 4, debt_id: id })
+  expect(book.get(debt, id).open).toBe(10)
+})
+
+test('many blanks around what is no id hold nobody up', { timeout: 5000 }, () => {
+  expect(say(() => book.save(debt, { payee_id: `${' '.repeat(199_000)}x` }))).toContain('不是有效的编号')
 })
 
 test('goods go below 0 only where the company allows it; bringing some back is always right', () => {

@@ -23,9 +23,14 @@ const dashes = /([a-z]{2}\d{2,8}-\d{3,})|-/g
 /** Digits in capital letters, which no compared text has otherwise. */
 const apart = (text: string) => text.replace(/\d/g, (digit) => 'ABCDEFGHIJ'[Number(digit)]!)
 
-/** What a keyword looks for. Dashes make no difference, but that 50 finds no XS260315-0001, which is of the 15th. */
-export const sought = (keyword = ''): string =>
-  /^\d{1,4}$/.test(spelled(keyword)) ? apart(spelled(keyword)) : meant(keyword)
+/**
+ * What a keyword looks for. Dashes make no difference, but that 50 finds no XS260315-0001, which is of the 15th; nor does the
+ * full stop that ends what was dictated.
+ */
+export function sought(keyword = ''): string {
+  const words = keyword.replace(/。\s*$/, '')
+  return /^\d{1,4}$/.test(spelled(words)) ? apart(spelled(words)) : meant(words)
+}
 
 /** Words in which keywords are looked for, each by itself; once more for a few digits, which no dash has brought together. */
 export const findable = (words: unknown[]) =>

@@ -1,3 +1,6 @@
+/** Where lists find a stored picture in their size. */
+export const smallPath = (path: string) => (path.startsWith('/files/') ? `${path}?small` : path)
+
 /** A file of a record, as services send it. */
 export interface AttachRecord {
   attach_id: number | string

@@ -39,7 +39,7 @@ test('feedback goes out with its pictures once all of them are stored', async ({
 test('a chosen picture is made lighter, stored, previewed and deleted', async ({ app, page }) => {
   await app.open('opinion')
   const photo = await page.evaluate(() => {
-    const canvas = Object.assign(document.createElement('canvas'), { width: 1200, height: 3600 })
+    const canvas = Object.assign(document.createElement('canvas'), { width: 1200, height: 7200 })
     return canvas.toDataURL('image/jpeg').split(',')[1]!
   })
   const chooser = page.waitForEvent('filechooser')
@@ -47,14 +47,18 @@ test('a chosen picture is made lighter, stored, previewed and deleted', async ({
   const stored = page.waitForResponse('**/FinanceService.ashx')
   await (
     await chooser
-  ).setFiles({ name: 'p.jpg', mimeType: 'image/jpeg', buffer: Buffer.from(photo, 'base64') })
+  ).setFiles({ name: 'p.webp', mimeType: 'image/webp', buffer: Buffer.from(photo, 'base64') })
   const { AttachPath } = await (await stored).json()
-  const size = await page.evaluate(async (src) => {
-    const image = Object.assign(new Image(), { src })
-    await image.decode()
-    return [image.naturalWidth, image.naturalHeight]
-  }, AttachPath)
-  expect(size).toEqual([600, 1800])
+  const sizeOf = (path: string) =>
+    page.evaluate(async (src) => {
+      const image = Object.assign(new Image(), { src })
+      await image.decode()
+      return [image.naturalWidth, image.naturalHeight]
+    }, path)
+  // A long screenshot stays readable, and what has become a JPEG is named as one.
+  expect(await sizeOf(AttachPath)).toEqual([600, 3600])
+  expect(await sizeOf(`${AttachPath}?small`)).toEqual([240, 240])
+  expect(AttachPath).toMatch(/\.jpg$/)
 
   await page.getByRole('button', { name: '查看图片1' }).click()
   await expect(page.locator('.van-image-preview')).toBeVisible()

@@ -26,6 +26,20 @@ test('a phone held sideways fills its screen, a desktop holds a phone', async ({
   expect(await width()).toBe(414)
 })
 
+test('a keyboard leaves room for the box that one types into, also on a phone held sideways', async ({
+  app,
+  page,
+}) => {
+  await page.setViewportSize({ width: 800, height: 280 })
+  await app.open('editorDepartment', { id: 0 })
+  const name = page.getByLabel('名 称')
+  await name.click()
+  await page.setViewportSize({ width: 800, height: 90 })
+  await expect(page.getByRole('button', { name: '保存' })).toBeHidden()
+  await name.click()
+  await expect(name).toBeInViewport({ ratio: 1 })
+})
+
 test('a button that is busy tells of a save by itself, unless that takes long', async ({ app, page }) => {
   await app.open('editorDepartment', { id: 0 })
   await page.getByLabel('名 称').fill('仓储部')

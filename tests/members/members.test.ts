@@ -39,6 +39,12 @@ test('a shop and a grade are set up, and a member joins, is found at the counter
       '请选择会员等级',
       async () => {
         await button(page, /^会员等级/).click()
+        await button(page, /添加会员等级/).click()
+        await page.getByLabel('等级名称').fill('金卡')
+        await button(page, '保存').click()
+        await app.skip()
+        await button(page, /^会员等级/).click()
+        await expect(button(page, '金卡')).toBeVisible()
         await button(page, '银卡').click()
       },
     ],

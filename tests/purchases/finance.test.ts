@@ -70,3 +70,25 @@ test('several accounts pay no more than the purchase costs', async ({ app, page 
   await button(page, '保存').click()
   await expect(app.toast).toHaveText('账户总额不能大于100')
 })
+
+test('an amount stays in sight above its keys, on half a screen and on a phone that lies on its side', async ({
+  app,
+  page,
+}) => {
+  const { ids } = await enterDocuments(app, 'purchase')
+  const amount = page.getByLabel('本次实付')
+  const isSeen = (box: Element) => {
+    const { left, bottom } = box.getBoundingClientRect()
+    return document.elementFromPoint(left + 4, bottom - 4) === box
+  }
+  for (const [width, height] of [
+    [412, 400],
+    [800, 280],
+  ] as const) {
+    await page.setViewportSize({ width, height })
+    await enter(app, 'editorPurchaseOrderFinance', { purchaseId: ids[0]!, op_type: 1 })
+    await amount.click()
+    await expect(page.getByRole('group', { name: '数字键盘' })).toBeVisible()
+    await expect.poll(() => amount.evaluate(isSeen), `${width}x${height}`).toBe(true)
+  }
+})

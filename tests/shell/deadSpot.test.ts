@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import { button, expect, test } from '../app'
 
 // Where the phone has no network, no more of the app comes. Back in reach, everything opens that did not.
@@ -38,6 +38,24 @@ test('a picker that did not come is loaded again, and what was entered below sta
   await button(page, '重新加载').click()
   await expect(page.getByText('海棠花艺')).toBeVisible()
   await page.goBack()
+  await expect(amount).toHaveValue('12.5')
+})
+
+test('who goes back from a page that a renewed app has lost keeps what was entered', async ({
+  app,
+  page,
+}) => {
+  await app.open('addIncomeBill')
+  const amount = page.getByLabel('收入金额')
+  await amount.fill('12.5')
+  await page.waitForLoadState('networkidle')
+  await page.route('**/assets/**', (route) => route.fulfill({ status: 404, body: '' }))
+  await button(page, /^来往单位/).click()
+  const backMeanwhile = (route: Route) => page.goBack().then(() => route.continue())
+  await page.route('**/pages/**', backMeanwhile, { times: 1 })
+  await button(page, '重新加载').click()
+  await expect(amount).toBeVisible()
+  await page.waitForTimeout(500)
   await expect(amount).toHaveValue('12.5')
 })
 

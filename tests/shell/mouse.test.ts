@@ -1,6 +1,7 @@
 import { button, expect, test } from '../app'
 
-test.use({ hasTouch: false, isMobile: false })
+// A laptop with a touch screen.
+test.use({ isMobile: false })
 
 test('a mouse empties a search box, closes a menu and drags the columns of a date', async ({ app, page }) => {
   await app.open('commonSelectProject')
@@ -28,4 +29,22 @@ test('a mouse empties a search box, closes a menu and drags the columns of a dat
   await page.mouse.move(x + width / 2, y + height / 2 + 88, { steps: 5 })
   await page.mouse.up()
   await expect(day.locator('.van-picker-column__item--selected')).not.toHaveText(before!)
+})
+
+test.describe('on a PC without one', () => {
+  test.use({ hasTouch: false })
+
+  test('a mouse marks an amount, and does not swipe to the next tab', async ({ app, page }) => {
+    await app.open('addBill')
+    const amount = page.getByLabel('应收款:')
+    await amount.fill('123456.78')
+    const { width } = (await amount.boundingBox())!
+    await amount.dragTo(amount, {
+      sourcePosition: { x: width - 1, y: 9 },
+      targetPosition: { x: 1, y: 9 },
+      steps: 5,
+    })
+    await page.keyboard.type('5')
+    await expect(amount).toHaveValue('5')
+  })
 })

@@ -10,7 +10,7 @@ test('phones of 2022, which know fewer styles, show the same app', async ({ app,
   await page.addInitScript(() => (CSS.supports = () => false))
   await page.route('**/*.css', async (route) => {
     const response = await route.fetch()
-    const body = (await response.text()).replace(/dvh|subgrid/g, 'unheard-of')
+    const body = (await response.text()).replace(/dvh|subgrid|cqw/g, 'unheard-of')
     await route.fulfill({ response, body })
   })
   await app.open('profitStatistic')
@@ -20,4 +20,17 @@ test('phones of 2022, which know fewer styles, show the same app', async ({ app,
   )
   expect(bottoms).toEqual([bottoms[0], bottoms[0]])
   expect((await page.locator('#app').boundingBox())!.height).toBe(page.viewportSize()!.height)
+
+  // Large sums beside each other don't run together.
+  const sums = {
+    TotalSum_Income: '12345678.90',
+    TotalSum_Expenditure: '13876543.21',
+    TotalSum_Profit: '-1530864.31',
+  }
+  app.answer('AdvanceStatistic', sums)
+  await app.open('rankStatisticalDeatil')
+  for (const sum of Object.values(sums)) {
+    const fits = ({ scrollWidth, clientWidth }: Element) => scrollWidth <= clientWidth
+    expect(await page.getByText(sum).evaluate(fits), sum).toBe(true)
+  }
 })

@@ -5,7 +5,7 @@ import { toast } from '@/shell/messages'
 
 export interface Picture {
   key: number
-  /** What is shown: the chosen file, then the compressed one; or the stored picture. */
+  /** What is shown: the compressed file, once there is one; or the stored picture. */
   shown: string
   /** 1 done, 2 uploading, 3 failed. */
   status: '1' | '2' | '3'
@@ -82,23 +82,22 @@ export function usePictureList({
         size: 0,
         name: file.name,
         id: 0,
+        file,
       })
-      show(picture, file)
       pictures.value.unshift(picture)
       added.push(picture)
     }
     if (!added.length) return
     report()
 
-    await Promise.all(
-      added.map(async (picture) => {
-        const light = await compress(picture.file!).catch(() => null)
-        if (!holds(picture)) return
-        if (light) show(picture, light)
-        else picture.status = '3'
-        picture.size = Math.floor(picture.file!.size / 1024)
-      }),
-    )
+    // One by one, and shown only then: nine photos as they were taken are more than a small phone can hold.
+    for (const picture of added) {
+      const light = await compress(picture.file!).catch(() => null)
+      if (!holds(picture)) continue
+      show(picture, light ?? picture.file!)
+      if (!light) picture.status = '3'
+      picture.size = Math.floor(picture.file!.size / 1024)
+    }
     report()
     await Promise.all(added.filter(({ status }) => status === '2').map(send))
   }

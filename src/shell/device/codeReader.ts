@@ -20,7 +20,9 @@ export function readFromCamera(video: HTMLVideoElement, read: (text: string) => 
 
 /** The text of the code on a picture; '' when there is none. */
 export async function readFromPicture(picture: File, barcodes?: boolean) {
-  const address = URL.createObjectURL(await compressPicture(picture))
+  const light = await compressPicture(picture).catch(() => null)
+  if (!light) return ''
+  const address = URL.createObjectURL(light)
   try {
     const reader = codeReader(barcodes, new Map([[DecodeHintType.TRY_HARDER, true]]))
     return (await reader.decodeFromImageUrl(address)).getText()
