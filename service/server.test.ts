@@ -498,5 +498,5 @@ test('a stored file runs nothing, and a video plays', async () => {
     return headers.get('Content-Security-Policy')
   }
   for (const name of ['a.html', 'a.svg', 'a']) expect(await policy(name)).toContain('sandbox')
-  expect(await policy('a.mp4')).toBeNull()
+  for (const name of ['a.mp4', 'a.mov']) expect(await policy(name)).toBeNull()
 })

@@ -108,6 +108,8 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
     await next()
     // Its name is never given to another.
     if (http.res.ok) http.header('Cache-Control', 'private, max-age=31536000, immutable')
+    // What iPhones film plays everywhere under this type alone.
+    if (http.req.path.endsWith('.mov')) http.header('Content-Type', 'video/mp4')
     // A stored file is shown or saved, never run.
     http.header('X-Content-Type-Options', 'nosniff')
     // Browsers play no video under such a policy, and run nothing that is sent as one.

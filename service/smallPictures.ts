@@ -9,11 +9,17 @@ const loadSharp = async () => {
 }
 let loading: ReturnType<typeof loadSharp> | undefined
 
+/** A phone's photo has as many. Small files may hold far more, and take the machine's memory. */
+const limitInputPixels = 50_000_000
+
 /** The middle of a stored picture in the size that lists show; nothing where it is no picture, or this machine makes none. */
 export async function smallPicture(file: string, side = 240): Promise<Buffer<ArrayBuffer> | undefined> {
   try {
     const sharp = await (loading ??= loadSharp())
-    const picture = sharp(file).autoOrient().resize(side, side).flatten({ background: '#fff' })
+    const picture = sharp(file, { limitInputPixels })
+      .autoOrient()
+      .resize(side, side)
+      .flatten({ background: '#fff' })
     return (await picture.jpeg().toBuffer()) as Buffer<ArrayBuffer>
   } catch {
     return undefined

@@ -81,14 +81,16 @@ test('an amount stays in sight above its keys, on half a screen and on a phone t
     const { left, bottom } = box.getBoundingClientRect()
     return document.elementFromPoint(left + 4, bottom - 4) === box
   }
-  for (const [width, height] of [
+  for (const [width, height, besideKeyboard = height] of [
     [412, 400],
     [800, 280],
+    [800, 280, 90],
   ] as const) {
-    await page.setViewportSize({ width, height })
     await enter(app, 'editorPurchaseOrderFinance', { purchaseId: ids[0]!, op_type: 1 })
+    await page.setViewportSize({ width, height: besideKeyboard })
     await amount.click()
+    await page.setViewportSize({ width, height })
     await expect(page.getByRole('group', { name: '数字键盘' })).toBeVisible()
-    await expect.poll(() => amount.evaluate(isSeen), `${width}x${height}`).toBe(true)
+    await expect.poll(() => amount.evaluate(isSeen), `${width}x${height}, was ${besideKeyboard}`).toBe(true)
   }
 })
