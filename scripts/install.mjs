@@ -14,12 +14,16 @@ export function run(...command) {
 
 const packagesIn = (lock) => (existsSync(lock) ? JSON.parse(readFileSync(lock, 'utf8')).packages : {})
 
-/** By their versions: times change with every copy of this folder. What is optional belongs to other systems. */
-function areThere() {
+/**
+ * Those of the lock that are not here in their version: times change with every copy of this folder. What is optional belongs
+ * to other systems, unless the app itself names it.
+ */
+function missing() {
   const installed = packagesIn('node_modules/.package-lock.json')
-  return Object.entries(packagesIn('package-lock.json')).every(
-    ([path, { version, optional }]) =>
-      !path || (installed[path] ? installed[path].version === version : optional),
+  const { '': app, ...locked } = packagesIn('package-lock.json')
+  const wanted = Object.keys(app.optionalDependencies ?? {}).map((name) => `node_modules/${name}`)
+  return Object.entries(locked).filter(([path, { version, optional }]) =>
+    installed[path] ? installed[path].version !== version : !optional || wanted.includes(path),
   )
 }
 
@@ -30,4 +34,11 @@ function fitThisNode() {
 }
 
 // The app is built here, also where NODE_ENV or npm's settings leave out what only developers need.
-if (!areThere() || !fitThisNode()) run('npm', 'ci', '--include=dev', '--no-fund', '--no-audit')
+const options = ['--include=dev', '--no-fund', '--no-audit']
+const lacking = missing()
+if (lacking.some(([, { optional }]) => !optional) || !fitThisNode()) run('npm', 'ci', ...options)
+// What is optional is waited for, but not long: without it all runs as well.
+else if (lacking.length) {
+  const soon = ['--no-save', '--fetch-retries=0', '--fetch-timeout=30000']
+  spawnSync(['npm', 'install', ...soon, ...options].join(' '), { stdio: 'inherit', shell: true })
+}

@@ -123,8 +123,14 @@ export async function readForm(
 
 /** Where a stored file lies. */
 export const placeOf = (path: string, folder: string) => join(folder, basename(path))
-export const drop = (paths: string[], folder: string) =>
-  paths.forEach((path) => rmSync(placeOf(path, folder), { force: true }))
+export function drop(paths: string[], folder: string): void {
+  for (const path of paths)
+    try {
+      rmSync(placeOf(path, folder), { force: true })
+    } catch {
+      // On Windows a file stays that somebody reads just now. What was saved is saved all the same.
+    }
+}
 
 function unguessable(name: string): string {
   const extension = /^\.\w{1,8}$/.exec(extname(name))?.[0].toLowerCase() ?? ''

@@ -499,4 +499,6 @@ test('a stored file runs nothing, and a video plays', async () => {
   }
   for (const name of ['a.html', 'a.svg', 'a']) expect(await policy(name)).toContain('sandbox')
   for (const name of ['a.mp4', 'a.mov']) expect(await policy(name)).toBeNull()
+  // Of what is no picture there is no small one.
+  expect((await app.request('/files/a?small')).headers.get('Location')).toBe('/files/a')
 })

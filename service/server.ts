@@ -108,17 +108,19 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
     await next()
     // Its name is never given to another.
     if (http.res.ok) http.header('Cache-Control', 'private, max-age=31536000, immutable')
-    // What iPhones film plays everywhere under this type alone.
-    if (http.req.path.endsWith('.mov')) http.header('Content-Type', 'video/mp4')
+    // What iPhones film plays there by its type; other browsers save it.
+    if (http.res.ok && http.req.path.endsWith('.mov')) http.header('Content-Type', 'video/quicktime')
     // A stored file is shown or saved, never run.
     http.header('X-Content-Type-Options', 'nosniff')
     // Browsers play no video under such a policy, and run nothing that is sent as one.
     if (!/^(video|audio)\//.test(http.res.headers.get('Content-Type') ?? ''))
       http.header('Content-Security-Policy', "default-src 'none'; style-src 'unsafe-inline'; sandbox")
   })
-  app.get('/files/*', async ({ req, body }, next) => {
-    const small = req.query('small') === undefined ? undefined : await smallPicture(placeOf(req.path, files))
-    return small ? body(small, 200, { 'Content-Type': 'image/jpeg' }) : next()
+  app.get('/files/:name{[\\w.]+}', async (http, next) => {
+    if (http.req.query('small') === undefined) return next()
+    const { name } = http.req.param()
+    const small = await smallPicture(placeOf(name, files))
+    return small ? http.body(small, 200, { 'Content-Type': 'image/jpeg' }) : http.redirect(`/files/${name}`)
   })
   app.use('/files/*', serveStatic({ root: files, rewriteRequestPath: (path) => path.replace('/files', '') }))
   // The map pages keep the addresses under which the real services have theirs.
