@@ -14,16 +14,12 @@ export function run(...command) {
 
 const packagesIn = (lock) => (existsSync(lock) ? JSON.parse(readFileSync(lock, 'utf8')).packages : {})
 
-/**
- * Those of the lock that are not here in their version: times change with every copy of this folder. What is optional belongs
- * to other systems, unless the app itself names it.
- */
-function missing() {
+/** By their versions: times change with every copy of this folder. What is optional belongs to other systems. */
+function areThere() {
   const installed = packagesIn('node_modules/.package-lock.json')
-  const { '': app, ...locked } = packagesIn('package-lock.json')
-  const wanted = Object.keys(app.optionalDependencies ?? {}).map((name) => `node_modules/${name}`)
-  return Object.entries(locked).filter(([path, { version, optional }]) =>
-    installed[path] ? installed[path].version !== version : !optional || wanted.includes(path),
+  return Object.entries(packagesIn('package-lock.json')).every(
+    ([path, { version, optional }]) =>
+      !path || (installed[path] ? installed[path].version === version : optional),
   )
 }
 
@@ -34,11 +30,7 @@ function fitThisNode() {
 }
 
 // The app is built here, also where NODE_ENV or npm's settings leave out what only developers need.
-const options = ['--include=dev', '--no-fund', '--no-audit']
-const lacking = missing()
-if (lacking.some(([, { optional }]) => !optional) || !fitThisNode()) run('npm', 'ci', ...options)
-// What is optional is waited for, but not long: without it all runs as well.
-else if (lacking.length) {
-  const soon = ['--no-save', '--fetch-retries=0', '--fetch-timeout=30000']
-  spawnSync(['npm', 'install', ...soon, ...options].join(' '), { stdio: 'inherit', shell: true })
-}
+if (!areThere() || !fitThisNode()) run('npm', 'ci', '--include=dev', '--no-fund', '--no-audit')
+// A start goes on without it: it installs nothing that it can do without.
+if (!existsSync('node_modules/sharp'))
+  console.log('\n  Lists load whole photos here. `npm install` brings what makes small ones.')
