@@ -31,6 +31,6 @@ function fitThisNode() {
 
 // The app is built here, also where NODE_ENV or npm's settings leave out what only developers need.
 if (!areThere() || !fitThisNode()) run('npm', 'ci', '--include=dev', '--no-fund', '--no-audit')
-// A start goes on without it: it installs nothing that it can do without.
+// Nobody waits at a start for what the app can do without.
 if (!existsSync('node_modules/sharp'))
   console.log('\n  Lists load whole photos here. `npm install` brings what makes small ones.')

@@ -106,10 +106,12 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
 
   app.use('/files/*', async (http, next) => {
     await next()
-    // Its name is never given to another.
-    if (http.res.ok) http.header('Cache-Control', 'private, max-age=31536000, immutable')
-    // What iPhones film plays there by its type; other browsers save it.
-    if (http.res.ok && http.req.path.endsWith('.mov')) http.header('Content-Type', 'video/quicktime')
+    if (http.res.ok) {
+      // Its name is never given to another.
+      http.header('Cache-Control', 'private, max-age=31536000, immutable')
+      // What iPhones film plays there by its type; other browsers save it.
+      if (http.req.path.endsWith('.mov')) http.header('Content-Type', 'video/quicktime')
+    }
     // A stored file is shown or saved, never run.
     http.header('X-Content-Type-Options', 'nosniff')
     // Browsers play no video under such a policy, and run nothing that is sent as one.

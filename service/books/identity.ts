@@ -95,7 +95,8 @@ const mendable: [codes: RegExp, why: (file: string) => string][] = [
   ],
   [
     /^ENOENT/,
-    (file) => `The folder of ${file} is a link to one that isn't there: its disk may be away. Bring it back.`,
+    (file) =>
+      `The folder of ${file}, or files in it, is a link to one that isn't there: its disk may be away. Bring it back.`,
   ],
   [
     /^SQLITE_BUSY/,
