@@ -7,14 +7,14 @@ import vue from '@vitejs/plugin-vue'
 import components from 'unplugin-vue-components/vite'
 import { type Plugin, defineConfig } from 'vite'
 import app from './package.json' with { type: 'json' }
-import { writeNames } from './scripts/names.mjs'
+import { generateTypes } from './scripts/names.mjs'
 
 const service = `http://127.0.0.1:${process.env.PORT ?? 8400}`
 
 const names: Plugin = {
   name: 'names',
-  buildStart: writeNames,
-  watchChange: (_, { event }) => void (event !== 'update' && writeNames()),
+  buildStart: generateTypes,
+  watchChange: (_, { event }) => void (event !== 'update' && generateTypes()),
 }
 
 /** The styles of a component, of a package or of a file by itself. */

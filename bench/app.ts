@@ -10,32 +10,34 @@ import { serveStatic } from '@hono/node-server/serve-static'
 import { compress } from 'hono/compress'
 import { build } from 'vite'
 import { findBrowser } from '../scripts/browser.mjs'
-import { testBooks } from '../service/company'
+import { createTestBooks } from '../service/sampleData'
 import { createServer } from '../service/server'
-import type { Figure } from './figures'
+import type { Measurement } from './measurements'
 
 const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!
 
-/** What the phone of a customer feels: how soon a page can be used, how much has to come over the line for it. */
-export async function measureApp(runs: number, rows: number): Promise<Figure[]> {
+/** Measures in a browser how soon pages can be used and how much code they load. */
+export async function measureApp(runs: number, rows: number): Promise<Measurement[]> {
   const folder = mkdtempSync(join(tmpdir(), 'bench-'))
   await build({
     configFile: false,
-    root: new URL('./floor', import.meta.url).pathname,
+    root: new URL('./baseline', import.meta.url).pathname,
     logLevel: 'warn',
     plugins: [vue()],
     build: { outDir: folder, emptyOutDir: true },
   })
   const today = new Date().toISOString().slice(0, 10)
-  const app = await listen(createServer(testBooks(today), { today, files: folder, dist: process.env.DIST }))
-  const floor = await listen(new Hono().use(compress()).use(serveStatic({ root: folder })))
+  const app = await listen(
+    createServer(createTestBooks(today), { today, files: folder, dist: process.env.DIST }),
+  )
+  const baseline = await listen(new Hono().use(compress()).use(serveStatic({ root: folder })))
   const browser = await chromium.launch({ executablePath: findBrowser() })
   try {
-    return await measure(browser, app.address, floor.address, runs, rows)
+    return await measure(browser, app.address, baseline.address, runs, rows)
   } finally {
     await browser.close()
     app.server.close()
-    floor.server.close()
+    baseline.server.close()
     rmSync(folder, { recursive: true })
   }
 }
@@ -43,54 +45,62 @@ export async function measureApp(runs: number, rows: number): Promise<Figure[]> 
 async function measure(
   browser: Browser,
   app: string,
-  floor: string,
+  baseline: string,
   runs: number,
   rows: number,
-): Promise<Figure[]> {
+): Promise<Measurement[]> {
   const session = await signIn(browser, app)
-  const empty: Opening = { address: floor, usable: 'button' }
-  const form: Opening = { address: app, usable: '[data-page=login] button[type=submit]' }
+  const empty: Opening = { address: baseline, selector: 'button' }
+  const form: Opening = { address: app, selector: '[data-page=login] button[type=submit]' }
   const home: Opening = {
     address: `${app}/pages/index/index`,
-    usable: '[data-page=index] section[aria-label=常用功能] button',
+    selector: '[data-page=index] section[aria-label=常用功能] button',
     session,
   }
-  // One after the other in each round, so that the machine's moods reach all three alike.
+  // The pages take turns, so that other load on the machine affects all three alike.
   const times: Record<'empty' | 'form' | 'home', number[]> = { empty: [], form: [], home: [] }
   let sizes = { empty: 0, form: 0, home: 0 }
   for (let run = 0; run <= runs; run++) {
     const [a, b, c] = [await open(browser, empty), await open(browser, form), await open(browser, home)]
     sizes = { empty: a.size, form: b.size, home: c.size }
-    if (!run) continue // the first warms up
+    if (!run) continue // the first run fills caches
     times.empty.push(a.time)
     times.form.push(b.time)
     times.home.push(c.time)
   }
-  const least = median(times.empty)
-  const list = await scroll(browser, app, session, rows)
+  const baselineTime = median(times.empty)
+  const list = await scrollBills(browser, app, session, rows)
   return [
-    { what: 'empty page of the same libraries', value: least, unit: 'ms' },
-    { what: 'to a usable sign-in form', value: median(times.form), unit: 'ms', aim: 1.5 * least },
-    { what: 'to a usable home tab', value: median(times.home), unit: 'ms' },
-    { what: 'code of the empty page, compressed', value: sizes.empty / 1024, unit: 'KB' },
-    { what: 'code before the sign-in form, compressed', value: sizes.form / 1024, unit: 'KB', aim: 150 },
-    { what: 'code before the home tab, compressed', value: sizes.home / 1024, unit: 'KB' },
-    { what: 'opening a page', value: await turn(browser, app, session, runs), unit: 'ms', aim: 100 },
-    { what: `longest frame, scrolling ${rows} rows`, value: list.frame, unit: 'ms', aim: 50 },
-    { what: `memory with ${rows} rows`, value: list.memory, unit: 'MB' },
+    { name: 'empty page of the same libraries', value: baselineTime, unit: 'ms' },
+    { name: 'to a usable sign-in form', value: median(times.form), unit: 'ms', target: 1.5 * baselineTime },
+    { name: 'to a usable home tab', value: median(times.home), unit: 'ms' },
+    { name: 'code of the empty page, compressed', value: sizes.empty / 1024, unit: 'KB' },
+    { name: 'code before the sign-in form, compressed', value: sizes.form / 1024, unit: 'KB', target: 150 },
+    { name: 'code before the home tab, compressed', value: sizes.home / 1024, unit: 'KB' },
+    {
+      name: 'opening a page',
+      value: await openSettings(browser, app, session, runs),
+      unit: 'ms',
+      target: 100,
+    },
+    { name: `longest frame, scrolling ${rows} rows`, value: list.frame, unit: 'ms', target: 50 },
+    { name: `memory with ${rows} rows`, value: list.memory, unit: 'MB' },
   ]
 }
 
 interface Opening {
   address: string
-  /** The control that shows that the page can be used. */
-  usable: string
+  /** Selector of an element that is there once the page can be used. */
+  selector: string
+  /** The user that the app has stored. Without one, nobody is signed in. */
   session?: string
 }
 
-/** Opens an address in a browser that has never seen it: the time until it can be used, the code loaded until then. */
-async function open(browser: Browser, { address, usable, session }: Opening) {
-  const page = await fresh(browser, session)
+/**
+ * Opens a page with an empty cache. Returns the time until it can be used, in ms, and the size of the code loaded by then.
+ */
+async function open(browser: Browser, { address, selector, session }: Opening) {
+  const page = await newPage(browser, session)
   await page.goto(address, { waitUntil: 'commit' })
   const result = await page.evaluate(async (selector) => {
     while (!document.querySelector(selector)) await new Promise(requestAnimationFrame)
@@ -99,14 +109,14 @@ async function open(browser: Browser, { address, usable, session }: Opening) {
     const files = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
     const code = files.filter(({ name }) => /\.(js|css)$/.test(new URL(name).pathname))
     return { time, size: code.reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0) }
-  }, usable)
+  }, selector)
   await page.context().close()
   return result
 }
 
-/** From the tap to the next page's content, its code already there after a first visit. */
-async function turn(browser: Browser, app: string, session: string, runs: number) {
-  const page = await fresh(browser, session)
+/** Returns how long a page takes to open after a tap, when its code is loaded already. */
+async function openSettings(browser: Browser, app: string, session: string, runs: number) {
+  const page = await newPage(browser, session)
   await page.goto(`${app}/pages/me/me`)
   const times: number[] = []
   for (let run = 0; run <= runs; run++) {
@@ -125,9 +135,9 @@ async function turn(browser: Browser, app: string, session: string, runs: number
   return median(times)
 }
 
-/** Scrolls through so many income bills as a thumb would: the longest frame, and the memory that they take. */
-async function scroll(browser: Browser, app: string, session: string, count: number) {
-  const page = await fresh(browser, session)
+/** Scrolls through a list of income bills. Returns its longest frame, in ms, and the memory in use afterwards, in MB. */
+async function scrollBills(browser: Browser, app: string, session: string, count: number) {
+  const page = await newPage(browser, session)
   await page.route('**/FinanceService.ashx', async (route) => {
     const fields = new URLSearchParams(route.request().postData() ?? '')
     if (fields.get('action') !== 'GetIncomeList') return route.continue()
@@ -174,14 +184,15 @@ const bill = (id: number) => ({
   add_time: '2026-03-18 10:00:00',
 })
 
-async function fresh(browser: Browser, session?: string): Promise<Page> {
+/** Opens a tab in a new browser context, which has no cache and no storage but `session`. */
+async function newPage(browser: Browser, session?: string): Promise<Page> {
   const context = await browser.newContext({ viewport: { width: 390, height: 844 } })
   if (session) await context.addInitScript((text) => localStorage.setItem('UserInfo', text), session)
   return context.newPage()
 }
 
 async function signIn(browser: Browser, app: string) {
-  const page = await fresh(browser)
+  const page = await newPage(browser)
   await page.goto(app)
   await page.getByPlaceholder('请输入手机号码或账号').fill('13800000001')
   await page.getByPlaceholder('请输入密码').fill('123456')

@@ -1,9 +1,9 @@
-import { measure } from './figures'
+import { measure } from './measurements'
 
 const number = (value: number) => value.toFixed(1).padStart(9)
-const figures = await measure()
-console.log(`\n${'what'.padEnd(56)}${'measured'.padStart(12)}${'aim'.padStart(12)}`)
-for (const { what, value, unit, aim } of figures)
+const measurements = await measure()
+console.log(`\n${'measurement'.padEnd(56)}${'value'.padStart(12)}${'target'.padStart(12)}`)
+for (const { name, value, unit, target } of measurements)
   console.log(
-    `${what.padEnd(56)}${number(value)} ${unit}${aim ? `${number(aim)} ${unit}${value > aim ? '  over' : ''}` : ''}`,
+    `${name.padEnd(56)}${number(value)} ${unit}${target ? `${number(target)} ${unit}${value > target ? '  missed' : ''}` : ''}`,
   )

@@ -3,14 +3,14 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import {
   Book,
-  type Request,
+  type RequestFields,
   type ScopeClass,
-  everyRight,
-  openBooks,
+  allRights,
+  openDatabase,
   sessions,
   user as users,
-} from '../service/books'
-import { fillBooks, signIn } from '../service/company'
+} from '../service/core'
+import { fillBooks, signIn } from '../service/sampleData'
 import { counterparty } from '../service/records/basics/counterparties'
 import { department } from '../service/records/basics/staff'
 import { tradeSides } from '../service/records/deals/sides'
@@ -18,26 +18,26 @@ import { expenditure, income } from '../service/records/money/bills'
 import { answer } from '../service/server'
 
 export interface Timing {
-  what: string
-  /** Milliseconds: the middle one of the runs, and the slowest. */
+  name: string
+  /** Median of all runs, in ms. */
   median: number
   slowest: number
-  /** What it should not exceed: 50, or 5 for one record. */
-  aim: number
+  /** The median should not exceed this: 50 ms, or 5 ms for a single record. */
+  target: number
 }
 
 const today = '2026-03-15'
-const [lists, one] = [50, 5]
+const [listTarget, recordTarget] = [50, 5]
 
-/** Times the service's actions, as a request runs them, on a file with so many bills and as many orders. */
+/** Measures the service's actions on a database file with `records` bills and as many orders. */
 export function benchService(records = 100_000, runs = 15): Timing[] {
   const file = join(tmpdir(), `bench-${process.pid}.db`)
-  const db = openBooks(file)
+  const db = openDatabase(file)
   try {
     fillBooks(db, today)
     const { user, company } = sessions.personByName(db, signIn.administrator.name, `${today} 09:00:00`)!
     const samples = new Book(db, user.book_id, company.actor)
-    /** The book on one of the last 1500 days. */
+    /** Spreads records over the last 1500 days. */
     const onDay = (n: number) => {
       const day = new Date(Date.parse(today) - (n % 1500) * 86_400_000).toISOString().slice(0, 10)
       return { day, book: new Book(db, user.book_id, { ...company.actor, now: `${day} 12:00:00` }) }
@@ -49,16 +49,17 @@ export function benchService(records = 100_000, runs = 15): Timing[] {
 
     const sessionOf = (id: number) => ({
       userId: `${id}`,
-      encryptKey: sessions.openSession(db, id, today),
+      encryptKey: sessions.createSession(db, id, today),
       book_id: `${user.book_id}`,
     })
     const session = sessionOf(user.id)
-    const hides = (what: ScopeClass, id: number) => sessionOf(narrowed(company, user.book_id, what, id))
-    const narrow = {
-      customer: hides('payee', payee_id),
-      department: hides('department', samples.first(department)!.id),
+    const restricted = (scopeClass: ScopeClass, id: number) =>
+      sessionOf(createRestrictedUser(company, user.book_id, scopeClass, id))
+    const restrictedSessions = {
+      customer: restricted('payee', payee_id),
+      department: restricted('department', samples.first(department)!.id),
     }
-    const ask = (service: string, fields: Request) => {
+    const ask = (service: string, fields: RequestFields) => {
       const reply = answer(
         db,
         service,
@@ -68,16 +69,16 @@ export function benchService(records = 100_000, runs = 15): Timing[] {
       if (reply.ReturnValue !== 'true') throw new Error(`${fields.action}: ${reply.ReturnMessage}`)
       return reply as Record<string, unknown>
     }
-    const timed = (what: string, aim: number, run: () => unknown): Timing => {
+    const measure = (name: string, target: number, run: () => unknown): Timing => {
       const times = Array.from({ length: runs }, () => {
         const start = performance.now()
         run()
         return performance.now() - start
       }).toSorted((a, b) => a - b)
-      return { what, aim, median: times[Math.floor(runs / 2)]!, slowest: times.at(-1)! }
+      return { name, target, median: times[Math.floor(runs / 2)]!, slowest: times.at(-1)! }
     }
-    const time = (what: string, service: string, fields: Request, aim = lists) =>
-      timed(what, aim, () => ask(service, fields))
+    const time = (name: string, service: string, fields: RequestFields, target = listTarget) =>
+      measure(name, target, () => ask(service, fields))
 
     const list = { action: 'GetIncomeList', pageSize: '20', pageIndex: '1' }
     const newest = samples.first(income, { audit_status: 3 })
@@ -129,7 +130,12 @@ export function benchService(records = 100_000, runs = 15): Timing[] {
       }),
       time('income list of those to be invoiced', 'FinanceService', { ...list, is_need_invoice: '1' }),
       time('income list by keyword', 'FinanceService', { ...list, keyword: '批发' }),
-      time('one income bill', 'FinanceService', { action: 'GetIncomeInfo', incomeId: `${newest!.id}` }, one),
+      time(
+        'one income bill',
+        'FinanceService',
+        { action: 'GetIncomeInfo', incomeId: `${newest!.id}` },
+        recordTarget,
+      ),
       time('home summary', 'UserService', { action: 'GetStatisticSummary' }),
       time('payment accounts', 'CategoryService', { action: 'GetCategoryList', category_type: 'paytype' }),
       time('flow of an account', 'FinanceService', {
@@ -139,7 +145,7 @@ export function benchService(records = 100_000, runs = 15): Timing[] {
       }),
       time('balance changes of all accounts', 'FinanceService', { action: 'GetPayTypeBalanceChange' }),
       time('recycle bin', 'FinanceService', { action: 'GetFinanceFlow', is_recycle_bin: '1' }),
-      time('save an income bill', 'FinanceService', bill, one),
+      time('save an income bill', 'FinanceService', bill, recordTarget),
 
       time('sales list, page 1 with totals', 'StockService', sales),
       time('sales list of one counterparty', 'StockService', { ...sales, ...party }),
@@ -150,9 +156,9 @@ export function benchService(records = 100_000, runs = 15): Timing[] {
       }),
       time('sales list by keyword', 'StockService', { ...sales, keyword: '复印纸' }),
       time('quotations', 'StockService', { ...sales, order_status: '0' }),
-      time('one sale', 'StockService', { action: 'GetSalesInfo', salesId: `${sold.id}` }, one),
-      time('save a sale', 'StockService', order, one),
-      timed('a whole deal', lists, deal),
+      time('one sale', 'StockService', { action: 'GetSalesInfo', salesId: `${sold.id}` }, recordTarget),
+      time('save a sale', 'StockService', order, recordTarget),
+      measure('a sale with its payment', listTarget, deal),
       time('goods to pick', 'StockService', { ...page, ...party, action: 'SelectProduct', op_type: '1' }),
       time('stock balance', 'StockService', { ...page, action: 'GetStockBalance' }),
       time('counterparties', 'CustomerService', { ...page, action: 'GetCustomerList' }),
@@ -169,14 +175,14 @@ export function benchService(records = 100_000, runs = 15): Timing[] {
         action: 'GetCancellation',
         cancellation_type: '1',
       }),
-      ...Object.entries(reports).map(([what, [service, action, more]]) =>
-        time(what, service, { ...page, ...everything, action, ...more }),
+      ...Object.entries(reports).map(([name, [service, action, more]]) =>
+        time(name, service, { ...page, ...allCategories, action, ...more }),
       ),
       time(
         'one counterparty',
         'CustomerService',
         { action: 'GetCustomerInfo', customerId: party.payee_id },
-        one,
+        recordTarget,
       ),
       ...(
         [
@@ -186,12 +192,14 @@ export function benchService(records = 100_000, runs = 15): Timing[] {
           ['debtors', 'FinanceService', { ...page, action: 'GetReceivableCustomerList' }],
           ['home summary', 'UserService', { action: 'GetStatisticSummary' }],
         ] as const
-      ).flatMap(([what, service, fields]) =>
-        Object.entries(narrow).map(([hidden, session]) =>
-          time(`${what}, for whom a ${hidden} is hidden`, service, { ...fields, ...session }),
+      ).flatMap(([name, service, fields]) =>
+        Object.entries(restrictedSessions).map(([hidden, session]) =>
+          time(`${name}, one ${hidden} hidden`, service, { ...fields, ...session }),
         ),
       ),
-      timed('whether a counterparty can go', one, () => samples.inUse(counterparty, payee_id)),
+      measure('whether a counterparty is in use', recordTarget, () =>
+        samples.isInUse(counterparty, payee_id),
+      ),
     ]
   } finally {
     db.close()
@@ -199,26 +207,26 @@ export function benchService(records = 100_000, runs = 15): Timing[] {
   }
 }
 
-/** A user with every right who may not see one item of some sort of data. */
-function narrowed(company: Book, book: number, sort: ScopeClass, id: number): number {
-  const classes = { [sort]: { mode: 2, items: [{ data_id: id, data_name: '' }] } }
+/** Creates a user who has all rights, but can't see the record `id` of a class of data, such as one customer. */
+function createRestrictedUser(company: Book, book: number, scopeClass: ScopeClass, id: number): number {
+  const classes = { [scopeClass]: { mode: 2, items: [{ data_id: id, data_name: '' }] } }
   return company.save(users, {
-    user_name: `no-${sort}`,
+    user_name: `no-${scopeClass}`,
     real_name: '窄',
-    rights: { [book]: everyRight },
+    rights: { [book]: allRights },
     scopes: { [book]: { classes, is_restrict_project_data: 0, is_restrict_department_data: 0 } },
   }).id
 }
 
 const month = { start_time: '2025-08-01', end_time: '2025-08-31' }
-/** A filter of profit that leaves nothing out. */
-const everything = {
+/** Filter of the profit reports that includes all categories. */
+const allCategories = {
   incometype_ids: '-1',
   expendituretype_ids: '-1',
   receivabletype_ids: '-1',
   payabletype_ids: '-1',
 }
-const reports: Record<string, [service: string, action: string, more?: Request]> = {
+const reports: Record<string, [service: string, action: string, more?: RequestFields]> = {
   'report of a month': ['FinanceService', 'AdvanceStatistic', { ...month, stat_type: '2' }],
   'profit of a month': ['FinanceService', 'ProfitStatistic2', month],
   'profit of each project, all years': ['FinanceService', 'ProjectStatistic'],
@@ -236,7 +244,7 @@ const reports: Record<string, [service: string, action: string, more?: Request]>
 
 type OnDay = (n: number) => { day: string; book: Book }
 
-/** Copies of the bills that settle nothing and come from nothing: they stand as well. Gives one of them. */
+/** Adds bills as copies of those samples that don't depend on other records. Returns one of the samples. */
 function enterBills(samples: Book, count: number, onDay: OnDay) {
   const plain = (kind: typeof income) =>
     samples
@@ -248,13 +256,15 @@ function enterBills(samples: Book, count: number, onDay: OnDay) {
   for (let n = 0; n < count; n++) {
     const { day, book } = onDay(n)
     const some = n % 2 ? received : spent
-    const ours = { ...some[n % some.length]!, money: (n % 9000) + 0.5, date: day, department_id: 0 }
-    book.save(n % 2 ? income : expenditure, {}, 0, { ours })
+    const serverOnly = { ...some[n % some.length]!, money: (n % 9000) + 0.5, date: day, department_id: 0 }
+    book.save(n % 2 ? income : expenditure, {}, 0, { serverOnly })
   }
   return received[0]!
 }
 
-/** Orders of a tenth as many counterparties, as their deals leave them: each fifth has a debt. Gives one of the parties. */
+/**
+ * Adds completed orders, every fifth with a debt, and a tenth as many counterparties. Returns the id of one of these.
+ */
 function enterOrders(samples: Book, count: number, onDay: OnDay): number {
   const parties = Array.from(
     { length: Math.ceil(count / 10) },
@@ -269,7 +279,7 @@ function enterOrders(samples: Book, count: number, onDay: OnDay): number {
     const { side, documents } = dealt[n % 4 ? 0 : 1]!
     const { id: _, product_list, debt_id, ...pattern } = documents[n % documents.length]!
     const payee_id = parties[n % parties.length]!
-    const ours = {
+    const serverOnly = {
       ...pattern,
       order_no: `${side.numbers[1]}${day.replaceAll('-', '')}-${n}`,
       payee_id,
@@ -277,14 +287,16 @@ function enterOrders(samples: Book, count: number, onDay: OnDay): number {
       department_id: 0,
       product_list: product_list.map(({ id, ...line }) => ({ ...line, bill_id: 0 })) as never,
     }
-    const order = book.save(side.kind, {}, 0, { ours })
+    const order = book.save(side.kind, {}, 0, { serverOnly })
     if (n % 5) continue
-    const [debt] = book.own(order, side.debts.kind, [{ payee_id, date: day, amount: order.total_amount }])
+    const [debt] = book.setOwned(order, side.debts.kind, [
+      { payee_id, date: day, amount: order.total_amount },
+    ])
     book.patch(side.kind, order.id, { debt_id: debt!.id })
   }
   return parties[0]!
 }
 
 if (process.argv[1]?.endsWith('service.ts'))
-  for (const { what, median, slowest } of benchService(Number(process.argv[2]) || undefined))
-    console.log(`${what.padEnd(44)} ${median.toFixed(1).padStart(7)} ms ${slowest.toFixed(1).padStart(7)} ms`)
+  for (const { name, median, slowest } of benchService(Number(process.argv[2]) || undefined))
+    console.log(`${name.padEnd(44)} ${median.toFixed(1).padStart(7)} ms ${slowest.toFixed(1).padStart(7)} ms`)

@@ -1,6 +1,6 @@
 import { run } from './install.mjs'
 
-const { needBrowser } = await import('./browser.mjs')
-needBrowser()
+const { ensureBrowser } = await import('./browser.mjs')
+ensureBrowser()
 run('npx', 'vite', 'build', '--logLevel', 'warn')
 run('npx', 'tsx', 'bench/main.ts')

@@ -1,5 +1,5 @@
-// Makes the help video, public/manual/video.mp4, from the built app on the demonstration books.
-// Needs ffmpeg. Run it again when the app's look has changed: npm run build && npx tsx scripts/helpVideo.ts
+// Records the help video, public/manual/video.mp4, from the built app with the test company. Needs ffmpeg. Run it again when
+// the app looks different: npm run build && npx tsx scripts/helpVideo.ts
 import { spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
@@ -8,40 +8,41 @@ import { join } from 'node:path'
 import { serve } from '@hono/node-server'
 import { type Locator, type Page, chromium } from '@playwright/test'
 import { md5 } from 'js-md5'
-import { testBooks, signIn } from '../service/company'
+import { createTestBooks, signIn } from '../service/sampleData'
 import { clock, createServer } from '../service/server'
 import { findBrowser } from './browser.mjs'
 
 interface Scene {
   caption: string
-  /** What the caption speaks of: ringed, then tapped on the way to the next scene. */
-  mark?: (page: Page) => Locator
-  /** Another page instead. */
-  opens?: string
-  /** Digits that are typed on the app's own keys before the scene. */
-  types?: string
+  /** The element to highlight. It is tapped before the next scene. */
+  highlighted?: (page: Page) => Locator
+  /** Name of a page to open before the scene. */
+  page?: string
+  /** Digits to type on the app's number keys before the scene. */
+  digits?: string
 }
 type Box = Awaited<ReturnType<Locator['boundingBox']>>
 const button = (name: string) => (page: Page) => page.getByRole('button', { name, exact: true }).last()
 
 const scenes: Scene[] = [
-  { caption: '首页显示今天和本月的收支', opens: 'index' },
-  { caption: '记账从底部的加号开始', mark: button('快速记账') },
-  { caption: '选择收入或支出', mark: button('收入记账') },
+  { caption: '首页显示今天和本月的收支', page: 'index' },
+  { caption: '记账从底部的加号开始', highlighted: button('快速记账') },
+  { caption: '选择收入或支出', highlighted: button('收入记账') },
   {
     caption: '输入金额，点一下分类',
-    types: '1280',
-    mark: (page) => page.getByRole('radio', { name: '销售收入' }),
+    digits: '1280',
+    highlighted: (page) => page.getByRole('radio', { name: '销售收入' }),
   },
-  { caption: '其余已经填好，点保存就记好了', mark: button('保存') },
-  { caption: '账户余额随账单自动更新', opens: 'payTypeManage' },
-  { caption: '其他功能都在这里，按类别排好', opens: 'moreFunctionManage' },
-  { caption: '第一次使用？跟着这三步做', opens: 'newPersonHelp' },
+  { caption: '其余已经填好，点保存就记好了', highlighted: button('保存') },
+  { caption: '账户余额随账单自动更新', page: 'payTypeManage' },
+  { caption: '其他功能都在这里，按类别排好', page: 'moreFunctionManage' },
+  { caption: '第一次使用？跟着这三步做', page: 'newPersonHelp' },
 ]
+/** How long the video shows each slide. */
 const seconds = 4
 
 const folder = mkdtempSync(join(tmpdir(), 'video-'))
-const server = createServer(testBooks(clock().today), { files: folder, dist: process.env.DIST })
+const server = createServer(createTestBooks(clock().today), { files: folder, dist: process.env.DIST })
 const listening = serve({ fetch: server.fetch, hostname: '127.0.0.1', port: 0 })
 const browser = await chromium.launch({ executablePath: findBrowser() })
 
@@ -77,12 +78,12 @@ async function draw(file: string, caption: string, shot: Buffer, ring?: Box) {
 }
 
 const slides: string[] = []
-for (const { caption, mark, opens, types = '' } of scenes) {
-  if (opens) await app.goto(`${origin}/pages/${opens}/${opens}`)
+for (const { caption, highlighted, page, digits = '' } of scenes) {
+  if (page) await app.goto(`${origin}/pages/${page}/${page}`)
   await app.waitForLoadState('networkidle')
   await app.waitForTimeout(500)
-  for (const digit of types) await button(digit)(app).click()
-  const target = mark?.(app)
+  for (const digit of digits) await button(digit)(app).click()
+  const target = highlighted?.(app)
   const file = join(folder, `${slides.length}.png`)
   await draw(file, caption, await app.screenshot(), await target?.boundingBox())
   slides.push(file)
@@ -91,7 +92,7 @@ for (const { caption, mark, opens, types = '' } of scenes) {
 await browser.close()
 listening.close()
 
-// Each slide stays for some seconds and fades into the next.
+// Each slide fades into the next one.
 const fades = slides.slice(1).map((_, index) => {
   const from = index ? `[f${index}]` : '[0]'
   return `${from}[${index + 1}]xfade=duration=0.4:offset=${(index + 1) * (seconds - 0.4)}[f${index + 1}]`

@@ -1,4 +1,4 @@
-// Draws the app's pictures from one set of line glyphs: `node scripts/icons.mjs` after a change of the tables.
+// Draws the app's icons and pictures from the icon set Lucide. Run `node scripts/icons.mjs` after changing the tables.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { chromium } from '@playwright/test'
@@ -6,7 +6,7 @@ import { findBrowser } from './browser.mjs'
 
 const glyphs = JSON.parse(readFileSync('node_modules/@iconify-json/lucide/icons.json', 'utf8')).icons
 
-/** One hue for each family of functions (the first two digits of their codes), one glyph for each function. */
+/** Icons of the app's functions, by function code. Functions whose codes begin with the same two digits share a hue. */
 const families = [
   {
     hue: 32,
@@ -178,12 +178,12 @@ const families = [
   { hue: 265, grey: true, all: 'layout-grid' },
 ]
 
-/** Templates of work reports and approval forms take these in turn. */
+/** Icons for the templates of work reports and approval forms, used in turn. */
 const templates =
   'calendar-check sun calendar-range briefcase plane car clock banknote graduation-cap megaphone users-round wrench file-text'
 
 const glyph = (name, size, width = 1.8) => {
-  if (!glyphs[name]) throw new Error(`No glyph ${name}`)
+  if (!glyphs[name]) throw new Error(`There is no icon named ${name}.`)
   const offset = (96 - size) / 2
   const body = glyphs[name].body.replaceAll('stroke-width="2"', `stroke-width="${width}"`)
   return `<g transform="translate(${offset} ${offset}) scale(${size / 24})">${body}</g>`
@@ -191,7 +191,7 @@ const glyph = (name, size, width = 1.8) => {
 const svg = (body, color = '#fff', box = '0 0 96 96') =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${box}" color="${color}">${body}</svg>`
 
-// Lightness and strength are the same for every hue, so that no family shouts.
+// Lightness and chroma are the same for every hue, so that no group of icons stands out.
 const solid = (name, hue, grey) =>
   svg(
     `<rect width="96" height="96" rx="28" fill="oklch(0.72 ${grey ? 0.035 : 0.14} ${hue})"/>${glyph(name, 54)}`,
@@ -205,7 +205,7 @@ const line = (name, color) => svg(glyph(name, 84), color)
 const round = (name, hue) =>
   svg(`<circle cx="48" cy="48" r="48" fill="oklch(0.7 0.13 ${hue})"/>${glyph(name, 56, 2)}`)
 
-/** Every picture by its path below public/static. */
+/** The SVG sources by their paths in public/static. */
 const pictures = {}
 for (const { hue, grey, ...functions } of families) {
   for (const [code, name] of Object.entries(functions)) {
@@ -229,10 +229,10 @@ Object.assign(pictures, {
   'common/bill_add_fyf': tinted('banknote-arrow-up', 155),
   'erp/class_delete_layer': line('x', '#969799'),
   'common/adviser': round('headset', 32),
-  // Securing the app, and signing in on a desktop.
+  // Fingerprint login and desktop sign-in.
   'common/fingerprint': line('fingerprint-pattern', '#ff533d'),
   'common/desktop_login': line('monitor-check', '#ff533d'),
-  // The offer of a new version: its head stands half above the card.
+  // The update dialog. The upper half of its picture overlaps the card.
   'common/update_kf': line('headset', '#ff2a46'),
   'common/update_chat': line('message-circle-more', '#07a35a'),
   'common/update_close': line('circle-x', '#fff'),
@@ -256,7 +256,7 @@ Object.assign(pictures, {
   ),
 })
 
-/** The app's own icon: a round O with the month's columns in it. */
+/** The app icon: a ring with three columns of a chart in it. */
 const appIcon = (corner) =>
   svg(
     `<rect width="96" height="96" rx="${corner}" fill="#ff533d"/>
@@ -290,4 +290,4 @@ for (const [path, source] of Object.entries(pictures))
 writeFileSync('public/icon.svg', appIcon(22))
 for (const size of [192, 512]) await save(`public/icon-${size}.png`, appIcon(0), size)
 await browser.close()
-console.log(`${Object.keys(pictures).length} pictures drawn.`)
+console.log(`${Object.keys(pictures).length} pictures created.`)

@@ -1,23 +1,24 @@
 import { existsSync, readdirSync, statSync } from 'node:fs'
 
-await import('./port.mjs')
+await import('./checkPort.mjs')
 const { run } = await import('./install.mjs')
 
-// The app is built again only when something it is made of has changed. When that was, `ctime` says: an unpacked file
-// may bring a much older time along.
-const newest = (path) =>
+// Builds the app if its sources have changed since the last build. `ctime` is the time when a file was put here; an unpacked
+// file may have a much older `mtime`.
+const lastChange = (path) =>
   !existsSync(path)
     ? 0
     : statSync(path).isDirectory()
-      ? Math.max(0, ...readdirSync(path).map((name) => newest(`${path}/${name}`)))
+      ? Math.max(0, ...readdirSync(path).map((name) => lastChange(`${path}/${name}`)))
       : statSync(path).ctimeMs
 const sources = ['src', 'public', 'index.html', 'package-lock.json', 'vite.config.ts', '.env', '.env.local']
-if (newest('dist/whole') < Math.max(...sources.map(newest))) run('npx', 'vite', 'build', '--logLevel', 'warn')
+if (lastChange('dist/whole') < Math.max(...sources.map(lastChange)))
+  run('npx', 'vite', 'build', '--logLevel', 'warn')
 
-// The service runs in this process, and ends with whoever started it.
+// The service runs in this process. If it was started by npm, it ends when npm has ended.
 const parent = process.ppid
-const orphaned = () => process.ppid !== parent && process.kill(process.pid, 'SIGTERM')
-if (process.env.npm_lifecycle_event) setInterval(orphaned, 1000).unref()
+const endIfOrphaned = () => process.ppid !== parent && process.kill(process.pid, 'SIGTERM')
+if (process.env.npm_lifecycle_event) setInterval(endIfOrphaned, 1000).unref()
 const { register } = await import('tsx/esm/api')
 register()
 await import('../service/main.ts')

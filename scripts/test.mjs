@@ -1,7 +1,7 @@
 import { run } from './install.mjs'
 
-const { needBrowser } = await import('./browser.mjs')
-needBrowser()
+const { ensureBrowser } = await import('./browser.mjs')
+ensureBrowser()
 for (const step of ['check', 'lint', 'unit', 'build', 'browser']) {
   console.log(`\n— ${step}`)
   run('npm', 'run', '--silent', step)

@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest'
-import { kinds, type Shape } from './books'
+import { kinds, type Shape } from './core'
 import { actions } from './server'
 import { openCompany, type Reply } from './testing'
 
-// Every action there is, so that each new room is covered by itself.
+// These tests call every action, also those of features that are added later.
 
-/** Every value of a reply with the name that it stands under. */
+/** Yields all values in a reply with their field names. */
 function* values(reply: unknown, name = ''): Generator<[string, unknown]> {
   if (!reply || typeof reply !== 'object') return void (yield [name, reply])
   for (const [key, value] of Object.entries(reply)) yield* values(value, /^\d+$/.test(key) ? name : key)
 }
-const granted = ({ ask }: ReturnType<ReturnType<typeof openCompany>['as']>, action: string) => {
+const callOrMessage = ({ ask }: ReturnType<ReturnType<typeof openCompany>['addUser']>, action: string) => {
   try {
     return ask(action)
   } catch (refusal) {
@@ -18,28 +18,28 @@ const granted = ({ ask }: ReturnType<ReturnType<typeof openCompany>['as']>, acti
   }
 }
 
-test('whoever has no right learns names, and neither money nor telephone numbers', () => {
-  const nobody = openCompany().as()
-  const told: [string, unknown][] = []
-  for (const [action, { for: whose }] of actions) {
-    const reply = whose === 'nobody' ? '' : granted(nobody, action)
-    if (whose === 'some') expect([action, reply]).toEqual([action, '暂无该权限'])
-    if (whose === 'administrator') expect([action, reply]).toEqual([action, '本账号暂无权限'])
-    if (whose === 'everybody' && typeof reply === 'object')
+test('a user without rights gets names, but no amounts and phone numbers', () => {
+  const nobody = openCompany().addUser()
+  const leaked: [string, unknown][] = []
+  for (const [action, { access }] of actions) {
+    const reply = access === 'public' ? '' : callOrMessage(nobody, action)
+    if (access === 'right') expect([action, reply]).toEqual([action, '暂无该权限'])
+    if (access === 'administrator') expect([action, reply]).toEqual([action, '本账号暂无权限'])
+    if (access === 'signedIn' && typeof reply === 'object')
       for (const [name, value] of values(reply))
         if (
           /(?<!min_|max_)(money|amount|balance|profit|mobile|telephone|bank_account)$/.test(name) &&
           Number(value)
         )
-          told.push([`${action}: ${name}`, value])
+          leaked.push([`${action}: ${name}`, value])
   }
-  expect(told).toEqual([])
+  expect(leaked).toEqual([])
 })
 
-test('a list that is asked for an order which it does not know still answers, or refuses', () => {
+test('an unknown sort order causes no error', () => {
   const { ask } = openCompany()
-  for (const [action, { for: whose }] of actions)
-    if (whose !== 'nobody')
+  for (const [action, { access }] of actions)
+    if (access !== 'public')
       try {
         ask(action, { sort_order: 'constructor', pageSize: 5 })
       } catch (refusal) {
@@ -48,11 +48,11 @@ test('a list that is asked for an order which it does not know still answers, or
 })
 
 test.each(['2026-02-28', '2028-02-29', '2026-04-30', '2026-12-31', '2027-01-01'])(
-  'whatever is asked on %s is answered as on any day',
+  'all actions work on %s',
   (day) => {
     const { ask } = openCompany(day)
-    for (const [action, { for: whose }] of actions)
-      if (whose !== 'nobody')
+    for (const [action, { access }] of actions)
+      if (access !== 'public')
         try {
           ask(action, { pageSize: 5 })
         } catch (refusal) {
@@ -65,25 +65,25 @@ test.each(['2026-02-28', '2028-02-29', '2026-04-30', '2026-12-31', '2027-01-01']
 const moneyNames = new Set<string>()
 const collect = (shape: Shape) => {
   for (const [name, field] of Object.entries(shape)) {
-    if (field.money) moneyNames.add(name)
-    if (field.shape) collect(field.shape)
+    if (field.isMoney) moneyNames.add(name)
+    if (field.rowShape) collect(field.rowShape)
   }
 }
 for (const { shape } of kinds.values()) collect(shape)
 
-test('money leaves with two decimals, and nothing else does because of its name', () => {
+test('amounts are returned as texts with two decimals', () => {
   const { ask } = openCompany()
-  const bare: string[] = []
-  for (const [action, { for: whose }] of actions) {
-    if (whose === 'nobody' || !/\.Get/.test(action)) continue
+  const numbers: string[] = []
+  for (const [action, { access }] of actions) {
+    if (access === 'public' || !/\.Get/.test(action)) continue
     let reply: Reply = {}
     try {
       reply = ask(action, { pageSize: 5 })
     } catch {
-      continue // it wants to know more than that
+      continue // the action needs more fields
     }
     for (const [name, value] of values(reply))
-      if (moneyNames.has(name) && typeof value === 'number') bare.push(`${action}: ${name}`)
+      if (moneyNames.has(name) && typeof value === 'number') numbers.push(`${action}: ${name}`)
   }
-  expect([...new Set(bare)]).toEqual([])
+  expect([...new Set(numbers)]).toEqual([])
 })

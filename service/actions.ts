@@ -1,125 +1,148 @@
-import type { Book, Db, Kind, Request, Right, Shape, Stored, User } from './books'
-import { applyRevoke, audit, auditRevoke, refuse, reopen } from './books'
-import type { company } from './books'
+import type { Book, Db, Kind, RequestFields, Right, Shape, StoredRecord, User } from './core'
+import { requestRevocation, approveOrReject, decideRevocation, refuse, reopenApproval } from './core'
+import type { company } from './core'
 
-/** What every action finds at hand. */
-export interface OpenContext {
+/** What every action gets, also without a session. */
+export interface BaseContext {
   db: Db
-  /** '2026-03-15', and the same with the time of day. */
+  /** Such as '2026-03-15'. */
   today: string
+  /** Such as '2026-03-15 09:00:00'. */
   now: string
-  /** Tells the person at the service's console, such as an SMS code. */
+  /** Prints a line in the service's terminal, such as an SMS code. */
   log: (line: string) => void
-  /** The file of a multipart request, already stored under this path. */
+  /** The uploaded file of a multipart request, already stored. */
   file?: StoredFile
-  /** Deletes stored files once the action has been committed. */
-  discard?: (paths: string[]) => void
+  /** Deletes stored files after the transaction of the action has been committed. */
+  discardFiles?: (paths: string[]) => void
 }
 
-export interface Context extends OpenContext {
+/** What an action of a signed-in user gets. */
+export interface Context extends BaseContext {
   user: User
-  /** The records of the selected account book, as its user may see them; `book.whole` holds all. */
+  /** Records of the selected account book that the user may see; `book.unrestricted` contains all. */
   book: Book
-  /** The records that the company's books share: users, books, settings. */
+  /** Records that all books of the company share: users, books, settings. */
   company: Book
-  /** The company's own record, with the settings of its trade. */
-  settings: Stored<(typeof company)['shape']>
-  may: (right: Right) => boolean
-  /** Refuses the action when the right is missing. */
-  need: (right: Right) => void
+  /** The company's own record, which contains its settings. */
+  settings: StoredRecord<(typeof company)['shape']>
+  hasRight: (right: Right) => boolean
+  /** Refuses the action if the user lacks the right. */
+  requireRight: (right: Right) => void
 }
 
 export interface StoredFile {
+  /** Such as '/files/0a1b.pdf'. */
   path: string
+  /** The name that the file had on the user's device. */
   name: string
 }
 
-type Told = object | void
-type Run<C, Reply extends Told = Told> = (fields: Request, context: C) => Reply
+type ReplyFields = object | void
+type Handler<C, Reply extends ReplyFields = ReplyFields> = (fields: RequestFields, context: C) => Reply
 
-/** From the request's fields to the reply's. It runs in one transaction: whole, or not at all. */
-export interface Action<Reply extends Told = Told> extends Run<Context, Reply> {
-  /** Whose it is. An action that doesn't say so is none. */
-  for: 'nobody' | 'everybody' | 'some' | 'administrator'
+/**
+ * Answers a request: takes its fields and returns those of the reply. Each action runs in a transaction of its own, which is
+ * rolled back if the action throws.
+ */
+export interface Action<Reply extends ReplyFields = ReplyFields> extends Handler<Context, Reply> {
+  /** Who may call the action. The service doesn't start if an action lacks this. */
+  access: 'public' | 'signedIn' | 'right' | 'administrator'
 }
 /**
- * A service's actions by name, as a room exports them: `export const FinanceService = { … } satisfies Actions`. The app
- * knows them, and what each replies, from there.
+ * Actions of a service by name. A feature exports them as `export const FinanceService = { … } satisfies Actions`: the app
+ * derives the types of its requests and replies from that constant.
  */
 export type Actions = Record<string, Action>
 
-/** An action that needs no session, and finds none. */
-export const open = <Reply extends Told>(run: Run<OpenContext, Reply>): Action<Reply> =>
-  Object.assign(run, { for: 'nobody' as const })
-
-/** An action of whoever is signed in: it tells names, never what somebody has or owes. */
-export const everybody = <Reply extends Told>(run: Run<Context, Reply>): Action<Reply> =>
-  Object.assign((...all: Parameters<typeof run>) => run(...all), { for: 'everybody' as const })
-
-type Asked = Right | Right[] | ((fields: Request, context: Context) => Right | Right[])
-
-/** An action that needs a right, or one of several; which one may follow from the request. */
-export const needs = <Reply extends Told>(right: Asked, run: Run<Context, Reply>): Action<Reply> =>
-  Object.assign(
-    (fields: Request, context: Context) => {
-      const asked = typeof right === 'function' ? right(fields, context) : right
-      const [first, ...others] = [asked].flat()
-      if (!others.some((other) => context.may(other))) context.need(first!)
-      return run(fields, context)
-    },
-    { for: 'some' as const },
-  )
-
-/** The right to save: to add a record, or to edit the one whose id the request names. */
-export const saving =
-  (module: Modules, id: string) =>
-  (fields: Request): Right =>
-    `${module}.${Number(fields[id]) > 0 ? 'edit' : 'add'}`
-type Modules = Right extends `${infer Module}.${string}` ? Module : never
+/** Creates an action that needs no session. Its context has no user and no book. */
+export const publicAction = <Reply extends ReplyFields>(run: Handler<BaseContext, Reply>): Action<Reply> =>
+  Object.assign(run, { access: 'public' as const })
 
 /**
- * Whether a user may open a record: he sees it, and has the right of its module or another one that opens it, or has made
- * it or has to decide on it. Beside a record its page names only such others.
+ * Creates an action for all signed-in users. Those without any right may get names from it, but no amounts and no phone
+ * numbers: `actions.test.ts` checks this.
  */
-export const opens = <S extends Shape>(
-  { book, user, may }: Context,
-  kind: Kind<S>,
-  record: Stored<S>,
-  other?: Right,
-): boolean =>
-  !!book.find(kind, record.id, true) &&
-  ([record, book.ruling(kind, record).record].some((each) => book.concerns(each, user.id)) ||
-    may(`${book.moduleOf(kind, record)}.view` as Right) ||
-    [other ?? kind.alsoOpenedBy?.(record, book) ?? []].flat().some(may))
+export const signedInAction = <Reply extends ReplyFields>(run: Handler<Context, Reply>): Action<Reply> =>
+  Object.assign((...all: Parameters<typeof run>) => run(...all), { access: 'signedIn' as const })
 
-/** An action on one record that the user may open. It may lie in the recycle bin. */
-export const viewing = <S extends Shape, Reply extends Told>(
-  kind: Kind<S>,
-  id: string,
-  run: (record: Stored<S>, context: Context, fields: Request) => Reply,
+type RequiredRight = Right | Right[] | ((fields: RequestFields, context: Context) => Right | Right[])
+
+/**
+ * Creates an action that needs a right. With a list of rights, one of them is enough. A function returns the right that a
+ * request needs.
+ */
+export const actionWithRight = <Reply extends ReplyFields>(
+  right: RequiredRight,
+  run: Handler<Context, Reply>,
 ): Action<Reply> =>
   Object.assign(
-    (fields: Request, context: Context) => {
-      const { book, need } = context
-      const record = book.find(kind, fields[id], true)
-      if (!record || !opens(context, kind, record)) need(`${book.moduleOf(kind, record)}.view`)
-      return run(record ?? refuse('数据不存在或已被删除'), context, fields)
+    (fields: RequestFields, context: Context) => {
+      const required = typeof right === 'function' ? right(fields, context) : right
+      const [first, ...others] = [required].flat()
+      if (!others.some((other) => context.hasRight(other))) context.requireRight(first!)
+      return run(fields, context)
     },
-    { for: 'some' as const },
+    { access: 'right' as const },
   )
 
-/** An action of the company's administrators. */
-export const administrator = <Reply extends Told>(run: Run<Context, Reply>): Action<Reply> =>
+/**
+ * Returns the right that a save needs, for `actionWithRight`: to edit if the request's field `idField` contains an id, else
+ * to add.
+ */
+export const addOrEditRight =
+  (module: ModuleName, idField: string) =>
+  (fields: RequestFields): Right =>
+    `${module}.${Number(fields[idField]) > 0 ? 'edit' : 'add'}`
+type ModuleName = Right extends `${infer Module}.${string}` ? Module : never
+
+/**
+ * Returns whether the user may open a record. The record has to be visible to him. He also needs the right to view its
+ * module, or `otherRight` (by default the alternative rights of its kind), unless he has created the record or has to
+ * approve it. Details list only those linked records that their reader may open.
+ */
+export const canOpen = <S extends Shape>(
+  { book, user, hasRight }: Context,
+  kind: Kind<S>,
+  record: StoredRecord<S>,
+  otherRight?: Right,
+): boolean =>
+  !!book.find(kind, record.id, true) &&
+  ([record, book.parentOrSelf(kind, record).record].some((each) => book.isInvolved(each, user.id)) ||
+    hasRight(`${book.moduleOf(kind, record)}.view` as Right) ||
+    [otherRight ?? kind.alternativeViewRights?.(record, book) ?? []].flat().some(hasRight))
+
+/**
+ * Creates an action that shows one record: the one whose id the request's field `idField` contains. Refuses users who may
+ * not open it. The record may be in the recycle bin.
+ */
+export const viewAction = <S extends Shape, Reply extends ReplyFields>(
+  kind: Kind<S>,
+  idField: string,
+  run: (record: StoredRecord<S>, context: Context, fields: RequestFields) => Reply,
+): Action<Reply> =>
   Object.assign(
-    (fields: Request, context: Context) => {
+    (fields: RequestFields, context: Context) => {
+      const { book, requireRight } = context
+      const record = book.find(kind, fields[idField], true)
+      if (!record || !canOpen(context, kind, record)) requireRight(`${book.moduleOf(kind, record)}.view`)
+      return run(record ?? refuse('数据不存在或已被删除'), context, fields)
+    },
+    { access: 'right' as const },
+  )
+
+/** Creates an action for the administrators of the company. */
+export const adminAction = <Reply extends ReplyFields>(run: Handler<Context, Reply>): Action<Reply> =>
+  Object.assign(
+    (fields: RequestFields, context: Context) => {
       if (context.user.user_type !== 1) refuse('本账号暂无权限')
       return run(fields, context)
     },
-    { for: 'administrator' as const },
+    { access: 'administrator' as const },
   )
 
-/** The names of the usual actions on one kind of record. */
-export interface Names {
+/** Names of the actions that `approvalActions` creates. An action without a name is left out. */
+export interface ApprovalActionNames {
   audit?: string
   applyRevoke?: string
   auditRevoke?: string
@@ -127,50 +150,62 @@ export interface Names {
   remove?: string
 }
 
-/** Some of these names, and none that nobody asks for. */
-export type Known<N extends Names> = N & Record<Exclude<keyof N, keyof Names>, never>
+/** Makes the compiler reject keys that `ApprovalActionNames` lacks. */
+export type ExactNames<N extends ApprovalActionNames> = N &
+  Record<Exclude<keyof N, keyof ApprovalActionNames>, never>
 
-/** The actions by which records of a kind are approved, taken back and deleted. */
-export function decisions<const N extends Names>(
+/**
+ * Creates the actions by which users approve or reject records of a kind, request and decide a revocation, reopen the
+ * approval and delete the record. Requests contain the record's id in the field `idField`.
+ */
+export function approvalActions<const N extends ApprovalActionNames>(
   kind: Kind,
-  id: string,
-  names: Known<N>,
+  idField: string,
+  names: ExactNames<N>,
 ): Record<N[keyof N] & string, Action<void>> {
   const actions: Actions = {}
   const add = (name: string | undefined, action: Action) => void (name && (actions[name] = action))
   const right =
     (operation: 'edit' | 'delete') =>
-    (fields: Request, { book }: Context): Right =>
-      `${book.moduleOf(kind, book.find(kind, fields[id], true))}.${operation}`
-  // Who may decide is up to the record.
+    (fields: RequestFields, { book }: Context): Right =>
+      `${book.moduleOf(kind, book.find(kind, fields[idField], true))}.${operation}`
+  // Decisions need no right: the record determines who may make them.
   add(
     names.audit,
-    everybody((fields, { book }) => void audit(book, kind, fields[id], fields)),
+    signedInAction((fields, { book }) => void approveOrReject(book, kind, fields[idField], fields)),
   )
   add(
     names.applyRevoke,
-    needs(right('edit'), (fields, { book }) => applyRevoke(book, kind, fields[id], fields)),
+    actionWithRight(right('edit'), (fields, { book }) =>
+      requestRevocation(book, kind, fields[idField], fields),
+    ),
   )
   add(
     names.auditRevoke,
-    everybody((fields, { book }) => void auditRevoke(book, kind, fields[id], fields)),
+    signedInAction((fields, { book }) => void decideRevocation(book, kind, fields[idField], fields)),
   )
   add(
     names.reopen,
-    everybody((fields, { book }) => void reopen(book, kind, fields[id])),
+    signedInAction((fields, { book }) => void reopenApproval(book, kind, fields[idField])),
   )
   add(
     names.remove,
-    needs(right('delete'), (fields, { book }) => book.remove(kind, fields[id])),
+    actionWithRight(right('delete'), (fields, { book }) => book.remove(kind, fields[idField])),
   )
-  return actions as ReturnType<typeof decisions<N>>
+  return actions as ReturnType<typeof approvalActions<N>>
 }
 
-/** Actions of which each request has its own: it chooses among sets that have the same names. */
-export const chosen = <A extends Actions>(usual: A, choose: (fields: Request, context: Context) => A): A =>
+/**
+ * Combines several sets of actions that have the same names: `choose` returns the set that answers a request. `first` is one
+ * of the sets, from which names and access are taken.
+ */
+export const selectActions = <A extends Actions>(
+  first: A,
+  choose: (fields: RequestFields, context: Context) => A,
+): A =>
   Object.fromEntries(
-    Object.entries(usual).map(([name, { for: whose }]) => {
-      const run: Run<Context> = (fields, context) => choose(fields, context)[name]!(fields, context)
-      return [name, Object.assign(run, { for: whose })]
+    Object.entries(first).map(([name, { access }]) => {
+      const run: Handler<Context> = (fields, context) => choose(fields, context)[name]!(fields, context)
+      return [name, Object.assign(run, { access })]
     }),
   ) as A

@@ -1,21 +1,21 @@
 import type { ModuleKey, Operation } from '../src/shared/rights'
-import type { Context, OpenContext } from './actions'
-import { Book, type Request, company, refuse, sessions, user } from './books'
-import { seenIn } from './seen'
+import type { BaseContext, Context } from './actions'
+import { Book, type RequestFields, company, refuse, sessions, user } from './core'
+import { readSeenRevisions } from './optimisticLocking'
 
-/** Every number in a request, in whatever way it may be read: also out of lists, joined ones or such as JSON. */
-function numbersIn(request: Request): Set<number> {
-  const found = new Set<number>()
-  const look = (value: unknown): void => {
-    const list = typeof value === 'string' && /^\s*[[{"]/.test(value) ? parsed(value) : value
-    if (list && typeof list === 'object') return Object.values(list).forEach(look)
-    const text = String(list)
-    for (const each of [...text.split(/[^\w.+-]+/), ...(text.match(/\d+/g) ?? [])]) found.add(Number(each))
+/** Returns all numbers in a request, also those in JSON and in lists such as '12,13'. They include every id that it contains. */
+function collectNumbers(request: RequestFields): Set<number> {
+  const numbers = new Set<number>()
+  const collect = (value: unknown): void => {
+    const parsed = typeof value === 'string' && /^\s*[[{"]/.test(value) ? parseIfJson(value) : value
+    if (parsed && typeof parsed === 'object') return Object.values(parsed).forEach(collect)
+    const text = String(parsed)
+    for (const each of [...text.split(/[^\w.+-]+/), ...(text.match(/\d+/g) ?? [])]) numbers.add(Number(each))
   }
-  look(request)
-  return found
+  collect(request)
+  return numbers
 }
-function parsed(text: string): unknown {
+function parseIfJson(text: string): unknown {
   try {
     return JSON.parse(text)
   } catch {
@@ -23,44 +23,47 @@ function parsed(text: string): unknown {
   }
 }
 
-/** What actions find at hand of whoever acts in an account book. */
-export function contextOf(
+/** Creates the context in which a user's actions work on the account book `bookId`. */
+export function createContext(
   { user, company: owner }: sessions.Person,
-  id: number,
-  around: OpenContext,
-  request: Request = {},
+  bookId: number,
+  base: BaseContext,
+  request: RequestFields = {},
 ): Context {
-  const { db } = around
-  const scope = user.user_type === 1 ? undefined : user.scopes[id]
+  const { db } = base
+  const scope = user.user_type === 1 ? undefined : user.scopes[bookId]
   const actor = {
     ...owner.actor,
     client: request.apptype,
-    seen: seenIn(request),
-    ...(scope && { asked: numbersIn(request) }),
+    seenRevisions: readSeenRevisions(request),
+    ...(scope && { requestNumbers: collectNumbers(request) }),
   }
-  const rights = sessions.rightsIn(user, id)
-  const may: Context['may'] = (right) => {
+  const rights = sessions.rightsInBook(user, bookId)
+  const hasRight: Context['hasRight'] = (right) => {
     const [module, operation] = right.split('.') as [ModuleKey, Operation]
     return rights[module]?.[operation] === 1
   }
   let settings: Context['settings'] | undefined
   return {
-    ...around,
+    ...base,
     user,
     company: new Book(db, owner.id, actor),
-    book: new Book(db, id, actor, scope),
+    book: new Book(db, bookId, actor, scope),
     get settings() {
       return (settings ??= new Book(db, 0, actor).get(company, owner.id))
     },
-    may,
-    need: (right) => void (may(right) || refuse('暂无该权限')),
+    hasRight,
+    requireRight: (right) => void (hasRight(right) || refuse('暂无该权限')),
   }
 }
 
-/** The same for what a user has left to the service. When that user has gone, the administrator stands in. */
-export function inNameOf(user_id: number, book: Book, around: OpenContext): Context {
-  const { db, now } = around
-  const administrator = () => new Book(db, book.company, book.actor).first(user, { user_type: 1 })!.id
+/**
+ * Creates the context for something that the service does on behalf of a user, without a request. If the user has been
+ * deleted, the company's administrator takes his place.
+ */
+export function createContextForUser(user_id: number, book: Book, base: BaseContext): Context {
+  const { db, now } = base
+  const administrator = () => new Book(db, book.companyId, book.actor).first(user, { user_type: 1 })!.id
   const person = sessions.personById(db, user_id, now) ?? sessions.personById(db, administrator(), now)!
-  return contextOf(person, book.id, around)
+  return createContext(person, book.id, base)
 }

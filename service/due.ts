@@ -1,62 +1,71 @@
-import type { Context, OpenContext } from './actions'
-import { Book, Refusal, transact, type Db, type Shape, type Stored } from './books'
-import { sql } from './books/database'
-import { inNameOf } from './context'
-import { rooms } from './rooms'
+import type { BaseContext, Context } from './actions'
+import { Book, Refusal, transact, type Db, type Shape, type StoredRecord } from './core'
+import { sql } from './core/database'
+import { createContextForUser } from './context'
+import { featureModules } from './featureModules'
 
 /**
- * What a room does when its day has come, such as booking what was planned. A file of the room exports it as `due`:
- * the service looks at its start, at every new day, and before the first answer of a day.
+ * Something that a feature does with a record on a certain day, such as entering a planned bill. A module in `features/`
+ * exports it as `scheduledJob`; `keepDay` runs it.
  */
-export interface Due<S extends Shape = any> {
-  /** The records of a book whose day has come, those first that come first. */
-  find: (book: Book, today: string) => Stored<S>[]
-  /** Does it, in the name of whoever made the record: whole, or not at all. It changes the record, which is due no more. */
-  run: (record: Stored<S>, context: Context) => void
-  /** Notes why it was not done. It stays due and is tried again with the next look. */
-  refused: (record: Stored<S>, context: Context, why: string) => void
+export interface ScheduledJob<S extends Shape = any> {
+  /** Returns the records of a book that are due by `today`, the earliest first. */
+  findDue: (book: Book, today: string) => StoredRecord<S>[]
+  /**
+   * Handles a due record, in a transaction and on behalf of the user who created it. Has to change the record so that it is
+   * no longer due.
+   */
+  run: (record: StoredRecord<S>, context: Context) => void
+  /** Called with the reason when `run` was refused. The record stays due until the jobs run next. */
+  onRefused: (record: StoredRecord<S>, context: Context, reason: string) => void
 }
 
-const all = Object.values(rooms).flatMap(({ due }) => (due ? [due as Due] : []))
+const jobs = Object.values(featureModules).flatMap(({ scheduledJob }) =>
+  scheduledJob ? [scheduledJob as ScheduledJob] : [],
+)
 
-/** The day that has been looked after; until that is done the minute of the last try. */
-const looked = new WeakMap<Db, string>()
+/** For each database the last day whose jobs are done; while some of them have failed, the minute of the last attempt. */
+const lastRun = new WeakMap<Db, string>()
 
-/** Does what the day has brought, the first time that it is called on that day. What a fault stops is tried again soon. */
-export function keepDay(around: OpenContext): void {
-  const { db, today, now } = around
+/**
+ * Runs the scheduled jobs of all books, once a day. Every request calls this first, and a timer does each minute. After an
+ * unexpected error, such as a full disk, the jobs run again a minute later.
+ */
+export function keepDay(context: BaseContext): void {
+  const { db, today, now } = context
   const minute = now.slice(0, 16)
-  if ([today, minute].includes(looked.get(db)!)) return
-  looked.set(db, minute)
-  let done = true
+  if ([today, minute].includes(lastRun.get(db)!)) return
+  lastRun.set(db, minute)
+  let isDone = true
   const books = db.prepare("select id from records where kind = 'accountBook' and deleted = 0").pluck().all()
   for (const id of books as number[]) {
     const book = new Book(db, id, { user: { id: 0, name: '' }, now })
-    for (const due of all)
-      for (const record of due.find(book, today)) done = attempt(due, record, book, around) && done
+    for (const job of jobs)
+      for (const record of job.findDue(book, today)) isDone = runJob(job, record, book, context) && isDone
   }
-  if (done) looked.set(db, today)
+  if (isDone) lastRun.set(db, today)
 }
 
-/** False when it has to be looked at again soon. What fails holds up nothing else. */
-function attempt(due: Due, record: Stored<any>, book: Book, around: OpenContext): boolean {
-  const { db, log } = around
+/** Returns false if the job has to run again soon. An error is logged, and doesn't stop the other jobs. */
+function runJob(job: ScheduledJob, record: StoredRecord<any>, book: Book, base: BaseContext): boolean {
+  const { db, log } = base
   const { id, revision } = record
-  const stands = () => !!sql(db, 'select 1 from records where id = ? and revision = ?').get(id, revision)
-  /** Not for a record that has changed since it was found: another service on the same file may have done it. */
-  const inItsName = (step: (context: Context) => void) =>
-    transact(db, () => stands() && (step(inNameOf(record.user_id, book, around)), true))
+  const isUnchanged = () => !!sql(db, 'select 1 from records where id = ? and revision = ?').get(id, revision)
+  /** Skips a record that has changed since it was found: another process that serves the same file may have handled it. */
+  const runAsCreator = (step: (context: Context) => void) =>
+    transact(db, () => isUnchanged() && (step(createContextForUser(record.user_id, book, base)), true))
   try {
     try {
-      return inItsName((context) => due.run(record, context))
+      return runAsCreator((context) => job.run(record, context))
     } catch (error) {
-      const known = error instanceof Refusal
-      if (!known) log(`What was due for ${id}: ${error instanceof Error ? error.stack : error}`)
-      inItsName((context) => due.refused(record, context, known ? error.message : '服务异常'))
-      return known
+      const isRefusal = error instanceof Refusal
+      if (!isRefusal)
+        log(`The scheduled job for record ${id} failed: ${error instanceof Error ? error.stack : error}`)
+      runAsCreator((context) => job.onRefused(record, context, isRefusal ? error.message : '服务异常'))
+      return isRefusal
     }
   } catch (error) {
-    log(`What was due for ${id} could not be noted: ${error}`)
+    log(`The failure of the scheduled job for record ${id} couldn't be saved: ${error}`)
     return false
   }
 }

@@ -2,19 +2,19 @@ import { readFileSync } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
-import { inLedger } from './books/names'
-import { codeIn } from './rooms'
+import { requireLedger } from './core/declarations'
+import { listSourceFiles } from './featureModules'
 
 const here = fileURLToPath(new URL('.', import.meta.url))
 
-/** The files that a file of the service imports, as paths such as 'records/money/bills'. */
+/** Returns the relative imports of a file, as paths in the service's folder, such as 'records/money/bills'. */
 const importsOf = (path: string) =>
   [...readFileSync(join(here, path), 'utf8').matchAll(/from '(\.[^']+)'/g)].map(([, to]) =>
     relative(here, join(here, dirname(path), to!)),
   )
 
-/** On which of its neighbours each folder of records/ builds. */
-const below: Record<string, string[]> = {
+/** Which other folders in records/ each folder may import. */
+const allowedImports: Record<string, string[]> = {
   basics: [],
   office: ['basics'],
   money: ['basics'],
@@ -24,37 +24,45 @@ const below: Record<string, string[]> = {
   members: ['basics', 'money', 'goods', 'deals'],
 }
 
-test('what the company keeps is built in layers, and rooms know it, not each other', () => {
-  const wrong: string[] = []
-  for (const name of codeIn('records')) {
+test('records are built in layers, and features import records, but not each other', () => {
+  const forbidden: string[] = []
+  for (const name of listSourceFiles('records')) {
     const [layer = ''] = name.split('/')
     for (const to of importsOf(`records/${name}`)) {
       const [folder, other = ''] = to.split('/')
-      if (folder === 'rooms' || (folder === 'records' && other !== layer && !below[layer]?.includes(other)))
-        wrong.push(`records/${name} imports ${to}`)
+      if (
+        folder === 'features' ||
+        (folder === 'records' && other !== layer && !allowedImports[layer]?.includes(other))
+      )
+        forbidden.push(`records/${name} imports ${to}`)
     }
   }
-  for (const name of codeIn('rooms')) {
-    const [room] = name.split('/')
-    // The company is made of the rooms: one that needs more of it than types waits for itself, and ends every start.
-    if (/^import \{[^}]*\} from '\.\.\/\.\.\/company'/m.test(readFileSync(join(here, 'rooms', name), 'utf8')))
-      wrong.push(`rooms/${name} imports the company`)
+  for (const name of listSourceFiles('features')) {
+    const [feature] = name.split('/')
+    // The company loads all features. A feature that imports more than types from it creates a cycle of awaited modules, and
+    // the service doesn't start.
+    if (
+      /^import \{[^}]*\} from '\.\.\/\.\.\/sampleData'/m.test(
+        readFileSync(join(here, 'features', name), 'utf8'),
+      )
+    )
+      forbidden.push(`features/${name} imports the sample data`)
     if (name.endsWith('demo.ts')) continue
-    for (const to of importsOf(`rooms/${name}`)) {
+    for (const to of importsOf(`features/${name}`)) {
       const [folder, other] = to.split('/')
-      if (folder === 'rooms' && other !== room) wrong.push(`rooms/${name} imports ${to}`)
+      if (folder === 'features' && other !== feature) forbidden.push(`features/${name} imports ${to}`)
     }
   }
-  expect(wrong).toEqual([])
+  expect(forbidden).toEqual([])
 })
 
-test('questions name ledgers that are there: any other holds nothing, ever', () => {
-  const code = (['records', 'rooms'] as const).flatMap((folder) =>
-    codeIn(folder).map((name) => readFileSync(join(here, folder, name), 'utf8')),
+test('SQL queries use only ledgers that exist', () => {
+  const code = (['records', 'features'] as const).flatMap((folder) =>
+    listSourceFiles(folder).map((name) => readFileSync(join(here, folder, name), 'utf8')),
   )
-  const named = code.flatMap((text) =>
+  const used = code.flatMap((text) =>
     [...text.matchAll(/\bledger (?:=|in \() ?'([\w.]+)'/g)].map(([, name]) => name),
   )
-  expect(named.length).toBeGreaterThan(5)
-  for (const name of named) expect(() => inLedger(name!)).not.toThrow()
+  expect(used.length).toBeGreaterThan(5)
+  for (const name of used) expect(() => requireLedger(name!)).not.toThrow()
 })

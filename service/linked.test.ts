@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest'
 import type { ModuleKey } from '../src/shared/rights'
-import { grant, kinds, openBooks } from './books'
-import { fillBooks } from './company'
+import { grant, kinds, openDatabase } from './core'
+import { fillBooks } from './sampleData'
 import { account } from './records/basics/accounts'
 import { counterparty } from './records/basics/counterparties'
 import { receivable } from './records/money/debts'
-import { openShop } from './rooms/trade/shop.testing'
+import { openShop } from './features/trade/shop.testing'
 import { type Ask, type Reply, openCompany } from './testing'
 
-// Beside a record its page names others. Whoever opens it may not be allowed to open those.
+// Details of a record list linked records. Their reader may not be allowed to open all of these.
 
-/** The page of each kind of record that names others: what it asks for, and whose right opens it. */
-const pages: Record<string, [module: ModuleKey, action: string, id: string, more?: object]> = {
+/** How to load the details of each kind of record that lists linked records, and the module whose right opens them. */
+const details: Record<string, [module: ModuleKey, action: string, id: string, more?: object]> = {
   income: ['income_list', 'FinanceService.GetIncomeInfo', 'incomeId'],
   expenditure: ['expenditure_list', 'FinanceService.GetExpenditureInfo', 'expenditureId'],
   receivable: ['receivable_list', 'FinanceService.GetReceivableInfo', 'receivableId'],
@@ -30,8 +30,8 @@ const pages: Record<string, [module: ModuleKey, action: string, id: string, more
   outTask: ['production_task', 'ProductionService.get_outsourcing_info', 'task_id'],
 }
 
-/** The fields under which a reply names others, as ids or in lists, and the kind of those. */
-const named: Record<string, string> = {
+/** The fields of a reply that contain linked records, as ids or in lists, with the kind of these records. */
+const linkFields: Record<string, string> = {
   income_id: 'income',
   income_list: 'income',
   expenditure_id: 'expenditure',
@@ -54,7 +54,10 @@ const named: Record<string, string> = {
   contract_list: 'salesContract',
 }
 const settled: Record<string, string> = { income: 'receivable', expenditure: 'payable' }
-/** What a bill or debt was made from, by its kind and `relation_type`: forms send its id back, so a flag says whether it opens. */
+/**
+ * The source of a bill or debt, by its kind and `relation_type`. Its id is always in the reply, because forms send it back;
+ * a flag tells whether the user may open it.
+ */
 const sources: Record<string, string> = {
   'expenditure 2': 'reimbursement',
   'expenditure 12': 'outTask',
@@ -62,19 +65,19 @@ const sources: Record<string, string> = {
 }
 
 const company = () => {
-  const db = openBooks()
+  const db = openDatabase()
   fillBooks(db, '2026-03-15')
   return openCompany('2026-03-15', db)
 }
 const open = (ask: Ask, kind: string, id: number): Reply => {
-  const [, action, field, more] = pages[kind]!
+  const [, action, field, more] = details[kind]!
   return Object.values(ask(action, { [field]: id, ...more })).find(
     (value) => value && typeof value === 'object',
   )
 }
-/** The others that a page names, each with the field and their kind. */
-function others(kind: string, info: Reply) {
-  const fields = { ...named, cancellation_list: settled[kind] ?? '' }
+/** Returns the linked records in a reply, each with its field and kind. */
+function linkedRecords(kind: string, info: Reply) {
+  const fields = { ...linkFields, cancellation_list: settled[kind] ?? '' }
   const source = sources[`${kind} ${info.relation_type}`]
   if (source && info.action_list.view_relation === '1') Object.assign(fields, { relation_id: source })
   return Object.entries(fields).flatMap(([field, of]) =>
@@ -85,11 +88,11 @@ function others(kind: string, info: Reply) {
   )
 }
 
-test('whoever may open one kind of record is told beside it of no other that its own page refuses him', () => {
-  const { ask, as, book } = company()
+test('details list only linked records that their reader may open', () => {
+  const { ask, addUser, book } = company()
   const debt = book.first(receivable, { amount_balance: { from: 10 } })!
   const { payee_id, id: relation_id } = debt
-  const written = {
+  const payment = {
     payee_id,
     relation_id,
     relation_type: 1,
@@ -97,24 +100,26 @@ test('whoever may open one kind of record is told beside it of no other that its
     bad_amount: 4,
     income_date: '2026-03-15',
   }
-  ask('FinanceService.SaveIncome', { ...written, paytype_id: book.first(account)!.id })
+  ask('FinanceService.SaveIncome', { ...payment, paytype_id: book.first(account)!.id })
 
-  // All records that there are, and what pages lead to: a bill stands among the advances, too.
-  const all = Object.keys(pages).flatMap((kind) => book.ids(kinds.get(kind)!).map((id) => ({ kind, id })))
+  // All records, and those that are linked under another kind: a bill may also be listed as an advance.
+  const all = Object.keys(details).flatMap((kind) => book.ids(kinds.get(kind)!).map((id) => ({ kind, id })))
   const found = new Set(all.map(({ kind, id }) => `${kind} ${id}`))
-  const told = new Set<string>()
+  const usedFields = new Set<string>()
   for (const { kind, id } of all)
-    for (const { field, of, id: other } of others(kind, open(ask, kind, id))) {
-      told.add(field)
+    for (const { field, of, id: other } of linkedRecords(kind, open(ask, kind, id))) {
+      usedFields.add(field)
       if (!found.has(`${of} ${other}`)) all.push({ kind: of, id: other })
       found.add(`${of} ${other}`)
     }
-  expect([...told].toSorted()).toEqual([...Object.keys(named), 'cancellation_list', 'relation_id'].toSorted())
+  expect([...usedFields].toSorted()).toEqual(
+    [...Object.keys(linkFields), 'cancellation_list', 'relation_id'].toSorted(),
+  )
 
   const readers = Object.fromEntries(
-    Object.entries(pages).map(([kind, [module]]) => [kind, as(grant([module], ['view'])).ask]),
+    Object.entries(details).map(([kind, [module]]) => [kind, addUser(grant([module], ['view'])).ask]),
   )
-  const opens = (reader: Ask, kind: string, id: number) => {
+  const openOrNothing = (reader: Ask, kind: string, id: number) => {
     try {
       return open(reader, kind, id)
     } catch {
@@ -123,20 +128,20 @@ test('whoever may open one kind of record is told beside it of no other that its
   }
   const refused = new Set<string>()
   for (const { kind, id } of all)
-    for (const { field, of, id: other } of others(kind, opens(readers[kind]!, kind, id) ?? {}))
-      if (!opens(readers[kind]!, of, other)) refused.add(`${kind}: ${field}`)
+    for (const { field, of, id: other } of linkedRecords(kind, openOrNothing(readers[kind]!, kind, id) ?? {}))
+      if (!openOrNothing(readers[kind]!, of, other)) refused.add(`${kind}: ${field}`)
   expect([...refused]).toEqual([])
 })
 
-test('beside a bill or debt an order comes to what its own page shows its reader', () => {
-  const { ask, as, book, sell, receive, sale, head, line } = openShop()
+test('a linked order shows its amount only to users who see it in the order itself', () => {
+  const { ask, addUser, book, sell, receive, sale, head, line } = openShop()
   const modules = ['receivable_list', 'stock_sale_list', 'member_sale_list'] as const
-  const reader = as(grant(modules, ['view', 'add']))
-  const auditor = as(grant(modules, ['view', 'viewfinanceinfo']))
+  const reader = addUser(grant(modules, ['view', 'add']))
+  const auditor = addUser(grant(modules, ['view', 'viewfinanceinfo']))
   const member = { customer_name: '小满', mobile: '13800000001' }
-  const { id: payee_id } = book.save(counterparty, member, 0, { ours: { is_member: 1 } })
+  const { id: payee_id } = book.save(counterparty, member, 0, { serverOnly: { is_member: 1 } })
   const own = reader.ask('StockService.SaveSales', { op_type: 1, ...head, product_data: [line(4)] }).id
-  const told = (id: number) => {
+  const shownAmounts = (id: number) => {
     receive(id, 10)
     const [{ id: receivableId }] = sale(id).receivable_list
     return [ask, auditor.ask, reader.ask].map((who) => {
@@ -144,7 +149,7 @@ test('beside a bill or debt an order comes to what its own page shows its reader
       return sales_list[0].total_amount
     })
   }
-  expect(told(sell(4))).toEqual(['40.00', '40.00', '****'])
-  expect(told(sell(4, { is_member_order: 1, payee_id }))).toEqual(['40.00', '40.00', '40.00'])
-  expect(told(own)).toEqual(['40.00', '40.00', '40.00'])
+  expect(shownAmounts(sell(4))).toEqual(['40.00', '40.00', '****'])
+  expect(shownAmounts(sell(4, { is_member_order: 1, payee_id }))).toEqual(['40.00', '40.00', '40.00'])
+  expect(shownAmounts(own)).toEqual(['40.00', '40.00', '40.00'])
 })

@@ -7,16 +7,16 @@ import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { expect, onTestFinished, test } from 'vitest'
 
-test('a start says where it has made books, and changes none that another service has open', async () => {
+test('creates a database on the first start, and leaves one alone that another service has open', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'books-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
   const file = join(folder, 'books.db')
-  /** What a start prints until it serves or ends. */
+  /** Starts the service, stops it once it is ready, and returns what it has printed. */
   const start = async (port = 0) => {
     const env = {
       ...process.env,
       PORT: `${port}`,
-      DATA: `${file} `, // as `set DATA=… && npm start` leaves it on Windows
+      DATA: `${file} `, // with the space that `set DATA=… && npm start` adds on Windows
       DIST: folder,
       HOSTS: '',
       SERVICE_HOST: '',
@@ -27,26 +27,26 @@ test('a start says where it has made books, and changes none that another servic
     service.stderr.on('data', (text) => (printed += text))
     service.stdout.on('data', (text) => {
       printed += text
-      service.kill('SIGHUP') // as a terminal that is closed
+      service.kill('SIGHUP') // the signal of a closed terminal
     })
     await once(service, 'close')
     return printed
   }
-  expect(await start()).toContain(`new ones with an example company were made: ${file}`)
+  expect(await start()).toContain(`Created a new database with an example company: ${file}`)
   expect(readdirSync(folder).filter((name) => name.startsWith('books'))).toEqual(['books.db'])
 
-  // Another service, of older code, has them open.
+  // A service of an older version has the database open.
   const other = new Database(file)
   other.pragma('user_version = 1')
   const listening = createServer().listen(0, '127.0.0.1')
   await once(listening, 'listening')
-  expect(await start((listening.address() as AddressInfo).port)).toContain('is taken')
-  expect(await start()).toContain(`Another program uses ${file}`)
+  expect(await start((listening.address() as AddressInfo).port)).toContain('is already in use')
+  expect(await start()).toContain(`Another program is using ${file}`)
   expect(other.pragma('user_version', { simple: true })).toBe(1)
   listening.close()
   other.close()
 
-  const again = await start()
-  expect(again).toContain('Sign in as')
-  expect(again).not.toContain('example company')
+  const secondStart = await start()
+  expect(secondStart).toContain('Sign in as')
+  expect(secondStart).not.toContain('example company')
 })

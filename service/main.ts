@@ -3,17 +3,17 @@ import { existsSync, writeSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { serve } from '@hono/node-server'
 import type { Hono } from 'hono'
-import { type Db, sessions } from './books'
-import { openFile, whyClosed } from './books/identity'
-import { tend } from './books/sign'
-import { fillBooks, signIn } from './company'
-import { giveOwnPasswords } from './company/ownPasswords'
-import { hostsIn } from './door'
+import { type Db, sessions } from './core'
+import { explainOpenError, openDatabaseFile } from './core/databaseFile'
+import { guardDatabaseFile } from './core/walGuard'
+import { fillBooks, signIn } from './sampleData'
+import { replaceDefaultPasswords } from './sampleData/defaultPasswords'
 import { keepDay } from './due'
+import { parseHostNames } from './requestGuard'
 import { clock, createServer } from './server'
 
 for (const file of ['.env.local', '.env']) if (existsSync(file)) process.loadEnvFile(file)
-// On Windows `set DATA=D:\books.db && npm start` leaves a space behind the value.
+// On Windows, `set DATA=D:\books.db && npm start` adds a space to the value.
 for (const [name, value = ''] of Object.entries(process.env))
   if (value !== value.trim() && !name.startsWith('VITE_')) process.env[name] = value.trim()
 const {
@@ -27,86 +27,91 @@ const {
 } = process.env
 const file = DATA === ':memory:' ? DATA : resolve(DATA)
 
-function end(why: string): never {
-  console.error(`\n  ${why}\n`)
+function exitWithError(message: string): never {
+  console.error(`\n  ${message}\n`)
   process.exit(1)
 }
 
-// The port comes first: where it is taken, this start ends before it touches the books of the service that runs. What
-// is asked from here on waits, as nothing else happens until the books are open.
+// The service listens before it opens the database. If another instance already uses the port, this one ends without having
+// touched the file. Requests that arrive early wait, because opening the database blocks the process.
 let server: Hono
-const port = await takePort()
+const port = await listen()
 try {
-  openService()
+  startService()
 } catch (error) {
-  const why = whyClosed(error, file)
-  if (!why) throw error
-  end(why)
+  const message = explainOpenError(error, file)
+  if (!message) throw error
+  exitWithError(message)
 }
 
-async function takePort(): Promise<number> {
+async function listen(): Promise<number> {
   try {
-    const fetch = (...asked: Parameters<Hono['fetch']>) => server.fetch(...asked)
-    // How long a request may take follows from what still arrives: see form.ts. Its head comes at once.
+    const fetch = (...args: Parameters<Hono['fetch']>) => server.fetch(...args)
+    // `readBody` limits the time for a request's body, so only the headers need a timeout here.
     const serverOptions = { requestTimeout: 0, headersTimeout: 60_000 }
-    const listening = serve({ fetch, hostname: '127.0.0.1', port: Number(PORT), serverOptions })
-    await once(listening, 'listening')
-    return (listening.address() as { port: number }).port
+    const listener = serve({ fetch, hostname: '127.0.0.1', port: Number(PORT), serverOptions })
+    await once(listener, 'listening')
+    return (listener.address() as { port: number }).port
   } catch (error) {
-    const taken = (error as { code?: string }).code === 'EADDRINUSE'
-    return end(`Port ${PORT} ${taken ? 'is taken' : "can't be used"}. Name another in PORT.`)
+    const isInUse = (error as { code?: string }).code === 'EADDRINUSE'
+    return exitWithError(
+      `Port ${PORT} ${isInUse ? 'is already in use' : "can't be used"}. Set PORT to another number.`,
+    )
   }
 }
 
-function openService() {
-  const hosts = namedHosts()
+function startService() {
+  const allowedHosts = readAllowedHosts()
   let isNew = false
-  const db = openFile(file, (empty) => {
+  const db = openDatabaseFile(file, (empty) => {
     fillBooks(empty, clock(TODAY).now)
     isNew = true
   })
-  const close = file === ':memory:' ? () => db.close() : tend(db, leaveBooks, undefined, file)
-  // A closed terminal sends SIGHUP, on Windows too, and Ctrl+Break there SIGBREAK.
+  const close =
+    file === ':memory:' ? () => db.close() : guardDatabaseFile(db, exitWithoutClosing, undefined, file)
+  // Closing the terminal sends SIGHUP, also on Windows. Ctrl+Break sends SIGBREAK there.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'SIGBREAK'] as const)
     process.on(signal, () => {
       close()
       process.exit()
     })
 
-  // It goes on where what it prints gets nowhere: its terminal was closed after `npm start & disown`, or the log's disk is full.
-  for (const printed of [process.stdout, process.stderr]) printed.on('error', () => {})
+  // The service continues if its output can't be written: the terminal may be closed after `npm start & disown`, or the disk
+  // of the log full.
+  for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
 
-  // What comes due is done on its day, also when nobody asks anything.
-  const look = () => keepDay({ ...clock(TODAY), db, log: console.error })
+  const runScheduledJobs = () => keepDay({ ...clock(TODAY), db, log: console.error })
   if (!SERVICE_HOST) {
-    look()
-    setInterval(look, 60_000)
+    runScheduledJobs()
+    setInterval(runScheduledJobs, 60_000)
   }
   server = createServer(db, {
     today: TODAY,
     appPassword: VITE_APP_PASSWORD,
     files: file === ':memory:' ? undefined : join(dirname(file), 'files'),
-    host: SERVICE_HOST,
-    hosts,
+    upstreamHost: SERVICE_HOST,
+    allowedHosts,
     dist: DIST,
   })
 
-  const told = SERVICE_HOST ? [`The services of ${SERVICE_HOST} answer.`] : waysIn(db, hosts)
+  const lines = SERVICE_HOST
+    ? [`Requests to the services are forwarded to ${SERVICE_HOST}.`]
+    : describeSignIn(db, allowedHosts)
   if (isNew && !SERVICE_HOST && file !== ':memory:')
-    told.push(
+    lines.push(
       '',
-      `There were no books here, so new ones with an example company were made: ${file}`,
-      'If yours are elsewhere, stop the service, then copy their folder to this place or name their file in DATA.',
+      `Created a new database with an example company: ${file}`,
+      'If you have data already, stop the service. Then copy your data folder here, or set DATA to your database file.',
     )
-  console.log(['', `http://127.0.0.1:${port}`, '', ...told, ''].join('\n  '))
+  console.log(['', `http://127.0.0.1:${port}`, '', ...lines, ''].join('\n  '))
 }
 
-/** Ends without closing the books, which would still write to the file that somebody has put in their place. */
-function leaveBooks(): never {
+/** Ends the process at once. Closing the database would write to the file that has replaced it. */
+function exitWithoutClosing(): never {
   try {
     writeSync(
       2,
-      `\n  ${file} was replaced or moved, or its disk was away, while the service ran. It was left as it is: start again.\n\n`,
+      `\n  ${file} was replaced or moved, or its disk was disconnected, while the service was running. The service has stopped and left the file unchanged. Start it again.\n\n`,
     )
   } finally {
     process.kill(process.pid, 'SIGKILL')
@@ -114,32 +119,38 @@ function leaveBooks(): never {
   throw new Error('ended')
 }
 
-function namedHosts(): string[] {
+function readAllowedHosts(): string[] {
   try {
-    return hostsIn(HOSTS)
+    return parseHostNames(HOSTS)
   } catch (error) {
-    return end(`HOSTS names ${(error as { input?: string }).input}, which is no name of a host.`)
+    return exitWithError(
+      `HOSTS contains ${(error as { input?: string }).input}, which isn't a host name. Correct it, such as books.example.com.`,
+    )
   }
 }
 
-/** How to sign in. Where others than this machine reach the service, nobody does with a password that everybody knows. */
-function waysIn(db: Db, hosts: string[]): string[] {
-  const given = hosts.length ? giveOwnPasswords(db) : []
-  if (given.length)
+/**
+ * Returns the lines that tell how to sign in. If other devices can reach the service, accounts that still have the default
+ * password get new ones first.
+ */
+function describeSignIn(db: Db, allowedHosts: string[]): string[] {
+  const changed = allowedHosts.length ? replaceDefaultPasswords(db) : []
+  if (changed.length)
     return [
-      `${hosts.join(', ')} may lead others here. These accounts have new passwords, shown this once:`,
-      ...given.map(({ name, password }) => `${name}  ${password}`),
+      `Other devices can reach the service as ${allowedHosts.join(', ')}. So these accounts have new passwords.`,
+      "Write them down, they aren't shown again:",
+      ...changed.map(({ name, password }) => `${name}  ${password}`),
     ]
   const { administrator, clerk, second } = signIn
-  const ways: [typeof clerk, string][] = [
+  const accounts: [typeof clerk, string][] = [
     [administrator, 'Sign in as'],
     [clerk, 'With fewer rights, sign in as'],
     [second, 'In a second company, sign in as'],
   ]
-  return ways
+  return accounts
     .filter(([{ name, password }]) => {
       const person = sessions.personByName(db, name, '')
-      return person && sessions.passwordFits(db, person.user.id, sessions.digest(password))
+      return person && sessions.verifyPassword(db, person.user.id, sessions.digest(password))
     })
-    .map(([{ name, password }, way]) => `${way} ${name} with the password ${password}.`)
+    .map(([{ name, password }, label]) => `${label} ${name} with the password ${password}.`)
 }

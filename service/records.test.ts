@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { kinds } from './books'
-import './rooms'
+import { kinds } from './core'
+import './featureModules'
 
-test('every kind of record says with which data of a book it is copied and cleared, or that it is none', () => {
-  const silent = [...kinds.values()].filter(({ data }) => data === undefined).map(({ name }) => name)
-  expect(silent).toEqual([])
+test('every kind of record declares the dataset with which it is copied and cleared', () => {
+  const missing = [...kinds.values()].filter(({ dataset }) => dataset === undefined).map(({ name }) => name)
+  expect(missing).toEqual([])
 })

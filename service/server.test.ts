@@ -5,19 +5,19 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { open } from './actions'
-import { sessions } from './books'
-import { hashSecret } from './books/secrets'
-import { testBooks, signIn } from './company'
-import { hostsIn } from './door'
+import { publicAction } from './actions'
+import { sessions } from './core'
+import { hashSecret } from './core/passwordHashing'
+import { createTestBooks, signIn } from './sampleData'
+import { parseHostNames } from './requestGuard'
 import { actions, clock, createServer, type ServerOptions } from './server'
 
 type Reply = Record<string, any>
 
-/** A server on its own copy of the demonstration, and how to ask it as one of its users. */
+/** Creates a server on a fresh copy of the test company, and functions that call it. */
 function start(options: ServerOptions = {}) {
   const files = mkdtempSync(join(tmpdir(), 'books-'))
-  const db = testBooks('2026-03-15')
+  const db = createTestBooks('2026-03-15')
   const app = createServer(db, { today: '2026-03-15', files, dist: files, log: () => {}, ...options })
   const ask = async (service: string, fields: Record<string, unknown>): Promise<Reply> => {
     const body = new URLSearchParams(fields as Record<string, string>)
@@ -36,7 +36,7 @@ function start(options: ServerOptions = {}) {
   return { app, db, ask, login }
 }
 
-test('an income bill: saved, listed, counted on the home tab, and deleted', async () => {
+test('an income bill is saved, listed, included in the summary and deleted', async () => {
   const { as } = await start().login()
   const list = () => as('FinanceService', { action: 'GetIncomeList', pageSize: 20, pageIndex: 1 })
   const summary = async () => (await as('UserService', { action: 'GetStatisticSummary' })).StatisticSummary
@@ -65,7 +65,7 @@ test('an income bill: saved, listed, counted on the home tab, and deleted', asyn
   expect(IncomeInfo).toMatchObject({ is_recyclebin: 1, action_list: { edit: '0', delete: '0' } })
 })
 
-test('a bill that waits moves no money until its approver has passed it', async () => {
+test('a bill changes no balance before it is approved', async () => {
   const server = start()
   const [{ as }, clerk] = [await server.login(), await server.login(signIn.clerk)]
   const waiting = { action: 'GetIncomeList', status: 1 }
@@ -81,7 +81,7 @@ test('a bill that waits moves no money until its approver has passed it', async 
   expect((await as('FinanceService', waiting)).UnAuditCount).toBe(UnAuditCount - 1)
 })
 
-test('sessions: what signs in, what is refreshed, and what is refused', async () => {
+test('starts and refreshes sessions, and rejects invalid ones', async () => {
   const server = start()
   const { ask } = server
   const { user, session, as } = await server.login()
@@ -106,7 +106,7 @@ test('sessions: what signs in, what is refreshed, and what is refused', async ()
     })
 })
 
-test('a sub-account does what it may and no more', async () => {
+test('a sub-account can do only what its rights allow', async () => {
   const { as, user } = await start().login(signIn.clerk)
   expect(user).toMatchObject({ UserType: 0, RoleName: '出纳' })
   const { CategoryList } = await as('CategoryService', {
@@ -122,7 +122,7 @@ test('a sub-account does what it may and no more', async () => {
   )
 })
 
-test('a user’s usual project comes with its name', async () => {
+test('returns the default project of a user with its name', async () => {
   const { login } = start()
   const { as } = await login()
   const project = async () => {
@@ -136,7 +136,7 @@ test('a user’s usual project comes with its name', async () => {
   expect(await project()).toEqual([id, project_name])
 })
 
-test('a refused save keeps nothing', async () => {
+test('a refused save changes nothing', async () => {
   const { as } = await start().login()
   const count = async () => (await as('FinanceService', { action: 'GetIncomeList' })).RecordCount
   const before = await count()
@@ -146,7 +146,7 @@ test('a refused save keeps nothing', async () => {
   expect(await count()).toBe(before)
 })
 
-test('whatever is sent, the service answers', async () => {
+test('malformed requests cause no server error', async () => {
   const { app, login } = start()
   const { as } = await login()
   const cases: [string, object][] = [
@@ -168,7 +168,7 @@ test('whatever is sent, the service answers', async () => {
   expect(broken.status).toBe(400)
 })
 
-test('a request is no larger than what the app sends', async () => {
+test('rejects requests that are too large', async () => {
   const { app, login } = start()
   const { session } = await login()
   const send = async (body: string | FormData, headers = {}) =>
@@ -187,7 +187,7 @@ test('a request is no larger than what the app sends', async () => {
   for (const [status, sent] of cases) expect(await sent).toBe(status)
 })
 
-test('wrong passwords hold up only whoever types them', async () => {
+test('wrong passwords slow down only the client that sends them', async () => {
   const { ask, login } = start()
   const { as } = await login()
   const enter = (loginName: string, password = 'x') =>
@@ -199,15 +199,15 @@ test('wrong passwords hold up only whoever types them', async () => {
   )
   await as('FinanceService', { action: 'GetIncomeList' }).finally(() => order.push('list'))
   expect((await enter(name, sessions.digest(password))).ReturnValue).toBe('true')
-  const told = (await wrong).map(({ ReturnMessage }) => ReturnMessage)
+  const messages = (await wrong).map(({ ReturnMessage }) => ReturnMessage)
   expect(order[0]).toBe('list')
-  expect(told.slice(0, 5)).toEqual(Array(5).fill('账号或密码错误'))
-  expect(told.slice(5)).toEqual(Array(4).fill('密码错误次数过多,请1秒后再试'))
+  expect(messages.slice(0, 5)).toEqual(Array(5).fill('账号或密码错误'))
+  expect(messages.slice(5)).toEqual(Array(4).fill('密码错误次数过多,请1秒后再试'))
 })
 
-test('behind a proxy, too, only whoever guesses passwords has to wait, whatever address he claims', async () => {
-  const { app } = start({ hosts: ['books.example.com'] })
-  vi.spyOn(Date, 'now').mockReturnValue(Date.now()) // no pause ends meanwhile
+test('behind a proxy, failed sign-ins are counted by the client’s address, which it can’t forge', async () => {
+  const { app } = start({ allowedHosts: ['books.example.com'] })
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now()) // so that no waiting time ends during the test
   const guess = async (forwarded: string, remoteAddress = '127.0.0.1') => {
     const fields = { action: 'Login', loginName: signIn.administrator.name, password: 'x' }
     const request = {
@@ -232,13 +232,13 @@ test('behind a proxy, too, only whoever guesses passwords has to wait, whatever 
     [0, '203.0.113.7, unknown'],
     [0, '203.0.113.7', '192.0.2.1'],
   ]
-  for (const [isPaused, ...asked] of cases) expect(await guess(...asked), asked.join()).toBe(isPaused)
+  for (const [isPaused, ...source] of cases) expect(await guess(...source), source.join()).toBe(isPaused)
   vi.restoreAllMocks()
 })
 
-test('whoever tries passwords has to pause, whatever name a request brings along', async () => {
+test('limits password attempts of a signed-in user, whatever login name the request contains', async () => {
   const { as } = await start().login()
-  const tries = [
+  const attempts = [
     { action: 'ChangePassword', oldpassword: 'x', newpassword: 'secret1', repassword: 'secret1' },
     { action: 'CheckLoginCommandPassword', login_command_password: '000000' },
   ]
@@ -247,27 +247,27 @@ test('whoever tries passwords has to pause, whatever name a request brings along
     is_command_password: 1,
     login_command_password: '246810',
   })
-  for (const fields of tries) {
-    const told: Reply[] = []
-    for (let n = 0; n < 6; n++) told.push(await as('UserService', { ...fields, loginName: n }))
-    expect(told.map(({ is_paused = 0 }) => is_paused)).toEqual([0, 0, 0, 0, 0, 1])
+  for (const fields of attempts) {
+    const replies: Reply[] = []
+    for (let n = 0; n < 6; n++) replies.push(await as('UserService', { ...fields, loginName: n }))
+    expect(replies.map(({ is_paused = 0 }) => is_paused)).toEqual([0, 0, 0, 0, 0, 1])
   }
 })
 
-test('an action that begins anew for a password’s hash tells what it does once', async () => {
+test('an action that runs again for a password hash logs its lines only once', async () => {
   const lines: string[] = []
   const { ask } = start({ log: (line) => lines.push(line) })
-  const tellAndKeep = open((_, { log }) => {
-    log('told')
+  const logAndHash = publicAction((_, { log }) => {
+    log('line')
     hashSecret('secret')
   })
-  actions.set('UserService.TellAndKeep', tellAndKeep)
-  onTestFinished(() => void actions.delete('UserService.TellAndKeep'))
-  expect(await ask('UserService', { action: 'TellAndKeep' })).toMatchObject({ ReturnValue: 'true' })
-  expect(lines).toEqual(['told'])
+  actions.set('UserService.LogAndHash', logAndHash)
+  onTestFinished(() => void actions.delete('UserService.LogAndHash'))
+  expect(await ask('UserService', { action: 'LogAndHash' })).toMatchObject({ ReturnValue: 'true' })
+  expect(lines).toEqual(['line'])
 })
 
-test('what was saved before its reply was lost is told again, and not done again', async () => {
+test('repeating a save whose reply was lost returns the first result and saves nothing', async () => {
   const server = start()
   const { as, user } = await server.login()
   const count = async () => (await as('FinanceService', { action: 'GetIncomeList' })).RecordCount
@@ -281,28 +281,28 @@ test('what was saved before its reply was lost is told again, and not done again
   const { id } = await as('FinanceService', bill)
   expect(await as('FinanceService', bill)).toMatchObject({ ReturnValue: 'true', id })
   expect((await as('FinanceService', { ...bill, money: 2 })).ReturnMessage).toContain('已经成功')
-  // A refused save has left nothing: the same key goes on.
+  // The key of a refused save can be used again.
   const other = { ...bill, save_key: 'b' }
   expect((await as('FinanceService', { ...other, income_date: '' })).ReturnValue).toBe('false')
   expect((await as('FinanceService', other)).id).toBeGreaterThan(id)
   expect(await count()).toBe(before + 2)
 
-  // The app can ask what became of one. What it is told of stays so, should the save still come.
-  const became = async (asked_key: string) => {
+  // The app can ask whether a save was done. If it wasn't, a request that arrives later is refused.
+  const isSaved = async (asked_key: string) => {
     const { is_saved } = await as('UserService', { action: 'GetSaveResult', asked_key })
     return is_saved
   }
-  expect([await became('a'), await became('c'), await became('c')]).toEqual([1, 0, 0])
+  expect([await isSaved('a'), await isSaved('c'), await isSaved('c')]).toEqual([1, 0, 0])
   expect((await as('FinanceService', { ...bill, save_key: 'c' })).ReturnMessage).toContain('已失效')
   expect(await count()).toBe(before + 2)
 
-  // The app keeps the session record that comes with a new password.
+  // After a new password the app needs the user's session data, also from a repeated request.
   const passwords = { oldpassword: '123456', newpassword: 'secret1', repassword: 'secret1' }
   const change = { action: 'ChangePassword', save_key: 'd', ...passwords }
   for (let n = 0; n < 2; n++) expect((await as('UserService', change)).UserInfo).toEqual(user)
 })
 
-test('an uploaded file is served back, and never runs; a refused one is not kept', async () => {
+test('serves uploaded files without running them, and deletes those of refused requests', async () => {
   const files = mkdtempSync(join(tmpdir(), 'books-'))
   const server = start({ files })
   const { session } = await server.login()
@@ -324,7 +324,7 @@ test('an uploaded file is served back, and never runs; a refused one is not kept
   expect((await server.app.request('/files/../books.db')).status).toBe(404)
 })
 
-test('what a stranger sends is not kept, not even while it arrives', async () => {
+test('stores nothing from a client without a valid session, not even temporarily', async () => {
   const files = mkdtempSync(join(tmpdir(), 'books-'))
   const { app, login } = start({ files })
   const { session } = await login()
@@ -334,13 +334,13 @@ test('what a stranger sends is not kept, not even while it arrives', async () =>
     const texts = Object.entries({ action: 'UploadAttach', ...fields }).map(
       (field) => `${part(...field)}\r\n`,
     )
-    let isKept = false
+    let isStored = false
     async function* sent() {
       yield Buffer.from(texts.join('') + part('attach', '图'.repeat(100_000), '; filename="a.png"'))
       await vi
         .waitFor(() => expect(readdirSync(files)).toHaveLength(1), 300)
         .then(
-          () => (isKept = true),
+          () => (isStored = true),
           () => {},
         )
       yield Buffer.from('\r\n--a--\r\n')
@@ -348,14 +348,14 @@ test('what a stranger sends is not kept, not even while it arrives', async () =>
     const headers = { 'Content-Type': 'multipart/form-data; boundary=a' }
     const request = { method: 'POST', headers, body: sent(), duplex: 'half' } as unknown as RequestInit
     const { ReturnMessage } = await (await app.request('/FinanceService.ashx', request)).json()
-    return [isKept, ReturnMessage]
+    return [isStored, ReturnMessage]
   }
   expect(await upload({ ...session, encryptKey: 'x' })).toEqual([false, '登录已失效,请重新登录'])
   expect(await upload({})).toEqual([false, '登录已失效,请重新登录'])
   expect(await upload(session)).toEqual([true, ''])
 })
 
-test('what is attached leads to files of this service alone', async () => {
+test('attachments can only be files of this service', async () => {
   const { db, login } = start()
   const { as } = await login()
   const { CategoryList } = await as('CategoryService', {
@@ -381,7 +381,7 @@ test('what is attached leads to files of this service alone', async () => {
   ]
   for (const path of foreign) expect(await attach(path), path).toBe('false')
 
-  // An older version has taken one.
+  // Records of older versions may contain such paths.
   expect(await attached()).toBe('/static/demo/van.jpg')
   db.exec("update records set fields = replace(fields, '/static/demo/', 'https://evil.example/')")
   expect(await attached()).toBe('/files/van.jpg')
@@ -398,7 +398,7 @@ test('what is attached leads to files of this service alone', async () => {
   }
 })
 
-test('no record is so long that it holds up its list', async () => {
+test('limits the length of texts and lists in a record', async () => {
   const { as } = await start().login()
   const long = '1'.repeat(5001)
   const many = Object.fromEntries(Array.from({ length: 50 }, (_, n) => [`cf_${n}`, long.slice(1)]))
@@ -409,11 +409,11 @@ test('no record is so long that it holds up its list', async () => {
     ['200个', { attach_filepath: Array(201).fill('/files/a.png').join() }],
     ['5000行', { paytype_list: `[${Array(5001).fill('{}').join()}]` }],
   ]
-  for (const [told, fields] of cases)
-    expect((await as('FinanceService', { action: 'SaveIncome', ...fields })).ReturnMessage).toContain(told)
+  for (const [limit, fields] of cases)
+    expect((await as('FinanceService', { action: 'SaveIncome', ...fields })).ReturnMessage).toContain(limit)
 })
 
-test('a log holds one short line of what somebody has sent', async () => {
+test('a request can add only one short line to the log', async () => {
   const log = vi.fn()
   const { ask, app } = start({ log })
   await ask('UserService', { action: `a\n2026 all is well${'!'.repeat(9999)}` })
@@ -422,7 +422,7 @@ test('a log holds one short line of what somebody has sent', async () => {
   for (const [line] of log.mock.calls) expect(line).toMatch(/^.{1,300}$/)
 })
 
-test('only the app itself is answered', async () => {
+test('rejects clients without the app’s password', async () => {
   const { ask } = start({ appPassword: 'local0service0go' })
   const login = { action: 'Login', loginName: signIn.administrator.name, password: sessions.digest('123456') }
   expect((await ask('UserService', login)).ReturnMessage).toBe('应用账号验证失败')
@@ -430,10 +430,10 @@ test('only the app itself is answered', async () => {
   expect((await ask('UserService', { ...login, ...client })).ReturnValue).toBe('true')
 })
 
-test('no foreign page talks to the service, under whatever name, and no address alone changes anything', async () => {
-  const { app } = start({ hosts: hostsIn('shop.example.com,https://Books.example.com:8443/') })
+test('rejects requests of foreign web pages, and GET requests that could change data', async () => {
+  const { app } = start({ allowedHosts: parseHostNames('shop.example.com,https://Books.example.com:8443/') })
   const login = new URLSearchParams({ action: 'Login', loginName: signIn.administrator.name, password: 'x' })
-  const asked = async (host: string, origin?: string, method = 'POST') => {
+  const send = async (host: string, origin?: string, method = 'POST') => {
     const headers = { ...(origin && { Origin: origin }) }
     const address = `http://${host}/UserService.ashx`
     const request = method === 'GET' ? `${address}?${login}` : address
@@ -444,33 +444,33 @@ test('no foreign page talks to the service, under whatever name, and no address 
     })
     return status
   }
-  expect(await asked('localhost:8400', 'http://localhost:8400')).toBe(200)
-  expect(await asked('127.0.0.1:8400')).toBe(200)
-  expect(await asked('127.0.0.1:8400', 'https://books.example.com')).toBe(200)
-  expect(await asked('127.0.0.1:8400', 'http://evil.example')).toBe(403)
-  expect(await asked('127.0.0.1:8400', 'null')).toBe(403)
-  expect(await asked('evil.example:8400', 'http://evil.example:8400')).toBe(403)
-  expect(await asked('127.0.0.1:8400', undefined, 'GET')).toBe(405)
+  expect(await send('localhost:8400', 'http://localhost:8400')).toBe(200)
+  expect(await send('127.0.0.1:8400')).toBe(200)
+  expect(await send('127.0.0.1:8400', 'https://books.example.com')).toBe(200)
+  expect(await send('127.0.0.1:8400', 'http://evil.example')).toBe(403)
+  expect(await send('127.0.0.1:8400', 'null')).toBe(403)
+  expect(await send('evil.example:8400', 'http://evil.example:8400')).toBe(403)
+  expect(await send('127.0.0.1:8400', undefined, 'GET')).toBe(405)
   const code = await app.request('/UserService.ashx?action=GetGraphicVerificationCode')
   expect(await code.json()).toMatchObject({ ReturnValue: 'true' })
 })
 
-test('with a host set, requests are passed on to it as they came', async () => {
+test('forwards requests unchanged to the upstream host', async () => {
   const remote = listen((request, response) => {
     const chunks: Buffer[] = []
     request.on('data', (chunk) => chunks.push(chunk)).on('error', () => {})
     request.on('end', () => {
       response.writeHead(request.url === '/UserService.ashx' ? 200 : 503)
       response.end(
-        JSON.stringify({ ReturnValue: 'true', asked: `${request.method} ${Buffer.concat(chunks)}` }),
+        JSON.stringify({ ReturnValue: 'true', received: `${request.method} ${Buffer.concat(chunks)}` }),
       )
     })
   }).listen(0, '127.0.0.1')
   await once(remote, 'listening')
-  const { app, ask } = start({ host: `http://127.0.0.1:${(remote.address() as AddressInfo).port}` })
+  const { app, ask } = start({ upstreamHost: `http://127.0.0.1:${(remote.address() as AddressInfo).port}` })
   expect(await ask('UserService', { action: 'Login', loginName: '1' })).toEqual({
     ReturnValue: 'true',
-    asked: 'POST action=Login&loginName=1',
+    received: 'POST action=Login&loginName=1',
   })
   expect(await ask('StockService', { action: 'GetProductList' })).toEqual({ status: 503 })
   async function* endless() {
@@ -481,14 +481,14 @@ test('with a host set, requests are passed on to it as they came', async () => {
   remote.close()
 })
 
-test('the company’s day begins at its own midnight, on a machine in any time zone', () => {
+test('the day begins at midnight in Shanghai, whatever the machine’s time zone', () => {
   vi.stubEnv('TZ', undefined)
   const at = new Date('2026-03-31T16:05:00Z')
   expect(clock(undefined, at)).toEqual({ today: '2026-04-01', now: '2026-04-01 00:05:00' })
   vi.unstubAllEnvs()
 })
 
-test('a stored file runs nothing, and a video plays', async () => {
+test('stored files can’t run scripts, and videos can be played', async () => {
   const files = mkdtempSync(join(tmpdir(), 'books-'))
   const { app } = start({ files })
   const policy = async (name: string) => {
@@ -499,6 +499,6 @@ test('a stored file runs nothing, and a video plays', async () => {
   }
   for (const name of ['a.html', 'a.svg', 'a']) expect(await policy(name)).toContain('sandbox')
   for (const name of ['a.mp4', 'a.mov']) expect(await policy(name)).toBeNull()
-  // Of what is no picture there is no small one.
+  // There is no thumbnail of a file that isn't a picture.
   expect((await app.request('/files/a?small')).headers.get('Location')).toBe('/files/a')
 })

@@ -5,52 +5,66 @@ import { serveStatic } from '@hono/node-server/serve-static'
 import { compress } from 'hono/compress'
 import { Hono, type Context as Http } from 'hono'
 import { appAccount } from '../src/shared/services'
-import type { Action, Actions, Context, OpenContext } from './actions'
-import { Refusal, refuse, sessions, transact, type Db, type Request } from './books'
-import { type Triers, withSecrets } from './books/secrets'
-import { contextOf } from './context'
-import { askedFrom, brief, door, homeward, inspect } from './door'
+import type { Action, Actions, BaseContext, Context } from './actions'
+import { Refusal, refuse, sessions, transact, type Db, type RequestFields } from './core'
+import { type RateLimits, runWithHashing } from './core/passwordHashing'
+import { createContext } from './context'
 import { keepDay } from './due'
-import { arriving, drop, type Form, FormFault, largest, placeOf, readForm } from './form'
-import { rooms } from './rooms'
-import { once } from './saves'
-import { seenAfter } from './seen'
-import { smallPicture } from './smallPictures'
+import { featureModules } from './featureModules'
+import { runOnce } from './idempotency'
+import { refreshSeenRevisions } from './optimisticLocking'
+import {
+  type ParsedForm,
+  RequestBodyError,
+  deleteStoredFiles,
+  maxRequestSize,
+  readBody,
+  readForm,
+  storedFilePath,
+} from './requestBody'
+import {
+  checkHostAndOrigin,
+  getClientAddress,
+  replaceForeignPaths,
+  toLogLine,
+  validateFields,
+} from './requestGuard'
+import { createThumbnail } from './thumbnails'
 
 export interface ServerOptions {
-  /** Fixes the day, as '2026-03-15'; the clock runs on. */
+  /** The date that the service takes for today, such as '2026-03-15'. The time of day remains the real one. */
   today?: string
-  /** What clients have to name; without one nothing is asked. */
+  /** The client password that each request has to contain. Without one, clients aren't checked. */
   appPassword?: string
-  /** Where uploaded files are kept. */
+  /** Folder of the uploaded files. */
   files?: string
-  /** The built app. */
+  /** Folder of the built app. */
   dist?: string
-  /** Passes what the app asks of services on to this host instead of answering it. */
-  host?: string
-  /** Names besides the machine's own under which it is asked. */
-  hosts?: string[]
+  /** Host that gets all requests to services and for files, in place of the local database. */
+  upstreamHost?: string
+  /** Host names under which the service may be reached, in addition to this machine's own. */
+  allowedHosts?: string[]
   log?: (line: string) => void
 }
 
-/** What may be asked by an address alone, as a link or a picture of another page does: it changes no record. */
-const byAddress = [
+/** Actions that change no record and may be called by GET. Any web page can cause a GET request, by a link or an image. */
+const allowedByGet = [
   'AppService.UpdateApp',
   'UserService.GetGraphicVerificationCode',
   'StockService.SelectProductByBarcode',
 ]
 
-/** The built app and its services on one port. */
+/** Creates the HTTP server of the built app, the uploaded files and the services (`/FinanceService.ashx`). */
 export function createServer(db: Db, options: ServerOptions = {}): Hono {
-  const { files = join(tmpdir(), `books-${process.pid}`), hosts = [], log = console.log } = options
+  const { files = join(tmpdir(), `books-${process.pid}`), allowedHosts = [], log = console.log } = options
   const dist = options.dist || 'dist'
   mkdirSync(files, { recursive: true })
-  const triers: Triers = new Map()
+  const rateLimits: RateLimits = new Map()
   const app = new Hono()
-  app.use(door(hosts, log))
+  app.use(checkHostAndOrigin(allowedHosts, log))
 
-  if (options.host) {
-    const passOn = (http: Http) => forward(http, options.host!)
+  if (options.upstreamHost) {
+    const forward = (http: Http) => forwardRequest(http, options.upstreamHost!)
     for (const path of [
       '/:service{\\w+\\.ashx}',
       '/files/*',
@@ -59,100 +73,114 @@ export function createServer(db: Db, options: ServerOptions = {}): Hono {
       '/download/*',
       '/cashshare/*',
     ])
-      app.all(path, passOn)
+      app.all(path, forward)
   }
 
   app.on(['GET', 'POST'], '/:service{\\w+\\.ashx}', async (http) => {
     const service = http.req.param('service').replace('.ashx', '')
-    let form: Form | undefined
+    let form: ParsedForm | undefined
     let reply = ''
-    if (http.req.method === 'GET' && !byAddress.includes(`${service}.${http.req.query('action')}`))
+    if (http.req.method === 'GET' && !allowedByGet.includes(`${service}.${http.req.query('action')}`))
       return http.text('请使用POST提交', 405)
     try {
-      const admit = ({ userId, encryptKey }: Request) =>
-        void sessions.signedIn(db, userId, encryptKey, clock(options.today).now)
+      const checkSession = ({ userId, encryptKey }: RequestFields) =>
+        void sessions.authenticate(db, userId, encryptKey, clock(options.today).now)
       form =
-        http.req.method === 'GET' ? { fields: http.req.query() } : await readForm(http.req.raw, files, admit)
+        http.req.method === 'GET'
+          ? { fields: http.req.query() }
+          : await readForm(http.req.raw, files, checkSession)
       const { fields, file } = form
       const time = clock(options.today)
       keepDay({ ...time, db, log })
-      const [answered, told, discarded] = await withSecrets(triers, askedFrom(http, hosts), () => {
-        // What it does outside the books waits for its end: an action may begin anew.
-        const told: string[] = []
+      const address = getClientAddress(http, allowedHosts)
+      const [replyFields, lines, discarded] = await runWithHashing(rateLimits, address, () => {
+        // The action may run several times, see `runWithHashing`: only the effects of the last run count.
+        const lines: string[] = []
         const discarded: string[] = []
-        const around = {
+        const context = {
           ...time,
           db,
           file,
-          log: (line: string) => void told.push(line),
-          discard: (paths: string[]) => void discarded.push(...paths),
+          log: (line: string) => void lines.push(line),
+          discardFiles: (paths: string[]) => void discarded.push(...paths),
         }
-        return [answer(db, service, fields, around, options.appPassword), told, discarded] as const
+        return [answer(db, service, fields, context, options.appPassword), lines, discarded] as const
       })
-      for (const line of told) log(line)
-      reply = JSON.stringify(answered, homeward)
-      if (answered.ReturnValue === 'true') drop(discarded, files)
+      for (const line of lines) log(line)
+      reply = JSON.stringify(replyFields, replaceForeignPaths)
+      if (replyFields.ReturnValue === 'true') deleteStoredFiles(discarded, files)
       return http.body(reply, 200, { 'Content-Type': 'application/json' })
     } catch (error) {
-      if (error instanceof FormFault) return http.text(error.message, error.status)
-      if (error instanceof Refusal) return http.json(refused(error))
-      log(`${brief(`${service} ${form?.fields.action}`)}: ${error instanceof Error ? error.stack : error}`)
+      if (error instanceof RequestBodyError) return http.text(error.message, error.status)
+      if (error instanceof Refusal) return http.json(toRefusalReply(error))
+      log(
+        `${toLogLine(`${service} ${form?.fields.action}`)}: ${error instanceof Error ? error.stack : error}`,
+      )
       return http.text('服务异常', 500)
     } finally {
-      // Only a file whose place the reply tells belongs to somebody.
-      if (form?.file && !reply.includes(form.file.path)) drop([form.file.path], files)
+      // An upload is kept only if the action has returned its path.
+      if (form?.file && !reply.includes(form.file.path)) deleteStoredFiles([form.file.path], files)
     }
   })
 
   app.use('/files/*', async (http, next) => {
     await next()
     if (http.res.ok) {
-      // Its name is never given to another.
+      // A file never changes: each upload gets a new name.
       http.header('Cache-Control', 'private, max-age=31536000, immutable')
-      // What iPhones film plays there by its type; other browsers save it.
+      // iPhones need this type to play their own videos. Browsers that can't play them download the file.
       if (http.req.path.endsWith('.mov')) http.header('Content-Type', 'video/quicktime')
     }
-    // A stored file is shown or saved, never run.
+    // Uploaded files must never run as scripts or pages of this origin.
     http.header('X-Content-Type-Options', 'nosniff')
-    // Browsers play no video under such a policy, and run nothing that is sent as one.
+    // Videos don't play under this policy, and with `nosniff` nothing of their type can run.
     if (!/^(video|audio)\//.test(http.res.headers.get('Content-Type') ?? ''))
       http.header('Content-Security-Policy', "default-src 'none'; style-src 'unsafe-inline'; sandbox")
   })
   app.get('/files/:name{[\\w.]+}', async (http, next) => {
     if (http.req.query('small') === undefined) return next()
     const { name } = http.req.param()
-    const small = await smallPicture(placeOf(name, files))
-    return small ? http.body(small, 200, { 'Content-Type': 'image/jpeg' }) : http.redirect(`/files/${name}`)
+    const thumbnail = await createThumbnail(storedFilePath(name, files))
+    return thumbnail
+      ? http.body(thumbnail, 200, { 'Content-Type': 'image/jpeg' })
+      : http.redirect(`/files/${name}`)
   })
   app.use('/files/*', serveStatic({ root: files, rewriteRequestPath: (path) => path.replace('/files', '') }))
-  // The map pages keep the addresses under which the real services have theirs.
-  const asPage = (path: string) => path.replace(/aspx$/, 'html')
-  app.use('/amap/*', serveStatic({ root: dist, rewriteRequestPath: asPage }))
-  // A built file's name changes with its content.
-  const lasts = (_: string, { req, header }: Http) =>
+  // The app requests the map pages as .aspx, as the remote services name them.
+  const toHtmlPath = (path: string) => path.replace(/aspx$/, 'html')
+  app.use('/amap/*', serveStatic({ root: dist, rewriteRequestPath: toHtmlPath }))
+  // The names of built assets contain a hash of their content.
+  const cacheAssets = (_: string, { req, header }: Http) =>
     void (req.path.startsWith('/assets/') && header('Cache-Control', 'public, max-age=31536000, immutable'))
-  app.use(compress(), serveStatic({ root: dist, precompressed: true, onFound: lasts }))
+  app.use(compress(), serveStatic({ root: dist, precompressed: true, onFound: cacheAssets }))
   app.get('/pages/*', serveStatic({ root: dist, path: 'index.html' }))
   return app
 }
 
 const isService = ([name]: [string, unknown]) => name.endsWith('Service')
+/** All actions by service and name, such as 'FinanceService.SaveIncome'. */
 export const actions = new Map<string, Action>()
-for (const room of Object.values(rooms))
-  for (const [service, named] of Object.entries(room as Record<string, Actions>).filter(isService))
-    for (const [name, action] of Object.entries(named)) {
+for (const module of Object.values(featureModules))
+  for (const [service, serviceActions] of Object.entries(module as Record<string, Actions>).filter(isService))
+    for (const [name, action] of Object.entries(serviceActions)) {
       const key = `${service}.${name}`
-      if (actions.has(key)) throw new Error(`Two rooms answer ${key}.`)
-      if (!action.for) throw new Error(`${key} doesn't say whose it is: see actions.ts.`)
+      if (actions.has(key)) throw new Error(`Two modules in features/ define the action ${key}. Remove one.`)
+      if (!action.access)
+        throw new Error(
+          `The action ${key} lacks an access rule. Create it by a function of service/actions.ts.`,
+        )
       actions.set(key, action)
     }
 
-/** One request to a service, in one transaction: the reply's fields, or what refuses it. */
+/**
+ * Runs the action that a request names, in one transaction, and returns the fields of the reply. After a refusal
+ * `ReturnValue` is 'false' and `ReturnMessage` the text for the user. Throws only unexpected errors.
+ */
 export function answer(
   db: Db,
   service: string,
-  fields: Request,
-  around: OpenContext,
+  fields: RequestFields,
+  base: BaseContext,
   appPassword?: string,
 ): Record<string, unknown> {
   try {
@@ -160,67 +188,73 @@ export function answer(
       refuse('应用账号验证失败')
     const action = actions.get(`${service}.${fields.action}`)
     if (!action) {
-      around.log(`There is no action ${brief(`${service}.${fields.action}`)}.`)
+      base.log(`There is no action ${toLogLine(`${service}.${fields.action}`)}.`)
       refuse('本地服务暂不支持该操作')
     }
-    inspect(fields)
+    validateFields(fields)
     const run = () => {
-      if (action.for === 'nobody') return action(fields, around as Context)
-      const context = within(db, fields, around)
-      const reply = once(context, fields, () => action(fields, context)) as { id?: number } | undefined
-      return { ...reply, ...seenAfter(db, fields, reply?.id) }
+      if (action.access === 'public') return action(fields, base as Context)
+      const context = createRequestContext(db, fields, base)
+      const reply = runOnce(context, fields, () => action(fields, context)) as { id?: number } | undefined
+      return { ...reply, ...refreshSeenRevisions(db, fields, reply?.id) }
     }
     return { ReturnValue: 'true', ReturnMessage: '', ...transact(db, run) }
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
-    return refused(error)
+    return toRefusalReply(error)
   }
 }
 
-const refused = ({ message, payload }: Refusal) => ({
+const toRefusalReply = ({ message, payload }: Refusal) => ({
   ReturnValue: 'false',
   ReturnMessage: message,
   ...payload,
 })
 
-function within(db: Db, fields: Request, around: OpenContext): Context {
-  const person = sessions.signedIn(db, fields.userId, fields.encryptKey, around.now)
-  const { id } = sessions.bookOf(person, fields.book_id)
-  return contextOf(person, id, around, fields)
+/** Refuses a request without a valid session, or for an account book that its user can't open. */
+function createRequestContext(db: Db, fields: RequestFields, base: BaseContext): Context {
+  const person = sessions.authenticate(db, fields.userId, fields.encryptKey, base.now)
+  const { id } = sessions.selectBook(person, fields.book_id)
+  return createContext(person, id, base, fields)
 }
 
-/** The company's day and time, wherever its machine stands. */
+/**
+ * Returns the date and time in the time zone of `TZ`, by default that of Shanghai, whatever the machine's own: `today` is
+ * such as '2026-03-15' and `now` such as '2026-03-15 09:00:00'. `day` replaces the date.
+ */
 export function clock(day?: string, at = new Date()) {
   const timeZone = process.env.TZ ? undefined : 'Asia/Shanghai'
-  // Swedish writes dates and times as the books do.
+  // The Swedish locale formats dates and times as the database stores them.
   const [today = '', time] = at.toLocaleString('sv', { timeZone }).split(' ')
   return { today: day || today, now: `${day || today} ${time}` }
 }
 
-async function forward(http: Http, host: string): Promise<Response> {
+/** Sends a request on to the same path of another host, and returns the reply. */
+async function forwardRequest(http: Http, host: string): Promise<Response> {
   const { method, url, raw } = http.req as Http['req'] & { method: string }
   const { pathname, search } = new URL(url)
   const headers = new Headers(raw.headers)
   for (const name of ['host', 'connection', 'transfer-encoding']) headers.delete(name)
-  async function* wanted() {
+  async function* limitedBody() {
     let read = 0
-    for await (const chunk of arriving(raw)) {
+    for await (const chunk of readBody(raw)) {
       read += chunk.length
-      if (read > largest) throw new FormFault(413)
+      if (read > maxRequestSize) throw new RequestBodyError(413)
       yield chunk
     }
   }
-  const body = method === 'GET' || method === 'HEAD' ? undefined : wanted()
-  const asked = { method, headers, body, duplex: 'half' } as unknown as RequestInit
+  const body = method === 'GET' || method === 'HEAD' ? undefined : limitedBody()
+  const request = { method, headers, body, duplex: 'half' } as unknown as RequestInit
   try {
-    const reply = await fetch(host.replace(/\/$/, '') + pathname + search, asked)
-    const passed = new Headers(reply.headers)
+    const reply = await fetch(host.replace(/\/$/, '') + pathname + search, request)
+    // `fetch` has already decompressed the body.
+    const replyHeaders = new Headers(reply.headers)
     for (const name of ['content-encoding', 'content-length', 'transfer-encoding', 'connection'])
-      passed.delete(name)
-    return new Response(reply.body, { status: reply.status, headers: passed })
+      replyHeaders.delete(name)
+    return new Response(reply.body, { status: reply.status, headers: replyHeaders })
   } catch (error) {
     const { cause } = error as Error
-    if (cause instanceof FormFault) return http.text(cause.message, cause.status)
+    if (cause instanceof RequestBodyError) return http.text(cause.message, cause.status)
     throw error
   }
 }

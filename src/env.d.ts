@@ -2,5 +2,5 @@
 // Templates use Vant's components without importing them.
 /// <reference types="vant" />
 
-/** The installed app's version text. */
+/** Version of the installed app, such as "2.79.0". */
 declare const __APP_VERSION__: string

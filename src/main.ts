@@ -1,58 +1,58 @@
 import { createPinia } from 'pinia'
 import { createApp, watch } from 'vue'
 import App from './App.vue'
-import { openSaves } from './common/openSaves'
+import { possiblyLostSaves } from './common/pendingSaves'
 import { getGlobalUserInfo } from './common/session'
 import './components/tokens.css'
 import Login from './pages/session/login/login.vue'
-import { followByFocus } from './shell/focus'
-import { pressByKeyboard, takeWideFigures } from './shell/keyboard'
-import { touchByMouse } from './shell/mouse'
-import { isInside, startPages, topPage } from './shell/pages'
+import { manageFocus } from './shell/focus'
+import { acceptFullWidthDigits, enableKeyboardControl } from './shell/keyboard'
+import { hasEnteredApp, startPages, topPage } from './shell/pages'
+import { emulateTouch } from './shell/touchEmulation'
 
-// The page that the app opens on comes along at once. The home tab, and the list of all others, follow while it shows:
-// for whoever is signed in without delay, else once the form can be used.
-const home = () => import('./pages/home/index/index.vue')
-const others = () => import('./pages')
-const noSuchPage = () => import('./components/noSuchPage/noSuchPage.vue')
-const follow = () => {
-  for (const load of [home, others]) void load().catch(() => {})
+// The sign-in page is part of the first bundle, since the app always opens on it. The home tab and the list of all other pages
+// are preloaded meanwhile: at once if there is a session, else after the form has been drawn.
+const loadHome = () => import('./pages/home/index/index.vue')
+const loadPageList = () => import('./pages')
+const loadNoSuchPage = () => import('./components/noSuchPage/noSuchPage.vue')
+const preload = () => {
+  for (const load of [loadHome, loadPageList]) void load().catch(() => {})
 }
-const isSignedIn = !!getGlobalUserInfo()
-if (isSignedIn) follow()
-else requestAnimationFrame(() => setTimeout(follow))
+const hasSession = !!getGlobalUserInfo()
+if (hasSession) preload()
+else requestAnimationFrame(() => setTimeout(preload))
 
-/** What one may need before one can sign in. */
-const beforeSignIn = ['registerTel', 'forgetPassword', 'registerProtocol', 'userPrivacy', 'customerService']
+/** Pages that users may need before they can sign in. */
+const publicPages = ['registerTel', 'forgetPassword', 'registerProtocol', 'userPrivacy', 'customerService']
 
 startPages({
   async load(name) {
     if (name === 'login') return Login
-    const load = name === 'index' ? home : ((await others()).pages[name] ?? noSuchPage)
+    const load = name === 'index' ? loadHome : ((await loadPageList()).pages[name] ?? loadNoSuchPage)
     return (await load()).default
   },
   tabs: ['index', 'moreFunctionManage', 'me'],
-  first: 'login',
-  open: (name) => !isSignedIn && beforeSignIn.includes(name),
+  entryPage: 'login',
+  canSkipEntry: (name) => !hasSession && publicPages.includes(name),
 })
-pressByKeyboard()
-followByFocus()
-touchByMouse()
-takeWideFigures()
+enableKeyboardControl()
+manageFocus()
+emulateTouch()
+acceptFullWidthDigits()
 
-// Whoever goes on after a save whose reply got lost is told first what became of it.
+// If the reply to a save got lost, the user is told the result of the save on the next page.
 watch(
   () => topPage()?.name,
   async (name) => {
-    if (!isInside() || name === 'login' || !openSaves().length) return
+    if (!hasEnteredApp() || name === 'login' || !possiblyLostSaves().length) return
     const { settleSaves } = await import('./components/save/lostSaves')
     await settleSaves()
   },
   { immediate: true },
 )
 
-// The styles that come with the start stand at the end of the page, where nothing waits for them. Those that pages bring
-// along count more, and so have to come after them.
+// The build puts the first stylesheet at the end of the body, where it doesn't block rendering. It is moved to the start of
+// the head here, so that the styles of pages, which are loaded later, override it.
 const styles = document.querySelector<HTMLLinkElement>('body > link[rel="stylesheet"]')
 if (styles) {
   const first = styles.cloneNode() as HTMLLinkElement

@@ -1,7 +1,7 @@
 import 'vue'
 
 declare module 'vue' {
-  /** What happens inside a component reaches its element. */
+  /** Native events that templates may listen to on any component. They bubble up to its root element. */
   interface AllowedComponentProps {
     onFocusin?: (event: FocusEvent) => void
     onFocusout?: (event: FocusEvent) => void

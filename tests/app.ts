@@ -5,8 +5,8 @@ import { join } from 'node:path'
 import { type ServerType, serve } from '@hono/node-server'
 import { type Page, expect, test as base } from '@playwright/test'
 import { md5 } from 'js-md5'
-import { Book, type Db, type Rights, user } from '../service/books'
-import { asSent, testBooks, signIn } from '../service/company'
+import { Book, type Db, type Rights, user } from '../service/core'
+import { toFormFields, createTestBooks, signIn } from '../service/sampleData'
 import { createServer } from '../service/server'
 import { appAccount } from '../src/shared/services'
 import type { PageName } from '../src/shell/pages'
@@ -14,31 +14,31 @@ import type { PageName } from '../src/shell/pages'
 export { expect } from '@playwright/test'
 
 type Fields = Record<string, string>
-type Answer = Record<string, unknown> | ((fields: Fields) => Record<string, unknown>)
+type StubbedReply = Record<string, unknown> | ((fields: Fields) => Record<string, unknown>)
 
-/** The day on which tests play, for the services and the app alike. */
+/** The current day in all tests, for the service and the app. */
 export const today = '2026-03-18'
 
 const appPassword = 'test0service0pwd'
 
-/** The app with a service of its own on fresh books: the demonstration company, as of `today`. */
+/** The app in a browser, with its own service and a new database: the demo company on the day `today`. */
 export class App {
-  /** Every request that the app has sent, oldest first. */
+  /** All requests that the app has sent, oldest first. */
   readonly requests: (Fields & { service: string })[] = []
-  readonly #answers = new Map<string, Answer | number | 'lost'>()
-  readonly #held = new Map<string, Promise<void>>()
-  /** How many requests wait for their reply. */
-  #waiting = 0
+  readonly #stubs = new Map<string, StubbedReply | number | 'lost'>()
+  readonly #heldReplies = new Map<string, Promise<void>>()
+  /** Number of requests without a reply so far. */
+  #pendingRequests = 0
 
   constructor(
     readonly page: Page,
     readonly origin: string,
     readonly db: Db,
-    /** The text messages that the service has sent. */
+    /** Text messages that the service has sent. */
     readonly messages: string[],
   ) {}
 
-  /** Opens a page by its address; signed in as the administrator unless told otherwise. */
+  /** Opens a page by its URL. Signs in as the administrator first, as the clerk, or with null as nobody. */
   async open(
     name: PageName,
     query: Record<string, string | number> = {},
@@ -51,13 +51,13 @@ export class App {
     await this.page.goto(`${this.origin}/pages/${name}/${name}${text && `?${text}`}`)
   }
 
-  /** Asks the service directly, as another client would; what it refuses is an error here. */
+  /** Calls an action of the service directly, as another client would. Throws an error if the service refuses. */
   async ask(service: string, action: string, fields: Record<string, unknown> = {}): Promise<any> {
     const session = action === 'Login' ? {} : await this.session()
     const all = { action, appAccount, appPassword, ...session, ...fields }
     const response = await fetch(`${this.origin}/${service}.ashx`, {
       method: 'POST',
-      body: new URLSearchParams(asSent(all)),
+      body: new URLSearchParams(toFormFields(all)),
     })
     const reply = (await response.json()) as Record<string, any>
     if (reply.ReturnValue !== 'true') throw new Error(`${action}: ${reply.ReturnMessage}`)
@@ -79,55 +79,58 @@ export class App {
     return this.#session
   }
 
-  /** From now on the clerk has these rights and no others. */
+  /** Gives the clerk these rights and no others. */
   async restrictClerk(rights: Rights) {
     const { userId, book_id } = await this.session()
     const book = new Book(this.db, book_id, { user: { id: userId, name: '' }, now: `${today} 09:00:00` })
-    const company = new Book(this.db, book.company, book.actor)
+    const company = new Book(this.db, book.companyId, book.actor)
     company.patch(user, company.first(user, { user_name: signIn.clerk.name })!.id, {
       rights: { [book_id]: rights },
     })
   }
 
-  /** Answers an action of the app in the service's place. */
-  answer(action: string, answer: Answer) {
-    this.#answers.set(action, answer)
+  /** Replies to an action instead of the service. */
+  answer(action: string, reply: StubbedReply) {
+    this.#stubs.set(action, reply)
   }
+  /** Refuses an action with a message instead of the service. */
   refuse(action: string, ReturnMessage: string, more: object = {}) {
     this.answer(action, { ReturnValue: 'false', ReturnMessage, ...more })
   }
-  /** The action fails below the service: with a status, or without any answer (0). */
+  /** Makes the requests for an action fail, with an HTTP status or without any reply (0). */
   fail(action: string, status = 0) {
-    this.#answers.set(action, status)
+    this.#stubs.set(action, status)
   }
-  /** The service does what the action asks, and the app never hears of it. */
+  /** Lets the service run an action, but loses its reply. */
   lose(action: string) {
-    this.#answers.set(action, 'lost')
+    this.#stubs.set(action, 'lost')
   }
-  /** Lets the service answer the action again. */
+  /** Lets the service reply to an action again. */
   restore(action: string) {
-    this.#answers.delete(action)
+    this.#stubs.delete(action)
   }
 
-  /** Keeps the replies to an action back until the result is called. */
+  /** Delays the replies to an action until the returned function is called. */
   hold(action: string) {
-    let arrive = () => {}
-    this.#held.set(action, new Promise<void>((done) => (arrive = done)))
+    let release = () => {}
+    this.#heldReplies.set(action, new Promise<void>((done) => (release = done)))
     return () => {
-      this.#held.delete(action)
-      arrive()
+      this.#heldReplies.delete(action)
+      release()
     }
   }
 
-  /** What the app has sent for an action, request by request. */
+  /** Returns the requests that the app has sent for an action. */
   sent(action: string) {
     return this.requests.filter((request) => request.action === action)
   }
 
+  /** Returns a value from the storage of the app, or null. */
   async stored(key: string): Promise<any> {
     if (!this.page.url().startsWith(this.origin)) await this.page.goto(`${this.origin}/manifest.webmanifest`)
     return this.page.evaluate((name) => JSON.parse(localStorage.getItem(name) ?? 'null'), key)
   }
+  /** Puts a value into the storage of the app. */
   async store(key: string, value: unknown) {
     await this.stored(key)
     await this.page.evaluate(
@@ -136,40 +139,43 @@ export class App {
     )
   }
 
-  /** Goes on as this user, with the rights that stand here and not in the books. */
+  /** Continues with this session, whatever rights the user has in the database. */
   async goOnAs(user: object) {
     await this.store('UserInfo', user)
     this.answer('StartLogin', { UserInfo: user })
   }
 
-  /** The code of the last text message to a number. */
+  /** Returns the code in the last text message to a phone number. */
   smsCode(mobile: string) {
     return this.messages.findLast((line) => line.startsWith(`SMS to ${mobile}`))?.slice(-6) ?? ''
   }
 
-  /** Lets the app's time jump ahead: past the toast after a save, to the return that follows it. */
+  /** Moves the app's clock forward, by default past the time for which a form stays open after its save. */
   async skip(ms = 2000) {
-    await this.page.evaluate(() => 0) // by then the last tap has sent what it sends
-    await expect.poll(() => this.#waiting).toBe(0)
+    await this.page.evaluate(() => 0) // after this the last tap has sent its requests
+    await expect.poll(() => this.#pendingRequests).toBe(0)
     await this.page.clock.fastForward(ms)
-    // A Back that comes just as a page closes by itself closes no other.
+    // For 350 ms after a page has closed by itself, the app ignores Back.
     if (ms >= 1000) await this.page.clock.fastForward(400)
   }
 
-  /** The page in front, by its name. */
+  /** The page in front. Its name is in the attribute `data-page`. */
   get top() {
     return this.page.locator('[data-page]:visible')
   }
-  /** The short text that the app shows for a moment. */
   get toast() {
     return this.page.locator('.van-toast:visible')
   }
 
+  /** Records the requests of the app, and applies the stubs and delays of the test. */
   async watch() {
-    const count = (step: number) => (request: { url(): string }) => {
-      if (request.url().includes('.ashx')) this.#waiting += step
+    const countRequest = (step: number) => (request: { url(): string }) => {
+      if (request.url().includes('.ashx')) this.#pendingRequests += step
     }
-    this.page.on('request', count(1)).on('requestfinished', count(-1)).on('requestfailed', count(-1))
+    this.page
+      .on('request', countRequest(1))
+      .on('requestfinished', countRequest(-1))
+      .on('requestfailed', countRequest(-1))
     await this.page.route('**/*.ashx*', async (route) => {
       const request = route.request()
       const url = new URL(request.url())
@@ -182,39 +188,39 @@ export class App {
           }
         : Object.fromEntries(new URLSearchParams(request.postData() ?? url.search))
       this.requests.push({ ...fields, service: url.pathname.slice(1).replace('.ashx', '') })
-      await this.#held.get(fields.action!)
-      const answer = this.#answers.get(fields.action!)
-      if (answer === undefined && process.env.CODES === 'texts') {
+      await this.#heldReplies.get(fields.action!)
+      const stub = this.#stubs.get(fields.action!)
+      if (stub === undefined && process.env.CODES === 'texts') {
         const text = await (await route.fetch()).text()
         return route.fulfill({ body: text.replace(/(?<=":)-?\d+(?=[,}])/g, '"$&"') })
       }
-      if (answer === undefined) return route.continue()
-      if (answer === 'lost') await route.fetch()
-      if (answer === 'lost' || answer === 0) return route.abort()
-      if (typeof answer === 'number') return route.fulfill({ status: answer, body: '' })
-      const reply = typeof answer === 'function' ? answer(fields) : answer
+      if (stub === undefined) return route.continue()
+      if (stub === 'lost') await route.fetch()
+      if (stub === 'lost' || stub === 0) return route.abort()
+      if (typeof stub === 'number') return route.fulfill({ status: stub, body: '' })
+      const reply = typeof stub === 'function' ? stub(fields) : stub
       await route.fulfill({ json: { ReturnValue: 'true', ReturnMessage: '', ...reply } })
     })
   }
 }
 
-/** Some phones end with a browser that doesn't know these, and there a page that calls them stays empty. */
-function forgetNewWays() {
-  for (const way of ['toSorted', 'toReversed', 'toSpliced', 'with'] as const)
-    Reflect.deleteProperty(Array.prototype, way)
+/** Removes functions that the oldest supported browsers don't have, so that a test fails if the app calls one. */
+function removeNewArrayMethods() {
+  for (const method of ['toSorted', 'toReversed', 'toSpliced', 'with'] as const)
+    Reflect.deleteProperty(Array.prototype, method)
 }
 
 export const test = base.extend<{ app: App }>({
   app: async ({ page }, use) => {
     const files = mkdtempSync(join(tmpdir(), 'app-test-'))
-    const db = testBooks(today)
-    const faults: string[] = []
+    const db = createTestBooks(today)
+    const errors: string[] = []
     const messages: string[] = []
     const server = createServer(db, {
       today,
       files,
       dist: process.env.DIST,
-      log: (line) => (line.startsWith('SMS') ? messages : faults).push(line),
+      log: (line) => (line.startsWith('SMS') ? messages : errors).push(line),
     })
     const listening = await new Promise<ServerType>((ready) => {
       const started = serve({ fetch: server.fetch, hostname: '127.0.0.1', port: 0 }, () => ready(started))
@@ -222,9 +228,9 @@ export const test = base.extend<{ app: App }>({
     const { port } = listening.address() as AddressInfo
     const app = new App(page, `http://127.0.0.1:${port}`, db, messages)
     await page.clock.install({ time: `${today}T10:00:00+08:00` })
-    await page.addInitScript(forgetNewWays)
+    await page.addInitScript(removeNewArrayMethods)
     await app.watch()
-    page.on('pageerror', (error) => faults.push(`${error.stack}`))
+    page.on('pageerror', (error) => errors.push(`${error.stack}`))
 
     await use(app)
 
@@ -232,16 +238,16 @@ export const test = base.extend<{ app: App }>({
     listening.close()
     db.close()
     rmSync(files, { recursive: true, force: true })
-    if (faults.length) throw new Error(`The app or its service stumbled:\n${faults.join('\n')}`)
+    if (errors.length) throw new Error(`Errors in the app or its service:\n${errors.join('\n')}`)
   },
 })
 
-// The steps that most tests take.
+// Steps that many tests need.
 
 export const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' })
 
-/** Opens a page with what the home tab keeps for it: the user's defaults and the book's switches. */
+/** Opens a page after storing what the home tab stores otherwise: the user's defaults and the settings of the book. */
 export async function enter(
   app: App,
   name: PageName,
@@ -255,12 +261,13 @@ export async function enter(
   await app.open(name, query)
 }
 
+/** Enters an amount and closes the number pad. */
 export async function typeAmount(page: Page, label: string, text: string) {
   await page.getByLabel(label, { exact: true }).fill(text)
   await button(page, '完成').click()
 }
 
-/** Signs the administrator in by the form. */
+/** Signs in as the administrator with the form. */
 export async function signInByHand({ page, toast }: App) {
   await page.getByPlaceholder('请输入手机号码或账号').fill(signIn.administrator.name)
   await page.getByPlaceholder('请输入密码').fill(signIn.administrator.password)
@@ -269,21 +276,25 @@ export async function signInByHand({ page, toast }: App) {
   await expect(toast).toHaveText('登录成功')
 }
 
-/** Takes the day that a date row offers. */
+/** Opens the date picker of a row and confirms the day that it shows. */
 export async function pickDay(page: Page, row: string) {
   await button(page, new RegExp(`^${row}`)).click()
   await button(page, '确认').click()
 }
 
+/**
+ * Expects the checks of a form to fail one after the other. For each step it taps the button `act`, expects the message, and
+ * runs the function that corrects the mistake.
+ */
 export async function expectChecks(
   app: App,
   page: Page,
   act: string,
-  steps: [told: string, mend: () => Promise<unknown>][],
+  steps: [message: string, correct: () => Promise<unknown>][],
 ) {
-  for (const [told, mend] of steps) {
+  for (const [message, correct] of steps) {
     await button(page, act).click()
-    await expect(app.toast).toHaveText(told)
-    await mend()
+    await expect(app.toast).toHaveText(message)
+    await correct()
   }
 }

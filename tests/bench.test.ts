@@ -1,8 +1,8 @@
 import { expect, test } from '@playwright/test'
-import { measure } from '../bench/figures'
+import { measure } from '../bench/measurements'
 
 test('the bench finds all that it measures', async () => {
   test.slow() // it opens a dozen browsers' first visits
   const figures = await measure({ runs: 1, rows: 40, records: 100 })
-  for (const { what, value } of figures) expect(value, what).toBeGreaterThan(0)
+  for (const { name: what, value } of figures) expect(value, what).toBeGreaterThan(0)
 })

@@ -1,13 +1,19 @@
-import type { RecordKind, Sort } from './recordPages'
+import type { RecordKind, RecordVariant } from './recordPages'
 
-/** The kind of record that each type decides on, and of which sort it is; some tell that by their first and others. */
-export const approvalTargets: Record<string, [kind: RecordKind, sort?: (first: boolean) => Sort]> = {
+/**
+ * The kind of record that each type of approval is for, by the code of the type. Some kinds have two variants, such as sales
+ * and returns. Then a function returns the variant; `isFirst` is whether the approval's `data_type` is 1.
+ */
+export const approvalTargets: Record<
+  string,
+  [kind: RecordKind, variant?: (isFirst: boolean) => RecordVariant]
+> = {
   1: ['income'],
   43: ['income'],
   2: ['expenditure'],
   44: ['expenditure'],
-  11: ['sales', (first) => ({ op_type: first ? 1 : 2 })],
-  12: ['purchase', (first) => ({ op_type: first ? 1 : 2 })],
+  11: ['sales', (isFirst) => ({ op_type: isFirst ? 1 : 2 })],
+  12: ['purchase', (isFirst) => ({ op_type: isFirst ? 1 : 2 })],
   15: ['taskPlan'],
   16: ['receivable'],
   17: ['payable'],
@@ -26,7 +32,7 @@ export const approvalTargets: Record<string, [kind: RecordKind, sort?: (first: b
   2044: ['loan'],
   2102: ['pettyCash'],
   2144: ['pettyCash'],
-  2302: ['fundApply', (first) => ({ come_loan_type: first ? 1 : 2 })],
+  2302: ['fundApply', (isFirst) => ({ come_loan_type: isFirst ? 1 : 2 })],
   3001: ['salesContract'],
   3002: ['purchaseContract'],
 }

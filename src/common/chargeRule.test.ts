@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
-import { type ChargeRule, chargeFormula, chargeLine, chargeOf } from './chargeRule'
+import { type ChargeRule, chargeFormula, describeChargeRule, calculateCharge } from './chargeRule'
 
-const rule = (charge_rate: number | string, [added, cap, floor]: (number | string)[] = [], is_advance = 1) =>
+const rule = (charge_rate: number | string, [added, max, min]: (number | string)[] = [], is_advance = 1) =>
   ({
     charge_name: '',
     charge_rate,
     is_advance,
     cumulative_amount: added ?? 0,
-    max_amount: cap ?? 0,
-    min_amount: floor ?? 0,
+    max_amount: max ?? 0,
+    min_amount: min ?? 0,
   }) satisfies ChargeRule
 
 test.each<[amount: unknown, charge: number, ChargeRule?]>([
@@ -18,7 +18,7 @@ test.each<[amount: unknown, charge: number, ChargeRule?]>([
   [100, 2, rule(0.6, [1, 5, 2])],
   [500, 4, rule(0.6, [1, 5, 2])],
   [1000, 5, rule('0.6', ['1.00', '5.00', '2.00'])],
-  [1, 8, rule(0.6, [0, 5, 8])], // the floor wins over the cap
+  [1, 8, rule(0.6, [0, 5, 8])], // the minimum wins over the maximum
   [1000, 6, rule(0.6, [1, 5, 2], 0)],
   [0, 0, rule(0.6, [1, 5, 2])],
   ['', 0, rule(0.6, [1, 5, 2])],
@@ -26,15 +26,15 @@ test.each<[amount: unknown, charge: number, ChargeRule?]>([
   [-50, 0, rule(0.6, [1, 5, 2])],
   [100, 0, rule('', ['', '', ''])],
   [100, 0, undefined],
-])('%j is charged %d', (amount, charge, by) => {
-  expect(chargeOf(amount, by)).toBe(charge)
+])('the charge of %j is %d', (amount, charge, by) => {
+  expect(calculateCharge(amount, by)).toBe(charge)
 })
 
-test('a rule is told in words', () => {
+test('describes a rule in words', () => {
   const full = rule(0.6, ['1.00', 5, 2])
-  expect(chargeLine(full)).toBe('手续费 = 收款金额 x 0.006 + 1, 单笔最高金额: 5, 单笔最低金额: 2')
-  expect(chargeLine({ ...full, is_advance: 0 })).toBe('手续费 = 收款金额 x 0.006')
-  expect(chargeLine(rule(1.23456, [0, 0, 3]))).toBe('手续费 = 收款金额 x 0.0123, 单笔最低金额: 3')
+  expect(describeChargeRule(full)).toBe('手续费 = 收款金额 x 0.006 + 1, 单笔最高金额: 5, 单笔最低金额: 2')
+  expect(describeChargeRule({ ...full, is_advance: 0 })).toBe('手续费 = 收款金额 x 0.006')
+  expect(describeChargeRule(rule(1.23456, [0, 0, 3]))).toBe('手续费 = 收款金额 x 0.0123, 单笔最低金额: 3')
   expect(chargeFormula(full)).toBe('手续费  =  收款金额  x  0.006 + 1.00')
   expect(chargeFormula({ ...full, is_advance: '0' })).toBe('手续费  =  收款金额  x  0.006')
 })

@@ -1,19 +1,19 @@
 import { onUnmounted, ref } from 'vue'
 
-/** Seconds that run down to 0. They stop with the page. */
+/** Returns a countdown in seconds: `start(60)`, then `left` counts down to 0. It stops when the component is unmounted. */
 export function useCountdown() {
   const left = ref(0)
   let timer: number | undefined
-  let gone = false
+  let isUnmounted = false
   const stop = () => clearInterval(timer)
   onUnmounted(() => {
-    gone = true
+    isUnmounted = true
     stop()
   })
 
   function start(seconds: number) {
     stop()
-    if (gone) return
+    if (isUnmounted) return
     left.value = seconds
     timer = window.setInterval(() => {
       if (--left.value <= 0) stop()

@@ -22,20 +22,20 @@ describe('periods', () => {
     ['2025-01-01', 'zt', '2024-12-31', '2024-12-31'],
     ['2025-01-01', 'qt', '2024-12-30', ''],
     ['2025-01-01', 'sz', '', ''],
-  ])('on %s, %s runs from %s to %s', (today, period, start, end) => {
+  ])('on %s, period %s is from %s to %s', (today, period, start, end) => {
     vi.setSystemTime(`${today}T23:30:00`)
     expect([getStartData(period), getEndData(period)]).toEqual([start, end])
   })
 })
 
-it('offers the days of the year, also after the last one that was thought of', () => {
+it('offers dates until the end of the year after 2030', () => {
   vi.setSystemTime('2030-12-31T12:00:00')
   expect([lastPickable(), lastPickable(10)]).toEqual(['2030-12-31', '2030-12-31'])
   vi.setSystemTime('2031-01-01T12:00:00')
   expect([lastPickable(), lastPickable(10)]).toEqual(['2031-12-31', '2041-12-31'])
 })
 
-it('counts the days of a month of this year', () => {
+it('returns the number of days in a month of this year', () => {
   vi.setSystemTime('2024-05-31T12:00:00')
   expect([0, 1, 2, 3, 10].map(getMonthDays)).toEqual([31, 29, 31, 30, 30])
 })
@@ -51,7 +51,7 @@ describe('instalments', () => {
   ])('%o gives %j', (divide, dates) => {
     expect(divide(dates[0]!, dates.length)).toEqual(dates)
   })
-  it('never lacks the start, which stays as typed', () => {
+  it('always contains the start, unchanged', () => {
     for (const count of [1, 0, -2]) expect(getDivideMouth('2024-1-5', count)).toEqual(['2024-1-5'])
   })
 })

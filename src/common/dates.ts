@@ -1,8 +1,8 @@
-import { daysIn } from '@/shared/calendar'
+import { daysInMonth } from '@/shared/calendar'
 
-// Dates are texts such as 2024-02-29, by the phone's own clock and calendar.
+// Dates are strings such as "2024-02-29", in the time zone of the phone.
 
-/** Today jt, yesterday zt, the day before qt, this week bz, this month by, this year until today jn. */
+/** Codes of periods: jt today, zt yesterday, qt the day before, bz this week, by this month, jn this year until today. */
 export type Period = 'jt' | 'zt' | 'qt' | 'bz' | 'by' | 'jn'
 
 export const formatDate = (date: Date) =>
@@ -10,24 +10,24 @@ export const formatDate = (date: Date) =>
     .map((part) => String(part).padStart(2, '0'))
     .join('-')
 
-/** The date some days from today. */
+/** Returns the date a number of days from today. A negative number gives a date in the past. */
 export function fromToday(days: number) {
   const now = new Date()
   return formatDate(new Date(now.getFullYear(), now.getMonth(), now.getDate() + days))
 }
 /**
- * The last day that date pickers offer: in 2030, and once that is over at the end of the year. What lies ahead, such as a
- * reminder, may then be some years later.
+ * Returns the last date that date pickers offer: the end of 2030, and after 2030 the end of the current year. `yearsAhead`
+ * then adds years, for dates in the future such as reminders.
  */
 export function lastPickable(yearsAhead = 0) {
   const year = new Date().getFullYear()
   return `${year > 2030 ? year + yearsAhead : 2030}-12-31`
 }
-/** Monday 1 to Sunday 7. */
-const weekday = () => new Date().getDay() || 7
+/** Returns today's weekday, from 1 for Monday to 7 for Sunday. */
+const todaysWeekday = () => new Date().getDay() || 7
 
-export const getMyMonthDays = daysIn
-/** The days of a month of this year, counted from 0. */
+export const getMyMonthDays = daysInMonth
+/** Returns the number of days in a month of this year. Months count from 0. */
 export const getMonthDays = (month: number) => getMyMonthDays(new Date().getFullYear(), month + 1)
 
 export const getTodayStartDate = () => fromToday(0)
@@ -35,8 +35,8 @@ export const getTodayEndDate = getTodayStartDate
 export const getYesDayStartDate = () => fromToday(-1)
 export const getYesDayEndDate = getYesDayStartDate
 export const getBeforeDayStartDate = () => fromToday(-2)
-export const getWeekStartDate = () => fromToday(1 - weekday())
-export const getWeekEndDate = () => fromToday(7 - weekday())
+export const getWeekStartDate = () => fromToday(1 - todaysWeekday())
+export const getWeekEndDate = () => fromToday(7 - todaysWeekday())
 export const getMonthStartDate = () => `${fromToday(0).slice(0, 7)}-01`
 export const getMonthEndDate = () => `${fromToday(0).slice(0, 7)}-${getMonthDays(new Date().getMonth())}`
 export const getYearStartDate = () => `${new Date().getFullYear()}-01-01`
@@ -50,14 +50,15 @@ const periods: Record<Period, [start: () => string, end: () => string]> = {
   by: [getMonthStartDate, getMonthEndDate],
   jn: [getYearStartDate, getYearEndDate],
 }
-/** The first date of a period; empty for any other code. */
+/** Returns the first date of a period, or '' for an unknown code. */
 export const getStartData = (period: string) => periods[period as Period]?.[0]() ?? ''
+/** Returns the last date of a period, or '' if it has none or the code is unknown. */
 export const getEndData = (period: string) => periods[period as Period]?.[1]() ?? ''
 
 type Parts = [year: number, month: number, day: number]
 
-/** Instalment dates: the start as given, then one date a step. */
-const instalments = (next: (start: Parts, step: number) => Date) => (start: string, count: number) => {
+/** Creates a function that returns `count` instalment dates: the start itself, then one date for each step. */
+const instalmentDates = (next: (start: Parts, step: number) => Date) => (start: string, count: number) => {
   const parts = start.split('-').map(Number) as Parts
   const later = Array.from({ length: Math.max(0, count - 1) }, (_, index) =>
     formatDate(next(parts, index + 1)),
@@ -65,15 +66,19 @@ const instalments = (next: (start: Parts, step: number) => Date) => (start: stri
   return [start, ...later]
 }
 
-/** Keeps the start's day, cut where a month is too short; a month's last day stays a last day. */
+/**
+ * Creates a function for instalment dates that are some months apart. They keep the day of the month, or take the last day
+ * of a shorter month. If the start is the last day of its month, so are all dates.
+ */
 const everyMonths = (months: number) =>
-  instalments(([year, month, day], step) => {
+  instalmentDates(([year, month, day], step) => {
     const days = getMyMonthDays(year, month + step * months)
     const atEnd = day === getMyMonthDays(year, month)
     return new Date(year, month - 1 + step * months, atEnd ? days : Math.min(day, days))
   })
 
-export const getDivideWeek = instalments(
+// Instalment dates, one each week, month, quarter or year.
+export const getDivideWeek = instalmentDates(
   ([year, month, day], step) => new Date(year, month - 1, day + 7 * step),
 )
 export const getDivideMouth = everyMonths(1)

@@ -1,68 +1,73 @@
-import { onShow, showAgain, topPage, usePage, type Page } from '@/shell/pages'
-import { onOtherWindow, storage } from '@/shell/storage'
+import { onShow, rerunShowHooks, topPage, usePage, type Page } from '@/shell/pages'
+import { onOtherWindowChange, storage } from '@/shell/storage'
 import type { Flag } from '@/shared/flagNames'
 
-// A page that changed data raises a flag; pages that show such data reload when they are shown again.
-// Each reader remembers what it has seen, so that it misses nothing when another has reset the stored key.
+// Reload flags. A page that has changed data raises a flag, and pages with such data reload when they are shown again. A
+// flag is a key of the storage with the value 1. Readers reset that value. So this window also counts how often each flag
+// was raised, and a reader misses nothing when another one was faster.
 
-const raised = new Map<string, number>()
-/** The keys that are known to stand at 1. One that stands there and isn't known is news, whoever has written it. */
-const standing = new Set<string>()
+const raiseCounts = new Map<string, number>()
+/** Flags that are stored as 1 and counted already. If a flag is stored as 1 but not in here, it has just been raised. */
+const countedFlags = new Set<string>()
 
-function note(flag: string) {
-  standing.add(flag)
-  raised.set(flag, (raised.get(flag) ?? 0) + 1)
+function countRaise(flag: string) {
+  countedFlags.add(flag)
+  raiseCounts.set(flag, (raiseCounts.get(flag) ?? 0) + 1)
 }
 
-function times(flag: Flag) {
-  const stands = Number(storage.get(flag)) === 1
-  if (stands && !standing.has(flag)) note(flag)
-  if (!stands) standing.delete(flag)
-  return raised.get(flag) ?? 0
+function raiseCount(flag: Flag) {
+  const isRaised = Number(storage.get(flag)) === 1
+  if (isRaised && !countedFlags.has(flag)) countRaise(flag)
+  if (!isRaised) countedFlags.delete(flag)
+  return raiseCounts.get(flag) ?? 0
 }
 
-export function raise(...flags: Flag[]) {
+/** Raises reload flags, also for other windows. */
+export function raiseFlags(...flags: Flag[]) {
   for (const flag of flags) {
-    storage.remove(flag) // other windows are told only of what changes
+    storage.remove(flag) // the browser notifies other windows only if the value changes
     storage.set(flag, 1)
-    note(flag)
+    countRaise(flag)
   }
 }
 
-/** The flags that pages read. */
-const readBy = new WeakMap<Page, Set<string>>()
+/** The flags that each page reads. */
+const flagsOfPages = new WeakMap<Page, Set<string>>()
 
-let soon = 0
-onOtherWindow((key, value) => {
-  if (key === null) return standing.clear()
-  standing.delete(key)
+let timer = 0
+onOtherWindowChange((key, value) => {
+  if (key === null) return countedFlags.clear()
+  countedFlags.delete(key)
   if (value !== 1) return
-  note(key)
-  const front = topPage()
-  if (!front || !readBy.get(front)?.has(key)) return
-  clearTimeout(soon) // flags come in groups
-  soon = window.setTimeout(showAgain, 100)
+  countRaise(key)
+  const page = topPage()
+  if (!page || !flagsOfPages.get(page)?.has(key)) return
+  clearTimeout(timer) // several flags come at once: reload only once
+  timer = window.setTimeout(rerunShowHooks, 100)
 })
 
-/** True once after each time that the flag was raised. `keep` leaves the stored key for pages below. */
-export function flagReader(flag: Flag, keep = false) {
+/**
+ * Returns a function that checks whether a flag was raised since the last check. Each check resets the stored value, unless
+ * `keep` leaves it for other pages.
+ */
+export function useFlag(flag: Flag, keep = false) {
   const page = usePage()
-  readBy.set(page, (readBy.get(page) ?? new Set()).add(flag))
-  let seen = times(flag)
+  flagsOfPages.set(page, (flagsOfPages.get(page) ?? new Set()).add(flag))
+  let lastCount = raiseCount(flag)
   return () => {
-    const now = times(flag)
-    const news = now !== seen
-    seen = now
-    if (!keep && standing.delete(flag)) storage.set(flag, 0)
-    return news
+    const count = raiseCount(flag)
+    const wasRaised = count !== lastCount
+    lastCount = count
+    if (!keep && countedFlags.delete(flag)) storage.set(flag, 0)
+    return wasRaised
   }
 }
 
 type Flags = Flag | Flag[]
 
-/** Runs the step when the page is shown again and one of the flags has been raised meanwhile. */
+/** Runs a function when the page is shown and one of the flags was raised since the last time. */
 export function onFlag(flags: Flags, step: () => unknown, { keep = false } = {}) {
-  const readers = [flags].flat().map((flag) => flagReader(flag, keep))
+  const readers = [flags].flat().map((flag) => useFlag(flag, keep))
   onShow(() => {
     if (readers.map((read) => read()).some(Boolean)) void step()
   })

@@ -2,14 +2,15 @@ import { moneyFlows } from '@/shared/moneyFlows'
 import { toast } from '@/shell/messages'
 import { openPage } from '@/shell/pages'
 import type { Flag } from '@/shared/flagNames'
-import { same } from './numbers'
+import { isSameValue } from './numbers'
 import { type RecordKind, openRecord } from './recordPages'
 import type { ModuleKey, Operation } from '@/shared/rights'
 import { getPms } from './session'
 
-// What moves money through a payment account: each kind by its code, and the page that shows such a record.
+// Flows are the entries of a payment account: income, expenses, transfers and other records that move its money. This module
+// knows their kinds, and opens the record behind an entry.
 
-/** Raised by whatever has moved money through an account. */
+/** Reload flags of all records that move money through a payment account. */
 export const moneyFlags: Flag[] = [
   'sync_pay_type',
   'sync_income_bill',
@@ -19,8 +20,8 @@ export const moneyFlags: Flag[] = [
   'loan_sync',
 ]
 
-/** The kinds that the flow of a project names by a word. */
-const named = [
+/** The kinds of record in the flow list of a project, which contains their names instead of codes. */
+const projectFlowKinds = [
   'income',
   'expenditure',
   'receivable',
@@ -31,39 +32,43 @@ const named = [
   'outbound',
 ] as const satisfies RecordKind[]
 
-/** Opens the record behind a row whose kind is a word; undefined where it opens nothing. */
-export function recordOpener(data_type: string, id: number | string): (() => void) | undefined {
-  const kind = named.find((each) => each === data_type)
+/**
+ * Returns a function that opens the record behind an entry of a project's flow list, or undefined if there is no page for
+ * it.
+ */
+export function projectFlowOpener(data_type: string, id: number | string): (() => void) | undefined {
+  const kind = projectFlowKinds.find((each) => each === data_type)
   return kind && (() => openRecord(kind, id))
 }
 
-const kinds: Partial<Record<string, { name: string; kind?: RecordKind }>> = moneyFlows
-const isTransfer = (kind: unknown) => same(kind, 9) || same(kind, 10)
+const flowsByCode: Partial<Record<string, { name: string; kind?: RecordKind }>> = moneyFlows
+const isTransfer = (kind: unknown) => isSameValue(kind, 9) || isSameValue(kind, 10)
 
-/** The kinds in the order of their codes, for a filter. */
+/** The kinds of flow as options of a filter, in the order of their codes. */
 export const flowOptions = Object.entries(moneyFlows).map(([code, { name: label }]) => ({
   value: Number(code),
   label,
 }))
 
-interface Exceptions {
-  /** Its transfers open nothing, or those out of the account their form. */
+interface ListRules {
+  /** `closed`: transfers can't be opened. `form`: transfers out of the account open in their form. */
   transfers?: 'closed' | 'form'
-  /** The right that opens a transfer. */
+  /** Permission that is needed to open a transfer. */
   right?: [ModuleKey, Operation]
 }
-const exceptions = {
+/** How the lists of flows differ. */
+const listRules = {
   /** The recycle bin and the cash flow report. */
   records: {},
-  /** One account's flow. */
+  /** The flows of one account. */
   account: { transfers: 'form' },
-  /** The ledger of balance changes. */
+  /** The list of balance changes. */
   changes: { transfers: 'closed' },
-  /** The same in the book's bill-flow summary. */
+  /** The list of balance changes in the bill summary of the book. */
   summary: { right: ['income_list', 'add'] },
-} satisfies Record<string, Exceptions>
+} satisfies Record<string, ListRules>
 
-/** A row of a flow names its kind `data_type`; one of balance changes `flow_type`, with the operation. */
+/** An entry of a list. Its kind is in `data_type`, or in lists of balance changes in `flow_type`. */
 export interface FlowRow {
   data_type?: number | string
   flow_type?: number | string
@@ -72,23 +77,23 @@ export interface FlowRow {
 }
 
 /**
- * What a tap on a row does: it opens the record behind it. Undefined where a row leads nowhere; a balance change
- * leads to its record only when it came with the record's creation.
+ * Returns a function that opens the record behind an entry, or undefined if the entry can't be opened. A balance change can
+ * be opened only if it came from creating the record ("新增"), not from a later change.
  */
-export function flowOpener(row: FlowRow, list: keyof typeof exceptions): (() => void) | undefined {
-  const { transfers, right = ['payment_account', 'transfer'] }: Exceptions = exceptions[list]
+export function flowOpener(row: FlowRow, list: keyof typeof listRules): (() => void) | undefined {
+  const { transfers, right = ['payment_account', 'transfer'] }: ListRules = listRules[list]
   const { data_type = row.flow_type, data_id: id, op_type_cn = '新增' } = row
-  const { kind } = kinds[String(data_type)] ?? {}
+  const { kind } = flowsByCode[String(data_type)] ?? {}
   if (!kind || op_type_cn !== '新增') return
   if (kind !== 'transfer') return () => openRecord(kind, id)
   if (transfers === 'closed') return
   return () => {
     if (!getPms(...right)) toast('暂无转账权限')
-    else if (transfers === 'form' && same(data_type, 10)) openPage('transferPayType', { id })
+    else if (transfers === 'form' && isSameValue(data_type, 10)) openPage('transferPayType', { id })
     else openRecord(kind, id)
   }
 }
 
-/** Whether a balance change offers a look ("查看") at its record. */
-export const offersRecord = ({ flow_type, op_type_cn }: FlowRow) =>
+/** Whether a balance change shows a link ("查看") to its record. */
+export const hasRecordLink = ({ flow_type, op_type_cn }: FlowRow) =>
   op_type_cn === '新增' && !isTransfer(flow_type) && flow_type !== 11

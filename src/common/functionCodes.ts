@@ -1,17 +1,17 @@
 import { toast } from '@/shell/messages'
 import { type PageName, openPage } from '@/shell/pages'
 import type { Flag } from '@/shared/flagNames'
-import { raise } from './flags'
+import { raiseFlags } from './flags'
 import type { ModuleKey } from '@/shared/rights'
 import { getPms, isAdministrator } from './session'
 
-// Every function of the app by its code: the first two digits name its area, the first four its group.
-// The home grid and the function menu both live from this table; it is loaded with them only.
+// All functions of the app by their codes, for the home grid and the function menu. The first two digits of a code are the
+// area of the function, the first four its group. This module is loaded only with these two pages.
 
-/** Who sees a function: holders of one of the modules' rights to show, or one of these. */
-export type Right = ModuleKey | ModuleKey[] | 'always' | 'never' | 'administrator'
+/** Who can see a function: users with the `show` right to one of the modules, the administrator, everybody or nobody. */
+export type FunctionRight = ModuleKey | ModuleKey[] | 'always' | 'never' | 'administrator'
 
-type Row = [label: string, right: Right, page: PageName, query?: Record<string, string | number>]
+type Row = [label: string, right: FunctionRight, page: PageName, query?: Record<string, string | number>]
 
 const functions: Record<string, Row> = {
   1001001: ['应收款', 'receivable_list', 'receivableBill'],
@@ -173,8 +173,8 @@ const functions: Record<string, Row> = {
   all: ['全部', 'never', 'moreFunctionManage'],
 }
 
-/** What the home grid shows by another right than the menu. */
-const homeRights: Record<string, Right> = {
+/** Functions for which the home grid requires another right than the menu. */
+const homeRights: Record<string, FunctionRight> = {
   1001005: ['prereceivable_list', 'prepayable_list'],
   1101001: [
     'stock_product_list',
@@ -198,29 +198,31 @@ const homeRights: Record<string, Right> = {
   all: 'always',
 }
 
-/** Tiles that open the function menu at a bar of its own. */
+/** Flags that make the function menu open at a certain bar, by the function that opens it. */
 const menuFlags: Record<string, Flag> = { 1701000: 'more_is_report', 2101000: 'more_is_mrp_task' }
 
 export const functionCodes = Object.keys(functions)
-export const labelOf = (code: string) => functions[code]?.[0] ?? ''
+export const functionLabel = (code: string) => functions[code]?.[0] ?? ''
 
-export const menuRight = (code: string): Right => functions[code]?.[1] ?? 'never'
-export const homeRight = (code: string): Right => homeRights[code] ?? menuRight(code)
+/** Returns who can see a function in the menu. */
+export const menuRight = (code: string): FunctionRight => functions[code]?.[1] ?? 'never'
+/** Returns who can see a function on the home grid. */
+export const homeRight = (code: string): FunctionRight => homeRights[code] ?? menuRight(code)
 
-/** Whether the signed-in user holds the right. */
-export function holds(right: Right) {
+/** Whether the user has this right. */
+export function hasRight(right: FunctionRight) {
   if (right === 'always' || right === 'never') return right === 'always'
   if (right === 'administrator') return isAdministrator()
   return [right].flat().some((module) => getPms(module, 'show') === 1)
 }
-export const showsOnHome = (code: string) => holds(homeRight(code))
+export const canShowOnHome = (code: string) => hasRight(homeRight(code))
 
-/** A tile of the home grid, as the service keeps it. */
+/** A tile of the home grid, as the service stores it. */
 export interface HomeTile {
   module_id: string
   module_name: string
 }
-/** The grid of a user who has not arranged one. */
+/** The home grid of users who haven't arranged their own. */
 export const defaultTiles: HomeTile[] = [
   '1001001',
   '1001002',
@@ -238,17 +240,17 @@ export const defaultTiles: HomeTile[] = [
   '1401003',
   '1401004',
   '1702001',
-].map((code) => ({ module_id: code, module_name: labelOf(code) }))
-/** The grid that a service has kept for the user, else the first one. The codes of its functions stay texts. */
-export const tilesOf = (kept?: HomeTile[]): HomeTile[] =>
-  kept?.length ? kept.map((tile) => ({ ...tile, module_id: String(tile.module_id) })) : defaultTiles
+].map((code) => ({ module_id: code, module_name: functionLabel(code) }))
+/** Returns the tiles that the user has arranged, or the default ones. Converts their function codes back to strings. */
+export const tilesOrDefault = (stored?: HomeTile[]): HomeTile[] =>
+  stored?.length ? stored.map((tile) => ({ ...tile, module_id: String(tile.module_id) })) : defaultTiles
 
-/** Opens the page behind a code; an unknown code opens nothing. */
+/** Opens the page of a function. Does nothing for an unknown code. */
 export function openFunction(code: string) {
   const found = functions[code]
   if (!found) return
   if (code === '1105001' && !isAdministrator()) return toast('本账号暂无权限')
-  if (menuFlags[code]) raise(menuFlags[code])
+  if (menuFlags[code]) raiseFlags(menuFlags[code])
   const [, , page, query] = found
   openPage(page, query)
 }

@@ -3,8 +3,8 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { toast } from '@/shell/messages'
 import { openPage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
-import { functionCodes, homeRight, menuRight, openFunction, showsOnHome } from './functionCodes'
-import { type Bar, type MenuNews, menuTable, shownMenu } from './menuTable'
+import { functionCodes, homeRight, menuRight, openFunction, canShowOnHome } from './functionCodes'
+import { type MenuBar, type MenuData, menuTable, visibleMenu } from './menuTable'
 import { emptyStorage, signIn } from './session.fixture'
 
 vi.mock('@/shell/messages', () => ({ toast: vi.fn() }))
@@ -15,13 +15,13 @@ beforeEach(() => {
   vi.clearAllMocks()
 })
 
-const items = (bars: Bar[]) => bars.flatMap(({ child }) => child.flatMap(({ item_list }) => item_list))
-const codes = (bars: Bar[]) => items(bars).map(({ bar_id }) => bar_id)
-const barIds = (news?: MenuNews) => shownMenu(news).map(({ bar_id }) => bar_id)
-const groupsOf = (id: number, news: MenuNews) =>
-  shownMenu(news).find(({ bar_id }) => bar_id === id)?.child ?? []
+const items = (bars: MenuBar[]) => bars.flatMap(({ child }) => child.flatMap(({ item_list }) => item_list))
+const codes = (bars: MenuBar[]) => items(bars).map(({ bar_id }) => bar_id)
+const barIds = (data?: MenuData) => visibleMenu(data).map(({ bar_id }) => bar_id)
+const groupsOf = (id: number, data: MenuData) =>
+  visibleMenu(data).find(({ bar_id }) => bar_id === id)?.child ?? []
 
-it('has a place and a picture for every function', () => {
+it('contains every function, and an icon for each', () => {
   const homeOnly = functionCodes.filter((code) => menuRight(code) === 'never' && code !== '1001005')
   expect([...codes(menuTable), ...homeOnly].toSorted()).toEqual(functionCodes.toSorted())
   const home = functionCodes.filter((code) => homeRight(code) !== 'never')
@@ -35,9 +35,9 @@ it('has a place and a picture for every function', () => {
 describe('the home grid', () => {
   const everybody = ['all', '1701000', '1901004', '2001001', '2201001', '2501001', '2501002']
   const administrators = ['1801004', '1801005', '1901001', '1901002', '1901003', '1901007']
-  const shown = () => functionCodes.filter(showsOnHome).toSorted()
+  const shown = () => functionCodes.filter(canShowOnHome).toSorted()
 
-  it('shows each user what the rights grant', () => {
+  it('shows each user the functions that the rights allow', () => {
     signIn()
     expect(shown()).toEqual(everybody.toSorted())
     signIn({}, { UserType: '1' })
@@ -49,22 +49,22 @@ describe('the home grid', () => {
     ['production_bom', '2101000'],
     ['stock_inbound_list', '1101001'],
     ['prepayable_list', '1001005'],
-  ] as const)('opens an area to a holder of %s alone', (module, code) => {
+  ] as const)('shows an area to a user who only has the right %s', (module, code) => {
     signIn()
-    expect(showsOnHome(code)).toBe(false)
+    expect(canShowOnHome(code)).toBe(false)
     signIn({ [module]: 'show' })
-    expect(showsOnHome(code)).toBe(true)
+    expect(canShowOnHome(code)).toBe(true)
   })
-  it('hides a code that it does not know', () => {
+  it('hides unknown codes', () => {
     signIn({}, { UserType: 1 })
-    expect(['', '9999999', '1901005'].map(showsOnHome)).toEqual([false, false, false])
+    expect(['', '9999999', '1901005'].map(canShowOnHome)).toEqual([false, false, false])
   })
 })
 
 describe('the function menu', () => {
-  it('hides what the user may not open, with the groups and bars that it leaves empty', () => {
+  it('hides what the user may not open, and empty groups and bars', () => {
     signIn({ invoicetype_category_list: 'show', prereceivable_list: 'show' })
-    const menu = shownMenu()
+    const menu = visibleMenu()
     expect(codes(menu)).toEqual([
       '1001003',
       '1101001',
@@ -80,7 +80,7 @@ describe('the function menu', () => {
     ).toBe(true)
   })
 
-  it('hides the bars that the book has switched off, whatever arrives later', () => {
+  it('hides the bars that are switched off in the book', () => {
     signIn({ report_list: 'show' }, { UserType: 1 })
     const lock = (nav_name: string, is_lock: number | string) => ({ nav_name, nav_title: '', is_lock })
     const reports = [{ id: 5, module_name: '日报' }]
@@ -94,7 +94,7 @@ describe('the function menu', () => {
     expect(barIds({ reports, top_nav_list })).toEqual([25, 22, 19])
   })
 
-  it('lists a template per entry, with thirteen pictures at most', () => {
+  it('has an entry for each template, with thirteen different icons', () => {
     signIn({ report_list: 'show' })
     const reports = Array.from({ length: 14 }, (_, index) => ({ id: index + 1, module_name: `模板${index}` }))
     const [group, ...others] = groupsOf(23, { reports })
@@ -107,7 +107,7 @@ describe('the function menu', () => {
     expect(group!.item_list[0]!.opens).toEqual(['reportList', { module_id: 1, module_name: '模板0' }])
   })
 
-  it('keeps filing and administration of templates apart', () => {
+  it('separates filling in templates from managing them', () => {
     const workflows = [{ id: 1, module_name: '请假' }]
     const groups = () => groupsOf(26, { workflows }).map(({ bar_id }) => bar_id)
     signIn({ workflow_module_list: 'show' })
@@ -120,7 +120,7 @@ describe('the function menu', () => {
 })
 
 describe('opening a function', () => {
-  it('leads to its page, or to the bar of the menu that it stands for', () => {
+  it('opens its page, or its bar of the menu', () => {
     for (const code of ['1401004', 'all', '2101000', '9999999']) openFunction(code)
     expect(vi.mocked(openPage).mock.calls).toEqual([
       ['workerLoanManage', { come_loan_type: 2 }],
@@ -129,7 +129,7 @@ describe('opening a function', () => {
     ])
     expect([storage.get('more_is_mrp_task'), storage.get('more_is_report')]).toEqual([1, ''])
   })
-  it('keeps the trade settings to the administrator', () => {
+  it('opens the trade settings only for the administrator', () => {
     signIn({ stock_product_list: 'show' })
     openFunction('1105001')
     expect(toast).toHaveBeenCalledWith('本账号暂无权限')

@@ -1,69 +1,81 @@
 import type { PageName } from '@/shell/pages'
-import { type Right, functionCodes, holds, homeRight, labelOf, menuRight } from './functionCodes'
+import {
+  type FunctionRight,
+  functionCodes,
+  hasRight,
+  homeRight,
+  functionLabel,
+  menuRight,
+} from './functionCodes'
 
-// The function menu on three levels: bars, their groups, and the entries of a group.
+// The function menu. It has three levels: bars, the groups of a bar, and the entries of a group.
 
-export interface Entry {
-  /** A function code, or the id of a template. */
+export interface MenuEntry {
+  /** Code of the function, or id of the template that the entry opens. */
   bar_id: string
   item_name: string
   icon: string
-  /** The picture of the home grid; absent where the function has no place there. */
+  /** Icon on the home grid. Missing if the function can't be placed there. */
   icon2?: string
-  right: Right
-  /** The page of an entry that is no function code. */
+  right: FunctionRight
+  /** The page to open, for entries without a function code. */
   opens?: [page: PageName, query: Record<string, string | number>]
 }
-export interface Group {
+export interface MenuGroup {
   bar_id: number
   bar_name: string
-  item_list: Entry[]
-  /** Lines below the group's entries. */
+  item_list: MenuEntry[]
+  /** Lines of text below the entries. */
   notes: string[]
 }
-export interface Bar {
+export interface MenuBar {
   bar_id: number
   bar_name: string
-  child: Group[]
+  child: MenuGroup[]
 }
 
-const picture = (name: string | number) => `/static/navbar/${name}.png`
+const iconPath = (name: string | number) => `/static/navbar/${name}.png`
 
-const entry = (code: string): Entry => ({
+const entry = (code: string): MenuEntry => ({
   bar_id: code,
-  item_name: labelOf(code),
-  icon: picture(code),
+  item_name: functionLabel(code),
+  icon: iconPath(code),
   ...(homeRight(code) !== 'never' && { icon2: `/static/home_icon/${code}.png` }),
   right: menuRight(code),
 })
 
-const bar = (bar_id: number, bar_name: string, ...child: Group[]): Bar => ({ bar_id, bar_name, child })
-const group = (bar_id: number, bar_name: string, item_list: Entry[], ...notes: string[]): Group => ({
+const bar = (bar_id: number, bar_name: string, ...child: MenuGroup[]): MenuBar => ({
+  bar_id,
+  bar_name,
+  child,
+})
+const group = (bar_id: number, bar_name: string, item_list: MenuEntry[], ...notes: string[]): MenuGroup => ({
   bar_id,
   bar_name,
   item_list,
   notes,
 })
 const entries = (codes: string) => codes.split(' ').map(entry)
-/** All functions whose codes begin so. */
-const family = (start: number) => functionCodes.filter((code) => code.startsWith(`${start}`)).map(entry)
+/** Entries for all functions whose codes start with these digits. */
+const entriesStartingWith = (digits: number) =>
+  functionCodes.filter((code) => code.startsWith(`${digits}`)).map(entry)
 
 const reportNote = '温馨提示: 汇报添加只能员工通过 【员工微信小程序】 才能添加汇报信息'
 
-/** Daily business first, then people and shop, what is set up once last. */
-export const menuTable: Bar[] = [
+/** The whole menu: daily business first, then staff and members, settings last. */
+export const menuTable: MenuBar[] = [
   bar(
     10,
     '财务',
-    group(1001, '往来账款', family(1001)),
-    group(1002, '账户与单位', family(1002)),
-    group(1601, '股东', family(1601)),
-    group(1003, '财务分类', family(1003)),
+    group(1001, '往来账款', entriesStartingWith(1001)),
+    group(1002, '账户与单位', entriesStartingWith(1002)),
+    group(1601, '股东', entriesStartingWith(1601)),
+    group(1003, '财务分类', entriesStartingWith(1003)),
   ),
   bar(
     11,
     '进销存',
-    group(1101, '销售与采购', family(1101)),
+    group(1101, '销售与采购', entriesStartingWith(1101)),
     group(1102, '产品与服务', entries('1102002 1102003 1102004 1102007 1102008')),
     group(1103, '库存', entries('1102009 1102005 1102006 1103004 1103003 1103001 1103002')),
     group(1104, '基础资料', entries('1104002 1104006 1104003 1104004 1104005 1102001 1105001')),
@@ -80,22 +92,22 @@ export const menuTable: Bar[] = [
       entries('1704004 1704001 1704002 1704003 1704007 1704008 1704009 1704010 1704005 1704006'),
     ),
   ),
-  bar(25, '审批中心', group(2501, '审批', family(2501))),
-  bar(12, '合同', group(1201, '合同', family(1201))),
-  bar(13, '发票', group(1301, '发票', family(13))),
-  bar(18, '项目', group(1501, '项目', family(1501))),
+  bar(25, '审批中心', group(2501, '审批', entriesStartingWith(2501))),
+  bar(12, '合同', group(1201, '合同', entriesStartingWith(1201))),
+  bar(13, '发票', group(1301, '发票', entriesStartingWith(13))),
+  bar(18, '项目', group(1501, '项目', entriesStartingWith(1501))),
   bar(
     14,
     '员工',
     group(1401, '员工', entries('1401001 1402001 1401002 1401003 1401004 1401005')),
-    group(1403, '外勤打卡', family(1403)),
+    group(1403, '外勤打卡', entriesStartingWith(1403)),
   ),
   bar(
     22,
     '会员',
-    group(2201, '会员', family(2201)),
-    group(2202, '会员记录', family(2202)),
-    group(2203, '会员设置', family(2203)),
+    group(2201, '会员', entriesStartingWith(2201)),
+    group(2202, '会员记录', entriesStartingWith(2202)),
+    group(2203, '会员设置', entriesStartingWith(2203)),
   ),
   bar(
     21,
@@ -107,8 +119,8 @@ export const menuTable: Bar[] = [
       '快速生产 : 没有工序、计件、计时等流程',
       '生产任务 : 包含工序、计件、计时等流程',
     ),
-    group(2102, '物料记录', family(2102)),
-    group(2103, '生产工资', family(2103)),
+    group(2102, '物料记录', entriesStartingWith(2102)),
+    group(2103, '生产工资', entriesStartingWith(2103)),
   ),
   bar(23, '工作汇报', group(2303, '模板', entries('1801002'), reportNote)),
   bar(26, '审批表单', group(2602, '模板', entries('2602001'))),
@@ -117,28 +129,28 @@ export const menuTable: Bar[] = [
   bar(
     19,
     '系统设置',
-    group(1901, '系统设置', [...family(1901), ...entries('1801005 1801004')]),
-    group(2001, '帮助', family(2001)),
+    group(1901, '系统设置', [...entriesStartingWith(1901), ...entries('1801005 1801004')]),
+    group(2001, '帮助', entriesStartingWith(2001)),
   ),
 ]
 
-/** An enabled template of work reports or approval forms. */
+/** An enabled template for work reports or approval forms. */
 export interface Template {
   id: number | string
   module_name: string
 }
-const templateEntries = (templates: Template[], right: Right, page: PageName, extra = {}) =>
-  templates.map(({ id, module_name }, index): Entry => ({
+const templateEntries = (templates: Template[], right: FunctionRight, page: PageName, extra = {}) =>
+  templates.map(({ id, module_name }, index): MenuEntry => ({
     bar_id: String(id),
     item_name: module_name,
-    icon: picture(`hb_${Math.min(index + 1, 13)}`),
+    icon: iconPath(`hb_${Math.min(index + 1, 13)}`),
     right,
     opens: [page, { ...extra, module_id: id, module_name }],
   }))
-const templateSettings = (code: string): Entry => ({
+const templateSettings = (code: string): MenuEntry => ({
   ...entry(code),
   item_name: '模板管理',
-  icon: picture(1801002),
+  icon: iconPath(1801002),
 })
 
 const reportGroups = (templates: Template[]) => [
@@ -146,10 +158,10 @@ const reportGroups = (templates: Template[]) => [
   group(2303, '模板', [templateSettings('1801002')], reportNote),
 ]
 
-const allForms: Entry = {
+const allForms: MenuEntry = {
   bar_id: '2601001',
   item_name: '全部审批',
-  icon: picture(1801002),
+  icon: iconPath(1801002),
   right: 'workflow_instance_list',
   opens: ['workflowList', { is_all: 1, module_name: '全部审批' }],
 }
@@ -161,15 +173,15 @@ const workflowGroups = (templates: Template[]) => [
   group(2602, '模板', [templateSettings('2602001')]),
 ]
 
-/** A module area of the book's top navigation. */
+/** An area of the book's top navigation. */
 export interface TopNavigation {
   nav_name: string
   nav_title: string
-  /** 1: switched off in this book. */
+  /** 1 if the area is switched off in this book. */
   is_lock: number | string
 }
-/** The bar that goes with an area when it is switched off. */
-const areas: Record<string, number> = {
+/** Ids of the bars that disappear when an area is switched off, by the name of the area. */
+const barsByArea: Record<string, number> = {
   sys_finance: 10,
   stock_main: 11,
   contract_main: 12,
@@ -184,27 +196,32 @@ const areas: Record<string, number> = {
   workflow_main: 26,
 }
 
-/** What the services tell the menu; absent until they have answered. */
-export interface MenuNews {
+/** Data from the services that changes the menu. Missing until it has been loaded. */
+export interface MenuData {
   reports?: Template[]
   workflows?: Template[]
   top_nav_list?: TopNavigation[]
 }
 
-/** The menu as the signed-in user sees it in this book. */
-export function shownMenu({ reports, workflows, top_nav_list = [] }: MenuNews = {}): Bar[] {
-  const locked = top_nav_list.filter(({ is_lock }) => is_lock === 1).map(({ nav_name }) => areas[nav_name])
-  const built: Record<number, Group[] | undefined> = {
+/** Returns the part of the menu that the user can see in this book. */
+export function visibleMenu({ reports, workflows, top_nav_list = [] }: MenuData = {}): MenuBar[] {
+  const hiddenBars = top_nav_list
+    .filter(({ is_lock }) => is_lock === 1)
+    .map(({ nav_name }) => barsByArea[nav_name])
+  const groupsByBar: Record<number, MenuGroup[] | undefined> = {
     23: reports && reportGroups(reports),
     26: workflows && workflowGroups(workflows),
   }
   return menuTable
-    .filter(({ bar_id }) => !locked.includes(bar_id))
-    .map((bar) => ({ ...bar, child: (built[bar.bar_id] ?? bar.child).map(shownEntries).filter(hasEntries) }))
+    .filter(({ bar_id }) => !hiddenBars.includes(bar_id))
+    .map((bar) => ({
+      ...bar,
+      child: (groupsByBar[bar.bar_id] ?? bar.child).map(removeHiddenEntries).filter(hasEntries),
+    }))
     .filter(({ child }) => child.length > 0)
 }
-const shownEntries = (group: Group) => ({
+const removeHiddenEntries = (group: MenuGroup) => ({
   ...group,
-  item_list: group.item_list.filter(({ right }) => holds(right)),
+  item_list: group.item_list.filter(({ right }) => hasRight(right)),
 })
-const hasEntries = ({ item_list }: Group) => item_list.length > 0
+const hasEntries = ({ item_list }: MenuGroup) => item_list.length > 0

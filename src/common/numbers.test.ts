@@ -6,9 +6,9 @@ import {
   numFilterEight,
   numFilterFour,
   numFilterSix,
-  same,
-  shortPrice,
-  shortQuantity,
+  isSameValue,
+  formatPrice,
+  formatQuantity,
 } from './numbers'
 import { emptyStorage } from './session.fixture'
 
@@ -37,20 +37,22 @@ describe('rounding', () => {
   })
 })
 
-it('tells a quantity without an end shorter, and any other as it is', () => {
-  const told = ['20.583333', 50.083333, '0.083333', '-0.000123', '1.125', 12, '', undefined].map(
-    shortQuantity,
+it('shortens quantities with recurring decimals only', () => {
+  const shown = ['20.583333', 50.083333, '0.083333', '-0.000123', '1.125', 12, '', undefined].map(
+    formatQuantity,
   )
-  expect(told).toEqual([20.58, 50.08, 0.083, -0.00012, '1.125', 12, '', undefined])
+  expect(shown).toEqual([20.58, 50.08, 0.083, -0.00012, '1.125', 12, '', undefined])
 })
 
-it('tells a price without an end shorter, and a typed one as it is', () => {
-  const told = ['14.28571429', 1041.66666667, '-0.33333333', '0.00000012', '12.3456', 12, ''].map(shortPrice)
-  expect(told).toEqual([14.2857, 1041.6667, -0.3333, '0.00000012', '12.3456', 12, ''])
+it('shortens prices with recurring decimals only', () => {
+  const shown = ['14.28571429', 1041.66666667, '-0.33333333', '0.00000012', '12.3456', 12, ''].map(
+    formatPrice,
+  )
+  expect(shown).toEqual([14.2857, 1041.6667, -0.3333, '0.00000012', '12.3456', 12, ''])
 })
 
-describe('money', () => {
-  it('is grouped in thousands, its decimals as written', () => {
+describe('formatMoney', () => {
+  it('adds thousands separators and keeps the decimals', () => {
     storage.set('erpSetInfo', { amount_thounsand_symbol: '1' })
     const cases: [unknown, unknown][] = [
       [-1234567.8, '-1,234,567.8'],
@@ -65,19 +67,19 @@ describe('money', () => {
     ]
     for (const [amount, shown] of cases) expect(formatMoney(amount)).toBe(shown)
   })
-  it('stays as it is where the company wants no groups', () => {
+  it('changes nothing if the company has switched the separators off', () => {
     expect(formatMoney(1234.5)).toBe(1234.5)
     storage.set('erpSetInfo', { amount_thounsand_symbol: 0 })
     expect(formatMoney('1234')).toBe('1234')
   })
 })
 
-it('compares codes by value', () => {
-  expect([same('1', 1), same(0, '0'), same(null, undefined), same(0, ''), same('1', 11)]).toEqual([
-    true,
-    true,
-    true,
-    false,
-    false,
-  ])
+it('compares values without regard to their type', () => {
+  expect([
+    isSameValue('1', 1),
+    isSameValue(0, '0'),
+    isSameValue(null, undefined),
+    isSameValue(0, ''),
+    isSameValue('1', 11),
+  ]).toEqual([true, true, true, false, false])
 })

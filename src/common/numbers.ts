@@ -1,4 +1,4 @@
-import { same } from '@/shared/rounding'
+import { isSameValue } from '@/shared/rounding'
 import { storage } from '@/shell/storage'
 
 export {
@@ -6,17 +6,17 @@ export {
   numFilterEight,
   numFilterFour,
   numFilterSix,
-  same,
-  shortPrice,
-  shortQuantity,
+  isSameValue,
+  formatPrice,
+  formatQuantity,
 } from '@/shared/rounding'
 
-/** Groups an amount in thousands where the company wants it so; its decimals stay as written. */
+/** Adds thousands separators to an amount if the company has switched them on. The decimals stay as they are. */
 export function formatMoney<T>(amount: T): T | string {
   const options = storage.get<{ amount_thounsand_symbol?: number | string }>('erpSetInfo', {})
   const value = Number(amount ?? Number.NaN)
-  if (!same(options.amount_thounsand_symbol, 1) || Number.isNaN(value)) return amount
+  if (!isSameValue(options.amount_thounsand_symbol, 1) || Number.isNaN(value)) return amount
   const whole = String(Math.trunc(Math.abs(value))).replace(/\B(?=(\d{3})+$)/g, ',')
-  const [, decimals, more] = String(amount).split('.')
-  return (value < 0 ? '-' : '') + whole + (decimals === undefined || more !== undefined ? '' : `.${decimals}`)
+  const [, decimals, rest] = String(amount).split('.')
+  return (value < 0 ? '-' : '') + whole + (decimals === undefined || rest !== undefined ? '' : `.${decimals}`)
 }

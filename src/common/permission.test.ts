@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { confirm, tell } from '@/shell/messages'
+import { confirm, showAlert } from '@/shell/messages'
 import { requestAppPermission } from './permission'
 
-vi.mock('@/shell/messages', () => ({ confirm: vi.fn(async () => false), tell: vi.fn() }))
+vi.mock('@/shell/messages', () => ({ confirm: vi.fn(async () => false), showAlert: vi.fn() }))
 vi.mock('@/shell/device/appInfo', () => ({ appInfo: () => ({ platform: 'android' }) }))
 afterEach(() => {
   vi.unstubAllGlobals()
@@ -27,11 +27,11 @@ test.each([
   const success = vi.fn()
   await requestAppPermission({ permissionName: '摄像头', toSet: true, success })
   expect(success).toHaveBeenCalledTimes(runs ? 1 : 0)
-  expect(tell).toHaveBeenCalledTimes(explains ? 1 : 0)
+  expect(showAlert).toHaveBeenCalledTimes(explains ? 1 : 0)
   expect(vi.mocked(confirm).mock.calls).toEqual(offers ? [['摄像头权限未开启,确定去开启摄像头权限吗?']] : [])
 })
 
-test('choosing a picture starts within the tap, as browsers demand', () => {
+test('runs the step synchronously, since browsers open the file picker only during a tap', () => {
   const success = vi.fn()
   void requestAppPermission({ permissionName: '相册', toSet: true, success })
   expect(success).toHaveBeenCalledOnce()

@@ -1,10 +1,10 @@
 import { appInfo } from '@/shell/device/appInfo'
-import { confirm, tell } from '@/shell/messages'
+import { confirm, showAlert } from '@/shell/messages'
 
 const title = '权限使用说明'
 const contact = '方便您使用该功能联系客服或者联系员工使用'
 
-/** Why the app asks for a permission. */
+/** Texts that explain to the user why the app needs a permission. */
 const explanations = {
   位置: { name: '位置', title, content: '在员工打卡功能中获取定位权限，帮助您设置打卡点' },
   通知: { name: '通知', title, content: '获取该权限，方便账单审核，新的消息提醒，方便您及时知道最新状态' },
@@ -29,8 +29,8 @@ const explanations = {
 }
 export type PermissionLabel = keyof typeof explanations
 
-/** How the browser stands to a permission; 'prompt' also where it only decides when the device is used. */
-const stateOf = (name: string) =>
+/** Returns the state of a permission. It is 'prompt' if the browser can't tell before the device is used. */
+const permissionState = (name: string) =>
   navigator.permissions?.query({ name: name as PermissionName }).then(
     ({ state }) => state,
     () => 'prompt' as const,
@@ -38,19 +38,19 @@ const stateOf = (name: string) =>
 
 interface PermissionRequest {
   permissionName: PermissionLabel
-  /** Shows a user who has refused the permission for good how to grant it. */
+  /** Whether to explain how to grant the permission if the user has refused it permanently. */
   toSet?: boolean
   success: () => unknown
 }
 
 /**
- * Runs the step once its permission is there. Of all that is asked for, a browser guards only the camera
- * ahead of its use; a device without one has nothing to refuse.
+ * Runs `success` if the permission is granted, and asks the user for it first. Browsers have a permission only for the
+ * camera. All other steps run at once, and so does the step if the device has no camera.
  */
 export async function requestAppPermission({ permissionName, toSet, success }: PermissionRequest) {
   if (permissionName !== '摄像头') return success()
   if (!(await hasCamera())) return success()
-  const state = await stateOf('camera')
+  const state = await permissionState('camera')
   if (state === 'denied') return toSet && openNotificationSettingsDialog(permissionName)
   if (state === 'granted' || (await askForCamera())) return success()
 }
@@ -59,7 +59,7 @@ const hasCamera = async () =>
   (await navigator.mediaDevices?.enumerateDevices())?.some(({ kind }) => kind === 'videoinput')
 
 async function askForCamera() {
-  if (appInfo().platform !== 'ios') await tell(explanations.摄像头.content, title)
+  if (appInfo().platform !== 'ios') await showAlert(explanations.摄像头.content, title)
   try {
     const stream = await navigator.mediaDevices.getUserMedia({ video: true })
     stream.getTracks().forEach((track) => track.stop())
@@ -69,7 +69,7 @@ async function askForCamera() {
   }
 }
 
-/** Whether the app may notify the user; `prompt` offers the way to the settings when it may not. */
+/** Whether the app may show notifications. If not, `prompt` offers to explain how to allow them. */
 export async function checkNotificationPermission(prompt = false) {
   const granted = 'Notification' in window && Notification.permission === 'granted'
   const yes = appInfo().platform === 'ios' ? '已经开启推送功能' : '已开启通知权限'
@@ -78,25 +78,25 @@ export async function checkNotificationPermission(prompt = false) {
   return granted
 }
 
-/** Whether the permission of a kind may be counted on: not yet asked for counts as granted. */
+/** Whether a permission is granted. Location and camera also count as granted if the user hasn't been asked yet. */
 export async function checkIosPermission(kind: string, prompt = false) {
   switch (kind) {
     case 'push':
       return checkNotificationPermission(prompt)
     case 'location':
-      return (await stateOf('geolocation')) !== 'denied'
+      return (await permissionState('geolocation')) !== 'denied'
     case 'record': {
-      const state = await stateOf('microphone')
+      const state = await permissionState('microphone')
       console.log('permissionStatus:', state)
       console.log(state === 'granted' ? '麦克风权限已经开启' : '麦克风权限没有开启')
       return state === 'granted'
     }
     case 'camera': {
-      const granted = (await stateOf('camera')) !== 'denied'
+      const granted = (await permissionState('camera')) !== 'denied'
       if (!granted && prompt) await openNotificationSettingsDialog('相机')
       return granted
     }
-    // A browser guards none of these: the user hands over what is chosen.
+    // Browsers have no permission for these: the user chooses each item that the app gets.
     case 'photoLibrary':
     case 'contact':
     case 'calendar':
@@ -106,9 +106,9 @@ export async function checkIosPermission(kind: string, prompt = false) {
   return false
 }
 
-/** Offers the way to a permission that was refused. Only the user can open a browser's settings. */
+/** Offers to explain how to grant a refused permission. The app itself can't open the settings of the browser. */
 export async function openNotificationSettingsDialog(label: string) {
   if (await confirm(`${label}权限未开启,确定去开启${label}权限吗?`))
-    await tell(`请在浏览器的网站设置中允许使用${label},然后重试`)
+    await showAlert(`请在浏览器的网站设置中允许使用${label},然后重试`)
 }
 export const openInstallSettingsDialog = openNotificationSettingsDialog

@@ -1,12 +1,12 @@
 import { type PageName, openPage } from '@/shell/pages'
 
-// Which page shows a record, by the name that the service has for its kind.
+// The detail page of each kind of record. The kinds have the same names as in the service.
 
 type Code = number | string
-type Shown = readonly [page: PageName, idField: string, query?: Readonly<Record<string, Code>>]
+type DetailPage = readonly [page: PageName, idField: string, query?: Readonly<Record<string, Code>>]
 
-/** The page, the name under which it takes the record's id, and which sort of record it shows unless it is told. */
-const pages = {
+/** By kind: the page, the name of its query parameter for the id, and further parameters with their default values. */
+const detailPages = {
   transfer: ['transferPayTypeDetail', 'id'],
   counterparty: ['customerDetail', 'id'],
   subUnit: ['secondCustomerDetail', 'projectId'],
@@ -41,7 +41,7 @@ const pages = {
   task: ['mrpTaskDetail', 'task_id'],
   outTask: ['mrpOutTaskDetail', 'task_id'],
   quickTask: ['mrpFastTaskDetail', 'task_id'],
-  // A task that hasn't begun shows on a page of its own, where it is approved.
+  // Tasks that haven't started have a page of their own, on which they are approved.
   taskPlan: ['mrpTaskInfoDetail', 'task_id'],
   outTaskPlan: ['mrpOutTaskInfoDetail', 'task_id'],
   pieceworkSheet: ['mrpTaskWageDetail', 'piecework_id'],
@@ -60,25 +60,25 @@ const pages = {
   punch: ['outClockDetail', 'punch_id'],
   punchPlace: ['outClockAddressDetail', 'address_id'],
   feedback: ['opinionDetail', 'feedback_id'],
-} as const satisfies Record<string, Shown>
+} as const satisfies Record<string, DetailPage>
 
-export type RecordKind = keyof typeof pages
+export type RecordKind = keyof typeof detailPages
 
-// Pages that serve both sides know these by the code of their side.
+// Kinds for pages that serve both sides, such as income and expenses, by the code of the side.
 export const billKinds = ['income', 'expenditure'] as const
 export const debtKinds = ['receivable', 'payable'] as const
 export const contractKinds = { 1: 'salesContract', 2: 'purchaseContract' } as const
 
-/** What the pages of some kinds are told about the sort of a record. */
-export type Sort = {
+/** Query parameters that tell a detail page which variant of a kind it shows, such as a sale or a return. */
+export type RecordVariant = {
   [Name in 'op_type' | 'invoice_type' | 'status' | 'come_loan_type']?: Code
 }
 
 /**
- * Opens the page that shows a record: `openRecord('income', id)`. Where a kind has several sorts, the page is told which:
- * `openRecord('sales', id, { op_type })`, 2 for a return.
+ * Opens the detail page of a record: `openRecord('income', id)`. Kinds with several variants also need the variant:
+ * `openRecord('sales', id, { op_type: 2 })` opens a return.
  */
-export function openRecord(kind: RecordKind, id: Code, sort?: Sort): void {
-  const [page, idField, query]: Shown = pages[kind]
-  openPage(page, { ...query, ...sort, [idField]: id })
+export function openRecord(kind: RecordKind, id: Code, variant?: RecordVariant): void {
+  const [page, idField, query]: DetailPage = detailPages[kind]
+  openPage(page, { ...query, ...variant, [idField]: id })
 }

@@ -1,7 +1,7 @@
 import type { SessionRecord } from './session'
 import { storage } from '@/shell/storage'
 
-/** An account that the user switches to without typing its password. */
+/** An account that the user can switch to without its password. */
 export interface SavedAccount {
   userId: number
   encryptKey: string
@@ -12,15 +12,15 @@ export interface SavedAccount {
 export const savedAccounts = (): SavedAccount[] => storage.get('accountList', [])
 
 /**
- * Keeps the account that has just signed in, once per login name: a new one only when asked to, a kept one always,
- * since its key ends with its password.
+ * Saves the account that has just signed in. A new account is saved only if `add` is true. An account that is saved already is
+ * always updated, since a change of its password has made the old key invalid.
  */
 export function rememberAccount(session: SessionRecord, loginName: string, add: boolean) {
   const { UserId: userId, encryptKey, CompanyName: company_name } = session
   const account = { userId, encryptKey, loginName, company_name }
   const accounts = savedAccounts()
-  const place = accounts.findIndex((kept) => kept.loginName === loginName)
-  if (place < 0 && !add) return
-  accounts[place < 0 ? accounts.length : place] = account
+  const index = accounts.findIndex((saved) => saved.loginName === loginName)
+  if (index < 0 && !add) return
+  accounts[index < 0 ? accounts.length : index] = account
   storage.set('accountList', accounts)
 }

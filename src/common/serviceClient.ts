@@ -1,18 +1,18 @@
 import { appInfo } from '@/shell/device/appInfo'
-import { overlay, toast } from '@/shell/messages'
+import { showOverlay, toast } from '@/shell/messages'
 import { replacePage, topPage } from '@/shell/pages'
-import { withCodes } from './codes'
+import { reviveCodes } from './reviveCodes'
 import type { Flag } from '@/shared/flagNames'
-import { keepSave } from './openSaves'
-import { isOurs } from './owner'
-import type { Known, ReplyOf } from './replies'
+import { trackSave } from './pendingSaves'
+import { isStackOfCurrentSession } from './pageOwners'
+import type { ActionName, ReplyOf } from './replies'
 import { appAccount, appPassword } from '@/shared/services'
 import { getBookId, getEncryptKey, getGlobalUserInfo } from './session'
 
-/** A flat record; every value travels as text, an absent one not at all. */
+/** Fields of a request. They are sent as form fields: objects as JSON, undefined ones not at all. */
 export type Fields = Record<string, unknown>
 
-/** What a service answers. */
+/** A reply of a service. `ReturnValue` is 'true' if the action succeeded; otherwise `ReturnMessage` says why not. */
 export interface Reply {
   ReturnValue: string
   ReturnMessage: string
@@ -21,17 +21,17 @@ export interface Reply {
   [payload: string]: any
 }
 
-/** What a granted action answers. */
-export type Answer<Payload> = Payload & Pick<Reply, 'ReturnValue' | 'ReturnMessage'>
+/** The reply to an action that succeeded. */
+export type SuccessReply<Payload> = Payload & Pick<Reply, 'ReturnValue' | 'ReturnMessage'>
 
-export interface Completion {
+export interface HttpReply {
   data: Reply
   statusCode: number
   header: Headers
 }
 
-/** The failure of a request that brought no usable answer. */
-export class RequestFailure extends Error {
+/** Thrown if a request brings no valid reply. `statusCode` is missing if the service couldn't be reached. */
+export class RequestError extends Error {
   constructor(
     message: string,
     readonly statusCode?: number,
@@ -50,63 +50,70 @@ const encode = (fields: Fields) =>
       ]),
   )
 
-async function complete(request: Promise<Response>): Promise<Completion> {
+async function readReply(request: Promise<Response>): Promise<HttpReply> {
   const response = await request.catch(() => {
-    throw new RequestFailure('网络连接失败,请检查网络')
+    throw new RequestError('网络连接失败,请检查网络')
   })
-  if (response.status !== 200) throw new RequestFailure(`服务异常(${response.status})`, response.status)
+  if (response.status !== 200) throw new RequestError(`服务异常(${response.status})`, response.status)
   const data = await response
     .text()
     .then((text) => {
-      const reply = JSON.parse(text, withCodes)
-      // Some reports send their figures as a text of its own.
-      return String(reply?.data).startsWith('{') ? { ...reply, ...JSON.parse(reply.data, withCodes) } : reply
+      const reply = JSON.parse(text, reviveCodes)
+      // Some reports contain their figures as JSON in the field `data`.
+      return String(reply?.data).startsWith('{')
+        ? { ...reply, ...JSON.parse(reply.data, reviveCodes) }
+        : reply
     })
     .catch(() => null)
-  if (!data || typeof data !== 'object') throw new RequestFailure('服务返回异常', response.status)
+  if (!data || typeof data !== 'object') throw new RequestError('服务返回异常', response.status)
   return { data, statusCode: response.status, header: response.headers }
 }
 
-const send = (address: string, fields: Fields) =>
-  complete(fetch(address, { method: 'POST', body: encode(fields) }))
+const post = (url: string, fields: Fields) => readReply(fetch(url, { method: 'POST', body: encode(fields) }))
 
-/** Posts the fields with the client fields that every service asks for. */
-export function postHttp(address: string, fields: Fields) {
+/** Sends a POST request with the fields that services require from every client. Adds them to `fields` itself. */
+export function postHttp(url: string, fields: Fields) {
   const { platform, version } = appInfo()
   Object.assign(fields, { appAccount, appPassword, apptype: platform === 'ios' ? 5 : 3, version })
-  return send(address, fields)
+  return post(url, fields)
 }
 
-/** The few requests that carry the app's account and nothing else of the client. */
-export const postDirect = (address: string, fields: Fields) =>
-  send(address, { ...fields, appAccount, appPassword })
-export const getDirect = (address: string, fields: Fields) =>
-  complete(fetch(`${address}?${encode({ ...fields, appAccount, appPassword })}`))
+// A few actions expect only the account of the app, without platform and version.
+
+export const postWithAppAccount = (url: string, fields: Fields) =>
+  post(url, { ...fields, appAccount, appPassword })
+export const getWithAppAccount = (url: string, fields: Fields) =>
+  readReply(fetch(`${url}?${encode({ ...fields, appAccount, appPassword })}`))
 
 /**
- * What must not happen twice: until the app hears that it was done, every try carries the same key, by which the service
- * knows it again.
+ * Makes a save safe to retry. All tries are sent with the same key until one of them succeeds, and the service runs the save
+ * only once per key. Pass the same object for each try: `callService` updates it.
  */
-export interface Once {
+export interface IdempotencyState {
+  /** The idempotency key. Created by the first try, and removed after a success. */
   save_key?: string
-  /** The last try has had no reply. */
-  lost?: boolean
-  /** The reload flags that a success raises, should the app hear of it only later. */
+  /** Whether the last try has had no reply. The service may have run it nevertheless. */
+  isReplyLost?: boolean
+  /** Reload flags to raise if the app learns of the success only later. */
   flags?: Flag[]
 }
 
-export interface AskOptions {
-  /** Blocks the screen while asking: true, or the text to show. */
+export interface CallOptions {
+  /** Shows the loading overlay during the call. A string is shown as its text. */
   overlay?: boolean | string
-  /** Adds the session; without one the sign-in page takes the page's place and nothing is sent. */
+  /** Whether the action needs a session, which is the default. Without one, the sign-in page opens and nothing is sent. */
   session?: boolean
+  /** Function that sends the request. `postHttp` by default. */
   via?: typeof postHttp
-  /** Makes it a save, which does not happen twice and whose outcome is never passed over. */
-  once?: Once
-  /** A refusal shows its message; 'silent' nothing; a function makes it the page's to handle. */
+  /** For saves: makes them safe to retry, and makes sure that the user learns the result. */
+  idempotency?: IdempotencyState
+  /** If the service refuses: 'toast' (default) shows its message, 'silent' nothing. A function handles the refusal itself. */
   refused?: 'toast' | 'silent' | ((reply: Reply) => void)
-  /** A failed request shows its error; 'silent' nothing; a text that text; a function makes it the page's. */
-  failed?: 'toast' | 'silent' | (string & {}) | ((error: RequestFailure) => void)
+  /**
+   * If there is no valid reply: 'toast' (default) shows the error, 'silent' nothing, any other string is shown itself. A
+   * function handles the error itself.
+   */
+  failed?: 'toast' | 'silent' | (string & {}) | ((error: RequestError) => void)
 }
 
 export const sessionFields = () => ({
@@ -114,25 +121,25 @@ export const sessionFields = () => ({
   encryptKey: getEncryptKey(),
   book_id: getBookId(),
 })
-const asker = () => Object.values(sessionFields()).join()
+const sessionId = () => Object.values(sessionFields()).join()
 
 /**
- * Asks a service for one action. The reply when it is granted; null when it was refused or failed,
- * which the user then knows already.
+ * Calls an action of a service and returns its reply. Returns null if the service has refused or the request has failed; the
+ * user has then been told, unless the options say otherwise.
  */
-export async function ask<Address extends string, Action extends string>(
-  address: Address,
-  action: Known<Address, Action>,
+export async function callService<Address extends string, Action extends string>(
+  url: Address,
+  action: ActionName<Address, Action>,
   fields?: Fields,
-  options?: AskOptions,
-): Promise<Answer<ReplyOf<Address, Action>> | null>
-export async function ask(
-  address: string,
+  options?: CallOptions,
+): Promise<SuccessReply<ReplyOf<Address, Action>> | null>
+export async function callService(
+  url: string,
   action: string,
   fields: Fields = {},
-  options: AskOptions = {},
+  options: CallOptions = {},
 ): Promise<Reply | null> {
-  const { session = true, via = postHttp, once, refused = 'toast', failed = 'toast' } = options
+  const { session = true, via = postHttp, idempotency, refused = 'toast', failed = 'toast' } = options
   if (session && !getGlobalUserInfo()) {
     if (topPage()?.name !== 'login') replacePage('login')
     return null
@@ -142,40 +149,42 @@ export async function ask(
     else if (refused === 'toast') toast(reply.ReturnMessage)
     return null
   }
-  if (session && !isOurs())
+  if (session && !isStackOfCurrentSession())
     return refuse({
       ReturnValue: 'false',
       ReturnMessage: '其他窗口已切换账号或账本,请回到首页后重新打开本页',
     })
 
-  const source = topPage()?.name
-  const before = asker()
-  const lift = options.overlay ? overlay(options.overlay === true ? undefined : options.overlay) : () => {}
-  if (once) once.save_key ??= crypto.getRandomValues(new Uint32Array(4)).join('')
+  const pageName = topPage()?.name
+  const sessionBefore = sessionId()
+  const hideOverlay = options.overlay
+    ? showOverlay(options.overlay === true ? undefined : options.overlay)
+    : () => {}
+  if (idempotency) idempotency.save_key ??= crypto.getRandomValues(new Uint32Array(4)).join('')
   try {
-    const request = via(address, {
+    const request = via(url, {
       action,
       ...(session && sessionFields()),
       ...fields,
-      ...(once && { save_key: once.save_key }),
+      ...(idempotency && { save_key: idempotency.save_key }),
     })
-    if (once && session) keepSave(once.save_key!, once.flags ?? [], request)
+    if (idempotency && session) trackSave(idempotency.save_key!, idempotency.flags ?? [], request)
     const { data } = await request
-    lift()
-    const granted = data.ReturnValue === 'true'
-    if (once) once.lost = false
-    if (once && granted) once.save_key = undefined
-    if (session && asker() !== before) {
-      // The user has left the book or the company meanwhile, where only the outcome of a save still counts.
-      if (once) toast(granted ? '切换前提交的内容已保存' : data.ReturnMessage)
+    hideOverlay()
+    const hasSucceeded = data.ReturnValue === 'true'
+    if (idempotency) idempotency.isReplyLost = false
+    if (idempotency && hasSucceeded) idempotency.save_key = undefined
+    if (session && sessionId() !== sessionBefore) {
+      // The user has switched the book or the account meanwhile. Only the result of a save still matters.
+      if (idempotency) toast(hasSucceeded ? '切换前提交的内容已保存' : data.ReturnMessage)
       return null
     }
-    return granted ? data : refuse(data)
+    return hasSucceeded ? data : refuse(data)
   } catch (error) {
-    lift()
-    if (!(error instanceof RequestFailure)) throw error
-    if (once) once.lost = true
-    console.error('request fail', error.message, `pages/${source}/${source}`)
+    hideOverlay()
+    if (!(error instanceof RequestError)) throw error
+    if (idempotency) idempotency.isReplyLost = true
+    console.error('request fail', error.message, `pages/${pageName}/${pageName}`)
     if (typeof failed === 'function') failed(error)
     else if (failed !== 'silent') toast(failed === 'toast' ? error.message : failed)
     return null

@@ -2,7 +2,7 @@ import { vi } from 'vitest'
 import { storage } from '@/shell/storage'
 import type { ModuleKey, Operation } from '@/shared/rights'
 
-/** An empty phone storage in place of the browser's. */
+/** Replaces `localStorage` with an empty one. */
 export function emptyStorage() {
   const values = new Map<string, string>()
   vi.stubGlobal('localStorage', {
@@ -13,8 +13,13 @@ export function emptyStorage() {
   })
 }
 
-/** Signs in somebody who may do this and nothing else. */
+/** Signs in a user who has only these permissions. */
 export function signIn(grants: Partial<Record<ModuleKey, Operation>> = {}, fields = {}) {
-  const map = Object.entries(grants).map(([module, operation]) => [module, { [operation]: 1 }])
-  storage.set('UserInfo', { UserId: 7, UserType: 2, RoleValueList: [Object.fromEntries(map)], ...fields })
+  const permissions = Object.entries(grants).map(([module, operation]) => [module, { [operation]: 1 }])
+  storage.set('UserInfo', {
+    UserId: 7,
+    UserType: 2,
+    RoleValueList: [Object.fromEntries(permissions)],
+    ...fields,
+  })
 }

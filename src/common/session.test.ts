@@ -5,14 +5,14 @@ import { emptyStorage, signIn } from './session.fixture'
 
 beforeEach(emptyStorage)
 
-it('knows nobody and allows nothing without a session', () => {
+it('allows nothing without a session', () => {
   expect([getGlobalUserInfo(), getEncryptKey(), getBookId()]).toEqual([null, '', ''])
   expect(getPms('income_list', 'show')).toBe(0)
   storage.set('UserInfo', '')
   expect(getGlobalUserInfo()).toBeNull()
 })
 
-it('allows what the permission map holds as 1, in either spelling', () => {
+it('allows what the permission map contains as 1, as a number or as a text', () => {
   const income_list = { show: 1, add: '1', edit: 0, delete: '0' }
   signIn({}, { RoleValueList: [{ income_list }] })
   const operations = ['show', 'add', 'edit', 'delete', 'audit'] as const

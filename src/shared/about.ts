@@ -1,19 +1,19 @@
-import { host, webHost } from './services'
+import { serviceHost, webHost } from './services'
 
-// What the app says of itself, and where it sends people.
+// Version, links and contacts of the app.
 
-/** What the update check reports; the installed app's own version is another matter. */
-export const version = 2.79
+/** Version that the update check sends. It is independent of the version of the installed app. */
+export const updateCheckVersion = 2.79
 
-export const helpManualUrl = `${host}/manual/index.html`
-export const helpVideoUrl = `${host}/manual/video.mp4`
+export const helpManualUrl = `${serviceHost}/manual/index.html`
+export const helpVideoUrl = `${serviceHost}/manual/video.mp4`
 export const desktopUrl = `${webHost}/manual/desktop.html`
 export const packagePageUrl = `${webHost}/download/index.html`
-/** The app's names in the app stores. */
-export const storeIds = { ios: '0000000000', android: 'com.orvenla.books' }
-export const rightsNotice = ['Orvenla 版权所有', 'All Rights Reserved']
+/** Ids of the app in the app stores. */
+export const appStoreIds = { ios: '0000000000', android: 'com.orvenla.books' }
+export const copyrightNotice = ['Orvenla 版权所有', 'All Rights Reserved']
 
-/** Stand until the service names others; the upgrade dialog offers the same. */
+/** Contacts that are shown until the service has sent others, and in the upgrade dialog. */
 export const defaultContacts = {
   Tel1: '400-000-0000',
   Tel: '400-000-0000',

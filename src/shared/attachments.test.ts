@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest'
-import { type AttachRecord, joinAttachments, splitAttachments, unfinishedUpload } from './attachments'
+import { type AttachmentRecord, joinAttachments, splitAttachments, unfinishedUpload } from './attachments'
 
-const record = (attach_id: number, file_name: string, file_ext = file_name.split('.')[1]!): AttachRecord => ({
+const record = (
+  attach_id: number,
+  file_name: string,
+  file_ext = file_name.split('.')[1]!,
+): AttachmentRecord => ({
   attach_id,
   file_name,
   file_ext,
@@ -10,7 +14,7 @@ const record = (attach_id: number, file_name: string, file_ext = file_name.split
 })
 const list = [record(1, 'a.docx'), record(2, 'b,1.png'), record(3, 'c.JPG'), record(4, 'd.jpg')]
 
-test('pictures are told by their extension as written and go first', () => {
+test('recognizes pictures by their extension and puts them first', () => {
   expect(joinAttachments(splitAttachments(list))).toEqual({
     attach_id: '0,0,1,3',
     attach_filename: 'b，1.png,d.jpg,a.docx,c.JPG',
@@ -21,12 +25,12 @@ test('pictures are told by their extension as written and go first', () => {
   expect(joinAttachments(splitAttachments(list), { picturesOnly: true }).attach_id).toBe('0,0')
 })
 
-test('a record without files sends four empty texts', () => {
+test('sends four empty texts for a record without files', () => {
   for (const none of [undefined, null, []])
     expect(Object.values(joinAttachments(splitAttachments(none)))).toEqual(['', '', '', ''])
 })
 
-test('an unfinished upload stops the save with its position among its kind', () => {
+test('an unfinished upload prevents the save, and the message says which file it is', () => {
   const attached = splitAttachments(list)
   expect(unfinishedUpload(attached)).toBe('')
   attached.files[1]!.type = 'fail'

@@ -1,8 +1,8 @@
-/** Where lists find a stored picture in their size. */
-export const smallPath = (path: string) => (path.startsWith('/files/') ? `${path}?small` : path)
+/** Returns the path of the thumbnail of a stored picture, for lists. */
+export const thumbnailPath = (path: string) => (path.startsWith('/files/') ? `${path}?small` : path)
 
-/** A file of a record, as services send it. */
-export interface AttachRecord {
+/** An attachment of a record, as services send it. */
+export interface AttachmentRecord {
   attach_id: number | string
   file_name: string
   file_path: string
@@ -14,28 +14,28 @@ export interface AttachRecord {
 export interface AttachedPicture {
   name: string
   size: number | string
-  /** Where it is stored; empty while its upload is unfinished or has failed. */
+  /** Path of the stored file. Empty during the upload and after a failed one. */
   url: string
   attach_id: number | string
 }
 export interface AttachedFile extends AttachedPicture {
   type: 'waiting' | 'loading' | 'success' | 'fail'
-  /** In percent. */
+  /** Progress of the upload in percent. */
   progress: number
 }
 
-/** What a form holds of its record's files. */
-export interface Attached {
+/** The attachments that a form edits. Pictures and other files are separate lists. */
+export interface FormAttachments {
   pictures: AttachedPicture[]
   files: AttachedFile[]
 }
 
-export const isPicture = ({ file_ext }: Pick<AttachRecord, 'file_ext'>) =>
+export const isPicture = ({ file_ext }: Pick<AttachmentRecord, 'file_ext'>) =>
   ['gif', 'jpg', 'jpeg', 'png', 'bmp'].includes(file_ext)
 
-/** The files of a loaded record for its form; without a list those of a new record. */
-export function splitAttachments(list?: AttachRecord[] | null): Attached {
-  const attached: Attached = { pictures: [], files: [] }
+/** Splits the attachments of a record into pictures and other files, for its form. Without a list both are empty. */
+export function splitAttachments(list?: AttachmentRecord[] | null): FormAttachments {
+  const attached: FormAttachments = { pictures: [], files: [] }
   for (const record of list ?? []) {
     const { file_name: name, file_size: size, file_path: url, attach_id } = record
     if (isPicture(record)) attached.pictures.push({ name, size, url, attach_id })
@@ -44,8 +44,8 @@ export function splitAttachments(list?: AttachRecord[] | null): Attached {
   return attached
 }
 
-/** Why the form cannot be saved yet; '' when every file is stored. */
-export function unfinishedUpload({ pictures, files }: Attached) {
+/** Returns the message to show if a file isn't uploaded yet, or '' if the form can be saved. */
+export function unfinishedUpload({ pictures, files }: FormAttachments) {
   const picture = pictures.findIndex(({ url }) => !url)
   if (picture >= 0) return `第${picture + 1}张图片正在上传中,请稍等...`
   const file = files.findIndex(({ type }) => type !== 'success')
@@ -53,15 +53,15 @@ export function unfinishedUpload({ pictures, files }: Attached) {
 }
 
 interface JoinOptions {
-  /** Sends stored pictures with the ids they have, not with 0. */
+  /** Sends the ids of stored pictures instead of 0. */
   pictureIds?: boolean
-  /** Leaves the other files out. */
+  /** Leaves out files that aren't pictures. */
   picturesOnly?: boolean
 }
 
-/** The four lists with which a record is saved, pictures first. */
+/** Converts the attachments to the four comma-separated fields with which a record is saved. Pictures come first. */
 export function joinAttachments(
-  { pictures, files }: Attached,
+  { pictures, files }: FormAttachments,
   { pictureIds, picturesOnly }: JoinOptions = {},
 ) {
   const all = [
@@ -70,7 +70,7 @@ export function joinAttachments(
   ]
   return {
     attach_id: all.map(({ attach_id }) => attach_id).join(),
-    // A comma would shift the names that follow.
+    // A comma inside a name would split it.
     attach_filename: all.map(({ name }) => name.replaceAll(',', '，')).join(),
     attach_filepath: all.map(({ url }) => url).join(),
     attach_filesize: all.map(({ size }) => size).join(),

@@ -1,24 +1,24 @@
 import type { Flag } from './flagNames'
 import type { ModuleKey } from './rights'
 
-/** One of a book's typed lists of names. */
+/** A type of category. Each book has a list of categories for each type. */
 export interface CategoryType {
-  /** Its `category_type` in requests. */
+  /** Value of `category_type` in requests. */
   type: string
   title: string
-  /** What its editor calls an entry, where that is not the title. */
+  /** Name of a single category in its editor, if it isn't the title. */
   entry?: string
-  /** Income and expense categories have a second level. */
+  /** Whether categories can have subcategories. Only those of income and expenses can. */
   levels?: true
-  /** The module whose rights open the list. */
+  /** Module whose rights are needed for the list. */
   module?: ModuleKey
-  /** The module under whose rights records that use it are entered: whoever may add those may add a category too. */
+  /** Module of the records that use the categories. Users who may add such records may also add a category. */
   usedIn?: ModuleKey
-  /** The reload flags of the pages that show it, besides `sync_classify`. */
+  /** Reload flags to raise after a change, in addition to `sync_classify`. */
   flags: Flag[]
 }
 
-/** Every category type by its `classifyType`. */
+/** All category types by their code in page queries (`classifyType`). */
 export const categoryTypes: Record<number, CategoryType> = {
   1: {
     type: 'incometype',

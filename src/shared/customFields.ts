@@ -1,8 +1,8 @@
 /**
- * The kinds of record that can have fields of the company's own: the channel that entry forms ask for, its name on
- * chips and filters, the switch that shows a field there, and the title of its manager.
+ * The kinds of record that can have custom fields. `channel` is their code in requests, and `usage` the switch of a field
+ * that shows it in this kind. `label` is used on chips and filters, `title` on the page that manages the fields.
  */
-export const channels = [
+export const customFieldChannels = [
   { channel: 1, label: '收入', usage: 'show_in_income', title: '收入账单自定义属性' },
   { channel: 2, label: '支出', usage: 'show_in_expenditure', title: '支出账单自定义属性' },
   { channel: 5, label: '报销', usage: 'show_in_reimbursement', title: '报销账单自定义属性' },
@@ -23,7 +23,7 @@ export const channels = [
   { channel: 24, label: '项目', usage: 'show_in_project', title: '项目自定义属性' },
 ] as const
 
-export type Usage = (typeof channels)[number]['usage']
+export type CustomFieldUsage = (typeof customFieldChannels)[number]['usage']
 
-/** Expense claims share the definitions of expense bills. */
-export const filedUnder = (channel: number) => (channel === 5 ? 2 : channel)
+/** Returns the channel whose field definitions a channel uses. Expense claims use those of expense bills. */
+export const definitionChannel = (channel: number) => (channel === 5 ? 2 : channel)

@@ -1,6 +1,6 @@
 /**
- * Every flag by which a page tells others that it has changed what they show. The names are keys of the phone's storage,
- * so they stay as they are.
+ * Reload flags. A page that has changed data raises them, and pages with such data reload. The names are keys of the
+ * storage, so they can't be renamed.
  */
 export type Flag =
   | 'advance_manage'

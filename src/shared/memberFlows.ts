@@ -1,6 +1,6 @@
 import type { Flag } from './flagNames'
 
-// What moves the balance of a member, and its points: the codes that their ledgers go by, and what people call them.
+// Codes and names of the entries in the ledgers of members: their balance, and their points (credit).
 
 export const balanceFlows = { recharged: 1, spent: 2, raised: 3, lowered: 4 } as const
 export const balanceFlowNames: Record<number, string> = {
@@ -10,7 +10,7 @@ export const balanceFlowNames: Record<number, string> = {
   4: '减少余额',
 }
 
-/** Earned by a recharge, by what the balance has paid, or by cash; then changed by hand, or spent. */
+/** Points earned by a recharge, by a payment from the balance or by a cash payment; points changed by hand; points spent. */
 export const creditFlows = {
   byRecharge: 1,
   byBalance: 2,
@@ -29,12 +29,12 @@ export const creditFlowNames: Record<number, string> = {
   7: '积分消费',
 }
 
-/** Raised by whatever changes what a member holds. */
+/** Reload flags to raise after a change of a member's balance or points. */
 export const memberFlags: Flag[] = [
   'sync_member_info',
   'sync_balancelist',
   'sync_recharge_list',
   'sync_creditlist',
 ]
-/** What ledgers of members read: bills and orders may have brought their entries, and take them along. */
-export const ledgerFlags: Flag[] = [...memberFlags, 'sync_income_bill', 'update_purchase_list']
+/** Reload flags that ledgers of members read. They include those of bills and orders, which can add and remove entries. */
+export const memberLedgerFlags: Flag[] = [...memberFlags, 'sync_income_bill', 'update_purchase_list']

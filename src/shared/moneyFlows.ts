@@ -1,4 +1,7 @@
-/** What moves money through an account, by the code of its flow: its name, the kind of record, and whether money goes out. */
+/**
+ * The kinds of flow through a payment account, by their code. `kind` is the kind of record, `out` whether money leaves the
+ * account.
+ */
 export const moneyFlows = {
   1: { name: '收入', kind: 'income', out: false },
   2: { name: '支出', kind: 'expenditure', out: true },

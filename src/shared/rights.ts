@@ -1,4 +1,4 @@
-/** The modules that rights are granted for. */
+/** The modules for which users get rights. */
 export const moduleKeys = [
   'income_list',
   'expenditure_list',
@@ -107,7 +107,7 @@ export const moduleKeys = [
 export type ModuleKey = (typeof moduleKeys)[number]
 
 const commonOperations = ['show', 'view', 'add', 'edit', 'delete', 'audit'] as const
-/** What a right allows; the finer ones belong to single modules. */
+/** The operations of a module that need a right. The last ones exist only in some modules. */
 export type Operation =
   | (typeof commonOperations)[number]
   | 'viewfinanceinfo'
@@ -118,7 +118,7 @@ export type Operation =
   | 'balanceset'
 
 type Constants<Key extends string> = { [K in Key as `pms_${K}`]: K }
-/** Every key by its constant's name: `pms.pms_income_list` is 'income_list'. A literal is checked as well. */
+/** All modules and common operations as constants: `pms.pms_income_list` is 'income_list'. */
 export const pms = Object.fromEntries(
   [...moduleKeys, ...commonOperations].map((key) => [`pms_${key}`, key]),
 ) as Constants<ModuleKey | (typeof commonOperations)[number]>

@@ -1,33 +1,36 @@
-// How figures are rounded, in the app and in the books alike.
+// Rounding and comparison of numbers, for the app and the service.
 
-/** Codes arrive as numbers or as texts: "1" equals 1. */
-export const same = (a: unknown, b: unknown) => String(a ?? '') === String(b ?? '')
+/**
+ * Compares two values as strings, since codes and ids may arrive as numbers or as strings. null, undefined and '' are equal.
+ */
+export const isSameValue = (a: unknown, b: unknown) => String(a ?? '') === String(b ?? '')
 
-/** Money: 2 decimals, a half goes up. No number gives NaN, an empty text 0. */
+/** Rounds money to 2 decimals, half up. Returns NaN for a text that is no number, and 0 for ''. */
 export const numFilter = (value: unknown) => Number((Math.round(Number(value) * 100) / 100).toFixed(2))
 
-const leading = (decimals: number) => (value: unknown) =>
+/** Rounds the number with which a text begins: "12abc" is 12. */
+const roundLeadingNumber = (decimals: number) => (value: unknown) =>
   Number(Number.parseFloat(String(value)).toFixed(decimals))
 
-/** Rates: 4 decimals of the number that the text begins with. */
-export const numFilterFour = leading(4)
-/** Quantities: 6 decimals of the number that the text begins with. */
-export const numFilterSix = leading(6)
+/** Rounds rates to 4 decimals. */
+export const numFilterFour = roundLeadingNumber(4)
+/** Rounds quantities to 6 decimals. */
+export const numFilterSix = roundLeadingNumber(6)
 /**
- * A quantity to be read: one without an end, such as 601 pieces in boxes of 12, is told shorter. Whatever is reckoned with
- * it takes all of it.
+ * Returns a quantity for display. Recurring decimals, such as those of 601 pieces in boxes of 12, are shortened. Calculate
+ * only with the original quantity.
  */
-export const shortQuantity = <T>(quantity: T): T | number =>
+export const formatQuantity = <T>(quantity: T): T | number =>
   !/\.\d{6}/.test(String(quantity))
     ? quantity
     : Math.abs(Number(quantity)) < 1
       ? Number(Number(quantity).toPrecision(2))
       : numFilter(quantity)
-/** Unit prices and production amounts: 8 decimals; whatever is no number counts as 0. */
+/** Rounds unit prices and production amounts to 8 decimals. Returns 0 for a text that is no number. */
 export const numFilterEight = (value: unknown) => Number((Number(value) || 0).toFixed(8))
 /**
- * A price to be read: one without an end, as that of a piece from a box of 7, is told shorter. Whatever is reckoned with it, or
- * saved again, takes all of it. A tiny one is told as it is.
+ * Returns a unit price for display. Recurring decimals, such as those of one piece from a box of 7, are shortened, except in
+ * prices below 0.001. Calculate with the original price only, and save only that.
  */
-export const shortPrice = <T>(price: T): T | number =>
+export const formatPrice = <T>(price: T): T | number =>
   /\.\d{7}/.test(String(price)) && Math.abs(Number(price)) >= 0.001 ? numFilterFour(price) : price

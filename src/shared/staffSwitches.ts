@@ -1,4 +1,4 @@
-/** What somebody may do in the staff's own program: each switch with what it allows, and how a new record starts. */
+/** Permissions of an employee in the staff app. `start` is the value for a new employee. */
 export const staffSwitches = [
   { field: 'login_mp', label: '登录小程序', start: 1 },
   { field: 'assist_add_income', label: '添加收入', start: 0 },

@@ -1,26 +1,29 @@
 import { numFilterSix } from './rounding'
 
-/** A line of a stock take: how much of a product the books name, and how much was found. */
-export interface Counted {
+/** A line of a stocktake. */
+export interface CountedLine {
+  /** Id of the product. */
   product: unknown
+  /** Quantity according to the books. */
   book: unknown
+  /** Quantity that was counted. */
   actual: unknown
 }
 
 const number = (value: unknown) => Number(value) || 0
-const sum = (of: number[]) => numFilterSix(of.reduce((total, each) => total + each, 0))
+const sum = (quantities: number[]) => numFilterSix(quantities.reduce((total, each) => total + each, 0))
 
 /**
- * What each line differs from the books by, and all of them together. A product that stands in several lines is held
- * against the books once, in the first of them: what the others hold was found besides.
+ * Calculates the difference between the counted quantity and the books, for each line and in total. If a product has several
+ * lines, the first one is compared with the books. The quantities of the others count as additional.
  */
-export function takeSums(lines: Counted[]) {
+export function calculateStockTake(lines: CountedLine[]) {
   const seen = new Set<string>()
   const rows = lines.map(({ product, book, actual }) => {
-    const again = seen.has(String(product))
+    const isRepeated = seen.has(String(product))
     seen.add(String(product))
-    const counts = again ? 0 : number(book)
-    return { book: counts, difference: numFilterSix(number(actual) - counts) }
+    const expected = isRepeated ? 0 : number(book)
+    return { book: expected, difference: numFilterSix(number(actual) - expected) }
   })
   const differences = rows.map(({ difference }) => difference)
   return {
@@ -34,10 +37,10 @@ export function takeSums(lines: Counted[]) {
 type Stored = Record<string, unknown>
 
 /**
- * What the books said of a stored line's product, in its unit. Of several lines only the first keeps it; the next one needs
- * it when that goes.
+ * Returns the quantity that the books had of a stored line's product, in the unit of the line. Only the first line of a
+ * product stores it. The others need it if the first one is deleted.
  */
-export function bookFigure(line: Stored, lines: Stored[]) {
+export function bookQuantity(line: Stored, lines: Stored[]) {
   const first = lines.find(({ product_id }) => product_id === line.product_id)!
   if (first === line || !line.ratio) return number(line.quantity)
   return numFilterSix((number(first.quantity) * number(first.ratio)) / number(line.ratio))

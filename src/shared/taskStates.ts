@@ -1,2 +1,2 @@
-/** The states of a task. The first three follow from its approval. */
-export const states = { draft: 1, waits: 2, runs: 3, completed: 4, void: 5 } as const
+/** States of a production task. The first three depend on its approval. */
+export const taskStates = { draft: 1, awaitingApproval: 2, running: 3, completed: 4, void: 5 } as const

@@ -1,25 +1,25 @@
 type Code = number | string
 
-/** When a timed task books. Of the other modes its fields may hold something, too. */
+/** Recurrence rule of a timed task. Only the fields of the current mode apply; the others may have values, too. */
 export interface TimingRule {
-  /** 1 every so many days, 2 on weekdays, 3 every so many months on one day. */
+  /** 1: every `frequency` days. 2: on the weekdays of `day_of_week`. 3: every `frequency` months, on `repeat_day`. */
   rule_mode: Code
-  /** The days, or months, from one booking to the next. */
+  /** Number of days or months from one booking to the next. */
   frequency: Code
-  /** From 0 for Sunday to 6, such as '1,3,5'. */
+  /** Weekdays from 0 for Sunday to 6 for Saturday, such as '1,3,5'. */
   day_of_week: string
-  /** The day of the month. */
+  /** Day of the month. */
   repeat_day: Code
-  /** The first and the last day on which it may book. */
+  /** First and last day on which the task may book. */
   start_time: string
   end_time: string
 }
 
-export const ruleModes: Record<number, string> = { 1: '按日', 2: '按周', 3: '按月' }
+export const ruleModeLabels: Record<number, string> = { 1: '按日', 2: '按周', 3: '按月' }
 const weekdays = ['周日', '周一', '周二', '周三', '周四', '周五', '周六']
 
-/** What a rule lacks; undefined when it is complete. */
-export function ruleTrouble(rule: TimingRule, today: string): string | undefined {
+/** Returns the message for the first mistake in a rule, or undefined if it is valid. */
+export function validateTimingRule(rule: TimingRule, today: string): string | undefined {
   const mode = Number(rule.rule_mode)
   if (!rule.start_time || !rule.end_time) return '时间不能为空'
   if (rule.end_time <= rule.start_time) return '结束时间要大于开始时间'
@@ -29,8 +29,8 @@ export function ruleTrouble(rule: TimingRule, today: string): string | undefined
   if (mode === 3 && !Number(rule.repeat_day)) return '请填写重复日期'
 }
 
-/** A rule in words. Forms and the detail of a task write its weekdays differently. */
-export function ruleText(rule: TimingRule, { sunday = weekdays[0], before = '' } = {}): string {
+/** Describes a rule with its period. The options are for the detail page, which writes the weekdays differently. */
+export function formatTimingRule(rule: TimingRule, { sunday = weekdays[0], before = '' } = {}): string {
   const { frequency, repeat_day, day_of_week, start_time, end_time } = rule
   const period = `${start_time} 至 ${end_time}`
   const days = () =>
@@ -45,8 +45,8 @@ export function ruleText(rule: TimingRule, { sunday = weekdays[0], before = '' }
   return texts[Number(rule.rule_mode)]?.() ?? ''
 }
 
-/** When a rule books, as one would say it: 每月1日, 每2天, 每周一、周五. Empty while it lacks something. */
-export function ruleMeaning({ rule_mode, frequency, repeat_day, day_of_week }: TimingRule): string {
+/** Describes in short when a rule books, such as 每月1日, 每2天 or 每周一、周五. Returns '' if the rule isn't complete. */
+export function summarizeTimingRule({ rule_mode, frequency, repeat_day, day_of_week }: TimingRule): string {
   const [times, day] = [Number(frequency), Number(repeat_day)]
   const every = (one: string, unit: string) => `每${times > 1 ? `${times}${unit}` : one}`
   if (Number(rule_mode) === 2) {

@@ -2,11 +2,12 @@ type Handler = (data: any) => void
 
 const handlers = new Map<string, Set<Handler>>()
 
+/** Sends an app-wide event to all its listeners. */
 export function emit(name: string, data: unknown = {}) {
   for (const handler of handlers.get(name) ?? []) handler(data)
 }
 
-/** Listens to an app-wide event; the result ends it. */
+/** Listens to an app-wide event. Returns a function that stops listening. */
 export function listen(name: string, handler: Handler) {
   const set = handlers.get(name) ?? new Set()
   handlers.set(name, set.add(handler))

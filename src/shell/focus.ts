@@ -1,52 +1,57 @@
-import { topPanel } from './layers'
+import { topDialog } from './layers'
 
-// Whoever hears the app, or works by keyboard, goes where eyes and fingers go: to a page that comes to the front, into
-// what opens over it, and back to where they were.
+// Moves the focus for users of screen readers and keyboards: to a page that comes to the front, into a dialog that opens over
+// it, and back to the control that they used last.
 
-/** The page in front, as soon as it has a name to be told by. */
+/** Returns the page in front, once it has a label that screen readers can read out. */
 const pageInFront = () =>
   [...document.querySelectorAll<HTMLElement>('[data-page][aria-label]')].find(
     (page) => page.getClientRects().length,
   )
 
-/** Where the user has been, the present place last: pages, and panels over them. */
-let places: HTMLElement[] = []
-/** What was used last in each. */
-const used = new WeakMap<Element, HTMLElement>()
-const placeOf = (element: Element | null) =>
+/** The pages and dialogs that the user has been in, the current one last. */
+let containers: HTMLElement[] = []
+/** The control that was used last in each page and dialog. */
+const lastControls = new WeakMap<Element, HTMLElement>()
+const containerOf = (element: Element | null) =>
   element?.closest<HTMLElement>('[role=dialog], .van-popup, [data-page]')
 
-function note({ target }: Event) {
+function rememberControl({ target }: Event) {
   const control = target instanceof Element && target.closest<HTMLElement>('button, a, [tabindex]')
   if (!control || control.matches('.van-overlay')) return
-  const place = placeOf(control) ?? (control.ariaHasPopup && places.at(-1))
-  if (place && place !== control) used.set(place, control)
+  const container = containerOf(control) ?? (control.ariaHasPopup && containers.at(-1))
+  if (container && container !== control) lastControls.set(container, control)
 }
 
-function follow() {
-  const place = topPanel() ?? pageInFront()
-  if (!place || place === places.at(-1)) return
-  const returns = places.includes(place)
-  places = places.slice(0, returns ? places.indexOf(place) : undefined).filter((each) => each.isConnected)
-  places.push(place)
-  const heading = place.querySelector(':scope > :is(.van-dialog__header, .van-action-sheet__header)')
-  if (heading) place.ariaLabel = heading.textContent // a dialog may ask for something else each time
-  if (placeOf(document.activeElement) === place) return
-  if (!place.hasAttribute('tabindex')) place.tabIndex = -1
-  const first = returns ? used.get(place) : place.querySelector<HTMLElement>('[role=menuitem]')
-  first?.focus({ preventScroll: true })
-  if (document.activeElement !== first) place.focus({ preventScroll: true })
+function moveFocus() {
+  const container = topDialog() ?? pageInFront()
+  if (!container || container === containers.at(-1)) return
+  const returns = containers.includes(container)
+  containers = containers
+    .slice(0, returns ? containers.indexOf(container) : undefined)
+    .filter((each) => each.isConnected)
+  containers.push(container)
+  const heading = container.querySelector(':scope > :is(.van-dialog__header, .van-action-sheet__header)')
+  if (heading) container.ariaLabel = heading.textContent // Vant reuses the element of a dialog for the next one
+  if (containerOf(document.activeElement) === container) return
+  if (!container.hasAttribute('tabindex')) container.tabIndex = -1
+  const control = returns
+    ? lastControls.get(container)
+    : container.querySelector<HTMLElement>('[role=menuitem]')
+  control?.focus({ preventScroll: true })
+  if (document.activeElement !== control) container.focus({ preventScroll: true })
 }
 
-export function followByFocus() {
-  let waits = false
-  const change = () => {
-    if (waits) return
-    waits = true
-    setTimeout(() => ((waits = false), follow()), 50) // not with every frame that moves: lists may be long
+/** Starts to manage the focus. Call it once, when the app starts. */
+export function manageFocus() {
+  let isScheduled = false
+  const schedule = () => {
+    if (isScheduled) return
+    isScheduled = true
+    setTimeout(() => ((isScheduled = false), moveFocus()), 50) // not at each frame of an animation: long lists make it slow
   }
   const attributeFilter = ['class', 'style', 'aria-label']
-  new MutationObserver(change).observe(document.body, { subtree: true, childList: true, attributeFilter })
-  addEventListener('click', note, true)
-  addEventListener('focusin', note)
+  new MutationObserver(schedule).observe(document.body, { subtree: true, childList: true, attributeFilter })
+  addEventListener('click', rememberControl, true)
+  addEventListener('focusin', rememberControl)
 }

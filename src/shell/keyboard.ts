@@ -1,87 +1,95 @@
-import { topLayer, topPanel } from './layers'
+import { topBackdrop, topDialog } from './layers'
 
-const controls = ['button', 'link', 'tab', 'switch', 'radio', 'checkbox', 'option', 'menuitem'].map(
+const controlRoles = ['button', 'link', 'tab', 'switch', 'radio', 'checkbox', 'option', 'menuitem'].map(
   (role) => `[role=${role}]`,
 )
 
-/** Lets Enter and the space bar press what a finger taps, also where it is no button of the browser's own. */
-export function pressByKeyboard() {
+/** Makes the app usable by keyboard. Call it once, when the app starts. */
+export function enableKeyboardControl() {
+  // Enter and Space also press controls that aren't native buttons or links.
   addEventListener('keydown', (event) => {
     const control = event.target as HTMLElement
     if (event.key !== 'Enter' && event.key !== ' ') return
-    if (!control.matches(`[tabindex]:is(${controls}):not(button, a)`)) return
+    if (!control.matches(`[tabindex]:is(${controlRoles}):not(button, a)`)) return
     event.preventDefault()
     control.click()
   })
   addEventListener(
     'keydown',
     ({ key, altKey, target }) => {
-      const types = (target as Element).matches('input, textarea') && !altKey && !/^(Tab|Escape)$/.test(key)
-      showRing(!types)
+      const isTyping =
+        (target as Element).matches('input, textarea') && !altKey && !/^(Tab|Escape)$/.test(key)
+      toggleFocusRing(!isTyping)
     },
     true,
   )
-  addEventListener('keydown', pressOnce, true)
-  addEventListener('pointerdown', () => showRing(false), true)
-  addEventListener('keydown', moveInLayer, true)
+  addEventListener('keydown', ignoreRepeatedEnter, true)
+  addEventListener('pointerdown', () => toggleFocusRing(false), true)
+  addEventListener('keydown', navigateLayer, true)
 }
 
-/** Enter that is held down would also answer the question that it has opened, before anybody could read it. */
-function pressOnce(event: KeyboardEvent) {
+/** Ignores an Enter that is held down: it would also confirm the dialog that it has just opened. */
+function ignoreRepeatedEnter(event: KeyboardEvent) {
   if (!event.repeat || event.key !== 'Enter' || (event.target as Element).matches('textarea')) return
   event.preventDefault()
   event.stopPropagation()
 }
 
-/** A ring tells those who move by keyboard where the focus goes; not those who tap, nor who types into a box on a phone. */
-const showRing = (shows: boolean) => document.documentElement.toggleAttribute('data-no-ring', !shows)
+/** Shows the focus ring to users who navigate by keyboard, and hides it when they tap or type into an input. */
+const toggleFocusRing = (isVisible: boolean) =>
+  document.documentElement.toggleAttribute('data-no-ring', !isVisible)
 
-const wheelItem = '.van-picker-column__item'
-/** Where Tab stops: of a wheel at what is chosen alone. */
-const stops = `a, button, input, textarea, [tabindex="0"]:not(${wheelItem}), ${wheelItem}--selected`
-const arrows: Record<string, 'previousElementSibling' | 'nextElementSibling'> = {
+const pickerItem = '.van-picker-column__item'
+/** What the Tab key stops at. A picker column is one stop, at its selected item. */
+const tabStopSelector = `a, button, input, textarea, [tabindex="0"]:not(${pickerItem}), ${pickerItem}--selected`
+const siblingByArrow: Record<string, 'previousElementSibling' | 'nextElementSibling'> = {
   ArrowUp: 'previousElementSibling',
   ArrowDown: 'nextElementSibling',
 }
 
-function stopAfter(control: HTMLElement, back: boolean) {
-  const all = [...(topPanel()?.querySelectorAll<HTMLElement>(stops) ?? [])].filter(
+/** Returns the next or the previous tab stop of the topmost dialog. After the last one comes the first. */
+function nextTabStop(control: HTMLElement, backwards: boolean) {
+  const stops = [...(topDialog()?.querySelectorAll<HTMLElement>(tabStopSelector) ?? [])].filter(
     (stop) => stop.tabIndex >= 0 && stop.getClientRects().length && !stop.matches(':disabled'),
   )
-  const at = all.indexOf(control)
-  return all.at(back ? Math.max(at, 0) - 1 : (at + 1) % all.length)
+  const index = stops.indexOf(control)
+  return stops.at(backwards ? Math.max(index, 0) - 1 : (index + 1) % stops.length)
 }
 
-/** In what lies over a page Tab goes round, arrows turn a wheel or go through a menu, and Escape closes it as Back does. */
-function moveInLayer(event: KeyboardEvent) {
-  if (event.isComposing || !topLayer()) return
+/**
+ * Handles keys while a layer is open: Tab stays inside (focus trap), the arrow keys move in a picker column or a menu, and
+ * Escape closes the layer as Back does.
+ */
+function navigateLayer(event: KeyboardEvent) {
+  if (event.isComposing || !topBackdrop()) return
   const { key, shiftKey } = event
-  const now = document.activeElement as HTMLElement
-  const arrow = now.matches(`${wheelItem}, [role=menuitem]`) && arrows[key]
-  const next = key === 'Tab' ? stopAfter(now, shiftKey) : arrow ? (now[arrow] as HTMLElement | null) : null
+  const focused = document.activeElement as HTMLElement
+  const sibling = focused.matches(`${pickerItem}, [role=menuitem]`) && siblingByArrow[key]
+  const next =
+    key === 'Tab' ? nextTabStop(focused, shiftKey) : sibling ? (focused[sibling] as HTMLElement | null) : null
   if (!next && key !== 'Escape') return
   event.preventDefault()
   event.stopPropagation()
   if (!next) return history.back()
-  const inWheel = next.matches(wheelItem) // it would be shifted, and show another choice
-  next.focus({ preventScroll: inWheel })
-  if (inWheel && arrow) next.click()
+  const isPickerItem = next.matches(pickerItem) // scrolling to it would shift the column, and show another item as selected
+  next.focus({ preventScroll: isPickerItem })
+  if (isPickerItem && sibling) next.click()
 }
 
-/** Full-width figures, as a Chinese keyboard writes them, in plain ones: １２。５ is 12.5. */
-export const plainFigures = (text: string) => text.normalize('NFKC').replaceAll('。', '.')
+/** Converts full-width digits and signs, as Chinese keyboards write them, to half-width ones: "１２。５" becomes "12.5". */
+export const toHalfWidth = (text: string) => text.normalize('NFKC').replaceAll('。', '.')
 
-/** Lets every box that asks for figures take full-width ones: whatever reads it finds plain ones there. */
-export function takeWideFigures() {
-  const figures = '[inputmode=decimal], [inputmode=numeric], [type=tel]'
-  const write = (event: Event) => {
-    const box = event.target as HTMLInputElement
-    if ((event as InputEvent).isComposing || !box.matches(figures)) return
-    const plain = plainFigures(box.value)
-    if (plain === box.value) return
-    const { selectionStart, selectionEnd } = box
-    box.value = plain
-    box.setSelectionRange(selectionStart, selectionEnd)
+/** Converts full-width digits in all number inputs as they are typed. Call it once, when the app starts. */
+export function acceptFullWidthDigits() {
+  const numberInputs = '[inputmode=decimal], [inputmode=numeric], [type=tel]'
+  const convert = (event: Event) => {
+    const input = event.target as HTMLInputElement
+    if ((event as InputEvent).isComposing || !input.matches(numberInputs)) return
+    const value = toHalfWidth(input.value)
+    if (value === input.value) return
+    const { selectionStart, selectionEnd } = input
+    input.value = value
+    input.setSelectionRange(selectionStart, selectionEnd)
   }
-  addEventListener('input', write, true)
+  addEventListener('input', convert, true)
 }

@@ -1,35 +1,36 @@
-// What lies over a page: panels, lists of options, menus, dialogs, the number keys. Whatever is none of the component
-// library's marks the element that a tap beside it falls on with `data-mask`.
+// Layers over a page: panels, lists of options, menus, dialogs, the number pad. A layer is found by its backdrop, the element
+// that takes the taps beside its content. Layers that don't come from Vant mark their backdrop with `data-mask`.
 
-const masks = '.van-overlay, .van-popover, [data-mask]'
+const backdropSelector = '.van-overlay, .van-popover, [data-mask]'
 
-/** Those that are open, the topmost last. One that is fading away already is not. */
-const openLayers = () =>
-  [...document.querySelectorAll<HTMLElement>(masks)].filter(
-    (mask) => mask.getClientRects().length && !mask.matches('[class*=-leave-active]'),
+/** Returns the backdrops of the open layers, the topmost last. A layer that is fading out doesn't count. */
+const openBackdrops = () =>
+  [...document.querySelectorAll<HTMLElement>(backdropSelector)].filter(
+    (backdrop) => backdrop.getClientRects().length && !backdrop.matches('[class*=-leave-active]'),
   )
 
-/** The topmost layer, by what a tap beside it falls on. */
-export const topLayer = () => openLayers().at(-1)
+/** Returns the backdrop of the topmost layer. */
+export const topBackdrop = () => openBackdrops().at(-1)
 
-/** What a layer holds to be read and used. Number keys are none: the box that they write into keeps the focus. */
-const panelOf = (mask: HTMLElement) =>
-  mask.matches('.van-overlay')
-    ? (mask.nextElementSibling as HTMLElement | null)
-    : (mask.closest<HTMLElement>('[role=dialog]') ?? mask.querySelector<HTMLElement>('[role=dialog]'))
-export const topPanel = () => openLayers().map(panelOf).findLast(Boolean)
+/** Returns the dialog of a layer. The number pad has none, since the focus stays in the input that it types into. */
+const dialogOf = (backdrop: HTMLElement) =>
+  backdrop.matches('.van-overlay')
+    ? (backdrop.nextElementSibling as HTMLElement | null)
+    : (backdrop.closest<HTMLElement>('[role=dialog]') ?? backdrop.querySelector<HTMLElement>('[role=dialog]'))
+export const topDialog = () => openBackdrops().map(dialogOf).findLast(Boolean)
 
-/** Closes the topmost layer the way a tap beside it would; false when there is none. */
-export function closeLayer() {
-  const mask = topLayer()
-  // A menu at its button has nothing beside it, and listens to the whole screen.
-  if (mask?.matches('.van-popover')) document.body.dispatchEvent(new Event('touchstart', { bubbles: true }))
-  else mask?.click()
-  return !!mask
+/** Closes the topmost layer as a tap on its backdrop would. Returns false if no layer is open. */
+export function closeTopLayer() {
+  const backdrop = topBackdrop()
+  // A popover has no backdrop of its own: it closes at a touch anywhere outside.
+  if (backdrop?.matches('.van-popover'))
+    document.body.dispatchEvent(new Event('touchstart', { bubbles: true }))
+  else backdrop?.click()
+  return !!backdrop
 }
 
 /**
- * For the mask of a layer that Back closes, and a tap beside it does not: `@click.self="back"`. Back comes as a click
- * that nobody made.
+ * Returns a click handler for the backdrop of a layer that closes with Back but not with a tap beside it:
+ * `@click.self="back"`. `closeTopLayer` clicks the backdrop by script, so the handler ignores clicks by the user.
  */
-export const closedByBack = (close: () => unknown) => (event: Event) => void (event.isTrusted || close())
+export const closeOnBackOnly = (close: () => unknown) => (event: Event) => void (event.isTrusted || close())

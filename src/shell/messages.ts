@@ -2,22 +2,19 @@ import { showConfirmDialog, showDialog, showSuccessToast, showToast } from 'vant
 import 'vant/es/dialog/style'
 import 'vant/es/toast/style'
 import { computed, hasInjectionContext, inject, shallowRef } from 'vue'
-import { PAGE, type Page, topPage } from './pages'
+import { pageKey, type Page, topPage } from './pages'
 
-/** Read aloud as it appears. */
-const aloud = { role: 'alert', tabindex: -1 }
+/** Makes screen readers read a toast out when it appears. */
+const alertRole = { role: 'alert', tabindex: -1 }
 
-/**
- * A short text that goes by itself. It stands low on the screen, above the keyboard or the buttons at the page's foot:
- * never over a box.
- */
+/** Shows a short text that disappears by itself. It appears above the keyboard and the buttons at the foot of the page. */
 export function toast(text: unknown, ms = 2000) {
   const keyboard = innerHeight - (window.visualViewport?.height ?? innerHeight)
   const foot = document.getElementById(`foot-${topPage()?.id}`)?.offsetHeight ?? 0
   document.documentElement.style.setProperty('--keyboard', `${Math.max(keyboard, foot)}px`)
   const message = String(text ?? '')
   showToast({
-    ...aloud,
+    ...alertRole,
     message,
     duration: ms,
     position: 'bottom',
@@ -26,25 +23,27 @@ export function toast(text: unknown, ms = 2000) {
   })
 }
 
-/** A short text with a tick. */
-export const toastDone = (text: string, ms = 2000) =>
-  void showSuccessToast({ ...aloud, message: text, duration: ms })
+/** Shows a toast with a tick, for something that has succeeded. */
+export const toastSuccess = (text: string, ms = 2000) =>
+  void showSuccessToast({ ...alertRole, message: text, duration: ms })
 
-interface Question {
+interface ConfirmOptions {
   title?: string
+  /** Label of the button that confirms. */
   yes?: string
+  /** Label of the button that cancels. */
   no?: string
-  /** Marks the confirming button as one that cannot be undone. */
+  /** Colours the confirming button as a warning, for steps that can't be undone. */
   danger?: boolean
 }
 
-/** What is asked is also the dialog's name: the component library means to give it one, and names nothing. */
-const called = (name: string) => ({ 'aria-label': name, 'aria-labelledby': undefined })
+/** Gives a dialog a label for screen readers. Vant's own `aria-labelledby` points to an element that doesn't exist. */
+const dialogLabel = (label: string) => ({ 'aria-label': label, 'aria-labelledby': undefined })
 
-/** Asks before a step: true when the user confirms. */
-export const confirm = (text: string, { title, yes = '确定', no = '取消', danger }: Question = {}) =>
+/** Asks the user to confirm a step. Resolves with true if the user confirms, else with false. */
+export const confirm = (text: string, { title, yes = '确定', no = '取消', danger }: ConfirmOptions = {}) =>
   showConfirmDialog({
-    ...called(title || text),
+    ...dialogLabel(title || text),
     title,
     message: text,
     confirmButtonText: yes,
@@ -55,43 +54,43 @@ export const confirm = (text: string, { title, yes = '确定', no = '取消', da
     () => false,
   )
 
-/** Tells something that the user has to acknowledge. */
-export const tell = (text: string, title?: string, button = '确定') =>
-  showDialog({ ...called(title || text), title, message: text, confirmButtonText: button })
+/** Shows a message in a dialog with a single button. Resolves when the user has closed it. */
+export const showAlert = (text: string, title?: string, button = '确定') =>
+  showDialog({ ...dialogLabel(title || text), title, message: text, confirmButtonText: button })
 
-// The blocking overlay stays up until everybody who raised it has lifted it. It covers the page that it was raised for:
-// who goes back does not wait for what that page asked.
+// The loading overlay. It blocks only the page for which it was shown: a user who goes back doesn't wait for what that page
+// has requested. Several callers may show it at once; it stays until the last of them has hidden it.
 
-const raised = shallowRef<{ text: string; page?: Page; giveUp?: () => void }[]>([])
-const inFront = computed(() => raised.value.filter(({ page }) => page === topPage()))
-export const shownOverlay = computed(() => inFront.value.at(-1))
-/** Ends whatever the page waits for. */
-export const endWaiting = () => inFront.value.forEach((one) => one.giveUp?.())
+const overlays = shallowRef<{ text: string; page?: Page; onBack?: () => void }[]>([])
+const overlaysOnTop = computed(() => overlays.value.filter(({ page }) => page === topPage()))
+/** The overlay that the page in front shows now. */
+export const currentOverlay = computed(() => overlaysOnTop.value.at(-1))
+/** Handles Back while the page in front waits: runs the `onBack` of its overlays. */
+export const cancelWaiting = () => overlaysOnTop.value.forEach((one) => one.onBack?.())
 
-/** What it says unless told more. */
-export const usualText = '加载中...'
+export const defaultOverlayText = '加载中...'
 
 /**
- * Blocks the page that asks for it, else the one in front; call the result to lift it, as often as you like. Back closes
- * the page, or does what is given in its place.
+ * Blocks a page with the loading overlay: the page whose setup is running, else the one in front. Returns a function that
+ * hides the overlay; it can be called more than once. Back closes the page, or runs `onBack` instead if that is given.
  */
-export function overlay(text = usualText, giveUp?: () => void) {
-  const page = (hasInjectionContext() && inject(PAGE, undefined)) || topPage()
-  const mine = { text, page, giveUp }
-  raised.value = [...raised.value, mine]
+export function showOverlay(text = defaultOverlayText, onBack?: () => void) {
+  const page = (hasInjectionContext() && inject(pageKey, undefined)) || topPage()
+  const mine = { text, page, onBack }
+  overlays.value = [...overlays.value, mine]
   return () => {
-    raised.value = raised.value.filter((one) => one !== mine)
+    overlays.value = overlays.value.filter((one) => one !== mine)
   }
 }
 
 /**
- * Waits for what a tap has asked for beside a form: `await waitFor(ask(…))`. Back ends the waiting alone, and leaves what was
- * entered. Who has ended it, or gone on, gets nothing.
+ * Shows the loading overlay until a promise settles, and returns its value: `await waitWithOverlay(callService(…))`. Back only
+ * cancels the waiting, so a form keeps what was entered. Returns undefined after that, or if another page is in front by then.
  */
-export async function waitFor<T>(asked: Promise<T>): Promise<T | undefined> {
+export async function waitWithOverlay<T>(promise: Promise<T>): Promise<T | undefined> {
   const page = topPage()
-  let giveUp = () => {}
-  const ended = new Promise<undefined>((done) => (giveUp = () => done(undefined)))
-  const given = await Promise.race([asked, ended]).finally(overlay(usualText, giveUp))
-  if (page === topPage()) return given
+  let cancel = () => {}
+  const cancelled = new Promise<undefined>((done) => (cancel = () => done(undefined)))
+  const value = await Promise.race([promise, cancelled]).finally(showOverlay(defaultOverlayText, cancel))
+  if (page === topPage()) return value
 }

@@ -8,16 +8,16 @@ import {
   reactive,
   shallowReactive,
 } from 'vue'
-import { closeLayer } from './layers'
+import { closeTopLayer } from './layers'
 
-// One stack of live pages. The last one shows; those below stay as they were.
-// Tab pages live on beside the stack: the current one is its first page.
+// The page stack. Its last page is in front, and the pages below it keep their state. Tab pages stay alive when the user
+// switches tabs; the current tab page is the first page of the stack.
 
 export type Query = Record<string, string>
-type Moment = 'show' | 'hide' | 'tabTap' | 'pullDown'
-/** The component of a page, or of the one that says that there is no such page. */
-type Loader = (name: string) => Promise<Component>
-/** Every page there is, declared by the app. */
+type PageHook = 'show' | 'hide' | 'tabTap' | 'pullDown'
+/** Loads the component of a page. For an unknown name, it loads a "page not found" component. */
+type PageLoader = (name: string) => Promise<Component>
+/** Has the name of each page as a key. `scripts/names.mjs` declares them. */
 export interface Pages {}
 export type PageName = keyof Pages
 
@@ -27,401 +27,420 @@ export interface Page {
   readonly query: Query
   /** Shown in the bar above the page. */
   title: string
-  /** A page that draws its own header switches the bar off. */
-  bar: boolean
-  /** Created: after a reload the pages below sleep until the user gets back to them. */
-  awake: boolean
-  /** Its first show step may run. */
-  ready: boolean
-  readonly hooks: Record<Moment, (() => unknown)[]>
-  /** The records that pages above may write into. */
-  readonly inbox: Record<string, any>[]
-  /** What they have written while the page could not take it. */
-  readonly mail: Record<string, unknown>[]
-  /** How many answers it still waits for that would overwrite it. */
-  waits: number
+  /** Whether the shell draws a bar with the title and a back button. False for a page with a header of its own. */
+  hasBar: boolean
+  /** False until the page is in front for the first time. After a reload, the pages below the top one aren't loaded yet. */
+  shouldLoad: boolean
+  /** Whether the component is mounted. Only then do `onShow` hooks run and results arrive. */
+  isMounted: boolean
+  readonly hooks: Record<PageHook, (() => unknown)[]>
+  /** The objects of `useResultFields`, which take the results of pickers. */
+  readonly resultTargets: Record<string, any>[]
+  /** Results that came while the page couldn't take them. */
+  readonly pendingResults: Record<string, unknown>[]
+  /** Number of requests under way whose replies would overwrite results. Results wait until it is 0. */
+  pendingLoads: number
 }
 
-interface Place {
+interface Route {
   name: PageName
   query: Query
 }
 
-export const PAGE: InjectionKey<Page> = Symbol('page')
+export const pageKey: InjectionKey<Page> = Symbol('page')
 
-export const stack = shallowReactive<Page[]>([])
+export const pageStack = shallowReactive<Page[]>([])
 const tabPages = shallowReactive(new Map<PageName, Page>())
-export let loadPage: Loader
+export let loadPage: PageLoader
 let tabs: PageName[] = []
-let first: PageName
+let entryPage: PageName
 let lastId = 0
 
-/** How many pages sleep behind the app's first page until it lets somebody in. Undefined once it has. */
-let behind: number | undefined
-export const isInside = () => behind === undefined
+/** Number of pages that wait below the entry page until it lets the user in. Undefined once it has. */
+let waitingPages: number | undefined
+/** Whether the entry page, which is the sign-in page, has let the user in. */
+export const hasEnteredApp = () => waitingPages === undefined
 
-export const topPage = () => stack[stack.length - 1]
-export const livePages = () => [...new Set([...tabPages.values(), ...stack])]
+export const topPage = () => pageStack[pageStack.length - 1]
+/** Returns all pages that are kept alive: those of the stack and all tab pages that have been opened. */
+export const livePages = () => [...new Set([...tabPages.values(), ...pageStack])]
 export const isTab = (name?: PageName) => !!name && tabs.includes(name)
-export const addressOf = ({ name, query }: Place) => {
+export const pageUrl = ({ name, query }: Route) => {
   const text = new URLSearchParams(query).toString()
   return `/pages/${name}/${name}` + (text && `?${text}`)
 }
 
-function createPage({ name, query }: Place): Page {
+function createPage({ name, query }: Route): Page {
   const hooks = { show: [], hide: [], tabTap: [], pullDown: [] }
-  const state = { title: '', bar: true, awake: false, ready: false, waits: 0 }
-  return reactive({ id: ++lastId, name, query, hooks, inbox: [], mail: [], ...state }) as Page
+  const state = { title: '', hasBar: true, shouldLoad: false, isMounted: false }
+  const results = { resultTargets: [], pendingResults: [], pendingLoads: 0 }
+  return reactive({ id: ++lastId, name, query, hooks, ...results, ...state }) as Page
 }
 
-const run = (page: Page | undefined, moment: Moment) => page?.hooks[moment].forEach((step) => step())
+const runHooks = (page: Page | undefined, hook: PageHook) => page?.hooks[hook].forEach((step) => step())
 
-/** Applies a change of the stack, then tells the pages that left and came to the front. */
-function change(steps: () => void) {
+/** Changes the stack, then runs the `onHide` and `onShow` hooks if another page is in front. */
+function changeStack(change: () => void) {
   const before = topPage()
-  steps()
+  change()
   const now = topPage()
-  if (now) now.awake = true
+  if (now) now.shouldLoad = true
   if (now !== before) {
-    run(before, 'hide')
-    if (now?.ready) run(now, 'show')
+    runHooks(before, 'hide')
+    if (now?.isMounted) runHooks(now, 'show')
   }
-  void mirror()
+  void syncHistory()
 }
 
-/** The page's component has been created: its first show step follows. */
-export function pageReady(page: Page) {
-  page.ready = true
-  deliver(page)
-  if (page === topPage()) run(page, 'show')
+/** Delivers pending results to a page whose component has been mounted, and runs its first `onShow` hooks. */
+export function handlePageMounted(page: Page) {
+  page.isMounted = true
+  applyResults(page)
+  if (page === topPage()) runHooks(page, 'show')
 }
 
-/** For news that reaches the page in front as if the user had just come back to it. */
-export const showAgain = () => topPage()?.ready && run(topPage(), 'show')
+/** Runs the `onShow` hooks of the page in front again, so that it reloads what has changed meanwhile. */
+export const rerunShowHooks = () => topPage()?.isMounted && runHooks(topPage(), 'show')
 
-type QueryIn = Record<string, string | number | null | undefined>
-const texts = (query: QueryIn): Query =>
+type QueryInput = Record<string, string | number | null | undefined>
+const toQuery = (query: QueryInput): Query =>
   Object.fromEntries(Object.entries(query).map(([key, value]) => [key, String(value ?? '')]))
 
-export function openPage(name: PageName, query: QueryIn = {}) {
+/** Opens a page on top of the stack. A tab page closes all others instead. */
+export function openPage(name: PageName, query: QueryInput = {}) {
   if (isTab(name)) return switchTab(name)
-  change(() => stack.push(createPage({ name, query: texts(query) })))
+  changeStack(() => pageStack.push(createPage({ name, query: toQuery(query) })))
 }
 
-export function replacePage(name: PageName, query: QueryIn = {}) {
+/** Opens a page in place of the one in front. */
+export function replacePage(name: PageName, query: QueryInput = {}) {
   if (isTab(name)) return switchTab(name)
-  change(() => {
+  changeStack(() => {
     tabPages.delete(topPage()!.name)
-    stack.splice(-1, 1, createPage({ name, query: texts(query) }))
+    pageStack.splice(-1, 1, createPage({ name, query: toQuery(query) }))
   })
 }
 
-/** Begins a page anew, with all that it loads. */
-export function reopenPage(page: Page) {
-  const place = stack.indexOf(page)
-  if (place < 0) return
+/** Replaces a page of the stack with a new instance, which loads everything again. */
+export function reloadPage(page: Page) {
+  const index = pageStack.indexOf(page)
+  if (index < 0) return
   const fresh = createPage(page)
   if (isTab(page.name)) tabPages.set(page.name, fresh)
-  change(() => stack.splice(place, 1, fresh))
+  changeStack(() => pageStack.splice(index, 1, fresh))
 }
 
-/** Closes the top pages. The last page of all gives way to the home tab, and before anybody is in to the first page. */
+/**
+ * Closes the top pages. If none would be left, the home tab opens, or the entry page as long as the user hasn't entered the
+ * app.
+ */
 export function closePage(count = 1) {
-  if (stack.length - (behind ?? 0) > count) change(() => stack.splice(-count))
-  else if (!isInside()) restartAt(first)
-  else if (tabs[0] && !isTab(stack[0]?.name)) switchTab(tabs[0])
-  else if (stack.length > 1) change(() => stack.splice(1))
+  if (pageStack.length - (waitingPages ?? 0) > count) changeStack(() => pageStack.splice(-count))
+  else if (!hasEnteredApp()) restartAt(entryPage)
+  else if (tabs[0] && !isTab(pageStack[0]?.name)) switchTab(tabs[0])
+  else if (pageStack.length > 1) changeStack(() => pageStack.splice(1))
 }
 
-/** When a page has last closed by itself. A Back that comes at once was meant for that one, not for the page below. */
-let closedAt = -Infinity
-const isLate = () => performance.now() - closedAt < 350
+/** When `autoClosePage` last closed a page. A Back right after that was meant for the closed page, not for the one below. */
+let autoClosedAt = -Infinity
+const hasJustAutoClosed = () => performance.now() - autoClosedAt < 350
 
-/** Closes pages that have done their work, a while after the user's last tap. */
-export function closeDone(count = 1) {
+/** Closes pages some time after the user's last tap, such as a form after its save. Ignores a Back that follows at once. */
+export function autoClosePage(count = 1) {
   closePage(count)
-  closedAt = performance.now()
+  autoClosedAt = performance.now()
 }
 
-/** What the button in a page's bar does. */
-export const goBack = () => void (isLate() || closePage())
+/** Handles the back button in a page's bar. */
+export const goBack = () => void (hasJustAutoClosed() || closePage())
 
-/** Shows a tab page; every page above the tabs closes. */
+/** Shows a tab page and closes all pages above the tabs. */
 export function switchTab(name: PageName) {
-  behind = undefined
-  change(() => {
+  waitingPages = undefined
+  changeStack(() => {
     const page = tabPages.get(name) ?? createPage({ name, query: {} })
     tabPages.set(name, page)
-    stack.splice(0, stack.length, page)
+    pageStack.splice(0, pageStack.length, page)
   })
 }
 
+/** Shows a tab page and runs its `onTabTap` hooks. */
 export function tapTab(name: PageName) {
   switchTab(name)
-  run(tabPages.get(name), 'tabTap')
+  runHooks(tabPages.get(name), 'tabTap')
 }
 
-/** The first page lets somebody in: to what the address has named, or home. */
-export function enter() {
-  const waiting = behind
+/** Lets the user in from the entry page: to the page that the address names, else to the home tab. */
+export function enterApp() {
+  const waiting = waitingPages
   if (!waiting) return switchTab(tabs[0]!)
-  behind = undefined
-  change(() => stack.splice(waiting))
+  waitingPages = undefined
+  changeStack(() => pageStack.splice(waiting))
 }
 
-/** Closes everything, tab pages included, and starts again at one page. */
-export function restartAt(name: PageName, query: QueryIn = {}) {
-  behind = name === first ? 0 : undefined
-  change(() => {
+/** Closes all pages, including the tab pages, and opens this one. */
+export function restartAt(name: PageName, query: QueryInput = {}) {
+  waitingPages = name === entryPage ? 0 : undefined
+  changeStack(() => {
     tabPages.clear()
-    const page = createPage({ name, query: texts(query) })
+    const page = createPage({ name, query: toQuery(query) })
     if (isTab(name)) tabPages.set(name, page)
-    stack.splice(0, stack.length, page)
+    pageStack.splice(0, pageStack.length, page)
   })
 }
 
-/** Tab pages start afresh, each when it is next shown. */
-export function renewTabs() {
-  change(() => {
+/** Makes all tab pages load again, each when it is next shown. */
+export function reloadTabs() {
+  changeStack(() => {
     tabPages.clear()
-    const [bottom] = stack
+    const [bottom] = pageStack
     if (!isTab(bottom?.name)) return
     const page = createPage(bottom!)
     tabPages.set(page.name, page)
-    stack.splice(0, 1, page)
+    pageStack.splice(0, 1, page)
   })
 }
 
-export const pullDown = (page: Page) => Promise.all(page.hooks.pullDown.map((step) => step()))
+export const runPullDownHooks = (page: Page) => Promise.all(page.hooks.pullDown.map((step) => step()))
 
-// The browser's history follows the stack: one entry a page, each holding the places below it,
-// so that Back closes a page and a reload keeps the user where they were. Below them lies one more,
-// so that Back also closes what lies over the first page before it leaves the app.
-// A phone's own Back may pass over entries that no tap has made. So those of the start are made again by the first tap,
-// and what Back has left without closing its page is gone forward to, not made anew.
+// The browser's history mirrors the stack. Each page has an entry, whose state holds the routes of the page and of all pages
+// below it. So Back closes a page, and after a reload the user is still on the same page. One more entry is before the
+// first page: with it, Back can close a dialog over the first page instead of leaving the app.
+//
+// On some phones Back skips entries that were added without a tap. That leads to two rules. The first tap adds the entries of
+// the start again. And when Back has closed a dialog, not a page, the app goes forward to the entry that Back has left; a new
+// entry would have been added without a tap.
 
+/** Number of pages that have a history entry, up to the current entry. */
 let depth = 0
-/** How many entries a tap has made, from the first. */
-let firm = 0
-let tappedAt = -Infinity
-/** Where Back came from when it closed what lay over a page. */
-let left = 0
-/** The way that the app itself is on. */
-let travelling: { from: number; crossed: boolean; arrive: () => void } | undefined
+/** How many of these entries, from the first, were added after a tap. */
+let tappedDepth = 0
+let lastTapAt = -Infinity
+/** The depth from which Back came when it closed a dialog or panel. The app goes forward to it. */
+let depthBeforeBack = 0
+/** The `history.go` of the app itself that is under way. `isCrossed`: the user has pressed Back meanwhile. */
+let navigation: { from: number; isCrossed: boolean; finish: () => void } | undefined
 
-const places = (count: number) =>
-  stack.slice(0, count).map(({ name, query }) => ({ name, query: { ...query } }))
+const routesUpTo = (count: number) =>
+  pageStack.slice(0, count).map(({ name, query }) => ({ name, query: { ...query } }))
 
-/** Moves along the entries that there are. */
-function travel(to: number) {
+/** Goes to another of the existing history entries. */
+function goToDepth(to: number) {
   const [from, steps] = [depth, to - depth]
   depth = to
   return new Promise<void>((done) => {
-    const way = { from, crossed: false, arrive: done }
-    travelling = way
+    const started = { from, isCrossed: false, finish: done }
+    navigation = started
     history.go(steps)
-    // A browser that has forgotten those entries answers nothing.
-    setTimeout(() => travelling === way && arrived(), 1000)
+    // A browser that has dropped these entries fires no event.
+    setTimeout(() => navigation === started && finishNavigation(), 1000)
   })
 }
 
-function arrived() {
-  travelling?.arrive()
-  travelling = undefined
+function finishNavigation() {
+  navigation?.finish()
+  navigation = undefined
 }
 
-let mirroring = false
-async function mirror() {
-  if (mirroring) return
-  mirroring = true
+let isSyncing = false
+async function syncHistory() {
+  if (isSyncing) return
+  isSyncing = true
   try {
-    await followStack()
+    await updateHistory()
   } catch (error) {
-    mirroring = false
-    // An iPhone refuses more than 100 changes in half a minute. What is missing then, the next one makes up for.
+    isSyncing = false
+    // iPhones refuse more than 100 changes in 30 seconds. The next change of the stack adds what is missing.
     if ((error as Error).name !== 'SecurityError') throw error
   }
 }
 
-async function followStack() {
+async function updateHistory() {
   await Promise.resolve()
-  // A second Back that follows at once would be lost on the way forward.
-  if (left > depth) await new Promise((pass) => setTimeout(pass, 100))
-  for (let to; (to = Math.min(left, stack.length)) > depth;) await travel(to)
-  left = 0
-  const tapped = Date.now() - tappedAt < 5000
-  const stays = () => Math.min(stack.length, tapped ? firm : depth)
-  while (depth > stays()) await travel(stays())
-  while (depth < stack.length) {
-    if (depth) history.replaceState(places(depth), '', addressOf(stack[depth - 1]!))
-    firm = Math.min(firm, depth) + Number(tapped)
-    history.pushState(places(depth + 1), '', addressOf(stack[depth]!))
+  // If the app went forward at once, a second Back that follows immediately would be lost.
+  if (depthBeforeBack > depth) await new Promise((pass) => setTimeout(pass, 100))
+  for (let to; (to = Math.min(depthBeforeBack, pageStack.length)) > depth;) await goToDepth(to)
+  depthBeforeBack = 0
+  const hasTapped = Date.now() - lastTapAt < 5000
+  const reusableDepth = () => Math.min(pageStack.length, hasTapped ? tappedDepth : depth)
+  while (depth > reusableDepth()) await goToDepth(reusableDepth())
+  while (depth < pageStack.length) {
+    if (depth) history.replaceState(routesUpTo(depth), '', pageUrl(pageStack[depth - 1]!))
+    tappedDepth = Math.min(tappedDepth, depth) + Number(hasTapped)
+    history.pushState(routesUpTo(depth + 1), '', pageUrl(pageStack[depth]!))
     depth++
   }
-  history.replaceState(places(depth), '', addressOf(topPage()!))
-  mirroring = false // at once: a page that opens in the next moment has to be followed, too
+  history.replaceState(routesUpTo(depth), '', pageUrl(topPage()!))
+  isSyncing = false // without another await, so that a page that opens next is synced, too
 }
 
-/** As many entries as browsers keep. A full history gives up those that no tap has made: a step back would leave the app. */
-const most = 50
+/** Number of entries that browsers keep. */
+const maxHistoryLength = 50
 
-function tapped({ isTrusted }: Event) {
+function handleTap({ isTrusted }: Event) {
   if (!isTrusted) return
-  tappedAt = Date.now()
-  if (history.length >= most) firm = Math.max(firm, depth)
-  if (firm < depth || depth !== stack.length) void mirror()
+  lastTapAt = Date.now()
+  // In a full history the entries of the start aren't added again: going back to replace them would leave the app.
+  if (history.length >= maxHistoryLength) tappedDepth = Math.max(tappedDepth, depth)
+  if (tappedDepth < depth || depth !== pageStack.length) void syncHistory()
 }
 
-function travelled(event: PopStateEvent) {
-  const target: Place[] = event.state ?? []
-  if (travelling && (travelling.crossed || target.length === depth)) {
+function handlePopState(event: PopStateEvent) {
+  const target: Route[] = event.state ?? []
+  if (navigation && (navigation.isCrossed || target.length === depth)) {
     depth = target.length
-    arrived()
-    return event.stopImmediatePropagation() // no dialog takes this for a Back
+    finishNavigation()
+    return event.stopImmediatePropagation() // else an open dialog would close, as after a Back by the user
   }
-  const closes = (travelling?.from ?? depth) - target.length
+  const closes = (navigation?.from ?? depth) - target.length
   depth = target.length
-  if (travelling) {
-    // A Back that was pressed meanwhile started where the app did. Whether the app's own steps still follow, a moment tells.
-    travelling.crossed = true
-    setTimeout(arrived, 200)
+  if (navigation) {
+    // The user pressed Back before the app's own navigation was done. An event for the latter may follow or not.
+    navigation.isCrossed = true
+    setTimeout(finishNavigation, 200)
   }
-  // Back first closes what lies over the page: a panel, a list of options, a dialog.
-  if (closes > 0 && (isLate() || closeLayer())) {
-    left = Math.max(left, depth + closes)
-    return void mirror()
+  // Back first closes a panel, a list of options or a dialog over the page.
+  if (closes > 0 && (hasJustAutoClosed() || closeTopLayer())) {
+    depthBeforeBack = Math.max(depthBeforeBack, depth + closes)
+    return void syncHistory()
   }
-  if (stack.length - closes <= (behind ?? 0)) return leave()
+  if (pageStack.length - closes <= (waitingPages ?? 0)) return leaveApp()
   if (closes > 0) return closePage(closes)
-  if (depth <= stack.length) return
-  if (isInside()) openPage(target.at(-1)!.name, target.at(-1)!.query)
-  else void mirror()
+  if (depth <= pageStack.length) return
+  if (hasEnteredApp()) openPage(target.at(-1)!.name, target.at(-1)!.query)
+  else void syncHistory()
 }
 
-/** Goes to where the user came from. Who came from nowhere is still here, and may go on. */
-function leave() {
-  if (!depth) history.replaceState([], '', addressOf(topPage()!)) // the way forward leads here again
+/** Goes back to the site from which the user came. If there is none, the browser stays here and the app goes on. */
+function leaveApp() {
+  if (!depth) history.replaceState([], '', pageUrl(topPage()!)) // Forward then leads back to this page
   history.go(-depth - 1)
 }
 
-interface Start {
-  load: Loader
-  /** The tab pages; the first is home. */
+interface StartOptions {
+  load: PageLoader
+  /** The tab pages. The first is the home tab. */
   tabs: PageName[]
-  /** Where the app opens, whatever its address: this page calls `enter` for whoever may go on. */
-  first: PageName
-  /** Pages that an address opens at once. */
-  open: (name: PageName) => boolean
+  /** The page that opens first, whatever the address. It calls `enterApp` to let the user in. */
+  entryPage: PageName
+  /** Whether a page opens by its address at once, without the entry page. */
+  canSkipEntry: (name: PageName) => boolean
 }
 
 /**
- * Starts the stack at its first page. Behind it wait the page that the address names and those that lay below it before a
- * reload, else home.
+ * Starts the app on its entry page. Below it wait the page that the address names and, after a reload, the pages that were
+ * below that one. Without such a page the home tab comes next.
  */
-export function startPages(options: Start) {
+export function startPages(options: StartOptions) {
   loadPage = options.load
   tabs = options.tabs
-  first = options.first
+  entryPage = options.entryPage
   const name = location.pathname.match(/^\/pages\/(\w+)\/\1$/)?.[1] as PageName | undefined
-  const here = { name: name ?? first, query: Object.fromEntries(new URLSearchParams(location.search)) }
-  const kept: Place[] = name && Array.isArray(history.state) ? history.state : []
-  depth = firm = kept.length
+  const current = { name: name ?? entryPage, query: Object.fromEntries(new URLSearchParams(location.search)) }
+  const stored: Route[] = name && Array.isArray(history.state) ? history.state : []
+  depth = tappedDepth = stored.length
   if (!depth) history.replaceState([], '')
 
-  let pages = [...kept.slice(0, -1), here]
-  const door = pages.findIndex((place) => place.name === first)
-  behind = Math.max(door, 0)
-  if (!options.open(here.name)) {
-    const from = pages[door] ?? { name: first, query: {} }
-    pages = pages.slice(0, door < 0 ? undefined : door)
-    if (pages.length && !isTab(pages[0]!.name)) pages.unshift({ name: tabs[0]!, query: {} })
-    behind = pages.length
-    if (behind) void loadPage(here.name).catch(() => {}) // by the time that it is shown, it has come
-    pages.push(from)
+  let routes = [...stored.slice(0, -1), current]
+  const entryIndex = routes.findIndex((route) => route.name === entryPage)
+  waitingPages = Math.max(entryIndex, 0)
+  if (!options.canSkipEntry(current.name)) {
+    const entry = routes[entryIndex] ?? { name: entryPage, query: {} }
+    routes = routes.slice(0, entryIndex < 0 ? undefined : entryIndex)
+    if (routes.length && !isTab(routes[0]!.name)) routes.unshift({ name: tabs[0]!, query: {} })
+    waitingPages = routes.length
+    if (waitingPages) void loadPage(current.name).catch(() => {}) // preloads the page that is shown next
+    routes.push(entry)
   }
-  stack.push(...pages.map(createPage))
-  if (isTab(stack[0]!.name)) tabPages.set(stack[0]!.name, stack[0]!)
-  topPage()!.awake = true
-  if (!behind) void mirror()
+  pageStack.push(...routes.map(createPage))
+  if (isTab(pageStack[0]!.name)) tabPages.set(pageStack[0]!.name, pageStack[0]!)
+  topPage()!.shouldLoad = true
+  if (!waitingPages) void syncHistory()
 
-  addEventListener('popstate', travelled)
-  addEventListener('click', tapped, true)
-  const tell = () => console.log(document.hidden ? 'App Hide' : 'App Show')
-  document.addEventListener('visibilitychange', tell)
-  tell()
+  addEventListener('popstate', handlePopState)
+  addEventListener('click', handleTap, true)
+  const logVisibility = () => console.log(document.hidden ? 'App Hide' : 'App Show')
+  document.addEventListener('visibilitychange', logVisibility)
+  logVisibility()
 }
 
-// What a page uses of its own place on the stack.
+// Composables for the setup of pages and of the components in them.
 
+/** Returns the page that the component belongs to. */
 export function usePage() {
-  const page = inject(PAGE)
-  if (!page) throw new Error('usePage belongs to the setup of a page')
+  const page = inject(pageKey)
+  if (!page) throw new Error('usePage must be called in the setup of a page or of a component in it')
   return page
 }
 
-/** Where a panel opens that has to cover the whole page, also out of another panel. */
-export const useLayer = () => `#layer-${usePage().id}`
+/** Returns where panels that cover the whole page belong, for the `teleport` of a popup or the `to` of a `<Teleport>`. */
+export const useTeleportTarget = () => `#layer-${usePage().id}`
 
-const hook = (moment: Moment) => (step: () => unknown) => void usePage().hooks[moment].push(step)
+const hookRegistrar = (hook: PageHook) => (step: () => unknown) => void usePage().hooks[hook].push(step)
 
-/** Every time the page comes to the front, also the first. */
-export const onShow = hook('show')
-export const onHide = hook('hide')
-export const onTabTap = hook('tabTap')
-/** Gives the page a pull-to-refresh; its indicator goes when the step is done. */
-export const onPullDown = hook('pullDown')
+/** Runs a function each time that the page comes to the front, the first time included. */
+export const onShow = hookRegistrar('show')
+/** Runs a function when the page is no longer in front: another one has opened over it, or it has closed. */
+export const onHide = hookRegistrar('hide')
+/** Runs a function when the user taps the tab of the page. */
+export const onTabTap = hookRegistrar('tabTap')
+/** Lets the user refresh the page by pulling it down. The indicator stays until the function is done, or for a second. */
+export const onPullDown = hookRegistrar('pullDown')
 
-/** Declares fields that pages above may write; the result is reactive. */
-export function handsIn<T extends object>(fields: T) {
+/**
+ * Returns the fields as a reactive object into which pickers and other pages above this one write their results
+ * (`returnResult`).
+ */
+export function useResultFields<T extends object>(fields: T) {
   const record = reactive(fields)
-  usePage().inbox.push(record)
+  usePage().resultTargets.push(record)
   return record
 }
 
-/** Writes fields that the page some levels below has declared. Others are left out. */
-export function writeBelow(fields: Record<string, unknown>, levels = 1) {
-  const page = stack[stack.length - 1 - levels]
-  page?.mail.push(fields)
-  if (page) deliver(page)
+/** Writes a result into the page that is `levels` below the top one. Fields that this page hasn't declared are ignored. */
+export function sendResult(fields: Record<string, unknown>, levels = 1) {
+  const page = pageStack[pageStack.length - 1 - levels]
+  page?.pendingResults.push(fields)
+  if (page) applyResults(page)
 }
 
-/** Gives a page what was written for it, as soon as nothing can overwrite that any more. */
-function deliver(page: Page) {
-  if (!page.ready || page.waits) return false
-  const mail = page.mail.splice(0)
-  for (const fields of mail)
-    for (const record of page.inbox)
+/** Writes the pending results into a page, if nothing can overwrite them any more. Returns whether there were any. */
+function applyResults(page: Page) {
+  if (!page.isMounted || page.pendingLoads) return false
+  const results = page.pendingResults.splice(0)
+  for (const fields of results)
+    for (const record of page.resultTargets)
       for (const [key, value] of Object.entries(fields)) if (key in record) record[key] = value
-  return mail.length > 0
+  return results.length > 0
 }
 
 /**
- * For a form that asks for what it starts with: what the user picks meanwhile waits for that answer. The result says
- * that the form is filled; the user then comes back to it with the choice.
+ * Holds back the results for a form that is still loading, since the loaded values would overwrite them. Call the returned
+ * function when the form is filled: it applies the results and runs the `onShow` hooks again.
  */
-export function awaitFilling(page = usePage()) {
-  let waiting = true
-  page.waits++
+export function deferResults(page = usePage()) {
+  let isLoading = true
+  page.pendingLoads++
   return async () => {
-    if (!waiting) return
-    waiting = false
-    await nextTick() // what shows only now may declare fields, too
-    page.waits--
-    if (deliver(page) && page === topPage()) run(page, 'show')
+    if (!isLoading) return
+    isLoading = false
+    await nextTick() // components that appear only now may declare result fields, too
+    page.pendingLoads--
+    if (applyResults(page) && page === topPage()) runHooks(page, 'show')
   }
 }
 
-/** A picker's last step: writes into the page below, then closes. */
-export function handBack(fields: Record<string, unknown>, levels = 1) {
-  writeBelow(fields, levels)
+/** Hands the choice of a picker to the page below, and closes the picker. `levels`: how many pages below, and to close. */
+export function returnResult(fields: Record<string, unknown>, levels = 1) {
+  sendResult(fields, levels)
   closePage(levels)
 }
 
 /**
- * Runs a step of the page once the page is in front: at once, or when what was opened over it has closed. Once the page
- * has gone, never.
+ * Returns a function that runs a step as soon as the page is in front: at once, or when the pages above it have closed. If the
+ * page itself is closed before, the step never runs.
  */
-export function useInFront() {
+export function useWhenShown() {
   const page = usePage()
   let waiting: (() => void)[] = []
   onShow(() => {
@@ -432,8 +451,11 @@ export function useInFront() {
   return (step: () => void) => (topPage() === page ? step() : void waiting.push(step))
 }
 
-/** A timer that dies with the page (or component) that set it. Call it from setup, or keep `useLater()`. */
-export function useLater() {
+/**
+ * Returns a `setTimeout` whose timers are cleared when the component is unmounted: `const later = useTimeout()`, then
+ * `later(100, () => …)`. Each call returns a function that cancels its timer.
+ */
+export function useTimeout() {
   const timers = new Set<number>()
   if (getCurrentInstance()) onUnmounted(() => timers.forEach(clearTimeout))
   return (ms: number, step: () => void) => {

@@ -2,14 +2,17 @@ import { type Ref, watchEffect } from 'vue'
 import type { Page, PageName } from './pages'
 
 /**
- * The phone's status bar goes on in the colour that the page in front has at its upper edge: that of the bar, or of the head
- * that a page draws itself.
+ * Gives the phone's status bar the colour that the page in front has at its upper edge. `headerColours` names the CSS variable
+ * for pages with a header of their own; all others have the colour of the bar.
  */
-export function colourStatusBar(screen: Ref<{ top?: Page }>, heads: Partial<Record<PageName, string>>) {
-  const bar = document.querySelector<HTMLMetaElement>('meta[name="theme-color"]')!
+export function colourStatusBar(
+  displayed: Ref<{ top?: Page }>,
+  headerColours: Partial<Record<PageName, string>>,
+) {
+  const meta = document.querySelector<HTMLMetaElement>('meta[name="theme-color"]')!
   const tokens = getComputedStyle(document.documentElement)
   watchEffect(() => {
-    const name = screen.value.top?.name
-    bar.content = tokens.getPropertyValue((name && heads[name]) ?? '--card').trim()
+    const name = displayed.value.top?.name
+    meta.content = tokens.getPropertyValue((name && headerColours[name]) ?? '--card').trim()
   })
 }

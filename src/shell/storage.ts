@@ -1,12 +1,13 @@
-// The phone's key-value storage: JSON values by text key, kept across restarts. What it doesn't take, since it is full or
-// switched off, this window remembers for as long as it is open.
+// Key-value storage on the phone (localStorage). Values are stored as JSON and survive restarts. If the storage is full or
+// switched off, a value stays in memory until this window closes.
 
-const unkept = new Map<string, string>()
-/** What this window has written last. */
+/** Values that the storage didn't accept. */
+const inMemory = new Map<string, string>()
+/** What this window wrote last under each key. */
 const written = new Map<string, string>()
 
-/** Undefined when the storage can't be used. */
-function attempt<T>(step: (kept: Storage) => T): T | undefined {
+/** Runs a step on the storage. Returns undefined if the storage can't be used or refuses the step. */
+function tryStorage<T>(step: (stored: Storage) => T): T | undefined {
   try {
     return step(localStorage)
   } catch {
@@ -21,65 +22,70 @@ function parse(text: string | null | undefined): unknown {
     return ''
   }
 }
-const sort = (value: unknown) => (Array.isArray(value) ? 'list' : value === null ? 'nothing' : typeof value)
+const typeName = (value: unknown) => (Array.isArray(value) ? 'array' : value === null ? 'null' : typeof value)
 
-const textOf = (key: string) => unkept.get(key) ?? attempt((kept) => kept.getItem(key))
+const readText = (key: string) => inMemory.get(key) ?? tryStorage((stored) => stored.getItem(key))
 
-/** The stored value; a missing key reads as ''. */
+/** Returns the stored value, or '' if there is none. */
 function get<T = any>(key: string): T | ''
-/** The stored value; where it is missing or of another sort than this, this. */
-function get<T extends object>(key: string, otherwise: T): T
-function get(key: string, otherwise?: object) {
-  const value = parse(textOf(key))
-  return otherwise && sort(value) !== sort(otherwise) ? otherwise : value
+/** Returns the stored value, or `fallback` if there is none or one of another type (array, object). */
+function get<T extends object>(key: string, fallback: T): T
+function get(key: string, fallback?: object) {
+  const value = parse(readText(key))
+  return fallback && typeName(value) !== typeName(fallback) ? fallback : value
 }
 
 function remove(key: string) {
-  unkept.delete(key)
-  attempt((kept) => kept.removeItem(key))
+  inMemory.delete(key)
+  tryStorage((stored) => stored.removeItem(key))
 }
 
-/** What the keys in `spare` hold can be had again after a new start: it makes room where there is none. */
-function set(key: string, value: unknown, spare: readonly string[] = []) {
+/** Stores a value. If the storage is full, the values of `disposableKeys` make room: the app can load them again. */
+function set(key: string, value: unknown, disposableKeys: readonly string[] = []) {
   const text = JSON.stringify(value ?? '')
-  unkept.delete(key)
+  inMemory.delete(key)
   written.set(key, text)
-  const keep = () => attempt((kept) => (kept.setItem(key, text), true))
-  if (attempt((kept) => kept.getItem(key)) === text) return
-  if (keep() || spare.some((other) => makeRoom(other) && keep())) return
-  attempt((kept) => kept.removeItem(key)) // an older value must not come back with the next start
-  unkept.set(key, text)
+  const store = () => tryStorage((stored) => (stored.setItem(key, text), true))
+  if (tryStorage((stored) => stored.getItem(key)) === text) return
+  if (store() || disposableKeys.some((other) => moveToMemory(other) && store())) return
+  tryStorage((stored) => stored.removeItem(key)) // else the old value would be back after a restart
+  inMemory.set(key, text)
 }
 
-function makeRoom(key: string) {
-  const text = attempt((kept) => kept.getItem(key))
+/** Frees the storage that a value takes. Returns false if there is no such value. */
+function moveToMemory(key: string) {
+  const text = tryStorage((stored) => stored.getItem(key))
   if (!text) return false
-  unkept.set(key, text)
-  attempt((kept) => kept.removeItem(key))
+  inMemory.set(key, text)
+  tryStorage((stored) => stored.removeItem(key))
   return true
 }
 
-const isOwn = (key: string) => written.get(key) === textOf(key)
+const isFromThisWindow = (key: string) => written.get(key) === readText(key)
 
 export const storage = {
   get,
   set,
   remove,
-  /** Whether what is stored was written by this window since it opened, and not by another one after that. */
-  isOwn,
-  /** What pages of this window hand each other, without what a form has left there that was cut off. */
-  own: <T extends object>(key: string, otherwise: T) => (isOwn(key) ? get(key, otherwise) : otherwise),
+  /** Whether this window wrote the current value, since it was opened. */
+  isFromThisWindow,
+  /**
+   * Returns a value that another page of this window has left, else `fallback`. Ignores values of other windows, and of forms
+   * that were open when the app was closed.
+   */
+  getFromThisWindow: <T extends object>(key: string, fallback: T) =>
+    isFromThisWindow(key) ? get(key, fallback) : fallback,
   clear() {
-    unkept.clear()
-    attempt((kept) => kept.clear())
+    inMemory.clear()
+    tryStorage((stored) => stored.clear())
   },
 }
 
-/** Called with each value that another window stores, and with null for the key when it has emptied the storage. */
-export const onOtherWindow = (step: (key: string | null, value: unknown) => void) =>
+/** Runs a handler for each value that another window stores. The key is null if that window has cleared the storage. */
+export const onOtherWindowChange = (handler: (key: string | null, value: unknown) => void) =>
   globalThis.addEventListener?.('storage', ({ key, newValue }) => {
-    for (const mine of [unkept, written])
-      if (key === null) mine.clear()
-      else mine.delete(key)
-    step(key, parse(newValue))
+    for (const values of [inMemory, written])
+      if (key === null) values.clear()
+      else values.delete(key)
+    handler(key, parse(newValue))
   })

@@ -1,5 +1,5 @@
 import type { PageName } from '../../src/shell/pages'
-import { auditSetting, Book } from '../../service/books'
+import { auditSetting, Book } from '../../service/core'
 import { type App, button, expect, test, today } from '../app'
 
 const advance = async (app: App, add_type: string, amount: number, more = {}) => {

@@ -1,4 +1,4 @@
-import { Book } from '../../service/books'
+import { Book } from '../../service/core'
 import { employee } from '../../service/records/basics/staff'
 import { type App, today } from '../app'
 

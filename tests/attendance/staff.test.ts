@@ -70,5 +70,5 @@ test('nobody loses the enrolment for lying on a page that was not loaded', async
   await expect(app.toast).toHaveText('成功')
   const ids = app.sent('SaveFieldPunchEmployee')[0]!.employee_id!.split(',')
   expect([ids.length, ids.includes(`${idOf('周禾')}`)]).toEqual([131, true])
-  expect(book.total(punchStaff, {}).count).toBe(131)
+  expect(book.totals(punchStaff, {}).count).toBe(131)
 })

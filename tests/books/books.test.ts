@@ -118,8 +118,8 @@ test('clearing the current book takes time to read, what to clear, and a code; t
 })
 
 test('a second company is added with its password, and chosen without', async ({ app, page }) => {
-  const { createCompany } = await import('../../service/rooms/session/newCompany')
-  const { sessions } = await import('../../service/books')
+  const { createCompany } = await import('../../service/features/session/newCompany')
+  const { sessions } = await import('../../service/core')
   const password = sessions.digest('123456')
   const registration = { company_name: '青禾花艺', user_name: '13800000011', password }
   createCompany(app.db, registration, '2026-03-18 09:00:00')
@@ -148,12 +148,12 @@ test('a second company is added with its password, and chosen without', async ({
 })
 
 test('a linked account asks for its own start code, and is nobody’s before', async ({ app, page }) => {
-  const { createCompany } = await import('../../service/rooms/session/newCompany')
-  const { sessions } = await import('../../service/books')
+  const { createCompany } = await import('../../service/features/session/newCompany')
+  const { sessions } = await import('../../service/core')
   const now = '2026-03-18 09:00:00'
   const registration = { company_name: '青禾花艺', user_name: '13800000011', password: 'x' }
   const { user } = createCompany(app.db, registration, now)
-  const other = { userId: user.id, encryptKey: sessions.openSession(app.db, user.id, now) }
+  const other = { userId: user.id, encryptKey: sessions.createSession(app.db, user.id, now) }
   await app.ask('UserService', 'SaveSecureSetting', {
     ...other,
     book_id: '',

@@ -1,4 +1,4 @@
-import { Book } from '../../service/books'
+import { Book } from '../../service/core'
 import { employee } from '../../service/records/basics/staff'
 import { report, reportMessage } from '../../service/records/office/reports'
 import { type App, button, expect, expectChecks, test, today } from '../app'

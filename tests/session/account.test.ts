@@ -1,5 +1,5 @@
 import { md5 } from 'js-md5'
-import { signIn } from '../../service/company'
+import { signIn } from '../../service/sampleData'
 import { type App, expect, test } from '../app'
 import { proveNumber } from './codes'
 

@@ -3,7 +3,10 @@ import { button, expect, test } from '../app'
 // A laptop with a touch screen.
 test.use({ isMobile: false })
 
-test('a mouse empties a search box, closes a menu and drags the columns of a date', async ({ app, page }) => {
+test('a mouse can clear a search field, close a menu and drag the columns of a date picker', async ({
+  app,
+  page,
+}) => {
   await app.open('commonSelectProject')
   const search = page.getByPlaceholder('请输入搜索关键词')
   await search.fill('花艺')
@@ -20,7 +23,7 @@ test('a mouse empties a search box, closes a menu and drags the columns of a dat
 
   await app.open('addReceivableBill', { id: 0 })
   await button(page, /^账单日期/).click()
-  await button(page, '确认').hover() // the panel has arrived
+  await button(page, '确认').hover() // waits until the panel has opened
   const day = page.locator('.van-picker-column').last()
   const { x, y, width, height } = (await day.boundingBox())!
   const before = await day.locator('.van-picker-column__item--selected').textContent()
@@ -31,10 +34,10 @@ test('a mouse empties a search box, closes a menu and drags the columns of a dat
   await expect(day.locator('.van-picker-column__item--selected')).not.toHaveText(before!)
 })
 
-test.describe('on a PC without one', () => {
+test.describe('without a touch screen', () => {
   test.use({ hasTouch: false })
 
-  test('a mouse marks an amount, and does not swipe to the next tab', async ({ app, page }) => {
+  test('dragging the mouse selects an amount and doesn’t swipe to the next tab', async ({ app, page }) => {
     await app.open('addBill')
     const amount = page.getByLabel('应收款:')
     await amount.fill('123456.78')

@@ -1,7 +1,7 @@
 import type { PageName } from '../../src/shell/pages'
 import { expect, test } from '../app'
 
-test('Back closes one page, a reload keeps the user where they were', async ({ app, page }) => {
+test('Back closes one page, and a reload keeps the current page', async ({ app, page }) => {
   await app.open('index')
   await page.getByRole('button', { name: '我的' }).click()
   await page.getByRole('button', { name: '设置中心' }).first().click()
@@ -23,7 +23,7 @@ test('Back closes one page, a reload keeps the user where they were', async ({ a
   await expect(page).toHaveURL(/\/pages\/me\/me$/)
 })
 
-test('Back first closes what lies over the page', async ({ app, page }) => {
+test('Back first closes panels and dialogs over the page', async ({ app, page }) => {
   await app.open('index')
   const panel = page.getByRole('dialog', { name: '快速记账' })
   await page.getByRole('button', { name: '快速记账' }).click()
@@ -41,7 +41,10 @@ test('Back first closes what lies over the page', async ({ app, page }) => {
   await expect(app.top).toHaveAttribute('data-page', 'me_center')
 })
 
-test('Back also closes one thing where a phone passes over what no tap has made', async ({ app, page }) => {
+test('Back closes one thing at a time, also if the phone skips history entries that were added without a tap', async ({
+  app,
+  page,
+}) => {
   await page.addInitScript(() => {
     const untapped = new Set<string>()
     const push = history.pushState.bind(history)
@@ -77,7 +80,7 @@ test('Back also closes one thing where a phone passes over what no tap has made'
   await page.getByRole('button', { name: '设置中心' }).first().click()
   await page.getByText('退出当前账号').click()
   await expect(question).toBeVisible()
-  await page.waitForTimeout(6000) // by then the tap counts no more
+  await page.waitForTimeout(6000) // until the browser no longer counts the tap
   await back()
   await expect(question).toBeHidden()
   await expect(app.top).toHaveAttribute('data-page', 'me_center')
@@ -85,7 +88,7 @@ test('Back also closes one thing where a phone passes over what no tap has made'
   await expect(app.top).toHaveAttribute('data-page', 'me')
 })
 
-test('Back leads on as before once the browser has refused an entry', async ({ app, page }) => {
+test('Back still works after the browser has refused a history entry', async ({ app, page }) => {
   await app.open('incomeBill')
   const bill = page.getByRole('link').first()
   await expect(bill).toBeVisible()
@@ -105,7 +108,7 @@ test('Back leads on as before once the browser has refused an entry', async ({ a
   }
 })
 
-test('the first tap stays in the app also where the browser keeps no more pages', async ({ app, page }) => {
+test('the first tap doesn’t leave the app if the history is full', async ({ app, page }) => {
   await app.open('index')
   await page.evaluate(() => {
     for (let n = 0; n < 60; n++) history.pushState(null, '')
@@ -119,7 +122,10 @@ test('the first tap stays in the app also where the browser keeps no more pages'
   await expect(app.top).toHaveAttribute('data-page', 'changePassword')
 })
 
-test('a page below keeps its place; a page opened by its address leads home', async ({ app, page }) => {
+test('a page below keeps its scroll position, and Back from the first page leads to the home tab', async ({
+  app,
+  page,
+}) => {
   const departments = Array.from({ length: 60 }, (_, index) => ({
     id: index + 1,
     department_name: `部门${index + 1}`,
@@ -134,7 +140,7 @@ test('a page below keeps its place; a page opened by its address leads home', as
   await expect(app.top).toHaveAttribute('data-page', 'index')
 })
 
-test('a query arrives as it was sent, and an address without a page says so', async ({ app, page }) => {
+test('passes any characters in a query, and reports unknown pages', async ({ app, page }) => {
   const name = '甲&乙=50% #1?/丙 "丁"'
   await app.open('editorDepartment', { id: 0, name })
   expect(new URL(page.url()).searchParams.get('name')).toBe(name)

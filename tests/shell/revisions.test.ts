@@ -1,6 +1,6 @@
 import { expect, test } from '../app'
 
-test('nobody changes, decides on or deletes what somebody else has changed meanwhile', async ({
+test('refuses to change, approve or delete a record that another user has changed meanwhile', async ({
   app,
   page,
 }) => {
@@ -38,7 +38,7 @@ test('nobody changes, decides on or deletes what somebody else has changed meanw
   await expect(page.getByText('又改了')).toBeVisible()
 })
 
-test('a save says on which revision it was made, by whatever name it calls the record', async ({
+test('a save sends the revision that the page has shown, whatever the name of the id', async ({
   app,
   page,
 }) => {

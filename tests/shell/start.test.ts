@@ -1,15 +1,15 @@
 import { expect, test } from '../app'
 
-// What stands in place of the app where it can't start, and would leave a bare page.
+// Messages that appear if the app can't start.
 
-test('a browser that is too old for the app says so', async ({ app, page }) => {
+test('says that the browser is too old', async ({ app, page }) => {
   await page.addInitScript(() => Reflect.deleteProperty(Array.prototype, 'findLast'))
   await app.open('login', {}, null)
   await page.waitForLoadState('networkidle')
   await expect(page.getByText('iPhone 和 iPad 需要 iOS 15.4 或更高版本')).toBeVisible()
 })
 
-test('an app whose code did not come is started again', async ({ app, page }) => {
+test('offers to reload if the code of the app could not be loaded', async ({ app, page }) => {
   await page.route('**/assets/**', (route) => route.abort())
   await app.open('login', {}, null)
   await expect(page.getByText('加载失败,请检查网络')).toBeVisible()

@@ -1,16 +1,16 @@
 import { expect, test } from '../app'
 
-test('what a page brings along counts more than the styles of the start', async ({ app, page }) => {
+test('styles of a page override those of the first bundle', async ({ app, page }) => {
   await app.open('operationLog')
-  // The box of a search is a cell as well, which is white.
+  // A search field is also a cell, and the first bundle makes cells white.
   await expect(page.locator('.van-search__field')).toHaveCSS('background-color', 'rgba(0, 0, 0, 0)')
 })
 
-test('phones of 2022, which know fewer styles, show the same app', async ({ app, page }) => {
+test('looks the same in browsers of 2022, which support fewer CSS features', async ({ app, page }) => {
   await page.addInitScript(() => (CSS.supports = () => false))
   await page.route('**/*.css', async (route) => {
     const response = await route.fetch()
-    const body = (await response.text()).replace(/dvh|subgrid|cqw/g, 'unheard-of')
+    const body = (await response.text()).replace(/dvh|subgrid|cqw/g, 'unsupported')
     await route.fulfill({ response, body })
   })
   await app.open('profitStatistic')
@@ -21,7 +21,7 @@ test('phones of 2022, which know fewer styles, show the same app', async ({ app,
   expect(bottoms).toEqual([bottoms[0], bottoms[0]])
   expect((await page.locator('#app').boundingBox())!.height).toBe(page.viewportSize()!.height)
 
-  // Large sums beside each other don't run together.
+  // Large amounts side by side don't overlap.
   const sums = {
     TotalSum_Income: '12345678.90',
     TotalSum_Expenditure: '13876543.21',

@@ -1,6 +1,9 @@
 import { expect, test } from '../app'
 
-test('the keyboard moves along the tabs and opens one, which names what it shows', async ({ app, page }) => {
+test('arrow keys move between tabs, Enter opens one, and its panel has the name of the tab', async ({
+  app,
+  page,
+}) => {
   await app.open('newPersonHelp')
   const tab = (name: string) => page.getByRole('tab', { name })
   await tab('第1步').focus()
@@ -15,7 +18,7 @@ test('the keyboard moves along the tabs and opens one, which names what it shows
   for (const name of ['全部', '未读', '已读']) await expect(tab(name)).not.toHaveAttribute('aria-controls')
 })
 
-test('a finger that moves sideways opens the neighbour', async ({ app, page }) => {
+test('a swipe opens the next tab', async ({ app, page }) => {
   await app.open('addBill', { bill_type: 0 })
   const swipe = (from: number, to: number) =>
     page.getByRole('tabpanel').evaluate(

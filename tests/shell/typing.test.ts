@@ -1,6 +1,6 @@
 import { expect, test } from '../app'
 
-test('a search box is emptied also while a word is being composed', async ({ app, page }) => {
+test('the search field can be cleared while a word is being composed', async ({ app, page }) => {
   await app.open('customer')
   const box = page.getByPlaceholder('请输入搜索关键词')
   await box.fill('晨光')

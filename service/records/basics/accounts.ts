@@ -1,17 +1,17 @@
 import { moneyFlows } from '../../../src/shared/moneyFlows'
 import {
-  type Stored,
+  type StoredRecord,
   attachments,
-  code,
+  int,
   date,
   idOf,
-  kind,
-  ledger,
+  defineKind,
+  defineLedger,
   money,
-  place,
+  sortOrder,
   rate,
   text,
-} from '../../books'
+} from '../../core'
 
 /** What moved money through an account, as the account's flow and ledger name it. */
 export const flowNames = Object.fromEntries(
@@ -21,18 +21,18 @@ const flows = Object.keys(moneyFlows).map(Number)
 /** Those that take money out. */
 export const outgoing = flows.filter((flow) => moneyFlows[flow as keyof typeof moneyFlows].out)
 
-ledger('account', undefined, { flows })
+defineLedger('account', undefined, { flows })
 
 /** A payment account. Its balance is the ledger 'account' under its id. */
-export const account = kind(
+export const account = defineKind(
   'account',
   {
     paytype_name: text,
     initial_balance: money,
-    sort_id: place,
-    is_default: code,
+    sort_id: sortOrder,
+    is_default: int,
     /** Its default handling-charge rule; 0 for none. */
-    charge_id: idOf('chargeRule', { weak: true }),
+    charge_id: idOf('chargeRule', { isWeak: true }),
     bank: text,
     account_name: text,
     bank_account: text,
@@ -40,37 +40,37 @@ export const account = kind(
   },
   {
     title: '支付账户',
-    data: 'account',
+    dataset: 'account',
     module: 'payment_account',
     required: { paytype_name: '账户名称不能为空' },
-    called: 'paytype_name',
-    copied: () => ({ initial_balance: 0, is_default: 0 }),
-    search: ['paytype_name'],
+    nameField: 'paytype_name',
+    copyOverrides: () => ({ initial_balance: 0, is_default: 0 }),
+    searchFields: ['paytype_name'],
     effects: ({ id, initial_balance }) => [
       { ledger: 'account', item: id, amount: initial_balance, flow: 11 },
     ],
   },
 )
-export type Account = Stored<(typeof account)['shape']>
+export type Account = StoredRecord<(typeof account)['shape']>
 
 /** What an account takes off money received: a rate in percent and, when advanced, a fixed part, a cap and a floor. */
-export const chargeRule = kind(
+export const chargeRule = defineKind(
   'chargeRule',
   {
     charge_name: text,
     charge_rate: rate,
-    is_advance: code,
+    is_advance: int,
     cumulative_amount: money,
     max_amount: money,
     min_amount: money,
     user_name: text,
   },
-  { title: '手续费规则', data: 'account', called: 'charge_name' },
+  { title: '手续费规则', dataset: 'account', nameField: 'charge_name' },
 )
-export type ChargeRule = Stored<(typeof chargeRule)['shape']>
+export type ChargeRule = StoredRecord<(typeof chargeRule)['shape']>
 
 /** Money from one account to another. Its charge is the source's. */
-export const transfer = kind(
+export const transfer = defineKind(
   'transfer',
   {
     paytype_id: idOf('account'),
@@ -85,7 +85,7 @@ export const transfer = kind(
   },
   {
     title: '账户转账',
-    data: 'transfer',
+    dataset: 'transfer',
     module: 'payment_account',
     required: {
       paytype_id: '请选择转出账户',
@@ -93,10 +93,10 @@ export const transfer = kind(
       amount: '输入转账金额不能为0',
       date: '请选择转账时间',
     },
-    // Whoever sees one of the two accounts sees the transfer: `books/scope.ts`.
+    // Whoever sees one of the two accounts sees the transfer: `core/visibility.ts`.
     payee_id: 'transfer_paytype_id',
-    search: ['remark', 'paytype_name', 'transfer_paytype_name'],
-    flows: [9, 10],
+    searchFields: ['remark', 'paytype_name', 'transfer_paytype_name'],
+    moneyFlows: [9, 10],
     effects: ({ paytype_id, transfer_paytype_id, amount, charge_amount }) => [
       { ledger: 'account', item: paytype_id, amount: -amount, charge: charge_amount, flow: 10 },
       { ledger: 'account', item: transfer_paytype_id, amount, flow: 9 },

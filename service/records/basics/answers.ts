@@ -1,6 +1,6 @@
-import { type Book, type Kind, type Request, answers, refuse } from '../../books'
-import type { Shape } from '../../books/fields'
-import type { Selection } from '../../books/query'
+import { type Book, type Kind, type RequestFields, customFieldValues, refuse } from '../../core'
+import type { Shape } from '../../core/fields'
+import type { Filter } from '../../core/query'
 import { type Attribute, attribute } from './attributes'
 
 export type Answers = Record<string, string>
@@ -37,12 +37,12 @@ export function answered(book: Book) {
 }
 
 /** What the numbers typed into some records add up to, field by field: none where the company has no such field. */
-export function answerSums<S extends Shape>(book: Book, kind: Kind<S>, query: Selection<S>) {
+export function answerSums<S extends Shape>(book: Book, kind: Kind<S>, query: Filter<S>) {
   const numbers = all(book).filter(
     ({ control_type, is_num }) => control_type === 'single-text' && is_num === 1,
   )
   if (!numbers.length) return []
-  const sums: Record<string, number> = book.total(
+  const sums: Record<string, number> = book.totals(
     kind,
     query,
     ...numbers.map((field) => `answers.${key(field)}`),
@@ -53,7 +53,7 @@ export function answerSums<S extends Shape>(book: Book, kind: Kind<S>, query: Se
 }
 
 /** The same for the line above a list's rows. */
-export const answerTotals = <S extends Shape>(book: Book, kind: Kind<S>, query: Selection<S>): string =>
+export const answerTotals = <S extends Shape>(book: Book, kind: Kind<S>, query: Filter<S>): string =>
   answerSums(book, kind, query)
     .map(({ field_title, field_value }) => `${field_title}合计:${field_value}`)
     .join(' ')
@@ -63,7 +63,7 @@ export const answerTotals = <S extends Shape>(book: Book, kind: Kind<S>, query: 
  * number that they share and no others.
  */
 export const sharedAnswers = (fields: object, entered: number): Answers => ({
-  ...(answers.gather!(fields as Request) as Answers | undefined),
+  ...(customFieldValues.fromRequest!(fields as RequestFields) as Answers | undefined),
   entered: `${entered}`,
 })
 
@@ -73,7 +73,7 @@ export function checkAnswers(book: Book, kind: Kind, { id, answers }: Answered):
     const value = answers[key(field)]
     // A choice keeps the switch of the line of text that it may have been once.
     if (field.control_type !== 'single-text' || field.is_unique !== 1 || !value) continue
-    const [other] = book.whole.ask(
+    const [other] = book.unrestricted.query(
       `select 1 from records where book = @book and kind = @kind and deleted = 0
          and answers ->> @name = @value and coalesce(answers ->> 'entered', id || '') <> @entered limit 1`,
       { kind: kind.name, name: key(field), value, entered: answers.entered ?? `${id}` },

@@ -1,24 +1,24 @@
 import { categoryTypes } from '../../../src/shared/categoryTypes'
-import { type Stored, code, kind, place, text } from '../../books'
+import { type StoredRecord, int, defineKind, sortOrder, text } from '../../core'
 
 /** An entry of one of a book's typed lists: bill categories, handlers, tags, shareholders … */
-export const category = kind(
+export const category = defineKind(
   'category',
   {
     /** 'incometype', 'expendituretype', 'sponsor' … */
     category_type: text,
     category_name: text,
     /** What a second-level category names as its parent: not the id that bills keep. */
-    branch_id: code,
-    parent_id: code,
-    sort_id: place,
+    branch_id: int,
+    parent_id: int,
+    sort_id: sortOrder,
     /** 1 shown, 2 hidden. */
-    status: { ...code, empty: 1 },
-    is_sys: code,
+    status: { ...int, default: 1 },
+    is_sys: int,
   },
   {
     title: '分类',
-    data: {
+    dataset: {
       incometype: 'heading',
       expendituretype: 'heading',
       receivabletype: 'heading',
@@ -33,17 +33,17 @@ export const category = kind(
     type: 'category_type',
     types: [...Object.values(categoryTypes).map(({ type }) => type), 'producttype', 'servicetype'],
     required: { category_name: '名称不能为空' },
-    called: 'category_name',
-    alike: ['category_type', 'parent_id'],
-    search: ['category_name'],
-    derive: ({ branch_id }, book) => ({ branch_id: branch_id || book.nextId() }),
+    nameField: 'category_name',
+    matchFields: ['category_type', 'parent_id'],
+    searchFields: ['category_name'],
+    deriveFields: ({ branch_id }, book) => ({ branch_id: branch_id || book.nextId() }),
   },
 )
-export type Category = Stored<(typeof category)['shape']>
+export type Category = StoredRecord<(typeof category)['shape']>
 
 /** A short label that bills carry besides their category; they keep its title. */
-export const tag = kind(
+export const tag = defineKind(
   'tag',
-  { title: text, sort_id: place },
-  { title: '标签', data: 'list', required: { title: '名称不能为空' } },
+  { title: text, sort_id: sortOrder },
+  { title: '标签', dataset: 'list', required: { title: '名称不能为空' } },
 )

@@ -1,4 +1,4 @@
-import { idOf, text } from '../../books'
+import { idOf, text } from '../../core'
 
 /** Whom a record of money is with, and what it concerns: spread it into the record's fields. */
 export const concerning = {

@@ -1,5 +1,5 @@
-import { daysIn } from '../../../src/shared/calendar'
-import type { Stored } from '../../books'
+import { daysInMonth } from '../../../src/shared/calendar'
+import type { StoredRecord } from '../../core'
 import type { counterparty } from './counterparties'
 
 /** When bills fall due: rule 1 so many days later, rule 2 on a day of the month. */
@@ -30,7 +30,7 @@ export function dueDate(billed: string, { rule, days, day, least, postpone }: Cr
     const earliest = due
     const inMonth = (months: number) => {
       const [year, month] = [earliest.getUTCFullYear(), earliest.getUTCMonth() + months]
-      return new Date(Date.UTC(year, month, Math.min(day, daysIn(year, month + 1))))
+      return new Date(Date.UTC(year, month, Math.min(day, daysInMonth(year, month + 1))))
     }
     due = inMonth(0) < earliest ? inMonth(1) : inMonth(0)
   }
@@ -44,7 +44,7 @@ export function dueDate(billed: string, { rule, days, day, least, postpone }: Cr
 
 /** When a bill of a day falls due, as agreed with the counterparty. */
 export const dueDateOf = (
-  party: Stored<(typeof counterparty)['shape']>,
+  party: StoredRecord<(typeof counterparty)['shape']>,
   side: 'receivable' | 'payable',
   billed: string,
 ) =>

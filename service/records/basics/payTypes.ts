@@ -1,4 +1,4 @@
-import { type Book, type User, refuse } from '../../books'
+import { type Book, type User, refuse } from '../../core'
 import { type Account, account, chargeRule } from './accounts'
 import { usualOf } from './usual'
 
@@ -29,7 +29,7 @@ export const chargeRules = (book: Book) => new Map(book.all(chargeRule).map((rul
 /** An account that money has moved through, or that a record waits to move it through, has to stay. */
 export function removePayType(book: Book, id: string | undefined): void {
   const { id: item } = book.get(account, id)
-  const [used] = book.ask(
+  const [used] = book.query(
     `select 1 from effects where book = @book and ledger = 'account' and item = @item and flow <> 11
      union all
      select 1 from records where book = @book and deleted = 0

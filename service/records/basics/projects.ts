@@ -1,57 +1,57 @@
 import {
-  type Stored,
-  answers,
+  type StoredRecord,
+  customFieldValues,
   attachments,
-  code,
+  int,
   date,
   idOf,
-  kind,
+  defineKind,
   money,
-  ours,
-  place,
+  serverOnly,
+  sortOrder,
   text,
-} from '../../books'
+} from '../../core'
 
 /** On unless somebody says otherwise. */
-const on: typeof code = { ...code, empty: 1 }
+const on: typeof int = { ...int, default: 1 }
 
 /** What bills, orders and claims are tagged with, to see what it cost and brought. A shop is one with `is_shop` 1. */
-export const project = kind(
+export const project = defineKind(
   'project',
   {
     project_name: text,
     begin_date: date,
     end_date: date,
-    director_id: idOf('employee', { weak: true }),
+    director_id: idOf('employee', { isWeak: true }),
     director_name: text,
     /** 1 in progress, 2 completed. */
     status: on,
     /** 0 stopped: no longer offered. */
     is_enabled: on,
     /** Where a new one was put: 2 first, 1 last, 3 at its `sort_id`. */
-    position: code,
-    sort_id: place,
-    is_shop: code,
+    position: int,
+    sort_id: sortOrder,
+    is_shop: int,
     // What only shops have.
     project_name_short: text,
     contact_number: text,
     business_hours: text,
     address: text,
     /** What it may cost; 0 for no budget. */
-    budget: ours(money),
+    budget: serverOnly(money),
     remark: text,
     attach_list: attachments,
-    answers,
+    answers: customFieldValues,
   },
   {
     title: '项目',
-    data: 'project',
+    dataset: 'project',
     module: 'project_list',
     moduleOf: ({ is_shop }) => (Number(is_shop) === 1 ? 'shop_list' : 'project_list'),
     required: { project_name: '请填写项目名称' },
-    called: 'project_name',
-    search: ['project_name', 'director_name', 'remark'],
-    aside: ['sort_id'],
+    nameField: 'project_name',
+    searchFields: ['project_name', 'director_name', 'remark'],
+    unversionedFields: ['sort_id'],
   },
 )
-export type Project = Stored<(typeof project)['shape']>
+export type Project = StoredRecord<(typeof project)['shape']>

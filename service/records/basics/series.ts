@@ -1,4 +1,4 @@
-import { daysIn } from '../../../src/shared/calendar'
+import { daysInMonth } from '../../../src/shared/calendar'
 import type { TimingRule } from '../../../src/shared/timingRule'
 
 // The days on which something comes again and again, from its first day on, without an end.
@@ -24,7 +24,7 @@ export const series: Record<number, (rule: Omit<TimingRule, 'end_time'>) => Gene
   /** The first time on the next such day, then every so many months; a month that is too short books on its last day. */
   *3({ start_time, frequency, repeat_day }) {
     const [year, month, day] = partsOf(start_time)
-    const dayIn = (months: number) => Math.min(Number(repeat_day), daysIn(year, month + months))
+    const dayIn = (months: number) => Math.min(Number(repeat_day), daysInMonth(year, month + months))
     for (let step = dayIn(0) < day ? 1 : 0; ; step += Number(frequency))
       yield Date.UTC(year, month - 1 + step, dayIn(step))
   },

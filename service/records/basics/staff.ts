@@ -1,29 +1,41 @@
 import { type StaffSwitch, staffSwitches } from '../../../src/shared/staffSwitches'
-import { type Stored, attachments, code, date, idOf, kind, ours, phone, place, rows, text } from '../../books'
+import {
+  type StoredRecord,
+  attachments,
+  int,
+  date,
+  idOf,
+  defineKind,
+  serverOnly,
+  phone,
+  sortOrder,
+  rows,
+  text,
+} from '../../core'
 
-export const department = kind(
+export const department = defineKind(
   'department',
-  { department_name: text, remark: text, sort_id: code },
+  { department_name: text, remark: text, sort_id: int },
   {
     title: '部门',
-    data: 'staff',
+    dataset: 'staff',
     module: 'department_list',
     required: { department_name: '名称不能为空' },
-    called: 'department_name',
-    search: ['department_name'],
+    nameField: 'department_name',
+    searchFields: ['department_name'],
   },
 )
-export type Department = Stored<(typeof department)['shape']>
+export type Department = StoredRecord<(typeof department)['shape']>
 
 const switches = Object.fromEntries(
-  staffSwitches.map(({ field, start }) => [field, { ...code, empty: start }]),
-) as Record<StaffSwitch, typeof code>
+  staffSwitches.map(({ field, start }) => [field, { ...int, default: start }]),
+) as Record<StaffSwitch, typeof int>
 
 /** What somebody works with in the staff's own program: items of one sort of data. */
-const chosen = rows({ data_id: code, data_name: text })
+const chosen = rows({ data_id: int, data_name: text })
 
 /** Somebody who works for the company. Whoever uses the app besides has a user of their own. */
-export const employee = kind(
+export const employee = defineKind(
   'employee',
   {
     real_name: text,
@@ -32,13 +44,13 @@ export const employee = kind(
     department_id: idOf('department'),
     entry_time: date,
     /** 1 in service, 2 left. */
-    status: { ...code, empty: 1 },
-    sort_id: place,
+    status: { ...int, default: 1 },
+    sort_id: sortOrder,
     job_id: text,
     education: text,
     birthday: date,
     /** 1 by the solar calendar, 2 by the lunar one. */
-    birthday_type: code,
+    birthday_type: int,
     address: text,
     id_code: text,
     urgent_contact: text,
@@ -51,9 +63,9 @@ export const employee = kind(
     attach_list: attachments,
     ...switches,
     // Whoever signs in there binds an account.
-    has_bind_wx: ours(code),
-    headimgurl: ours(text),
-    nickname: ours(text),
+    has_bind_wx: serverOnly(int),
+    headimgurl: serverOnly(text),
+    nickname: serverOnly(text),
     payee_data_list: chosen,
     paytype_data_list: chosen,
     sponsor_data_list: chosen,
@@ -63,12 +75,12 @@ export const employee = kind(
   },
   {
     title: '员工',
-    data: 'staff',
+    dataset: 'staff',
     module: 'employee_list',
     required: { real_name: '请输入员工名称' },
-    called: 'real_name',
-    copied: () => ({ has_bind_wx: 0 }),
-    search: ['real_name', 'mobile'],
+    nameField: 'real_name',
+    copyOverrides: () => ({ has_bind_wx: 0 }),
+    searchFields: ['real_name', 'mobile'],
   },
 )
-export type Employee = Stored<(typeof employee)['shape']>
+export type Employee = StoredRecord<(typeof employee)['shape']>

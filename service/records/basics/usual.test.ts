@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { user } from '../../books'
+import { user } from '../../core'
 import { openCompany } from '../../testing'
 import { account } from './accounts'
 import { category } from './categories'

@@ -1,18 +1,18 @@
-import { type Book, type Values, idOf, kind } from '../../books'
+import { type Book, type Values, idOf, defineKind } from '../../core'
 import { category } from './categories'
 
 /** What a user's new records in a book are filed under. What else they begin with goes with the user to every book. */
-export const usual = kind(
+export const usual = defineKind(
   'usual',
   {
-    income_category_id: idOf('category.incometype', { weak: true }),
-    expenditure_category_id: idOf('category.expendituretype', { weak: true }),
-    paytype_id: idOf('account', { weak: true }),
-    sponsor_id: idOf(['category.sponsor', 'employee'], { weak: true }),
-    project_id: idOf('project', { weak: true }),
+    income_category_id: idOf('category.incometype', { isWeak: true }),
+    expenditure_category_id: idOf('category.expendituretype', { isWeak: true }),
+    paytype_id: idOf('account', { isWeak: true }),
+    sponsor_id: idOf(['category.sponsor', 'employee'], { isWeak: true }),
+    project_id: idOf('project', { isWeak: true }),
   },
   // It is no record about them.
-  { data: false, category_id: false, paytype_id: false, sponsor_id: false, project_id: false },
+  { dataset: false, category_id: false, paytype_id: false, sponsor_id: false, project_id: false },
 )
 
 /**
@@ -20,12 +20,12 @@ export const usual = kind(
  * deleted since is chosen no more, and the book's own handler takes the place of such a one.
  */
 export function usualOf(book: Book, user_id: number): Values<(typeof usual)['shape']> {
-  const chosen = book.whole.first(usual, { user_id })
+  const chosen = book.unrestricted.first(usual, { user_id })
   const handler = () =>
     book.all(category, { where: { category_type: 'sponsor' }, order: 'id', limit: 1 })[0]?.id ?? 0
-  if (!chosen) return { ...usual.empty, sponsor_id: handler(), ...chosenBefore(book, user_id) }
+  if (!chosen) return { ...usual.defaults, sponsor_id: handler(), ...chosenBefore(book, user_id) }
   const fields = Object.keys(usual.shape) as (keyof typeof usual.shape)[]
-  const there = book.whole.ask<{ id: number }>(
+  const there = book.unrestricted.query<{ id: number }>(
     'select id from records where id in (select value from json_each(@ids)) and deleted = 0',
     { ids: JSON.stringify(fields.map((field) => chosen[field])) },
   )
@@ -37,7 +37,7 @@ export function usualOf(book: Book, user_id: number): Values<(typeof usual)['sha
 
 /** What users had chosen when that still stood in their accounts holds on in the book that it names. */
 function chosenBefore(book: Book, user_id: number): Partial<Values<(typeof usual)['shape']>> {
-  const rows = book.whole.ask<{ key: keyof typeof usual.shape; value: number }>(
+  const rows = book.unrestricted.query<{ key: keyof typeof usual.shape; value: number }>(
     `select key, value from records account, json_each(account.fields)
      where account.id = @user_id and kind = 'user' and key in (select value from json_each(@fields))
        and exists (select 1 from records where id = json_each.value and book = @book and deleted = 0)`,

@@ -1,18 +1,18 @@
 import {
   type Book,
   type Values,
-  code,
+  int,
   date,
   idOf,
-  kind,
+  defineKind,
   money,
-  ours,
-  pick,
+  serverOnly,
+  pickFields,
   rate,
   round,
   text,
-} from '../../books'
-import type { Standing } from '../../books/kind'
+} from '../../core'
+import type { BaseRecord } from '../../core/kind'
 import { piecesOf } from '../goods/goodsLines'
 import type { Product } from '../goods/products'
 
@@ -21,14 +21,14 @@ import type { Product } from '../goods/products'
 
 /** What a line brings, and to whom. Each rate tells which part of the line's amount that is, in percent. */
 export const commissions = {
-  sales_commission_rate: ours(rate),
-  sales_commission_amount: ours(money),
-  sales_employee_id: ours(idOf('employee', { weak: true })),
-  sales_employee_name: ours(text),
-  technical_installation_fee_rate: ours(rate),
-  technical_installation_fee: ours(money),
-  technical_erector_id: ours(idOf('employee', { weak: true })),
-  technical_erector_name: ours(text),
+  sales_commission_rate: serverOnly(rate),
+  sales_commission_amount: serverOnly(money),
+  sales_employee_id: serverOnly(idOf('employee', { isWeak: true })),
+  sales_employee_name: serverOnly(text),
+  technical_installation_fee_rate: serverOnly(rate),
+  technical_installation_fee: serverOnly(money),
+  technical_erector_id: serverOnly(idOf('employee', { isWeak: true })),
+  technical_erector_name: serverOnly(text),
 }
 export type Commissions = Values<typeof commissions>
 /** Whether what a line brings follows from its product, or somebody has said it; 0 where that isn't known. */
@@ -68,7 +68,7 @@ export function commissionOf(
 export function takenBack(line: Line, { quantity, ratio }: Pick<Line, 'quantity' | 'ratio'>): Commissions {
   const part = (quantity * ratio) / (line.quantity * line.ratio || 1)
   return {
-    ...pick(commissions, line),
+    ...pickFields(commissions, line),
     sales_commission_amount: round(line.sales_commission_amount * part),
     technical_installation_fee: round(line.technical_installation_fee * part),
   }
@@ -84,31 +84,31 @@ export const owedToStaff = {
   amount: money,
   remark: text,
   /** 1 still to be paid, 2 paid. */
-  status: { ...code, empty: 1 },
+  status: { ...int, default: 1 },
 }
 
 /** What somebody is owed for an order or contract, which it belongs to. */
-export const commission = kind(
+export const commission = defineKind(
   'commission',
   {
     ...owedToStaff,
     /** Which of `earnings` it adds up; 0 for what was entered besides. */
-    earning: code,
-    category_id: idOf('category.commissiontype', { weak: true }),
+    earning: int,
+    category_id: idOf('category.commissiontype', { isWeak: true }),
     category_name: text,
-    sponsor_id: idOf(['category.sponsor', 'employee'], { weak: true }),
+    sponsor_id: idOf(['category.sponsor', 'employee'], { isWeak: true }),
     sponsor_name: text,
     /** What it is for. */
     data_type_cn: text,
   },
   {
     title: '提成',
-    data: 'wages',
-    sealed: true,
+    dataset: 'wages',
+    hasPeriodLocks: true,
     module: 'payroll_list',
-    ofStaff: true,
+    isStaffRecord: true,
     required: { employee_id: '请选择员工' },
-    search: ['employee_name', 'remark'],
+    searchFields: ['employee_name', 'remark'],
   },
 )
 
@@ -126,15 +126,15 @@ const earnings = [
   },
 ]
 
-interface Deal extends Standing {
+interface Deal extends BaseRecord {
   date: string
   project_id: number
   product_list: Line[]
 }
 
 /** What staff is owed for a deal besides what its lines bring. */
-export const enteredCommissions = (book: Book, deal: Pick<Standing, 'id'>) =>
-  book.owned(deal, commission).filter(({ earning }) => !earning)
+export const enteredCommissions = (book: Book, deal: Pick<BaseRecord, 'id'>) =>
+  book.getOwned(deal, commission).filter(({ earning }) => !earning)
 
 /**
  * Makes what staff is owed for a deal what its lines say now, one record for each person and earning, beside what was
@@ -146,7 +146,7 @@ export function keepCommissions(
   { number, returned = false }: { number: string; returned?: boolean },
   entered: object[] = enteredCommissions(book, deal),
 ): void {
-  const before = book.owned(deal, commission)
+  const before = book.getOwned(deal, commission)
   const { date, project_id, product_list } = deal
   const earned = earnings.flatMap(({ earning, data_type_cn, of }) => {
     const sums = new Map<number, number>()
@@ -163,5 +163,5 @@ export function keepCommissions(
       data_type_cn,
     }))
   })
-  book.own(deal, commission, [...entered, ...earned])
+  book.setOwned(deal, commission, [...entered, ...earned])
 }

@@ -1,4 +1,4 @@
-import { type Book, refuse } from '../../books'
+import { type Book, refuse } from '../../core'
 import type { Contract } from './contracts'
 import type { Document } from './documents'
 import type { TradeSide } from './sides'

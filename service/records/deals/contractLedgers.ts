@@ -1,4 +1,4 @@
-import { type Effect, debts, ledger } from '../../books'
+import { type Effect, notOverSettled, defineLedger } from '../../core'
 
 // What contracts have yet to deliver and to settle. They fill these ledgers while they stand; orders that deliver them, and
 // the bills and debts that were booked for them, take from that from their save on. So a contract can't fall below what
@@ -8,15 +8,15 @@ import { type Effect, debts, ledger } from '../../books'
 export const contractFlows = { agreed: 1, delivered: 2 }
 
 /** Item is the contract. Its lines count in units of their own. */
-ledger('contract.goods')
+defineLedger('contract.goods')
 /** Item is the contract's line. */
-ledger('contract.lines', ({ now, before }) =>
+defineLedger('contract.lines', ({ now, before }) =>
   now.quantity < 0 && now.quantity < before.quantity ? '交付数量不能大于合同数量' : undefined,
 )
 /** Item is the contract, party its counterparty: money. */
-ledger(
+defineLedger(
   'contract.money',
-  debts('合同未执行', (settled) => `该合同已处理财务${settled},请先撤回相关账单`),
+  notOverSettled('合同未执行', (settled) => `该合同已处理财务${settled},请先撤回相关账单`),
 )
 
 interface Contract {

@@ -1,19 +1,19 @@
-import { documentSums, lineSums } from '../../../src/shared/documentSums'
+import { calculateDocumentTotals, calculateLineTotals } from '../../../src/shared/documentTotals'
 import {
   type Book,
-  type Stored,
-  code,
+  type StoredRecord,
+  int,
   fromLedger,
-  kind,
+  defineKind,
   kinds,
-  lines,
+  rowsWithIds,
   money,
-  ours,
+  serverOnly,
   refuse,
   round,
   text,
-  yuan,
-} from '../../books'
+  formatAmount,
+} from '../../core'
 import { measured } from '../goods/goodsLines'
 import { product } from '../goods/products'
 import { coveredOf, invoiced, toInvoice } from '../money/invoicing'
@@ -29,14 +29,14 @@ import { linking } from './profitLinks'
 export const amountTypes = { byLines: 1, typed: 2 }
 
 const shape = {
-  contract_no: ours(text),
+  contract_no: serverOnly(text),
   ...deal,
-  contract_amount_type: { ...code, empty: amountTypes.byLines },
+  contract_amount_type: { ...int, default: amountTypes.byLines },
   ...invoiced,
-  product_list: lines({
+  product_list: rowsWithIds({
     ...tradeLine,
     /** What its commissions were reckoned for: they stay until that changes. */
-    reckoned: ours(text),
+    reckoned: serverOnly(text),
   }),
   /** What is open of its money; 0 until it stands. */
   amount_balance: fromLedger('contract.money', 'amount'),
@@ -44,7 +44,7 @@ const shape = {
   goods_balance: fromLedger('contract.goods', 'quantity'),
   goods_delivered: fromLedger('contract.goods', 'quantity', contractFlows.delivered),
 }
-export type Contract = Stored<typeof shape>
+export type Contract = StoredRecord<typeof shape>
 export type ContractLine = Contract['product_list'][number]
 
 /** What is open of its money. Before it stands that is all of it. */
@@ -55,7 +55,7 @@ const priced = ({ sale_price: price, tax_rate: rate, quantity }: ContractLine) =
 
 /** Whether something has followed from a contract: it can't be taken back any more. */
 export const isBegun = (book: Book, { id }: Pick<Contract, 'id'>) =>
-  book.whole.ask(
+  book.unrestricted.query(
     'select 1 from records where contract_id = @id and contract_id > 0 and +book = @book and +deleted = 0 limit 1',
     { id },
   ).length > 0
@@ -74,44 +74,47 @@ function declare(side: 'sales' | 'purchase', title: string, approval: number) {
       ? round(costOf(book, product_id, book.settings.sales_order_cost_type || 1) * ratio, 8)
       : line.cost
     if (line.reckoned === reckoned) return { ...line, cost }
-    const brings = commissionOf(book.whole.get(product, product_id, true), line, contract)
+    const brings = commissionOf(book.unrestricted.get(product, product_id, true), line, contract)
     return { ...line, cost, ...brings, reckoned }
   }
 
-  return kind(name, shape, {
+  return defineKind(name, shape, {
     title,
-    link: (contract) => ({ contract_type: sells ? 1 : 2, amount_balance: yuan(openOf(contract)) }),
-    data: 'contract',
+    linkDetails: (contract) => ({
+      contract_type: sells ? 1 : 2,
+      amount_balance: formatAmount(openOf(contract)),
+    }),
+    dataset: 'contract',
     module: sells ? 'contract_list1' : 'contract_list2',
-    share: 3,
-    approval,
+    shareType: 3,
+    approvalCode: approval,
     required: {
       payee_id: '请选择来往单位',
       date: '请选择时间',
       product_list: '请添加产品',
     },
-    search: ['contract_no', 'payee_name', 'remark', 'remark_print', 'goods_names'],
+    searchFields: ['contract_no', 'payee_name', 'remark', 'remark_print', 'goods_names'],
     amount: 'total_amount',
     number: 'contract_no',
     category_id: 'channel_source_id',
     pieces: 'quantity',
-    held(contract, book) {
+    lockReason(contract, book) {
       // Where nobody has to pass it again, it is changed as far as what has followed from it allows.
       if (contract.audit_status !== 3 || !book.approval(kinds.get(name)!, contract.id)) return
       if (book.settings.contract_audited_edit !== 1) return '该合同已审核,不能修改或删除'
       if (isBegun(book, contract)) return '该合同已交付或已处理财务,不能修改或删除'
     },
-    derive(contract, book) {
+    deriveFields(contract, book) {
       const { discount_amount: discount, contract_amount_type } = contract
       if (discount < 0) refuse('折扣金额不能小于0')
       const product_list = measured(book, contract.product_list).map((line, place) => {
         if (line.sale_price < 0 || line.tax_rate < 0) refuse(`[${line.product_name}]的价格和税率不能小于0`)
         if (line.quantity < 0) refuse(`[${line.product_name}]的数量不能小于0`)
-        const whole = { ...line, ...lineSums('sales', priced(line)) }
+        const whole = { ...line, ...calculateLineTotals('sales', priced(line)) }
         // Measuring leaves a line as it is that names the same as before.
         return reckon(book, contract, whole, line !== contract.product_list[place])
       })
-      const sums = documentSums(product_list.map(priced), { discount })
+      const sums = calculateDocumentTotals(product_list.map(priced), { discount })
       const typed = contract_amount_type === amountTypes.typed
       if (typed && !(contract.total_amount > 0)) refuse('请输入合同金额')
       return {
@@ -120,10 +123,10 @@ function declare(side: 'sales' | 'purchase', title: string, approval: number) {
         ...summed(product_list),
         tax_amount: sums.tax,
         discount_amount: sums.discount,
-        total_amount: money.read(typed ? contract.total_amount : sums.total, '合同金额'),
+        total_amount: money.parse(typed ? contract.total_amount : sums.total, '合同金额'),
       }
     },
-    reserves: ({ product_list }) =>
+    immediateEffects: ({ product_list }) =>
       product_list
         .filter(({ bill_id }) => bill_id && !sells)
         .map(({ bill_id }) => ({ ledger: 'bought', item: bill_id, quantity: 1 })),

@@ -1,5 +1,5 @@
-import type { DocumentSide } from '../../../src/shared/documentSums'
-import { type Book, path } from '../../books'
+import type { DocumentSide } from '../../../src/shared/documentTotals'
+import { type Book, jsonPath } from '../../core'
 import { unitOf } from '../goods/goodsLines'
 import { product } from '../goods/products'
 import { priceOf } from '../goods/worth'
@@ -12,9 +12,9 @@ import { sales, tradeFlows } from './documents'
 export function costOf(book: Book, product_id: number, cost_type: number): number {
   if (cost_type === 3) return 0
   if (cost_type !== 2) return priceOf(book, product_id)
-  const { cost_price, opening } = book.whole.get(product, product_id, true)
+  const { cost_price, opening } = book.unrestricted.get(product, product_id, true)
   const { 1: bought, 2: back } = tradeFlows.purchase
-  const [sum] = book.whole.ask<{ amount: number; quantity: number }>(
+  const [sum] = book.unrestricted.query<{ amount: number; quantity: number }>(
     `select yuan(total(iif(flow = ${back.closed}, -amount, amount))) as amount,
        units(total(iif(flow = ${back.closed}, -quantity, quantity))) as quantity
      from effects where book = @book and ledger = 'trade' and item = @product_id
@@ -39,14 +39,14 @@ export function lastPrices(
 ): Map<string, number> {
   const price = side === 'sales' ? 'sale_price' : 'purchase_price'
   const { closed, open } = tradeFlows[side][1]
-  const lines = book.whole.ask<{ unit: string; price: number }>(
-    `select value ->> ${path(sales, 'product_list', 'unit')} as unit, value ->> ${path(sales, 'product_list', price)} as price
+  const lines = book.unrestricted.query<{ unit: string; price: number }>(
+    `select value ->> ${jsonPath(sales, 'product_list', 'unit')} as unit, value ->> ${jsonPath(sales, 'product_list', price)} as price
      from (select record, date as day from effects where book = @book and ledger = 'trade' and party = @payee_id
              and item = @product_id and flow in (${closed}, ${open}) order by date desc, record desc limit 20)
-       join records on records.id = record, json_each(fields, ${path(sales, 'product_list')})
-     where value ->> ${path(sales, 'product_list', 'product_id')} = @product_id order by day, record`,
+       join records on records.id = record, json_each(fields, ${jsonPath(sales, 'product_list')})
+     where value ->> ${jsonPath(sales, 'product_list', 'product_id')} = @product_id order by day, record`,
     asked,
   )
-  const found = book.whole.get(product, asked.product_id, true)
+  const found = book.unrestricted.get(product, asked.product_id, true)
   return new Map(lines.map(({ unit, price }) => [unitOf(found, unit)?.unit ?? unit, price]))
 }

@@ -1,4 +1,4 @@
-import type { Book } from '../../books'
+import type { Book } from '../../core'
 import { priceMode } from '../goods/prices'
 import { namedLater, yetUnnamed } from '../goods/serials'
 import { directions, takeStep } from '../goods/steps'
@@ -17,7 +17,7 @@ export function deliver(book: Book, side: TradeSide, document: Document): Docume
   const op_type = opTypeOf(document)
   // Goods come back the way they went, and a deal that is made again moves them as it did: whoever has counted the stock
   // since has counted that, too.
-  const source = op_type === 2 ? book.whole.find(kind, document.relation_id) : undefined
+  const source = op_type === 2 ? book.unrestricted.find(kind, document.relation_id) : undefined
   const former = source?.stock_mode || document.stock_mode
   const movesNone = former ? former === stockModes.none : settings[mode] === 2
   const closed = book.patch(kind, document.id, {

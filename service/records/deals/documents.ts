@@ -1,20 +1,24 @@
-import { type DocumentSide, documentSums, lineSums } from '../../../src/shared/documentSums'
+import {
+  type DocumentSide,
+  calculateDocumentTotals,
+  calculateLineTotals,
+} from '../../../src/shared/documentTotals'
 import {
   type Book,
-  type Bounds,
+  type BalanceRule,
   type Effect,
-  type Stored,
-  answers,
+  type StoredRecord,
+  customFieldValues,
   attachments,
-  code,
+  int,
   date,
   fromLedger,
   idOf,
-  kind,
-  ledger,
-  lines,
+  defineKind,
+  defineLedger,
+  rowsWithIds,
   money,
-  ours,
+  serverOnly,
   price,
   quantity,
   rate,
@@ -22,8 +26,8 @@ import {
   round,
   rows,
   text,
-  yuan,
-} from '../../books'
+  formatAmount,
+} from '../../core'
 import type { ModuleKey } from '../../../src/shared/rights'
 import { concerning } from '../basics/concerning'
 import { netAmounts, priceOf } from '../goods/amounts'
@@ -43,7 +47,7 @@ export const dealt = { quoted: 0, intended: 1, closed: 2 }
 /** How a closed document moves its goods: as the company wanted it when the deal was made. */
 export const stockModes = { waits: 1, atOnce: 2, none: 3 }
 
-ledger('trade', undefined, { owner: 'record' })
+defineLedger('trade', undefined, { owner: 'record' })
 /**
  * What the ledger 'trade' says of a line: the item is the product, the party the counterparty, the quantity in the
  * product's smallest unit, the amount without tax, of sales also without the discount on the whole, its cost as charge.
@@ -55,7 +59,7 @@ export const tradeFlows = {
 } as const
 
 /** The same of whole sales: the item is the employee who has made one. */
-ledger('soldBy', undefined, { owner: 'record' })
+defineLedger('soldBy', undefined, { owner: 'record' })
 
 /** One line, of a contract too. */
 export const tradeLine = {
@@ -69,22 +73,22 @@ export const tradeLine = {
   amount: price,
   remark: text,
   /** What one of it has cost, as reckoned when the deal was made. */
-  cost: ours(price),
+  cost: serverOnly(price),
   ...commissions,
   /** Of what is bought, the line of the purchase list that it buys. */
-  bill_id: code,
+  bill_id: int,
 }
 /** Whether somebody has said what a line has cost (1), and what it brings: see `commissionModes`. */
-const corrected = { cost_said: ours(code), commission_mode: ours(code) }
+const corrected = { cost_said: serverOnly(int), commission_mode: serverOnly(int) }
 const line = {
   ...tradeLine,
   ...corrected,
   /** Each side has its own price. */
   purchase_price: price,
   /** In a return, the line of the document whose goods come back. */
-  refund_product_id: code,
+  refund_product_id: int,
   /** The line of a contract that it delivers. */
-  contract_product_id: code,
+  contract_product_id: int,
 }
 
 /** What is told of a deal, in an order or a contract. */
@@ -92,7 +96,7 @@ export const deal = {
   date,
   ...concerning,
   employee_name: text,
-  channel_source_id: idOf('category.channel_source', { weak: true }),
+  channel_source_id: idOf('category.channel_source', { isWeak: true }),
   channel_source_name: text,
   remark: text,
   remark_print: text,
@@ -103,41 +107,41 @@ export const deal = {
   /** The names of its products, for the search. */
   goods_names: text,
   /** Whether its quotation sheet was sent, and how its prices have changed since. */
-  quote_status: ours(code),
-  quoted_price_list: ours(
+  quote_status: serverOnly(int),
+  quoted_price_list: serverOnly(
     rows({ product_name: text, old_price: price, new_price: price, add_time: text, remark: text }),
   ),
   ...profitable,
   attach_list: attachments,
-  answers,
+  answers: customFieldValues,
 }
 /** What the lines of a deal that was taken back have cost and brought, and for which goods. */
 const formerLines = rows({
-  line_id: code,
-  product_id: code,
+  line_id: int,
+  product_id: int,
   unit: text,
   quantity,
   amount: price,
   /** Who has sold it. */
-  employee_id: code,
+  employee_id: int,
   cost: price,
   ...commissions,
   ...corrected,
   /** How many pieces had left, or come, without serial numbers. */
   moved: quantity,
   /** How many others had got theirs where they lay, or could. -1: nobody knows. */
-  nameable: { ...quantity, empty: -1 },
+  nameable: { ...quantity, default: -1 },
 })
-const packaged = { product_id: idOf('product', { keepsName: true }), product_name: text }
+const packaged = { product_id: idOf('product', { hasFixedName: true }), product_name: text }
 /** What was entered for staff besides, likewise. It holds whom it names, as it did while the deal stood. */
 const formerCommissions = rows({
   employee_id: idOf('employee'),
   employee_name: text,
   project_id: idOf('project'),
   project_name: text,
-  category_id: code,
+  category_id: int,
   category_name: text,
-  sponsor_id: code,
+  sponsor_id: int,
   sponsor_name: text,
   date,
   amount: money,
@@ -149,8 +153,8 @@ const formerCommissions = rows({
  * their flow, and the packages, each with its uses and its last day.
  */
 const formerCard = {
-  former_points: ours(rows({ flow_type: code, amount: money, integral: rate })),
-  former_packages: ours(
+  former_points: serverOnly(rows({ flow_type: int, amount: money, integral: rate })),
+  former_packages: serverOnly(
     rows({
       ...packaged,
       date,
@@ -172,40 +176,40 @@ const debtsOf = { sales: 'receivable', purchase: 'payable' }
 
 const shapeOf = (side: DocumentSide) => ({
   /** 1 a sale or purchase, 2 a return. */
-  op_type: { ...code, empty: 1 },
-  order_no: ours(text),
-  order_status: { ...code, empty: dealt.intended },
+  op_type: { ...int, default: 1 },
+  order_no: serverOnly(text),
+  order_status: { ...int, default: dealt.intended },
   ...deal,
   warehouse_id: idOf('warehouse'),
   warehouse_name: text,
   carriage: money,
-  product_list: lines(line),
+  product_list: rowsWithIds(line),
   /** No page tells them: they are there for when the deal is made again. */
-  former_lines: ours(formerLines),
-  former_commissions: ours(formerCommissions),
+  former_lines: serverOnly(formerLines),
+  former_commissions: serverOnly(formerCommissions),
   ...formerCard,
   /** The document whose goods come back. */
-  relation_id: code,
+  relation_id: int,
   /** The one of the other side that it was made from. */
-  purchase_id: code,
-  sales_id: code,
+  purchase_id: int,
+  sales_id: int,
   /** The contract that it delivers: its money is the contract's. */
   contract_id: idOf(`${side}Contract`),
-  is_member_order: code,
-  stock_mode: ours(code),
+  is_member_order: int,
+  stock_mode: serverOnly(int),
   /** On which day its date was said: one to come sets prices from then on. */
-  dated: ours(date),
+  dated: serverOnly(date),
   /** 2 where the company didn't want its products to show what this purchase has paid. */
-  price_mode: ours(code),
+  price_mode: serverOnly(int),
   /** The debt that its deal has left, and what is open of it. */
-  debt_id: ours(code),
+  debt_id: serverOnly(int),
   open_amount: fromLedger(debtsOf[side], 'amount', undefined, 'debt_id'),
   /** What nobody will pay any more, below 0. */
   written_off: fromLedger(debtsOf[side], 'amount', debtFlows.writtenOff, 'debt_id'),
   /** What goods that came back have settled of it, in place of money. Of a return it is below 0. */
   set_off: fromLedger('setOff', 'amount', undefined, 'debt_id'),
 })
-export type Document = Stored<ReturnType<typeof shapeOf>>
+export type Document = StoredRecord<ReturnType<typeof shapeOf>>
 export type DocumentLine = Document['product_list'][number]
 
 const asPriced = (side: DocumentSide) => (line: DocumentLine) => ({
@@ -234,30 +238,30 @@ const declare = (
   share: number,
   moduleOf: (document: Document) => ModuleKey,
 ) =>
-  kind(side, shapeOf(side), {
+  defineKind(side, shapeOf(side), {
     title: `${title.slice(0, 2)}单`,
-    titles: { 1: title, 2: `${title.slice(0, 2)}退货单` },
-    subKind: 'op_type',
-    link: (document) => ({ amount_balance: yuan(openOf(document)) }),
-    data: side,
+    variantTitles: { 1: title, 2: `${title.slice(0, 2)}退货单` },
+    variantField: 'op_type',
+    linkDetails: (document) => ({ amount_balance: formatAmount(openOf(document)) }),
+    dataset: side,
     module: side === 'sales' ? 'stock_sale_list' : 'stock_purchase_list',
     moduleOf,
     // Whoever may see contracts sees the orders that deliver them, and what members consume is also what was sold to them.
-    alsoOpenedBy: ({ contract_id, is_member_order }) =>
+    alternativeViewRights: ({ contract_id, is_member_order }) =>
       contract_id
         ? `contract_list${side === 'sales' ? 1 : 2}.view`
         : is_member_order
           ? 'consume_list.view'
           : undefined,
-    share,
-    approval,
+    shareType: share,
+    approvalCode: approval,
     required: {
       warehouse_id: '请选择仓库',
       payee_id: '请选择来往单位',
       date: '请选择时间',
       product_list: '请添加产品',
     },
-    search: ['order_no', 'payee_name', 'remark', 'remark_print', 'goods_names'],
+    searchFields: ['order_no', 'payee_name', 'remark', 'remark_print', 'goods_names'],
     amount: 'total_amount',
     type: 'op_type',
     status: 'order_status',
@@ -266,9 +270,9 @@ const declare = (
     parent_id: 'debt_id',
     category_id: 'channel_source_id',
     // What delivers a contract is closed from its save on, and can be changed until approvers have passed it.
-    held: ({ order_status, audit_status }) =>
+    lockReason: ({ order_status, audit_status }) =>
       order_status === dealt.closed && audit_status === 3 ? '该订单已成交,请先变更订单状态' : undefined,
-    derive(document, book) {
+    deriveFields(document, book) {
       const { carriage, discount_amount: discount } = document
       if (carriage < 0 || discount < 0) refuse('运费和折扣金额不能小于0')
       const product_list = measured(book, document.product_list).map((line) => {
@@ -276,26 +280,26 @@ const declare = (
         if (price < 0 || line.tax_rate < 0) refuse(`[${line.product_name}]的价格和税率不能小于0`)
         if (line.quantity < 0 || (side === 'sales' && !line.quantity))
           refuse(`[${line.product_name}]的数量必须大于0`)
-        return { ...line, ...lineSums(side, asPriced(side)(line)) }
+        return { ...line, ...calculateLineTotals(side, asPriced(side)(line)) }
       })
-      const sums = documentSums(product_list.map(asPriced(side)), { carriage, discount })
+      const sums = calculateDocumentTotals(product_list.map(asPriced(side)), { carriage, discount })
       return {
         product_list,
         ...summed(product_list),
         tax_amount: sums.tax,
         discount_amount: sums.discount,
-        total_amount: money.read(sums.total, '订单总额'),
+        total_amount: money.parse(sums.total, '订单总额'),
       }
     },
     ...(side === 'purchase' && {
-      prices: paidPrices,
+      costPrices: paidPrices,
       // Older purchases don't know what the company wanted: that is taken to be what it wants now.
-      completed: ({ price_mode, dated, order_status, last_modify_time }: Document, book: Book) =>
+      migrateFields: ({ price_mode, dated, order_status, last_modify_time }: Document, book: Book) =>
         order_status === dealt.closed
           ? { price_mode: price_mode || priceMode(book), dated: dated || last_modify_time.slice(0, 10) }
           : {},
     }),
-    reserves: (document) => [
+    immediateEffects: (document) => [
       ...document.product_list.flatMap((line) => reserved(side, document, line)),
       // Taken back, its deal delivers nothing until it is saved again.
       ...(document.contract_id && document.order_status === dealt.closed ? delivered(document) : []),
@@ -367,14 +371,14 @@ export const purchase = declare('purchase', '采购进货单', 12, 5, ({ op_type
 
 // How much of each line its counterparty has kept: the item is the line.
 const kept =
-  (told: string): Bounds =>
+  (told: string): BalanceRule =>
   ({ now, before }) =>
     now.quantity < 0 && now.quantity < before.quantity ? told : undefined
-ledger('sales.kept', kept('退货数量不能大于销售数量'))
-ledger('purchase.kept', kept('退货数量不能大于采购数量'))
+defineLedger('sales.kept', kept('退货数量不能大于销售数量'))
+defineLedger('purchase.kept', kept('退货数量不能大于采购数量'))
 
 // The lines of the purchase list that purchases have taken: the item is the line, the quantity 0 or 1.
-ledger('bought', ({ now, before, item, book }) => {
+defineLedger('bought', ({ now, before, item, book }) => {
   if (now.quantity <= 1 || now.quantity <= before.quantity) return
   const wanted = book.find(purchaseBill, item, true)
   const told = wanted ? `[${wanted.product_name}]${wanted.quantity}${wanted.unit}` : '产品'

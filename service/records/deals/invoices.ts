@@ -1,20 +1,20 @@
 import {
   type Book,
   type Effect,
-  type Stored,
-  answers,
+  type StoredRecord,
+  customFieldValues,
   attachments,
-  code,
+  int,
   date,
   idOf,
-  kind,
+  defineKind,
   kinds,
-  ledger,
+  defineLedger,
   money,
   refuse,
   rows,
   text,
-} from '../../books'
+} from '../../core'
 import { type InvoicedSide, invoiceLedgers } from '../money/invoicing'
 
 // Invoices to customers and from suppliers: each takes from what its bills have yet to be invoiced. One that came before
@@ -39,14 +39,14 @@ export type InvoiceSide = (typeof invoiceSides)[keyof typeof invoiceSides]
 export const billCodes: Record<string, number> = { ...invoiceSides[1].bills, ...invoiceSides[2].bills }
 
 /** Party is the counterparty: what was invoiced before there were bills for it. */
-for (const { early } of Object.values(invoiceSides)) ledger(early, undefined, { owner: 'party' })
+for (const { early } of Object.values(invoiceSides)) defineLedger(early, undefined, { owner: 'party' })
 
 export const typeOfInvoice = ({ invoice_type }: { invoice_type?: unknown }) =>
   Number(invoice_type) === 2 ? 2 : 1
 export const sideOfInvoice = (invoice: { invoice_type?: unknown }): InvoiceSide =>
   invoiceSides[typeOfInvoice(invoice)]
 
-type Bill = Stored<any> & { payee_id: number }
+type Bill = StoredRecord<any> & { payee_id: number }
 /** The record of a bill that a request names by its id and the code of its kind. */
 export function billOf(book: Book, id: string | undefined, code: string | undefined) {
   for (const invoice_type of [1, 2] as const) {
@@ -67,8 +67,8 @@ export const invoiceStates = { issued: 1, early: 2, offset: 3 }
 export const invoiceFlows = { issued: 1, offset: 2 }
 
 const shape = {
-  invoice_type: code,
-  status: code,
+  invoice_type: int,
+  status: int,
   payee_id: idOf('counterparty'),
   payee_name: text,
   amount: money,
@@ -80,19 +80,19 @@ const shape = {
   invoice_no: text,
   remark: text,
   /** What it takes of each bill. */
-  bill_list: rows({ id: idOf(Object.keys(billCodes), { weak: true }), money }),
+  bill_list: rows({ id: idOf(Object.keys(billCodes), { isWeak: true }), money }),
   attach_list: attachments,
-  answers,
+  answers: customFieldValues,
 }
-export type Invoice = Stored<typeof shape>
+export type Invoice = StoredRecord<typeof shape>
 
-export const invoice = kind('invoice', shape, {
+export const invoice = defineKind('invoice', shape, {
   title: '发票',
-  data: 'invoice',
+  dataset: 'invoice',
   module: 'invoice_list',
   type: 'invoice_type',
   required: { payee_id: '请选择来往单位', date: '发票日期不能为空' },
-  search: ['invoice_title', 'invoice_no', 'payee_name', 'category_name', 'tax_number', 'remark'],
+  searchFields: ['invoice_title', 'invoice_no', 'payee_name', 'category_name', 'tax_number', 'remark'],
   effects(invoice): Effect[] {
     const { status, payee_id: party, amount, bill_list } = invoice
     const { awaits, early } = sideOfInvoice(invoice)

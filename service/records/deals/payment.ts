@@ -1,16 +1,16 @@
 import {
   type Book,
-  type Request,
+  type RequestFields,
   attachments,
   balance,
-  code,
+  int,
   date as day,
   money,
   refuse,
   round,
   rows,
-  yuan,
-} from '../../books'
+  formatAmount,
+} from '../../core'
 import { category } from '../basics/categories'
 import { advanceLeft } from '../money/advanceUse'
 import { pettyCashAccount } from '../money/settling'
@@ -20,11 +20,11 @@ import { type TradeSide, opTypeOf } from './sides'
 // The first step of a deal: its money. What is paid at once becomes bills, those that an advance or petty cash pays
 // with that in an account's place; the rest is a debt. To whom the records belong, whoever makes the deal decides.
 
-const parts = rows({ paytype_id: code, money, charge_id: code, charge_amount: money })
+const parts = rows({ paytype_id: int, money, charge_id: int, charge_amount: money })
 
 export interface Payment {
   /** What is paid now, account by account, each with its charge. */
-  accounts: ReturnType<typeof parts.read>
+  accounts: ReturnType<typeof parts.parse>
   /** What the counterparty's advance pays, and the petty cash that the employee holds. */
   advance: number
   pettyCash: number
@@ -47,13 +47,13 @@ type Paid = Pick<
 >
 
 /** The accounts that pay an amount, as a request tells them: one, or several that come to it. */
-export function accountsIn({ name }: TradeSide, amount: number, fields: Request): Payment['accounts'] {
-  const several = parts.read(fields.paytype_list ?? '', 'paytype_list').filter((part) => part.money > 0)
+export function accountsIn({ name }: TradeSide, amount: number, fields: RequestFields): Payment['accounts'] {
+  const several = parts.parse(fields.paytype_list ?? '', 'paytype_list').filter((part) => part.money > 0)
   const one = {
     paytype_id: Number(fields.paytype_id) || 0,
     money: amount,
     charge_id: Number(fields.charge_id) || 0,
-    charge_amount: money.read(fields.charge_amount ?? '', '手续费'),
+    charge_amount: money.parse(fields.charge_amount ?? '', '手续费'),
   }
   const accounts = several.length ? several : amount ? [one] : []
   if (round(accounts.reduce((sum, part) => sum + part.money, 0)) !== amount)
@@ -67,10 +67,16 @@ export function accountsIn({ name }: TradeSide, amount: number, fields: Request)
 }
 
 /** How an order is paid, as its finance step says; `total` is what money has to pay of it. */
-export function paymentOf(book: Book, side: TradeSide, order: Paid, total: number, fields: Request): Payment {
-  const amount = money.read(fields.amount ?? '', '金额')
+export function paymentOf(
+  book: Book,
+  side: TradeSide,
+  order: Paid,
+  total: number,
+  fields: RequestFields,
+): Payment {
+  const amount = money.parse(fields.amount ?? '', '金额')
   if (amount < 0) refuse('输入金额不能小于0')
-  if (amount > total) refuse(`输入金额不能大于订单总额${yuan(total)}`)
+  if (amount > total) refuse(`输入金额不能大于订单总额${formatAmount(total)}`)
   const accounts = accountsIn(side, amount, fields)
   const rest = round(total - amount)
   // What comes back brings no charge, and nothing covers it.
@@ -81,15 +87,15 @@ export function paymentOf(book: Book, side: TradeSide, order: Paid, total: numbe
 
   /** What a page has told, which is refused where it isn't there any more; or else as much as there is, where that is wanted. */
   const from = (told: string | undefined, wanted: string | undefined, there: () => number, none: string) => {
-    const typed = money.read(told ?? '', '抵扣金额')
-    if (typed < 0 || typed > rest) refuse(`抵扣金额不能大于${yuan(rest)}`)
+    const typed = money.parse(told ?? '', '抵扣金额')
+    if (typed < 0 || typed > rest) refuse(`抵扣金额不能大于${formatAmount(rest)}`)
     if (typed || wanted !== '1' || rest <= 0) return typed
     return Math.min(rest, Math.max(0, there())) || refuse(none)
   }
   const advance = from(
     fields.offset_preamount,
     fields.is_pre_amount_offset,
-    () => advanceLeft(book.whole, side.advances, order.payee_id),
+    () => advanceLeft(book.unrestricted, side.advances, order.payee_id),
     `该来往单位没有可抵扣的${side.name === 'sales' ? '预收货款' : '预付货款'}`,
   )
   const pettyCash =
@@ -97,7 +103,7 @@ export function paymentOf(book: Book, side: TradeSide, order: Paid, total: numbe
       ? from(
           fields.petty_cash_amount,
           fields.is_petty_cash_offset,
-          () => balance(book.whole, 'petty_cash', { party: order.employee_id || -1 }).amount,
+          () => balance(book.unrestricted, 'petty_cash', { party: order.employee_id || -1 }).amount,
           '该员工没有可抵扣的备用金',
         )
       : 0
@@ -105,12 +111,18 @@ export function paymentOf(book: Book, side: TradeSide, order: Paid, total: numbe
 }
 
 /** The bills and the debt that a payment leaves. What comes back goes the other way. */
-export function paymentRecords(book: Book, side: TradeSide, paid: Paid, payment: Payment, fields: Request) {
+export function paymentRecords(
+  book: Book,
+  side: TradeSide,
+  paid: Paid,
+  payment: Payment,
+  fields: RequestFields,
+) {
   const { payee_id, payee_project_id, project_id, department_id, employee_id, order_no, remark } = paid
   const { accounts, advance, pettyCash, open } = payment
   const sign = opTypeOf(paid) === 1 ? 1 : -1
   const common = {
-    date: day.read(fields.date || paid.date, 'date'),
+    date: day.parse(fields.date || paid.date, 'date'),
     payee_id,
     payee_project_id,
     project_id,
@@ -145,13 +157,13 @@ export function paymentRecords(book: Book, side: TradeSide, paid: Paid, payment:
     : []
   // Its files go with the first of them.
   const [first] = [...bills, ...debts]
-  if (first) Object.assign(first, { attach_list: attachments.gather!(fields) ?? [] })
+  if (first) Object.assign(first, { attach_list: attachments.fromRequest!(fields) ?? [] })
   return { bills, debts }
 }
 
 /** What a book calls goods by, or else the first category that it has. */
 function usualCategory(book: Book, [category_type, category_name]: readonly [string, string]): number {
   const where = { category_type, parent_id: 0 }
-  const named = book.whole.first(category, { ...where, category_name })
-  return (named ?? book.whole.all(category, { where, order: 'sort_id', limit: 1 })[0])?.id ?? 0
+  const named = book.unrestricted.first(category, { ...where, category_name })
+  return (named ?? book.unrestricted.all(category, { where, order: 'sort_id', limit: 1 })[0])?.id ?? 0
 }

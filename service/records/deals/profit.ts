@@ -1,5 +1,14 @@
 import type { Context } from '../../actions'
-import { type Book, type Kind, type Right, type Standing, finer, isOthers, round, yuan } from '../../books'
+import {
+  type Book,
+  type Kind,
+  type Right,
+  type BaseRecord,
+  moneyRight,
+  isReservedForCreator,
+  round,
+  formatAmount,
+} from '../../core'
 import type { ModuleKey } from '../../../src/shared/rights'
 import { priced } from '../goods/shown'
 import { enteredCommissions } from './commission'
@@ -11,11 +20,17 @@ import type { Commissions } from './commission'
 
 /** It tells what goods are sold for, and what they cost: that is for who may see both. */
 export const seesProfit = (context: Context, module: ModuleKey) =>
-  context.may(finer(module, 'viewfinanceinfo')) && priced(context).purchase
+  context.hasRight(moneyRight(module, 'viewfinanceinfo')) && priced(context).purchase
 
 /** Whether somebody who sees a profit may also change what it is made of, as a flag for its pages. */
-export const changesProfit = ({ may, book }: Context, module: ModuleKey, kind: Kind, record: Standing) => ({
-  commission_edit: may(`${module}.edit` as Right) && !isOthers(book, kind, record) ? '1' : '0',
+export const changesProfit = (
+  { hasRight, book }: Context,
+  module: ModuleKey,
+  kind: Kind,
+  record: BaseRecord,
+) => ({
+  commission_edit:
+    hasRight(`${module}.edit` as Right) && !isReservedForCreator(book, kind, record) ? '1' : '0',
 })
 
 interface Line extends Commissions {
@@ -80,19 +95,19 @@ export function dealProfit(book: Book, deal: Deal, { sells, returned = false, ta
       links.material_amount,
   )
   return {
-    profit: yuan(total_income - total_expenditure),
-    total_income: yuan(total_income),
-    sale_price: yuan(sale_price),
-    other_income: yuan(links.other_income),
-    other_receivable: yuan(links.other_receivable),
-    tax: yuan(tax),
-    total_expenditure: yuan(total_expenditure),
-    purchase_price: yuan(purchase_price),
-    other_expenditure: yuan(links.other_expenditure),
-    sales_commission_amount: yuan(sales_commission_amount),
-    other_payable: yuan(links.other_payable),
-    material_amount: yuan(links.material_amount),
-    technical_installation_fee: yuan(technical_installation_fee),
+    profit: formatAmount(total_income - total_expenditure),
+    total_income: formatAmount(total_income),
+    sale_price: formatAmount(sale_price),
+    other_income: formatAmount(links.other_income),
+    other_receivable: formatAmount(links.other_receivable),
+    tax: formatAmount(tax),
+    total_expenditure: formatAmount(total_expenditure),
+    purchase_price: formatAmount(purchase_price),
+    other_expenditure: formatAmount(links.other_expenditure),
+    sales_commission_amount: formatAmount(sales_commission_amount),
+    other_payable: formatAmount(links.other_payable),
+    material_amount: formatAmount(links.material_amount),
+    technical_installation_fee: formatAmount(technical_installation_fee),
     profit_include_tax: taxed ? 1 : 2,
   }
 }

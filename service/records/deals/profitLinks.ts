@@ -2,16 +2,16 @@ import {
   type Book,
   type Effect,
   type Kind,
-  type Stored,
-  code,
+  type StoredRecord,
+  int,
   idOf,
   kinds,
-  ledger,
-  ours,
+  defineLedger,
+  serverOnly,
   round,
   rows,
-} from '../../books'
-import { inColumn } from '../../books/kind'
+} from '../../core'
+import { columnValue } from '../../core/kind'
 import { payable, receivable } from '../money/debts'
 
 // What an order or contract has earned or cost besides its goods: bills, debts and purchases that somebody has linked to it.
@@ -30,13 +30,13 @@ export type LinkType = keyof typeof linkKinds
 /** The profit sheet says it, and no form. */
 export const profitable = {
   /** Whether what it has earned is told with tax (1) or without (2), where that isn't as the company wants it. */
-  profit_include_tax: ours(code),
-  profit_links: ours(
+  profit_include_tax: serverOnly(int),
+  profit_links: serverOnly(
     rows({
-      relation_type: code,
+      relation_type: int,
       relation_id: idOf(
         Object.values(linkKinds).map(({ kind }) => kind),
-        { weak: true },
+        { isWeak: true },
       ),
     }),
   ),
@@ -46,7 +46,7 @@ export interface Profitable {
 }
 
 /** Item is the linked record: so it finds what counts it. */
-ledger('profit')
+defineLedger('profit')
 export const linking = ({ profit_links }: Profitable): Effect[] =>
   profit_links.map(({ relation_id: item, relation_type: flow }) => ({
     ledger: 'profit',
@@ -55,7 +55,7 @@ export const linking = ({ profit_links }: Profitable): Effect[] =>
     quantity: 1,
   }))
 
-type Linked = Stored<any> & { amount: number }
+type Linked = StoredRecord<any> & { amount: number }
 interface Deal extends Profitable {
   id: number
   /** The contract that an order delivers. */
@@ -76,11 +76,11 @@ export function profitLinksOf(book: Book, deal: Deal, type: LinkType): Linked[] 
   })
 }
 
-const worthOf = (kind: Kind, record: object) => Number(inColumn(kind, record, 'amount'))
+const worthOf = (kind: Kind, record: object) => Number(columnValue(kind, record, 'amount'))
 
 /** How much of a record counts already, as goods or money of the deal itself or of something else that is linked to it. */
 function countedBefore(
-  { whole }: Book,
+  { unrestricted: whole }: Book,
   { id, contract_id, profit_links }: Deal,
   kind: Kind,
   found: any,
@@ -111,13 +111,15 @@ export const countedTwice = (book: Book, deal: Deal): number[] =>
   deal.profit_links
     .map(({ relation_id, relation_type }) => {
       const kind = kinds.get(linkKinds[relation_type as LinkType].kind)!
-      const found = book.whole.find(kind, relation_id)
+      const found = book.unrestricted.find(kind, relation_id)
       return found && countedBefore(book, deal, kind, found) ? relation_id : 0
     })
     .filter(Boolean)
 
 /** What they come to. */
 export function linkedSum(book: Book, deal: Deal, type: LinkType): number {
-  const standing = profitLinksOf(book.whole, deal, type).filter(({ audit_status }) => audit_status === 3)
+  const standing = profitLinksOf(book.unrestricted, deal, type).filter(
+    ({ audit_status }) => audit_status === 3,
+  )
   return round(standing.reduce((sum: number, each: { amount: number }) => sum + each.amount, 0))
 }

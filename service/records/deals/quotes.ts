@@ -1,4 +1,4 @@
-import type { Book } from '../../books'
+import type { Book } from '../../core'
 import type { Document } from './documents'
 
 // What people are told a document would cost, and how its prices have changed since.

@@ -1,4 +1,4 @@
-import { type Book, pick, round } from '../../books'
+import { type Book, pickFields, round } from '../../core'
 import { product } from '../goods/products'
 import { namedLater, yetUnnamed } from '../goods/serials'
 import { movedOf } from '../goods/steps'
@@ -20,7 +20,7 @@ export function formerLines(book: Book, document: Document): Document['former_li
     const { cost_said, commission_mode } = line
     const moved = unnamed.get(line_id) ?? 0
     const had = { cost_said, commission_mode, moved, nameable: nameable.get(product_id)! }
-    return { ...sold, ...pick(commissions, line), ...had }
+    return { ...sold, ...pickFields(commissions, line), ...had }
   })
 }
 
@@ -44,8 +44,8 @@ const isTyped = (line: Document['former_lines'][number]) =>
 export function reckoned(book: Book, document: Document, cost_type: number): DocumentLine[] {
   const { order_status, relation_id, contract_id, employee_id, product_list } = document
   if (order_status === dealt.closed) return product_list
-  const source = book.whole.find(sales, relation_id)
-  const contract = book.whole.find(salesContract, source?.contract_id)
+  const source = book.unrestricted.find(sales, relation_id)
+  const contract = book.unrestricted.find(salesContract, source?.contract_id)
   return product_list.map((line) => {
     const from = source?.product_list.find(({ id }) => id === line.refund_product_id)
     const former = from ? undefined : formerOf(document, line)
@@ -64,13 +64,13 @@ export function reckoned(book: Book, document: Document, cost_type: number): Doc
         ...line,
         cost,
         cost_said,
-        ...pick(commissions, former),
+        ...pickFields(commissions, former),
         commission_mode: commissionModes.typed,
       }
     const agreed = from && contract?.product_list.find(({ id }) => id === from.contract_product_id)
     const brings = from
       ? takenBack(agreed ?? from, line)
-      : commissionOf(book.whole.get(product, line.product_id, true), line, document)
+      : commissionOf(book.unrestricted.get(product, line.product_id, true), line, document)
     return { ...line, cost, cost_said, ...brings, commission_mode: commissionModes.reckoned }
   })
 }

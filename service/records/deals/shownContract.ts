@@ -1,4 +1,4 @@
-import { type Book, round, shown, statusText, yuan } from '../../books'
+import { type Book, round, toReply, approvalStatusText, formatAmount } from '../../core'
 import { type Contract, openOf, salesContract } from './contracts'
 import { type TradeSide, tradeSides } from './sides'
 
@@ -50,11 +50,11 @@ export function shownContract(contract: Contract) {
   } = contract
   const deliver_status = stateOf(contract)
   return {
-    ...shown(salesContract, head),
-    amount_balance: yuan(openOf(contract)),
+    ...toReply(salesContract, head),
+    amount_balance: formatAmount(openOf(contract)),
     deliver_quantity: round(-goods_delivered, 6),
     status: contract.audit_status,
-    status_cn: statusText(contract),
+    status_cn: approvalStatusText(contract),
     deliver_status,
     deliver_status_cn: stateTexts[deliver_status]!,
     quote_status_cn: quoteTexts[contract.quote_status] ?? '',
@@ -62,4 +62,4 @@ export function shownContract(contract: Contract) {
 }
 /** Actions name a contract of either side by its id alone. */
 export const sideOfContract = (book: Book, id: string | number | undefined): TradeSide =>
-  book.whole.find(tradeSides.purchase.contract.kind, id, true) ? tradeSides.purchase : tradeSides.sales
+  book.unrestricted.find(tradeSides.purchase.contract.kind, id, true) ? tradeSides.purchase : tradeSides.sales

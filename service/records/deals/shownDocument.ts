@@ -1,4 +1,13 @@
-import { type Book, kinds, moneyIn, omit, round, shown, statusText, yuan } from '../../books'
+import {
+  type Book,
+  kinds,
+  moneyFieldNames,
+  omit,
+  round,
+  toReply,
+  approvalStatusText,
+  formatAmount,
+} from '../../core'
 import { waiting } from '../goods/steps'
 import { type Document, dealt, openOf, stockModes, wayOf } from './documents'
 import type { TradeSide } from './sides'
@@ -46,12 +55,12 @@ export function shownDocument({ kind }: TradeSide, document: Document) {
   // What a contract pays tells neither what was paid nor what is open.
   const isPaid = document.order_status === dealt.closed && !document.contract_id
   return {
-    ...shown(kind, head),
-    amount: yuan(isPaid ? paidOf(document.total_amount, document) : 0),
-    amount_balance: yuan(openOf(document)),
-    set_off: yuan(wayOf(document) * document.set_off),
+    ...toReply(kind, head),
+    amount: formatAmount(isPaid ? paidOf(document.total_amount, document) : 0),
+    amount_balance: formatAmount(openOf(document)),
+    set_off: formatAmount(wayOf(document) * document.set_off),
     status: document.audit_status,
-    status_cn: statusText(document),
+    status_cn: approvalStatusText(document),
     order_status_cn: statusTexts[document.order_status] ?? '',
   }
 }
@@ -67,9 +76,10 @@ const reckoned = [
 let figures: Set<string> | undefined
 /** Whether a field tells money, in a deal, in its lines or in what else belongs to it. */
 const isMoney = (name: string) =>
-  (figures ??= new Set([...reckoned, ...[...kinds.values()].flatMap(({ shape }) => moneyIn(shape))])).has(
-    name,
-  )
+  (figures ??= new Set([
+    ...reckoned,
+    ...[...kinds.values()].flatMap(({ shape }) => moneyFieldNames(shape)),
+  ])).has(name)
 
 /** A document, or a line of one, for those who may not see its money. */
 export const withoutMoney = <Shown extends object>(shown: Shown, instead = ''): Shown => ({

@@ -1,6 +1,6 @@
-import { advanceOperation, consuming } from '../../../src/shared/advanceOperations'
-import { type Context, opens } from '../../actions'
-import { round, yuan } from '../../books'
+import { findAdvanceOperation, consumeOperationCode } from '../../../src/shared/advanceOperations'
+import { type Context, canOpen } from '../../actions'
+import { round, formatAmount } from '../../core'
 import type { Bill } from '../money/bills'
 import { shownDebt } from '../money/debtEntry'
 import { type Debt, debtFlows } from '../money/debts'
@@ -13,7 +13,7 @@ const row = ({ id, date, detail }: Booked, category_name: string, amount: number
   category_name,
   date,
   detail,
-  amount: yuan(amount),
+  amount: formatAmount(amount),
 })
 
 /**
@@ -28,7 +28,7 @@ export function moneyOf(
 ) {
   const { book } = context
   const later = owed.length
-    ? book.whole.ask<{ id: number; amount: number }>(
+    ? book.unrestricted.query<{ id: number; amount: number }>(
         `select record as id, yuan(total(-effects.amount)) as amount
          from effects join records on records.id = record
          where effects.book = @book and ledger = @ledger and item in (select value from json_each(@debts))
@@ -44,13 +44,13 @@ export function moneyOf(
     : []
   const paid = [
     ...booked.map((bill) => ({ bill, amount: bill.money })),
-    ...later.map(({ id, amount }) => ({ bill: book.whole.get(bills.kind, id), amount })),
+    ...later.map(({ id, amount }) => ({ bill: book.unrestricted.get(bills.kind, id), amount })),
   ]
   const seen = paid.filter(({ bill }) =>
-    opens(context, bills.kind, bill, bill.advance_type ? `${advances.module}.view` : undefined),
+    canOpen(context, bills.kind, bill, bill.advance_type ? `${advances.module}.view` : undefined),
   )
   const operation = ({ advance_type }: Bill) =>
-    advanceOperation(consuming(advances.ledger, advance_type), advances.ledger)!.title
+    findAdvanceOperation(consumeOperationCode(advances.ledger, advance_type), advances.ledger)!.title
   return {
     /** What has really been paid by now. */
     paid: round(
@@ -64,7 +64,7 @@ export function moneyOf(
         .filter(({ bill }) => bill.advance_type)
         .map(({ bill, amount }) => row(bill, operation(bill), amount)),
       [lists.debts]: owed
-        .filter((debt) => opens(context, debts.kind, debt))
+        .filter((debt) => canOpen(context, debts.kind, debt))
         .map((debt) => shownDebt(debts, debt, book)),
     } as Record<string, object[]>,
   }

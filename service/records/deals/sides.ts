@@ -1,5 +1,5 @@
 import type { ModuleKey } from '../../../src/shared/rights'
-import { type Right, rightsToSettle } from '../../books'
+import { type Right, rightsToSettle } from '../../core'
 import { advanceSides } from '../money/advanceUse'
 import { billSides } from '../money/bills'
 import { debtSides } from '../money/debts'

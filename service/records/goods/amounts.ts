@@ -1,5 +1,5 @@
-import { type DocumentSide, shares } from '../../../src/shared/documentSums'
-import { round } from '../../books'
+import { type DocumentSide, prorate } from '../../../src/shared/documentTotals'
+import { round } from '../../core'
 
 /** A line of an order. Sales have the one price, all other orders the other: without tax, for one of its unit. */
 interface Priced {
@@ -20,7 +20,7 @@ export function netAmounts(
   const amounts = product_list.map(({ amount = 0 }) => amount)
   const goods = amounts.reduce((sum, amount) => sum + amount, 0)
   // What is taken off beyond the goods is carriage.
-  const off = shares(side === 'sales' ? Math.min(discount_amount, goods) : 0, amounts)
+  const off = prorate(side === 'sales' ? Math.min(discount_amount, goods) : 0, amounts)
   return product_list.map((line, place) => {
     const paid = line.amount ? 1 - off[place]! / line.amount : 1
     return round(priceOf(side, line) * line.quantity * paid)

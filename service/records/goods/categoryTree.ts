@@ -1,4 +1,4 @@
-import { type Book, refuse } from '../../books'
+import { type Book, refuse } from '../../core'
 import { type Category, category } from '../basics/categories'
 
 // Products and services are filed on up to three levels.

@@ -1,16 +1,16 @@
 import {
   type Book,
   type Values,
-  code,
+  int,
   idOf,
   kinds,
-  ours,
+  serverOnly,
   quantity,
   rate,
   refuse,
   round,
   text,
-} from '../../books'
+} from '../../core'
 import type { Product } from './products'
 import { hasStock } from './stock'
 
@@ -23,16 +23,16 @@ import { hasStock } from './stock'
  *         ledger: 'stock', item: line.product_id, party: warehouse_id, quantity: -inStock(line), flow: stockFlows.sale })) }
  */
 export const goods = {
-  product_id: idOf('product', { keepsName: true }),
+  product_id: idOf('product', { hasFixedName: true }),
   product_name: text,
-  product_type: ours(code),
+  product_type: serverOnly(int),
   spec: text,
   unit: text,
   quantity,
   /** How many of the product's smallest unit make one of the line's. */
-  ratio: ours(rate),
+  ratio: serverOnly(rate),
   /** The product and unit that the ratio was found for: a new ratio of the product changes no old line. */
-  measured: ours(text),
+  measured: serverOnly(text),
 }
 type Goods = Values<typeof goods>
 
@@ -63,7 +63,7 @@ export const measured = <Line extends Goods>(book: Book, lines: Line[]): Line[] 
   lines.map((line) => {
     const of = `${line.product_id} ${line.unit}`
     if (line.ratio && line.measured === of) return line
-    const product = book.whole.get(kinds.get('product')!, line.product_id, true) as Product
+    const product = book.unrestricted.get(kinds.get('product')!, line.product_id, true) as Product
     const unit = unitOf(product, line.unit || product.unit)
     if (!unit) refuse(`[${product.product_name}]没有单位"${line.unit}",请重新选择`)
     const { product_type, spec } = product

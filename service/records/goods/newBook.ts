@@ -1,4 +1,4 @@
-import { type BookData, Book, accountBook, dataOf } from '../../books'
+import { type Dataset, Book, accountBook, datasetOf } from '../../core'
 import { account } from '../basics/accounts'
 import { category } from '../basics/categories'
 import { startTrade } from './start'
@@ -52,11 +52,11 @@ export function createBook(company: Book, book_name: string, remark = ''): Book 
 }
 
 /** Gives a book what every one starts with; one that was cleared of some data only what belongs to that. */
-export function startBook({ db, id, actor }: Book, lacks = (_: BookData) => true): void {
+export function startBook({ db, id, actor }: Book, lacks = (_: Dataset) => true): void {
   // Nobody has entered it, and it is no matter for the operation log.
   const book = new Book(db, id, { ...actor, user: { id: 0, name: '' } })
   for (const [category_type, names] of Object.entries(categories))
-    if (lacks(dataOf(category, category_type)!))
+    if (lacks(datasetOf(category, category_type)!))
       names.forEach((name, index) =>
         book.save(category, {
           category_type,

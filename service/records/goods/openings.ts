@@ -1,4 +1,4 @@
-import { type Request, quantity, round } from '../../books'
+import { type RequestFields, quantity, round } from '../../core'
 import type { Product } from './products'
 
 /** What a product had in a warehouse at first. Merged warehouses may leave it in several rows. */
@@ -9,8 +9,8 @@ export const openingAt = ({ opening }: Pick<Product, 'opening'>, warehouse: numb
   )
 
 /** What a form gives for each warehouse, as `warehouse_stock_` and its id. */
-export const countsIn = (fields: Request) =>
+export const countsIn = (fields: RequestFields) =>
   Object.entries(fields).flatMap(([name, typed = '']) => {
     const [, id] = /^warehouse_stock_(\d+)$/.exec(name) ?? []
-    return id ? [{ warehouse_id: Number(id), count: quantity.read(typed, '数量') }] : []
+    return id ? [{ warehouse_id: Number(id), count: quantity.parse(typed, '数量') }] : []
   })

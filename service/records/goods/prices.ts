@@ -2,14 +2,14 @@ import {
   type Book,
   type Price,
   type Values,
-  code,
+  int,
   date as aDay,
   kinds,
   price,
   rate,
   round,
   rows,
-} from '../../books'
+} from '../../core'
 import { unitsOf } from './goodsLines'
 import type { Product } from './products'
 
@@ -17,7 +17,7 @@ import type { Product } from './products'
 // holds, and of one day what was said last. Whatever asks what goods cost or are worth asks `worth.ts`.
 
 /** The prices that somebody has typed: of a product's units those that were new to it, each until it was emptied. */
-export const typedPrices = rows({ day: aDay, until: aDay, said: code, ratio: rate, price })
+export const typedPrices = rows({ day: aDay, until: aDay, said: int, ratio: rate, price })
 type Typed = Values<{ all: typeof typedPrices }>['all']
 
 type Place = 0 | 1 | 2 | 3
@@ -47,7 +47,7 @@ function withTyped(all: Typed, { day, said, ratio, price }: Omit<Typed[number], 
 
 /** The same with those that a form has changed: those that a product is entered with count since ever. */
 export function typedBy(product: Priced, book: Book): Typed {
-  const old = book.whole.find(kinds.get('product')!, product.id, true) as Priced | undefined
+  const old = book.unrestricted.find(kinds.get('product')!, product.id, true) as Priced | undefined
   const [known, now] = [old ? unitsWith(old) : [], unitsWith(product)]
   const gone = known.filter(({ ratio }) => !now.some((unit) => unit.ratio === ratio))
   const day = old ? book.actor.now.slice(0, 10) : ''
@@ -114,7 +114,7 @@ export function saying(
 export const ofProduct = (item: string) => `main.prices where book = @book and product = ${item}`
 /** What others say by now of one of its units; of the smallest also what the larger ones tell. */
 function lastSaid(book: Book, id: number, ratio: number): { price: number; day: string } {
-  const [last] = book.whole.ask<{ price: number; day: string }>(
+  const [last] = book.unrestricted.query<{ price: number; day: string }>(
     `select ${ratio === 1 ? 'each' : 'price'} as price, day from ${ofProduct('@id')} and shown = 1 and until = '${forGood}'
        and ${ratio === 1 ? 'each is not null' : 'ratio = @ratio and ratio <> 1'} order by day desc, said desc, ratio limit 1`,
     ratio === 1 ? { id } : { id, ratio },
@@ -128,7 +128,7 @@ function lastSaid(book: Book, id: number, ratio: number): { price: number; day: 
  */
 export function showPrices(id: number, book: Book, { areCleared = false } = {}): void {
   const kind = kinds.get('product')!
-  const product = book.whole.find(kind, id, true) as Product | undefined
+  const product = book.unrestricted.find(kind, id, true) as Product | undefined
   if (!product) return
   const changed: Partial<Record<ReturnType<typeof fieldOf>, number | ''>> = {}
   let kept = product.typed_prices
@@ -138,8 +138,8 @@ export function showPrices(id: number, book: Book, { areCleared = false } = {}):
     if (areCleared && before) kept = withTyped(kept, { day, said: book.nextId(), ratio, price: before })
     else changed[fieldOf(place)] = price || ''
   }
-  if (kept !== product.typed_prices) book.patch(kind, id, { typed_prices: kept }, { unsealed: true })
-  if (Object.keys(changed).length) book.note(kind, id, changed)
+  if (kept !== product.typed_prices) book.patch(kind, id, { typed_prices: kept }, { ignorePeriodLocks: true })
+  if (Object.keys(changed).length) book.patchRaw(kind, id, changed)
 }
 
 /** How older files kept it: what was typed for the smallest unit, by day, and where the price of each unit came from. */
@@ -157,8 +157,8 @@ export function formerPrices(product: Priced & Former, book: Book): { typed_pric
   if (typed_prices.length) return { ...gone, typed_prices }
   const units = sizesOf(product)
   const order = (a: Typed[number], b: Typed[number]) => a.day.localeCompare(b.day) || a.said - b.said
-  const said = book.whole
-    .ask<Price>(`select * from ${ofProduct('@id')} and shown = 1 and record <> @id`, { id: product.id })
+  const said = book.unrestricted
+    .query<Price>(`select * from ${ofProduct('@id')} and shown = 1 and record <> @id`, { id: product.id })
     .toSorted(order)
   /** What records say of a unit, in their order; of the smallest also what the larger ones tell. */
   const others = (ratio: number) =>

@@ -1,58 +1,58 @@
 import { productTypes } from '../../../src/shared/comeTypes'
 import {
   type Book,
-  type Stored,
+  type StoredRecord,
   type Values,
-  answers,
+  customFieldValues,
   attachments,
-  code,
+  int,
   fromLedger,
   idOf,
-  kind,
+  defineKind,
   kinds,
   optional,
-  ours,
-  place,
+  serverOnly,
+  sortOrder,
   price,
   quantity,
   rate,
   round,
   rows,
   text,
-} from '../../books'
+} from '../../core'
 import { goods, measured } from './goodsLines'
 import { pinyinKey } from './pinyin'
 import { copiedPrices, formerPrices, ownPrices, showPrices, typedBy, typedPrices } from './prices'
 import { hasStock, stockFlows } from './stock'
 
 /** A unit of measure. Products keep its name. */
-export const unit = kind(
+export const unit = defineKind(
   'unit',
-  { unit_name: text, allow_decimal: { ...code, empty: 1 }, sort_order: place, remark: text },
+  { unit_name: text, allow_decimal: { ...int, default: 1 }, sort_order: sortOrder, remark: text },
   {
     title: '单位',
-    data: 'product',
+    dataset: 'product',
     module: 'stock_product_list',
     required: { unit_name: '名称不能为空' },
-    called: 'unit_name',
-    search: ['unit_name'],
+    nameField: 'unit_name',
+    searchFields: ['unit_name'],
   },
 )
 
-export const warehouse = kind(
+export const warehouse = defineKind(
   'warehouse',
   {
     warehouse_name: text,
     /** 1 in use, 2 stopped: no longer offered. */
-    status: { ...code, empty: 1 },
-    sort_id: place,
+    status: { ...int, default: 1 },
+    sort_id: sortOrder,
   },
   {
     title: '仓库',
-    data: 'warehouse',
+    dataset: 'warehouse',
     module: 'stock_warehouse',
     required: { warehouse_name: '名称不能为空' },
-    called: 'warehouse_name',
+    nameField: 'warehouse_name',
   },
 )
 
@@ -71,7 +71,7 @@ type Part = Values<typeof goods>
 /** The parts of a product. Its form gives all of them anew: those that it leaves as they were hold as much as they did. */
 function partsOf({ id, assemble_list }: { id: number; assemble_list: Part[] }, book: Book): Part[] {
   if (!assemble_list.length) return []
-  const had = (book.whole.find(kinds.get('product')!, id)?.assemble_list ?? []) as Part[]
+  const had = (book.unrestricted.find(kinds.get('product')!, id)?.assemble_list ?? []) as Part[]
   const isSame = (part: Part) => (old: Part) =>
     old.product_id === part.product_id && old.unit === part.unit && old.quantity === part.quantity
   return measured(book, assemble_list).map((part) => ({
@@ -81,93 +81,93 @@ function partsOf({ id, assemble_list }: { id: number; assemble_list: Part[] }, b
 }
 
 /** Goods, services, and what is put together from others. */
-export const product = kind(
+export const product = defineKind(
   'product',
   {
     product_name: text,
     /** Its place among the names. */
     name_key: text,
-    product_type: { ...code, empty: productTypes.goods },
+    product_type: { ...int, default: productTypes.goods },
     category_id: idOf(['category.producttype', 'category.servicetype']),
     category_name: text,
     bar_code: text,
     product_code: text,
     spec: text,
     remark: text,
-    sort_id: place,
+    sort_id: sortOrder,
     /** 1 on the shelf, 2 off it. */
-    status: { ...code, empty: 1 },
+    status: { ...int, default: 1 },
     /** In the recycle bin a product keeps its stock, so it lies in one of its own. A right of its own leads there. */
-    is_recycle_bin: ours(code),
+    is_recycle_bin: serverOnly(int),
     // Its units: up to three others beside the smallest, each worth so many of it.
     unit: text,
-    is_multi_unit: code,
+    is_multi_unit: int,
     vice_unit1: text,
     vice_unit_ratio1: rate,
-    vice_unit_is_default1: code,
+    vice_unit_is_default1: int,
     vice_unit_sale_price1: optional(price),
     vice_unit_purchase_price1: optional(price),
     vice_unit2: text,
     vice_unit_ratio2: rate,
-    vice_unit_is_default2: code,
+    vice_unit_is_default2: int,
     vice_unit_sale_price2: optional(price),
     vice_unit_purchase_price2: optional(price),
     vice_unit3: text,
     vice_unit_ratio3: rate,
-    vice_unit_is_default3: code,
+    vice_unit_is_default3: int,
     vice_unit_sale_price3: optional(price),
     vice_unit_purchase_price3: optional(price),
     /** The names that its units had before, each with the one that it has now. */
-    renamed_units: ours(rows({ unit: text, now: text })),
+    renamed_units: serverOnly(rows({ unit: text, now: text })),
     // Without tax, for one of its smallest unit.
     sale_price: price,
     sale_tax_rate: optional(rate),
     purchase_price: optional(price),
     purchase_tax_rate: optional(rate),
     /** What somebody has typed as the purchase prices of its units, and since when. */
-    typed_prices: ours(typedPrices),
+    typed_prices: serverOnly(typedPrices),
     /** What the opening stock has cost, and where it lies. */
     cost_price: optional(price),
     opening: rows({ warehouse_id: idOf('warehouse'), count: quantity }),
     stock_count: fromLedger('stock', 'quantity'),
-    open_stock_forewarn: code,
+    open_stock_forewarn: int,
     stock_min: optional(quantity),
     stock_max: optional(quantity),
-    is_serial_number: code,
+    is_serial_number: int,
     /** The usual supplier. */
-    payee_id: idOf('counterparty', { cleared: 'emptied' }),
+    payee_id: idOf('counterparty', { whenCleared: 'emptied' }),
     payee_name: text,
     // What selling and installing it brings to staff: the amount counts where there are both.
     sales_commission_amount: optional(price),
     sales_commission_rate: optional(rate),
     technical_installation_fee: optional(price),
     technical_installation_fee_rate: optional(rate),
-    technical_erector_id: idOf('employee', { cleared: 'emptied' }),
+    technical_erector_id: idOf('employee', { whenCleared: 'emptied' }),
     technical_erector_name: text,
     /** What one of it is put together from, or the uses that a package is good for. */
     assemble_list: rows(goods),
     /** For how many days a package can be used; 0 for good. */
-    valid_days: code,
+    valid_days: int,
     attach_list: attachments,
-    answers,
+    answers: customFieldValues,
   },
   {
     title: '产品',
-    data: 'product',
+    dataset: 'product',
     module: 'stock_product_list',
     required: {
       product_name: '请填写产品名称',
       category_id: '请选择产品分类',
       unit: '请选择产品单位',
     },
-    called: 'product_name',
+    nameField: 'product_name',
     // One that is counted in boxes is another one than that of the same name in bottles.
-    alike: ['product_type', 'spec', 'unit'],
-    copied: (product) => ({ opening: [], typed_prices: copiedPrices(product) }),
-    search: ['product_name', 'bar_code', 'product_code', 'spec'],
+    matchFields: ['product_type', 'spec', 'unit'],
+    copyOverrides: (product) => ({ opening: [], typed_prices: copiedPrices(product) }),
+    searchFields: ['product_name', 'bar_code', 'product_code', 'spec'],
     type: 'product_type',
     payee_id: false,
-    derive(product, book) {
+    deriveFields(product, book) {
       const prices = unpriced(product)
       return {
         typed_prices: typedBy({ ...product, ...prices }, book),
@@ -176,9 +176,9 @@ export const product = kind(
         ...prices,
       }
     },
-    completed: formerPrices,
-    prices: ownPrices,
-    repriced: showPrices,
+    migrateFields: formerPrices,
+    costPrices: ownPrices,
+    updatePrices: showPrices,
     effects: ({ id, product_type, cost_price, opening }) =>
       hasStock(product_type)
         ? opening.map(({ warehouse_id, count }) => ({
@@ -192,4 +192,4 @@ export const product = kind(
         : [],
   },
 )
-export type Product = Stored<(typeof product)['shape']>
+export type Product = StoredRecord<(typeof product)['shape']>

@@ -1,18 +1,18 @@
 import {
   type Book,
-  type Request,
-  type Stored,
+  type RequestFields,
+  type StoredRecord,
   balance,
   balances,
-  code,
+  int,
   fromLedger,
   idOf,
-  kind,
-  ledger,
-  path,
+  defineKind,
+  defineLedger,
+  jsonPath,
   refuse,
   text,
-} from '../../books'
+} from '../../core'
 import { type Product, product, warehouse } from './products'
 import { stockFlows } from './stock'
 import { openingAt } from './openings'
@@ -21,7 +21,7 @@ import { openingAt } from './openings'
 // Most are moved by stock steps alone; one that was entered for goods that lay there already brings itself. One that
 // nothing moves any more is as good as unknown.
 
-export const serialNumber = kind(
+export const serialNumber = defineKind(
   'serialNumber',
   {
     serial_number: text,
@@ -31,16 +31,16 @@ export const serialNumber = kind(
     warehouse_id: idOf('warehouse'),
     warehouse_name: text,
     /** 1: it was given to a piece that lay there without one; 2: to one of the product's opening stock. */
-    brings_itself: code,
+    brings_itself: int,
     /** 1 while it lies somewhere. */
     in_stock: fromLedger('serial', 'quantity'),
   },
   {
-    data: 'product',
+    dataset: 'product',
     // The pieces stay in their book.
-    copied: () => undefined,
-    called: 'serial_number',
-    search: ['serial_number', 'product_name'],
+    copyOverrides: () => undefined,
+    nameField: 'serial_number',
+    searchFields: ['serial_number', 'product_name'],
     // Found by index, for there may be thousands.
     relation_id: 'product_id',
     type: 'serial_number',
@@ -50,12 +50,12 @@ export const serialNumber = kind(
         : [],
   },
 )
-export type SerialNumber = Stored<(typeof serialNumber)['shape']>
+export type SerialNumber = StoredRecord<(typeof serialNumber)['shape']>
 
 const called = (book: Book, id: number) => book.find(serialNumber, id, true)?.serial_number ?? ''
 
 // Each is there once, or not at all.
-ledger('serial', ({ now, before, item, book }) => {
+defineLedger('serial', ({ now, before, item, book }) => {
   if (now.quantity < 0 && now.quantity < before.quantity)
     return `序列号${called(book, item)}已出库,请先撤回出库记录`
   if (now.quantity > before.quantity && balance(book, 'serial', { item }).quantity > 1)
@@ -71,9 +71,9 @@ export function serialsIn(typed: string[] = []): string[] {
 
 /** A serial number of a product with the warehouse in which it lies, 0 for none; undefined when nobody knows it. */
 export function findSerial(book: Book, product_id: number, serial_number: string) {
-  const found = book.whole.first(serialNumber, { product_id, serial_number })
+  const found = book.unrestricted.first(serialNumber, { product_id, serial_number })
   if (!found) return undefined
-  const places = balances(book.whole, 'serial', 'party', { item: found.id })
+  const places = balances(book.unrestricted, 'serial', 'party', { item: found.id })
   if (!places.size) return undefined
   return { ...found, place: [...places].find(([, { quantity }]) => quantity > 0)?.[0] ?? 0 }
 }
@@ -84,7 +84,7 @@ export function enterSerial(
   fields: { serial_number: string; product_id: number; warehouse_id: number; brings_itself?: 1 | 2 },
 ): SerialNumber {
   const { serial_number, product_id } = fields
-  const left = book.whole.first(serialNumber, { product_id, serial_number })
+  const left = book.unrestricted.first(serialNumber, { product_id, serial_number })
   return left
     ? book.patch(serialNumber, left.id, { brings_itself: 0, ...fields })
     : book.save(serialNumber, fields)
@@ -92,10 +92,10 @@ export function enterSerial(
 
 /** How many pieces of a product lie in each warehouse, and how many serial numbers. */
 export function namedPieces(book: Book, product_id: number) {
-  const lying = balances(book.whole, 'stock', 'party', { item: product_id })
+  const lying = balances(book.unrestricted, 'stock', 'party', { item: product_id })
   const named = new Map(
-    book.whole
-      .ask<{ party: number; count: number }>(
+    book.unrestricted
+      .query<{ party: number; count: number }>(
         `select party, units(total(quantity)) as count from records r cross join effects e on e.item = r.id
          where relation_id = @product_id and relation_id > 0 and +r.kind = 'serialNumber' and +r.book = @book
            and e.book = @book and ledger = 'serial' group by party`,
@@ -111,17 +111,20 @@ export function namedPieces(book: Book, product_id: number) {
 
 /** How many pieces of a product have got their serial numbers where they lay. */
 export const namedLater = (book: Book, product_id: number): number =>
-  book.whole.total(serialNumber, { where: { product_id, brings_itself: [1, 2] } }).count
+  book.unrestricted.totals(serialNumber, { where: { product_id, brings_itself: [1, 2] } }).count
 
 /** How many lie somewhere without any. Transfers and stock takes don't tell which have gone. */
 export function yetUnnamed(book: Book, product_id: number): number {
-  const pieces = balance(book.whole, 'stock', { item: product_id }).quantity
-  return Math.max(0, pieces - book.whole.total(serialNumber, { where: { product_id, in_stock: 1 } }).count)
+  const pieces = balance(book.unrestricted, 'stock', { item: product_id }).quantity
+  return Math.max(
+    0,
+    pieces - book.unrestricted.totals(serialNumber, { where: { product_id, in_stock: 1 } }).count,
+  )
 }
 
 /** Whether customers have pieces of a product, and no piece has ever gone with a serial number that could come back. */
 export const soldUnnamed = (book: Book, product_id: number): boolean =>
-  book.whole.ask(
+  book.unrestricted.query(
     `select 1 where
        (select total(quantity) from effects where book = @book and ledger = 'stock' and item = @product_id
           and flow in (${stockFlows.sale}, ${stockFlows.saleReturn})) < 0
@@ -139,7 +142,7 @@ export function placesFor(book: Book, product_id: number, warehouse_id: number):
   const named = namedPieces(book, product_id)
   const here = named(warehouse_id)
   if (here.pieces <= here.serials) return [warehouse_id]
-  const left = book.whole
+  const left = book.unrestricted
     .all(warehouse)
     .filter(({ id }) => id !== warehouse_id && named(id).serials > named(id).pieces)
   return [warehouse_id, ...left.map(({ id }) => id)]
@@ -177,7 +180,7 @@ export function namePieces(
 }
 
 /** Whether a save of a product switches its serial numbers on or off. */
-export const isSerialSwitch = (old: Product, { is_serial_number }: Request) =>
+export const isSerialSwitch = (old: Product, { is_serial_number }: RequestFields) =>
   is_serial_number !== undefined && Number(is_serial_number) !== old.is_serial_number
 
 /**
@@ -185,9 +188,14 @@ export const isSerialSwitch = (old: Product, { is_serial_number }: Request) =>
  * warehouse whose count came without any keeps its own. Those with which they are switched on name pieces that lie there by
  * now; switched off, they wait until they are wanted again.
  */
-export function enterOpeningSerials(book: Book, saved: Product, fields: Request, before?: Product): void {
+export function enterOpeningSerials(
+  book: Book,
+  saved: Product,
+  fields: RequestFields,
+  before?: Product,
+): void {
   if (saved.is_serial_number !== 1) return
-  const old = book.whole.all(serialNumber, { where: { product_id: saved.id, brings_itself: 2 } })
+  const old = book.unrestricted.all(serialNumber, { where: { product_id: saved.id, brings_itself: 2 } })
   for (const [name, typed] of Object.entries(fields)) {
     const [, place] = /^product_sn_(\d+)$/.exec(name) ?? []
     if (!place) continue
@@ -214,8 +222,8 @@ export function enterOpeningSerials(book: Book, saved: Product, fields: Request,
 
 /** Forgets the serial numbers that a product has from the start; those that moved keep it in the books anyway. */
 export function dropSerials(book: Book, product_id: number): void {
-  for (const { id, brings_itself } of book.whole.all(serialNumber, { where: { product_id } }))
-    if (brings_itself || !balances(book.whole, 'serial', 'party', { item: id }).size)
+  for (const { id, brings_itself } of book.unrestricted.all(serialNumber, { where: { product_id } }))
+    if (brings_itself || !balances(book.unrestricted, 'serial', 'party', { item: id }).size)
       book.remove(serialNumber, id)
 }
 
@@ -223,10 +231,10 @@ export function dropSerials(book: Book, product_id: number): void {
  * How many serial numbers each product has beyond its pieces: a stock take may have found some less without telling which.
  */
 export function surplusSerials(book: Book): Map<number, number> {
-  const products = book.whole.ask<{ id: number; named: number; pieces: number }>(
-    `select r.fields ->> ${path(serialNumber, 'product_id')} as id, units(total(e.quantity)) as named,
+  const products = book.unrestricted.query<{ id: number; named: number; pieces: number }>(
+    `select r.fields ->> ${jsonPath(serialNumber, 'product_id')} as id, units(total(e.quantity)) as named,
        (select units(total(lying.quantity)) from effects lying
-        where lying.book = @book and lying.ledger = 'stock' and lying.item = r.fields ->> ${path(serialNumber, 'product_id')}) as pieces
+        where lying.book = @book and lying.ledger = 'stock' and lying.item = r.fields ->> ${jsonPath(serialNumber, 'product_id')}) as pieces
      from effects e join records r on r.id = e.item where e.book = @book and e.ledger = 'serial' group by 1`,
   )
   return new Map(products.map(({ id, named, pieces }) => [id, Math.max(0, named - pieces)]))
@@ -240,7 +248,7 @@ export function freeSerials(book: Book, before = new Map<number, number>()): voi
   for (const [product_id, surplus] of surplusSerials(book)) {
     const over = surplus - (before.get(product_id) ?? 0)
     if (over <= 0) continue
-    const given = book.whole.all(serialNumber, {
+    const given = book.unrestricted.all(serialNumber, {
       where: { product_id, brings_itself: 1, in_stock: 1 },
       order: '-id',
     })

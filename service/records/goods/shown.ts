@@ -1,6 +1,6 @@
 import { isPicture } from '../../../src/shared/attachments'
 import type { Context } from '../../actions'
-import { type Book, type Right, round } from '../../books'
+import { type Book, type Right, round } from '../../core'
 import { pathsOf } from './categoryTree'
 import { unitOf, unitsOf } from './goodsLines'
 import { type Product, product } from './products'
@@ -43,19 +43,19 @@ const uses = {
 } as const
 
 /** Which prices of products a user learns wherever they are told, as in reports. */
-export const seesPrices = ({ may }: Context) => {
-  const edits = may('stock_product_list.add') || may('stock_product_list.edit')
+export const seesPrices = ({ hasRight }: Context) => {
+  const edits = hasRight('stock_product_list.add') || hasRight('stock_product_list.edit')
   return {
-    sale: edits || may('stock_product_list.viewsaleprice'),
-    purchase: edits || may('stock_product_list.viewpurchaseprice'),
+    sale: edits || hasRight('stock_product_list.viewsaleprice'),
+    purchase: edits || hasRight('stock_product_list.viewpurchaseprice'),
   }
 }
 
 /** Which ones he learns also because his forms need them. */
 export const priced = (context: Context) => {
-  const { may } = context
+  const { hasRight } = context
   const needs = (side: keyof typeof uses) =>
-    uses[side].some((module) => may(`${module}.add` as Right) || may(`${module}.edit` as Right))
+    uses[side].some((module) => hasRight(`${module}.add` as Right) || hasRight(`${module}.edit` as Right))
   const sees = seesPrices(context)
   return { sale: sees.sale || needs('sale'), purchase: sees.purchase || needs('purchase') }
 }
@@ -168,7 +168,7 @@ export const components = ({ assemble_list }: Product, context: Context) => {
   const { book } = context
   const allows = decimals(book)
   return assemble_list.map(({ product_id, unit, ratio, quantity }) => {
-    const part = masked(valued(book, book.whole.get(product, product_id, true)), context)
+    const part = masked(valued(book, book.unrestricted.get(product, product_id, true)), context)
     const place = unitOf(part, unit)?.place ?? 0
     return {
       id: product_id,

@@ -1,13 +1,13 @@
-import { type Context, opens } from '../../actions'
+import { type Context, canOpen } from '../../actions'
 import {
   type Book,
   type Kind,
   type Right,
-  type Stored,
-  code,
+  type StoredRecord,
+  int,
   date,
   idOf,
-  kind,
+  defineKind,
   moduleOf,
   money,
   quantity,
@@ -15,7 +15,7 @@ import {
   round,
   rows,
   text,
-} from '../../books'
+} from '../../core'
 import { netAmounts } from './amounts'
 import { inStock } from './goodsLines'
 import { product } from './products'
@@ -43,18 +43,18 @@ function pricesIn(flow: number, order: Pick<Order, 'product_list'>): Map<number,
 }
 
 /** Goods of an order as they moved, all of them or some. It belongs to its order, and goes with it. */
-export const stockStep = kind(
+export const stockStep = defineKind(
   'stockStep',
   {
     date,
     /** The way in which it moved them, as `stockFlows` has it. */
-    flow: code,
+    flow: int,
     warehouse_id: idOf('warehouse'),
     warehouse_name: text,
     lines: rows({
       /** The order's line. */
-      line_id: code,
-      product_id: idOf('product', { keepsName: true }),
+      line_id: int,
+      product_id: idOf('product', { hasFixedName: true }),
       product_name: text,
       /** How many of the product's smallest unit. */
       count: quantity,
@@ -70,12 +70,15 @@ export const stockStep = kind(
   },
   {
     title: '出入库',
-    data: 'stock',
+    dataset: 'stock',
     // The steps of an older file have no amounts.
-    completed({ flow, lines, owner_id }, book) {
-      const [order] = book.whole.ask<{ fields: string }>('select fields from records where id = @order', {
-        order: Math.abs(owner_id),
-      })
+    migrateFields({ flow, lines, owner_id }, book) {
+      const [order] = book.unrestricted.query<{ fields: string }>(
+        'select fields from records where id = @order',
+        {
+          order: Math.abs(owner_id),
+        },
+      )
       const prices = order && pricesIn(flow, JSON.parse(order.fields))
       return {
         lines: lines.map((line) => ({
@@ -104,7 +107,7 @@ export const stockStep = kind(
       ]),
   },
 )
-export type StockStep = Stored<(typeof stockStep)['shape']>
+export type StockStep = StoredRecord<(typeof stockStep)['shape']>
 
 /** A line of an order, as `goods` and `measured` of the products make it. */
 interface Line {
@@ -121,7 +124,7 @@ interface Line {
   refund_product_id?: number
 }
 /** A record of whatever kind. */
-type Owner = Stored<{}>
+type Owner = StoredRecord<{}>
 export interface Order extends Owner {
   warehouse_id: number
   product_list: Line[]
@@ -136,13 +139,13 @@ export interface Order extends Owner {
  */
 export const toMove = (context: Context, kind: Kind, order: Owner, move: Move): Right[] => [
   `${moduleOf(kind, order)}.edit`,
-  ...(opens(context, kind, order)
+  ...(canOpen(context, kind, order)
     ? [directions[move] > 0 ? ('stock_inbound_list.edit' as const) : ('stock_outbound_list.edit' as const)]
     : []),
 ]
 
 /** The steps that an order has taken. */
-export const stepsOf = (book: Book, order: Pick<Owner, 'id'>): StockStep[] => book.owned(order, stockStep)
+export const stepsOf = (book: Book, order: Pick<Owner, 'id'>): StockStep[] => book.getOwned(order, stockStep)
 
 /**
  * Whether the pieces of a line move by serial number. What was sold before its product had any comes back without: where no
@@ -150,7 +153,7 @@ export const stepsOf = (book: Book, order: Pick<Owner, 'id'>): StockStep[] => bo
  */
 export const isSerialled = (book: Book, order: Pick<Order, 'relation_id'>, line: Line, move?: Move) =>
   hasStock(line.product_type) &&
-  book.whole.find(product, line.product_id, true)?.is_serial_number === 1 &&
+  book.unrestricted.find(product, line.product_id, true)?.is_serial_number === 1 &&
   !(line.refund_product_id
     ? wentUnnamed(book, order, line.refund_product_id)
     : move === 'saleReturn' && soldUnnamed(book, line.product_id))
@@ -257,10 +260,10 @@ export function takeStep(
     serials: named.map((serial) => rowOf(line, serial)),
   }))
   const date = book.actor.now.slice(0, 10)
-  return book.ownMore(order, stockStep, { date, flow: stockFlows[move], warehouse_id, lines })
+  return book.addOwned(order, stockStep, { date, flow: stockFlows[move], warehouse_id, lines })
 }
 
 /** Takes all steps of an order back. */
 export function undoSteps(book: Book, order: Owner): void {
-  book.own(order, stockStep, [])
+  book.setOwned(order, stockStep, [])
 }

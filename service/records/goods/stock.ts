@@ -1,5 +1,5 @@
 import { productTypes } from '../../../src/shared/comeTypes'
-import { kinds, ledger, round } from '../../books'
+import { kinds, defineLedger, round } from '../../core'
 
 /** Services and packages lie in no warehouse. */
 export const hasStock = (product_type: number) =>
@@ -66,11 +66,11 @@ export const flowNames = new Map<number, string>(
 
 // What lies where: the item is the product, the party its warehouse, the quantity in the product's smallest unit. Goods
 // go below 0 only where the company sells without any; what brings some back always passes.
-ledger('stock', ({ now, before, item, party, book }) => {
+defineLedger('stock', ({ now, before, item, party, book }) => {
   if (now.quantity >= 0 || now.quantity >= before.quantity) return
   if (book.settings.sales_minus === 1) return
   const called = (kind: string, id: number) => {
-    const { called } = kinds.get(kind)!
+    const { nameField: called } = kinds.get(kind)!
     return (book.find(kinds.get(kind)!, id, true) as Record<string, unknown> | undefined)?.[called!] ?? ''
   }
   const left = round(Math.max(before.quantity, 0), 6)

@@ -1,23 +1,23 @@
-import { documentSums, lineSums } from '../../../src/shared/documentSums'
-import { takeSums } from '../../../src/shared/stockTake'
+import { calculateDocumentTotals, calculateLineTotals } from '../../../src/shared/documentTotals'
+import { calculateStockTake } from '../../../src/shared/stockTake'
 import {
-  type Stored,
-  answers,
+  type StoredRecord,
+  customFieldValues,
   attachments,
-  code,
+  int,
   date,
   idOf,
-  kind,
-  lines,
+  defineKind,
+  rowsWithIds,
   money,
-  ours,
+  serverOnly,
   price,
   quantity,
   rate,
   refuse,
   round,
   text,
-} from '../../books'
+} from '../../core'
 import { goods, inStock, measured } from './goodsLines'
 import { stockFlows } from './stock'
 import { type Move, stepsOf } from './steps'
@@ -46,7 +46,7 @@ const priced = (line: { purchase_price: number; tax_rate: number; quantity: numb
 
 const orderShape = {
   /** Given once, and kept. */
-  order_no: ours(text),
+  order_no: serverOnly(text),
   date,
   payee_id: idOf('counterparty'),
   payee_name: text,
@@ -57,9 +57,9 @@ const orderShape = {
   department_id: idOf('department'),
   department_name: text,
   remark: text,
-  product_list: lines({
+  product_list: rowsWithIds({
     ...goods,
-    allow_decimal: code,
+    allow_decimal: int,
     purchase_price: price,
     tax_rate: rate,
     tax: money,
@@ -68,15 +68,15 @@ const orderShape = {
   amount: money,
   quantity,
   /** 1: its goods wait for a step of their own, as the company wanted it when the order was saved. */
-  waits: ours(code),
+  waits: serverOnly(int),
   attach_list: attachments,
-  answers,
+  answers: customFieldValues,
 }
 
 const declareOrder = (name: 'inbound' | 'outbound', title: string, prefix: string) =>
-  kind(name, orderShape, {
+  defineKind(name, orderShape, {
     title,
-    data: 'stock',
+    dataset: 'stock',
     module: `stock_${name}_list`,
     required: {
       warehouse_id: '请选择仓库',
@@ -84,31 +84,31 @@ const declareOrder = (name: 'inbound' | 'outbound', title: string, prefix: strin
       date: '请选择时间',
       product_list: '请添加产品',
     },
-    called: 'order_no',
-    sealed: true,
-    search: ['order_no', 'payee_name', 'remark', 'employee_name', 'project_name'],
-    completed: (_, { settings }) => ({ waits: settings.inventory_in_out === 1 ? 1 : 0 }),
-    held: (order, book) =>
+    nameField: 'order_no',
+    hasPeriodLocks: true,
+    searchFields: ['order_no', 'payee_name', 'remark', 'employee_name', 'project_name'],
+    migrateFields: (_, { settings }) => ({ waits: settings.inventory_in_out === 1 ? 1 : 0 }),
+    lockReason: (order, book) =>
       stepsOf(book, order).length
         ? `该${title}已${name === 'inbound' ? '入库' : '出库'},请先更改状态`
         : undefined,
-    derive({ id, order_no, date, product_list }, book) {
+    deriveFields({ id, order_no, date, product_list }, book) {
       notBelow0(product_list)
       const rows = measured(book, product_list).map((line) => ({
         ...line,
-        ...lineSums('sales', priced(line)),
+        ...calculateLineTotals('sales', priced(line)),
       }))
       return {
         order_no: order_no || `${prefix}${date.slice(0, 10).replaceAll('-', '')}${id}`,
         product_list: rows,
-        amount: money.read(documentSums(rows.map(priced)).total, '订单总额'),
+        amount: money.parse(calculateDocumentTotals(rows.map(priced)).total, '订单总额'),
         quantity: sum(rows.map(({ quantity }) => quantity)),
       }
     },
   })
 export const inbound = declareOrder('inbound', '其它入库单', 'QR')
 export const outbound = declareOrder('outbound', '其它出库单', 'QC')
-export type OtherOrder = Stored<typeof orderShape>
+export type OtherOrder = StoredRecord<typeof orderShape>
 
 /** What the two sides call the same things. */
 export const orderSides = {
@@ -117,7 +117,7 @@ export const orderSides = {
 } as const
 
 /** What was found in a warehouse beside what its books say. Posting it brings the books to what was found. */
-export const stockTake = kind(
+export const stockTake = defineKind(
   'stockTake',
   {
     date,
@@ -125,9 +125,9 @@ export const stockTake = kind(
     ...who,
     remark: text,
     /** In a line, `quantity` is what the books said. */
-    product_list: lines({
+    product_list: rowsWithIds({
       ...goods,
-      allow_decimal: code,
+      allow_decimal: int,
       actual_quantity: quantity,
       profit_loss_quantity: quantity,
       remark: text,
@@ -136,23 +136,23 @@ export const stockTake = kind(
     quantity,
     profit_quantity: quantity,
     loss_quantity: quantity,
-    is_posted: ours(code),
+    is_posted: serverOnly(int),
     attach_list: attachments,
   },
   {
     title: '库存盘点',
-    data: 'stock',
+    dataset: 'stock',
     module: 'stock_check',
     required: {
       warehouse_id: '请选择仓库',
       date: '请选择时间',
       product_list: '请添加产品',
     },
-    search: ['warehouse_name', 'employee_name', 'remark'],
-    held: ({ is_posted }) => (is_posted ? '该盘点已过账,请先撤销过账' : undefined),
-    derive({ product_list }, book) {
+    searchFields: ['warehouse_name', 'employee_name', 'remark'],
+    lockReason: ({ is_posted }) => (is_posted ? '该盘点已过账,请先撤销过账' : undefined),
+    deriveFields({ product_list }, book) {
       const lines = measured(book, product_list)
-      const sums = takeSums(
+      const sums = calculateStockTake(
         lines.map((line) => ({
           product: line.product_id,
           book: line.quantity,
@@ -182,10 +182,10 @@ export const stockTake = kind(
         : [],
   },
 )
-export type StockTake = Stored<(typeof stockTake)['shape']>
+export type StockTake = StoredRecord<(typeof stockTake)['shape']>
 
 /** Goods that go from one warehouse to another. */
-export const allocation = kind(
+export const allocation = defineKind(
   'allocation',
   {
     date,
@@ -194,13 +194,13 @@ export const allocation = kind(
     to_warehouse_name: text,
     ...who,
     remark: text,
-    product_list: lines({ ...goods, allow_decimal: code, remark: text }),
+    product_list: rowsWithIds({ ...goods, allow_decimal: int, remark: text }),
     quantity,
     attach_list: attachments,
   },
   {
     title: '库存调拨',
-    data: 'stock',
+    dataset: 'stock',
     module: 'stock_allocation',
     required: {
       warehouse_id: '请选择调出仓库',
@@ -208,8 +208,8 @@ export const allocation = kind(
       date: '请选择时间',
       product_list: '请添加产品',
     },
-    search: ['warehouse_name', 'to_warehouse_name', 'employee_name', 'remark'],
-    derive({ warehouse_id, to_warehouse_id, product_list }, book) {
+    searchFields: ['warehouse_name', 'to_warehouse_name', 'employee_name', 'remark'],
+    deriveFields({ warehouse_id, to_warehouse_id, product_list }, book) {
       if (warehouse_id === to_warehouse_id) refuse('调出仓库和调入仓库不能相同')
       notBelow0(product_list)
       const quantity = sum(product_list.map((line) => line.quantity))

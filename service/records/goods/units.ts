@@ -1,4 +1,4 @@
-import type { Book } from '../../books'
+import type { Book } from '../../core'
 import { unit } from './products'
 
 /** Whether quantities in a unit may have decimals; one that the book doesn't list goes by another. */

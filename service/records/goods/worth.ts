@@ -1,4 +1,4 @@
-import { type Book, path, round } from '../../books'
+import { type Book, jsonPath, round } from '../../core'
 import { ofProduct, priceMode } from './prices'
 import { type Product, product } from './products'
 
@@ -18,7 +18,7 @@ function saidOn(item: string, day: string, whose: Whose): string {
   return `coalesce(${paid} ${latest()}, (${each} and day > ${day} order by day, said, ratio limit 1))`
 }
 const part = (name: 'product_id' | 'quantity' | 'ratio') =>
-  `line.value ->> ${path(product, 'assemble_list', name)}`
+  `line.value ->> ${jsonPath(product, 'assemble_list', name)}`
 
 /**
  * What one of a product's smallest unit costs on a day. What is put together from others, and priced by nobody, costs what
@@ -34,7 +34,7 @@ export const priceOn = (
     union all
     select ${part('product_id')}, needed * (${part('quantity')}) * (${part('ratio')}), level + 1
     from parts join main.records made on made.id = parts.item,
-      json_each(made.fields, ${path(product, 'assemble_list')}) line
+      json_each(made.fields, ${jsonPath(product, 'assemble_list')}) line
     where level < 9 and ${saidOn('parts.item', day, whose)} is null)
   select sum(needed * ${saidOn('parts.item', day, whose)}) from parts), 0)`
 
@@ -43,7 +43,7 @@ const asked = (whose: Whose) => `select ${priceOn('@id', '@day', whose)} as pric
 const questions = { all: asked('all'), shown: asked('shown'), paid: asked('paid') }
 /** The same as a number: today's, or that of another day. */
 export const priceOf = (book: Book, id: number, day = today(book)): number =>
-  book.whole.ask<{ price: number }>(questions[costsIn(book)], { id, day })[0]!.price
+  book.unrestricted.query<{ price: number }>(questions[costsIn(book)], { id, day })[0]!.price
 
 /** A product as it is shown: one without a price of its own costs what its parts do. */
 export function valued<Shown extends Pick<Product, 'id' | 'purchase_price'>>(
@@ -51,7 +51,7 @@ export function valued<Shown extends Pick<Product, 'id' | 'purchase_price'>>(
   found: Shown,
 ): Shown {
   if (Number(found.purchase_price)) return found
-  const [{ price }] = book.whole.ask<{ price: number }>(questions.shown, {
+  const [{ price }] = book.unrestricted.query<{ price: number }>(questions.shown, {
     id: found.id,
     day: today(book),
   }) as [{ price: number }]

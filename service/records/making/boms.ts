@@ -1,17 +1,17 @@
 import {
   type Book,
-  type Stored,
+  type StoredRecord,
   type Values,
-  code,
+  int,
   idOf,
-  kind,
+  defineKind,
   price,
   quantity,
   rate,
   refuse,
   rows,
   text,
-} from '../../books'
+} from '../../core'
 import { goods, measured, unitsOf } from '../goods/goodsLines'
 import { type Product, product } from '../goods/products'
 
@@ -25,34 +25,34 @@ export const charging = { piece: 1, time: 2 }
 export const procedure = {
   process_name: text,
   execution_order: rate,
-  charging_type: { ...code, empty: charging.piece },
+  charging_type: { ...int, default: charging.piece },
   /** For a piece, or for an hour. */
   wage: price,
   /** How many hours it usually takes. */
   time_consuming: quantity,
-  is_required_acceptance: code,
+  is_required_acceptance: int,
   remark: text,
   employee_list: rows({ employee_id: idOf('employee'), employee_name: text }),
 }
 const needed = { process_name: '工序名称不能为空', employee_list: '请选择员工' }
 
-export const process = kind('process', procedure, {
+export const process = defineKind('process', procedure, {
   title: '工序',
-  data: 'bom',
+  dataset: 'bom',
   module: 'production_process',
-  called: 'process_name',
+  nameField: 'process_name',
   required: needed,
-  search: ['process_name', 'remark'],
+  searchFields: ['process_name', 'remark'],
 })
 
 /** The product whose bill of materials it is a part of. */
 const ofProduct = { bom_product_id: idOf('product') }
-const part = { data: 'bom', module: 'production_bom', belongsTo: 'bom_product_id' } as const
+const part = { dataset: 'bom', module: 'production_bom', belongsTo: 'bom_product_id' } as const
 
-export const bomProcess = kind(
+export const bomProcess = defineKind(
   'bomProcess',
   { ...ofProduct, ...procedure },
-  { ...part, title: '产品工序', called: 'process_name', required: needed },
+  { ...part, title: '产品工序', nameField: 'process_name', required: needed },
 )
 
 /** Refuses what nobody can plan. */
@@ -61,7 +61,7 @@ export function notBelow0<Line extends Values<typeof goods>>(line: Line): Line {
 }
 
 /** How much of a material one piece of the product takes, in the product's smallest unit. */
-export const bomMaterial = kind(
+export const bomMaterial = defineKind(
   'bomMaterial',
   {
     ...ofProduct,
@@ -75,9 +75,9 @@ export const bomMaterial = kind(
   {
     ...part,
     title: '产品物料',
-    called: 'product_name',
+    nameField: 'product_name',
     required: { product_id: '请选择物料信息' },
-    derive: (line, book) => measured(book, [notBelow0(line)])[0]!,
+    deriveFields: (line, book) => measured(book, [notBelow0(line)])[0]!,
   },
 )
 
@@ -104,23 +104,23 @@ export function renameUnits(book: Book, old: Product, saved: Product): void {
     const unit = names.get(part.unit)!
     return isOld(part) ? { ...part, unit, measured: `${saved.id} ${unit}` } : part
   }
-  const naming = book.whole.ask<{ id: number; kind: string }>(
+  const naming = book.unrestricted.query<{ id: number; kind: string }>(
     `select id, kind from mentions cross join records on id = record
      where named = @id and book = @book and deleted = 0 and kind in ('bomMaterial', 'product')`,
     { id: saved.id },
   )
   for (const { id, kind } of naming) {
     if (kind === 'product') {
-      const { assemble_list } = book.whole.get(product, id)
+      const { assemble_list } = book.unrestricted.get(product, id)
       if (assemble_list.some(isOld)) book.patch(product, id, { assemble_list: assemble_list.map(renamed) })
     } else {
-      const line = book.whole.get(bomMaterial, id)
+      const line = book.unrestricted.get(bomMaterial, id)
       if (isOld(line)) book.patch(bomMaterial, id, renamed(line))
     }
   }
 }
 
-type Procedure = Pick<Stored<typeof procedure>, 'charging_type' | 'employee_list'>
+type Procedure = Pick<StoredRecord<typeof procedure>, 'charging_type' | 'employee_list'>
 
 /** A procedure as pages show it: its codes, and what people call them. */
 export const shownProcedure = <P extends Procedure>(each: P) => {
@@ -139,7 +139,7 @@ export const inOrder = <P extends { execution_order: number }>(procedures: P[]):
 
 /** How many parts of a kind the records of a page have, by their ids. */
 export function countParts(book: Book, kind: string, ids: number[]): (id: number) => number {
-  const rows = book.whole.ask<{ id: number; count: number }>(
+  const rows = book.unrestricted.query<{ id: number; count: number }>(
     `select owner_id as id, count(*) as count from records
      where owner_id in (select value from json_each(@ids)) and owner_id > 0 and kind = @kind and deleted = 0
      group by owner_id`,

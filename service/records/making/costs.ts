@@ -1,4 +1,4 @@
-import { type Book, type Kind, type Shape, type Stored, balance, round } from '../../books'
+import { type Book, type Kind, type Shape, type StoredRecord, balance, round } from '../../core'
 import { expenditure } from '../money/bills'
 import { payable } from '../money/debts'
 import { taskCodes } from '../money/taskBills'
@@ -15,13 +15,13 @@ export const workCost = ({ charging_type, wage, total_work_hour, qualified_quant
  */
 export function taskCost(book: Book, task: Pick<Task, 'id'>, { atLeastPlanned = false } = {}) {
   const material = book
-    .owned(task, taskMaterial)
+    .getOwned(task, taskMaterial)
     .reduce((sum, { issued, returned, quantity, purchase_price }) => {
       const kept = issued + returned
       return sum + (atLeastPlanned ? Math.max(kept, quantity) : kept) * purchase_price
     }, 0)
-  const work = book.owned(task, taskProcess).reduce((sum, each) => sum + workCost(each), 0)
-  const billed = balance(book.whole, 'taskBills', { item: task.id }).amount
+  const work = book.getOwned(task, taskProcess).reduce((sum, each) => sum + workCost(each), 0)
+  const billed = balance(book.unrestricted, 'taskBills', { item: task.id }).amount
   return { material, working: work + billed, total: material + work + billed }
 }
 
@@ -31,8 +31,8 @@ export function eachOf(sum: number, made: { quantity: number | string }[]): numb
   return quantity > 0 ? round(sum / quantity, 4) : 0
 }
 
-const linked = <S extends Shape>(book: Book, kind: Kind<S>, relation_id: number): Stored<S>[] =>
-  book.whole.all(kind, {
+const linked = <S extends Shape>(book: Book, kind: Kind<S>, relation_id: number): StoredRecord<S>[] =>
+  book.unrestricted.all(kind, {
     where: { relation_type: taskCodes[kind.name], relation_id, audit_status: 3 } as object,
   })
 

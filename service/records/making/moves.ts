@@ -2,19 +2,19 @@ import {
   type Book,
   type Effect,
   type Price,
-  type Stored,
+  type StoredRecord,
   type Values,
   balance,
-  code,
+  int,
   date,
   idOf,
-  kind,
+  defineKind,
   price,
   refuse,
   round,
   rows,
   text,
-} from '../../books'
+} from '../../core'
 import { goods, inStock } from '../goods/goodsLines'
 import { priceMode, saying } from '../goods/prices'
 import { warehouse } from '../goods/products'
@@ -78,7 +78,7 @@ export const meaningOf = ({ flow }: Pick<TaskMove, 'flow'>) => meanings.get(flow
 
 const movedLine = {
   /** The line of the task; 0 for what it didn't plan. */
-  line_id: code,
+  line_id: int,
   ...goods,
   price,
   /** What one of a product has cost in all: more than its price, where a supplier works on goods of one's own. */
@@ -89,7 +89,7 @@ type MovedLine = Values<typeof movedLine>
 const moveShape = {
   ...ofTask(),
   /** The way in which it moved them, as `stockFlows` has it. */
-  flow: code,
+  flow: int,
   date,
   warehouse_id: idOf('warehouse'),
   warehouse_name: text,
@@ -98,23 +98,23 @@ const moveShape = {
   remark: text,
   lines: rows(movedLine),
   /** 2 where the company didn't want its products to show what they were made for. */
-  price_mode: code,
+  price_mode: int,
 }
 
-export const taskMove = kind('taskMove', moveShape, {
+export const taskMove = defineKind('taskMove', moveShape, {
   ...taskPart,
   title: '生产出入库',
-  subKind: 'flow',
-  titles: Object.fromEntries(flowNames),
+  variantField: 'flow',
+  variantTitles: Object.fromEntries(flowNames),
   type: 'flow',
-  search: ['task_name', 'warehouse_name', 'employee_name', 'remark'],
+  searchFields: ['task_name', 'warehouse_name', 'employee_name', 'remark'],
   effects: ({ flow, warehouse_id, lines }) => lines.flatMap((line) => effectsOf(line, flow, warehouse_id)),
-  derive: ({ price_mode }, book) => ({ price_mode: price_mode || priceMode(book) }),
+  deriveFields: ({ price_mode }, book) => ({ price_mode: price_mode || priceMode(book) }),
   // Older ones don't know what the company wanted: that is taken to be what it wants now.
-  completed: ({ price_mode }, book) => ({ price_mode: price_mode || priceMode(book) }),
-  prices: madeFor,
+  migrateFields: ({ price_mode }, book) => ({ price_mode: price_mode || priceMode(book) }),
+  costPrices: madeFor,
 })
-export type TaskMove = Stored<typeof moveShape>
+export type TaskMove = StoredRecord<typeof moveShape>
 
 /** What products have come into stock for. Older receipts from a supplier don't know what that was in all. */
 function madeFor(receipt: TaskMove): Price[] {
@@ -177,7 +177,7 @@ export function stockOf(
   { product_id: item, ratio }: Pick<Values<typeof goods>, 'product_id' | 'ratio'>,
   party?: number,
 ): number {
-  const { quantity } = balance(book.whole, 'stock', party === undefined ? { item } : { item, party })
+  const { quantity } = balance(book.unrestricted, 'stock', party === undefined ? { item } : { item, party })
   return Math.floor(Math.round(quantity * 1e6) / (ratio || 1) + 1e-6) / 1e6
 }
 
@@ -246,7 +246,7 @@ export function moveGoods(
   })
   if (!lines.length) refuse('数量不能为0')
   const record = { task_id: task.id, flow, date: book.actor.now.slice(0, 10), warehouse_id: place.id }
-  const saved = book.save(taskMove, { ...record, ...fields }, 0, { ours: { lines } })
+  const saved = book.save(taskMove, { ...record, ...fields }, 0, { serverOnly: { lines } })
   if (meaningOf(saved).sign < 0) refuseShort(book, saved)
   return saved
 }

@@ -1,23 +1,23 @@
-import { states } from '../../../src/shared/taskStates'
+import { taskStates } from '../../../src/shared/taskStates'
 import {
   type Book,
   type Kind,
-  type Stored,
+  type StoredRecord,
   type Values,
   attachments,
-  code,
+  int,
   date,
   fromLedger,
   idOf,
-  kind,
-  ledger,
+  defineKind,
+  defineLedger,
   money,
   notBelow0,
-  ours,
+  serverOnly,
   price,
   refuse,
   text,
-} from '../../books'
+} from '../../core'
 import { goods, measured } from '../goods/goodsLines'
 import { product } from '../goods/products'
 import { offeredPrice } from '../goods/shown'
@@ -27,7 +27,7 @@ import { notBelow0 as planned, procedure } from './boms'
 // What the company makes: in its own workshop step by step, at a supplier's, or quickly, without steps, approval and
 // checks. What a task needs and makes are parts of it, and so is all that happens to them.
 
-export { states }
+export { taskStates }
 
 /** How the ledgers of a task tell what was done, by the side of the goods. */
 export const materialFlows = { issued: 1, returned: 2, used: 3 }
@@ -35,33 +35,33 @@ export const productFlows = { accepted: 1, stockedIn: 2 }
 export const workFlows = { qualified: 1, waste: 2, hours: 3 }
 
 // What lies at a task: the item is the line of its material, in the line's unit. What is used stays issued.
-ledger('material', notBelow0('该物料已使用,请先删除用料记录'))
+defineLedger('material', notBelow0('该物料已使用,请先删除用料记录'))
 // What was spoilt there. Nobody can say how much that may be.
-ledger('scrap')
+defineLedger('scrap')
 // What was made and found good, and isn't in stock yet: the item is the product's line, in its unit.
-ledger('accepted', notBelow0('成品入库数不能大于合格数'))
-ledger('unqualified')
-ledger('stockedIn', notBelow0('退库数不能大于已入库数'))
+defineLedger('accepted', notBelow0('成品入库数不能大于合格数'))
+defineLedger('unqualified')
+defineLedger('stockedIn', notBelow0('退库数不能大于已入库数'))
 // What was reported of a procedure.
-ledger('reported')
+defineLedger('reported')
 
 const common = {
   /** Given once, and kept. */
-  task_no: ours(text),
+  task_no: serverOnly(text),
   project_id: idOf('project'),
   project_name: text,
   department_id: idOf('department'),
   department_name: text,
   remark: text,
   /** 4 completed or 5 void; before that its state follows from its approval. */
-  ended: ours(code),
-  completion_date: ours(date),
+  ended: serverOnly(int),
+  completion_date: serverOnly(date),
   attach_list: attachments,
 }
 const options = {
-  data: 'production',
+  dataset: 'production',
   module: 'production_task',
-  called: 'task_no',
+  nameField: 'task_no',
   number: 'task_no',
   status: 'ended',
 } as const
@@ -74,24 +74,24 @@ const output = {
 }
 
 /** A task of the own workshop makes one product: it is that line itself. */
-export const task = kind(
+export const task = defineKind(
   'task',
-  { ...common, ...goods, ...output, planned_completion_date: date, is_in_order: code },
+  { ...common, ...goods, ...output, planned_completion_date: date, is_in_order: int },
   {
     ...options,
     title: '生产任务',
-    approval: 15,
+    approvalCode: 15,
     required: {
       product_id: '请选择加工产品',
       quantity: '请输入生产数量',
       planned_completion_date: '请选择计划完工日期',
     },
-    search: ['task_no', 'product_name', 'spec', 'project_name', 'remark'],
-    derive: (line, book) => measured(book, [planned(line)])[0]!,
+    searchFields: ['task_no', 'product_name', 'spec', 'project_name', 'remark'],
+    deriveFields: (line, book) => measured(book, [planned(line)])[0]!,
   },
 )
 
-export const outTask = kind(
+export const outTask = defineKind(
   'outTask',
   {
     ...common,
@@ -105,32 +105,32 @@ export const outTask = kind(
   {
     ...options,
     title: '委外加工',
-    approval: 1501,
+    approvalCode: 1501,
     required: {
       task_name: '请输入委外任务名称',
       payee_id: '请选择供应商',
       planned_completion_date: '请选择计划完工日期',
     },
-    search: ['task_no', 'task_name', 'payee_name', 'project_name', 'remark'],
+    searchFields: ['task_no', 'task_name', 'payee_name', 'project_name', 'remark'],
   },
 )
 
-export const quickTask = kind(
+export const quickTask = defineKind(
   'quickTask',
   { ...common, task_name: text, date },
   {
     ...options,
     title: '快速生产',
     required: { task_name: '请输入生产任务名称', date: '请输入生产日期' },
-    search: ['task_no', 'task_name', 'project_name', 'remark'],
+    searchFields: ['task_no', 'task_name', 'project_name', 'remark'],
   },
 )
 
 export type TaskKind = typeof task | typeof outTask | typeof quickTask
-export type Task = Stored<typeof common>
-export type MadeTask = Stored<(typeof task)['shape']>
-export type OutTask = Stored<(typeof outTask)['shape']>
-export type QuickTask = Stored<(typeof quickTask)['shape']>
+export type Task = StoredRecord<typeof common>
+export type MadeTask = StoredRecord<(typeof task)['shape']>
+export type OutTask = StoredRecord<(typeof outTask)['shape']>
+export type QuickTask = StoredRecord<(typeof quickTask)['shape']>
 
 export const taskKinds: TaskKind[] = [task, outTask, quickTask]
 
@@ -138,15 +138,15 @@ export const taskKinds: TaskKind[] = [task, outTask, quickTask]
 export const ofTask = (kinds: TaskKind[] = taskKinds) => ({
   task_id: idOf(
     kinds.map(({ name }) => name),
-    { weak: true },
+    { isWeak: true },
   ),
   task_name: text,
 })
-export const taskPart = { data: 'production', belongsTo: 'task_id' } as const
+export const taskPart = { dataset: 'production', belongsTo: 'task_id' } as const
 
 const line = { ...goods, amount: price, remark: text }
 
-export const taskMaterial = kind(
+export const taskMaterial = defineKind(
   'taskMaterial',
   {
     ...ofTask(),
@@ -162,17 +162,17 @@ export const taskMaterial = kind(
     ...taskPart,
     title: '任务物料',
     required: { product_id: '请选择物料名称' },
-    derive: (each, book) => measured(book, [planned(each)])[0]!,
+    deriveFields: (each, book) => measured(book, [planned(each)])[0]!,
   },
 )
-export type TaskMaterial = Stored<(typeof taskMaterial)['shape']>
+export type TaskMaterial = StoredRecord<(typeof taskMaterial)['shape']>
 
 /** Whether a price is the one that the product has, which holds its material. */
 export const isOffered = (book: Book, { product_id, unit }: Values<typeof goods>, price: number) =>
-  price === offeredPrice(book, book.whole.get(product, product_id, true), unit).price
+  price === offeredPrice(book, book.unrestricted.get(product, product_id, true), unit).price
 
 /** What a supplier makes, and asks for it. */
-export const outProduct = kind(
+export const outProduct = defineKind(
   'outProduct',
   {
     ...ofTask([outTask]),
@@ -180,15 +180,15 @@ export const outProduct = kind(
     ...output,
     unit_price: price,
     /** 1: the plan has taken that price over from the product, which holds the material already. */
-    holds_material: ours(code),
+    holds_material: serverOnly(int),
     /** The goods and the price that this was found for: a new price of the product changes no plan. */
-    priced: ours(text),
+    priced: serverOnly(text),
   },
   {
     ...taskPart,
     title: '委外产品',
     required: { product_id: '请选择委外加工产品' },
-    derive(each, book) {
+    deriveFields(each, book) {
       const line = measured(book, [planned(each)])[0]!
       const priced = `${line.measured} ${line.unit_price}`
       return line.priced === priced
@@ -196,9 +196,9 @@ export const outProduct = kind(
         : { ...line, priced, holds_material: isOffered(book, line, line.unit_price) ? 1 : 0 }
     },
     // Of older plans the history of prices tells it.
-    completed(line, book) {
+    migrateFields(line, book) {
       const { product_id: id, unit_price, ratio, add_time, measured } = line
-      const had = book.whole.ask(
+      const had = book.unrestricted.query(
         `select 1 from ${ofProduct('@id')} and shown = 1 and day <= @day
            and abs(price / ratio * @ratio - @unit_price) < 0.000001 limit 1`,
         { id, unit_price, ratio, day: add_time.slice(0, 10) },
@@ -209,34 +209,34 @@ export const outProduct = kind(
   },
 )
 
-export type OutProduct = Stored<(typeof outProduct)['shape']>
+export type OutProduct = StoredRecord<(typeof outProduct)['shape']>
 
 /** What is made quickly needs no check: all that is planned may come in. */
-export const quickProduct = kind(
+export const quickProduct = defineKind(
   'quickProduct',
   { ...ofTask([quickTask]), ...line, ...output, purchase_price: price },
   {
     ...taskPart,
     title: '生产成品',
     required: { product_id: '请选择生产成品' },
-    derive: (each, book) => measured(book, [planned(each)])[0]!,
+    deriveFields: (each, book) => measured(book, [planned(each)])[0]!,
     effects: ({ id: item, quantity }) => [
       { ledger: 'accepted', item, quantity, flow: productFlows.accepted },
     ],
   },
 )
-export type QuickProduct = Stored<(typeof quickProduct)['shape']>
+export type QuickProduct = StoredRecord<(typeof quickProduct)['shape']>
 
 /** A step of a task. Whether it may be worked on follows from those before it. */
-export const taskProcess = kind(
+export const taskProcess = defineKind(
   'taskProcess',
   {
     ...ofTask([task]),
     ...procedure,
     /** The one of the library or the bill of materials that it was made from. */
-    process_id: code,
-    is_ended: ours(code),
-    completion_date: ours(date),
+    process_id: int,
+    is_ended: serverOnly(int),
+    completion_date: serverOnly(date),
     qualified_quantity: fromLedger('reported', 'quantity', workFlows.qualified),
     waste_quantity: fromLedger('reported', 'quantity', workFlows.waste),
     total_work_hour: fromLedger('reported', 'quantity', workFlows.hours),
@@ -244,14 +244,15 @@ export const taskProcess = kind(
   {
     ...taskPart,
     title: '任务工序',
-    called: 'process_name',
+    nameField: 'process_name',
     required: { process_name: '工序名称不能为空', employee_list: '请选择员工' },
   },
 )
-export type TaskProcess = Stored<(typeof taskProcess)['shape']>
+export type TaskProcess = StoredRecord<(typeof taskProcess)['shape']>
 
 export const stateOf = ({ ended, audit_status }: Pick<Task, 'ended' | 'audit_status'>): number =>
-  ended || [states.draft, states.waits, states.draft, states.runs][audit_status]!
+  ended ||
+  [taskStates.draft, taskStates.awaitingApproval, taskStates.draft, taskStates.running][audit_status]!
 
 /** The criteria by which tasks in a state are found; none for all of them. */
 export const inState = (state: string | undefined) =>
@@ -273,15 +274,15 @@ export function findTask(book: Book, id: number | string | undefined): { kind: T
 }
 
 const stopped: Record<number, string> = {
-  [states.draft]: '该任务尚未开始生产',
-  [states.waits]: '该任务正在审核,尚未开始生产',
-  [states.completed]: '该任务已完工,不能继续操作',
-  [states.void]: '该任务已作废,不能继续操作',
+  [taskStates.draft]: '该任务尚未开始生产',
+  [taskStates.awaitingApproval]: '该任务正在审核,尚未开始生产',
+  [taskStates.completed]: '该任务已完工,不能继续操作',
+  [taskStates.void]: '该任务已作废,不能继续操作',
 }
 /** Only what runs takes anything. Of a void task records may still go: so its goods are put right by hand. */
 export function refuseUnlessRunning(task: Task, { removes = false } = {}): void {
   const state = stateOf(task)
-  if (state !== states.runs && !(removes && state === states.void)) refuse(stopped[state]!)
+  if (state !== taskStates.running && !(removes && state === taskStates.void)) refuse(stopped[state]!)
 }
 
 /** A running task. */
@@ -293,9 +294,9 @@ export function running(book: Book, id: number | string | undefined): { kind: Ta
 
 // The bills and debts that are what a task costs: the item is the task, the quantity how many there are. Those that await
 // approval count as well, though not yet what they come to.
-ledger('taskBills', ({ now, before, item, book }) => {
+defineLedger('taskBills', ({ now, before, item, book }) => {
   if (now.quantity <= before.quantity) return
   const found = book.find(outTask, item)
   if (!found) return '所选委外加工任务不存在或已被删除'
-  return stateOf(found) === states.runs ? undefined : stopped[stateOf(found)]
+  return stateOf(found) === taskStates.running ? undefined : stopped[stateOf(found)]
 })

@@ -1,34 +1,34 @@
 import type { ModuleKey } from '../../../src/shared/rights'
 import {
   type Effect,
-  type Stored,
+  type StoredRecord,
   attachments,
-  code,
+  int,
   date,
   idOf,
-  kind,
+  defineKind,
   money,
   price,
   quantity,
   round,
   text,
-} from '../../books'
+} from '../../core'
 import { owedToStaff } from '../deals/commission'
 
 // What the company owes its staff for their work. The desktop edition makes the payroll; here it is read.
 
 /** Somebody's line of a month's payroll sheet. */
-export const payroll = kind(
+export const payroll = defineKind(
   'payroll',
   { ...owedToStaff, year_month: text, name: text, paid_amount: money, amount_balance: money },
   {
     title: '工资',
-    data: 'wages',
-    sealed: true,
+    dataset: 'wages',
+    hasPeriodLocks: true,
     module: 'payroll_list',
-    ofStaff: true,
-    search: ['employee_name', 'name'],
-    derive: ({ amount, paid_amount }) => ({
+    isStaffRecord: true,
+    searchFields: ['employee_name', 'name'],
+    deriveFields: ({ amount, paid_amount }) => ({
       amount_balance: amount - paid_amount,
       status: paid_amount >= amount ? 2 : 1,
     }),
@@ -41,40 +41,40 @@ const paidWork = {
   /** What the work comes to, to the last digit, and what of that is paid: whole cents, so that lists add up. */
   amount: price,
   wage: money,
-  work_id: code,
+  work_id: int,
   task_no: text,
   process_name: text,
   product_name: text,
   produce_quantity: quantity,
   unit_price: price,
-  status: { ...code, empty: 2 },
+  status: { ...int, default: 2 },
 }
 const wageOf = ({ amount }: { amount: number }) => ({ wage: round(amount) })
 const paying = {
-  data: 'wages',
+  dataset: 'wages',
   amount: 'wage',
-  derive: wageOf,
-  completed: wageOf,
+  deriveFields: wageOf,
+  migrateFields: wageOf,
   module: 'payroll_list',
-  ofStaff: true,
+  isStaffRecord: true,
   effects: ({ work_id: item }: { work_id: number }): Effect[] =>
     item ? [{ ledger: 'unpaid', item, quantity: -1 }] : [],
 } as const
 
-export const piecework = kind(
+export const piecework = defineKind(
   'piecework',
   { ...paidWork, piece_quantity: quantity },
-  { ...paying, title: '计件工资', search: ['employee_name', 'product_name', 'remark'] },
+  { ...paying, title: '计件工资', searchFields: ['employee_name', 'product_name', 'remark'] },
 )
-export const timework = kind(
+export const timework = defineKind(
   'timework',
   { ...paidWork, work_hour: quantity, total_work_hour: quantity },
-  { ...paying, title: '计时工资', search: ['employee_name', 'product_name', 'remark'] },
+  { ...paying, title: '计时工资', searchFields: ['employee_name', 'product_name', 'remark'] },
 )
 
 /** What was done is paid by sheets, each with a line for every piece of reported work. */
 const sheet = (name: string, title: string, module: ModuleKey, undated: string) =>
-  kind(
+  defineKind(
     name,
     {
       /** Given once, and kept. */
@@ -89,14 +89,14 @@ const sheet = (name: string, title: string, module: ModuleKey, undated: string) 
     },
     {
       title,
-      data: 'wages',
+      dataset: 'wages',
       module,
       number: 'sheet_no',
-      called: 'sheet_no',
+      nameField: 'sheet_no',
       required: { date: undated },
-      search: ['sheet_no', 'employees', 'project_name', 'remark'],
+      searchFields: ['sheet_no', 'employees', 'project_name', 'remark'],
     },
   )
 export const pieceworkSheet = sheet('pieceworkSheet', '计件工资单', 'production_piecework', '日期不能为空')
 export const timeworkSheet = sheet('timeworkSheet', '计时工资单', 'production_timework', '计时日期不能为空')
-export type WageSheet = Stored<(typeof pieceworkSheet)['shape']>
+export type WageSheet = StoredRecord<(typeof pieceworkSheet)['shape']>

@@ -1,18 +1,18 @@
 import {
   type Book,
   type Effect,
-  type Stored,
-  code,
+  type StoredRecord,
+  int,
   date,
   idOf,
-  kind,
-  ledger,
+  defineKind,
+  defineLedger,
   notBelow0,
   price,
   quantity,
   rows,
   text,
-} from '../../books'
+} from '../../core'
 import { charging } from './boms'
 import { materialFlows, ofTask, productFlows, type TaskProcess, task, taskPart, workFlows } from './tasks'
 
@@ -21,13 +21,13 @@ import { materialFlows, ofTask, productFlows, type TaskProcess, task, taskPart, 
 const who = { employee_id: idOf('employee'), employee_name: text }
 
 /** How much of the material that lies at a task was used, and how much was spoilt. */
-export const materialUse = kind(
+export const materialUse = defineKind(
   'materialUse',
   {
     ...ofTask([task]),
     date,
     lines: rows({
-      line_id: code,
+      line_id: int,
       product_name: text,
       spec: text,
       unit: text,
@@ -38,7 +38,7 @@ export const materialUse = kind(
   {
     ...taskPart,
     title: '用料记录',
-    search: ['task_name'],
+    searchFields: ['task_name'],
     effects: ({ lines }) =>
       lines.flatMap(({ line_id: item, used_quantity, waste_quantity }) => [
         { ledger: 'material', item, quantity: -used_quantity, flow: materialFlows.used },
@@ -50,15 +50,15 @@ export const materialUse = kind(
 /** What a check is about: the product, or one of the procedures. */
 export const checked = { product: 1, process: 2 }
 
-export const acceptance = kind(
+export const acceptance = defineKind(
   'acceptance',
   {
     ...ofTask(),
-    acceptance_type: { ...code, empty: checked.product },
+    acceptance_type: { ...int, default: checked.product },
     /** The product's line; a check of a procedure lets nothing into stock. */
-    line_id: code,
+    line_id: int,
     product_name: text,
-    process_id: code,
+    process_id: int,
     process_name: text,
     acceptance_date: date,
     ...who,
@@ -80,47 +80,47 @@ export const acceptance = kind(
         : [],
   },
 )
-export type Acceptance = Stored<(typeof acceptance)['shape']>
+export type Acceptance = StoredRecord<(typeof acceptance)['shape']>
 
-const reported = { process_id: code, process_name: text, date }
+const reported = { process_id: int, process_name: text, date }
 
 /** A report of work on a procedure, with who has looked at it. What each employee has done are records of their own. */
-export const execution = kind(
+export const execution = defineKind(
   'execution',
   { ...ofTask([task]), ...reported, ...who, start_time: date, end_time: date, remark: text },
   { ...taskPart, title: '工序执行记录' },
 )
 
 // Work is paid once: it books 1 here, and the wage sheet that pays it takes that.
-ledger('unpaid', notBelow0('该工序执行记录已在工资单上,请先删除工资单'))
+defineLedger('unpaid', notBelow0('该工序执行记录已在工资单上,请先删除工资单'))
 
 /** What one employee has done in an execution. */
-export const work = kind(
+export const work = defineKind(
   'work',
   {
     ...ofTask([task]),
     ...reported,
-    execution_id: code,
+    execution_id: int,
     product_name: text,
     ...who,
-    charging_type: code,
+    charging_type: int,
     qualified_quantity: quantity,
     waste_quantity: quantity,
     work_hour: quantity,
     wage: price,
     amount: price,
     /** 1 until a wage sheet pays it, then 2 and the number of that sheet. */
-    status: { ...code, empty: 1 },
+    status: { ...int, default: 1 },
     sheet_no: text,
   },
   {
     ...taskPart,
-    ofStaff: true,
+    isStaffRecord: true,
     relation_id: 'execution_id',
     type: 'charging_type',
-    search: ['employee_name', 'task_name', 'process_name', 'product_name'],
-    derive: ({ charging_type, qualified_quantity, work_hour, wage }) => ({
-      amount: price.read(wage * (charging_type === charging.time ? work_hour : qualified_quantity), '金额'),
+    searchFields: ['employee_name', 'task_name', 'process_name', 'product_name'],
+    deriveFields: ({ charging_type, qualified_quantity, work_hour, wage }) => ({
+      amount: price.parse(wage * (charging_type === charging.time ? work_hour : qualified_quantity), '金额'),
     }),
     effects: ({ id, process_id: item, qualified_quantity, waste_quantity, work_hour }): Effect[] => [
       { ledger: 'reported', item, quantity: qualified_quantity, flow: workFlows.qualified },
@@ -130,15 +130,15 @@ export const work = kind(
     ],
   },
 )
-export type Work = Stored<(typeof work)['shape']>
+export type Work = StoredRecord<(typeof work)['shape']>
 
 /** All that was done in an execution, whoever asks. */
-export const workOf = ({ whole }: Book, execution_id: number): Work[] =>
+export const workOf = ({ unrestricted: whole }: Book, execution_id: number): Work[] =>
   whole.all(work, { where: { execution_id }, order: 'id' })
 
 /** Work whose wage sheets have been cleared out of the book waits to be paid again. */
 export function freeWork(book: Book): void {
-  for (const { id } of book.whole.all(work, { where: { status: 2 } }))
+  for (const { id } of book.unrestricted.all(work, { where: { status: 2 } }))
     book.patch(work, id, { status: 1, sheet_no: '' })
 }
 

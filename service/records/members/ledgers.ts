@@ -2,23 +2,23 @@ import { balanceFlows, creditFlows } from '../../../src/shared/memberFlows'
 import type { ModuleKey } from '../../../src/shared/rights'
 import {
   type Book,
-  type Stored,
+  type StoredRecord,
   type Values,
   attachments,
   balance,
-  code,
+  int,
   date,
   idOf,
-  kind,
-  ledger,
+  defineKind,
+  defineLedger,
   money,
   notBelow0,
   rate,
   refuse,
   round,
   text,
-  yuan,
-} from '../../books'
+  formatAmount,
+} from '../../core'
 import { counterparty } from '../basics/counterparties'
 import { type Document, dealt, sales } from '../deals/documents'
 import { type Bill, income } from '../money/bills'
@@ -28,14 +28,14 @@ import { memberOf, pointsRules } from './members'
 // What members hold: money that they have paid in, and points. Each entry is a record; what has been spent since can't be
 // taken back. Entries that belong to a bill or an order stand and fall with it.
 
-ledger(
+defineLedger(
   'memberBalance',
   notBelow0(
     ({ before, now }) =>
-      `会员余额仅剩${yuan(before.amount)}元,不足以扣除${yuan(before.amount - now.amount)}元`,
+      `会员余额仅剩${formatAmount(before.amount)}元,不足以扣除${formatAmount(before.amount - now.amount)}元`,
   ),
 )
-ledger(
+defineLedger(
   'memberCredit',
   notBelow0(
     ({ before, now }) => `会员积分仅剩${before.amount},不足以扣除${round(before.amount - now.amount)}`,
@@ -43,7 +43,7 @@ ledger(
 )
 
 const entry = {
-  flow_type: code,
+  flow_type: int,
   date,
   payee_id: idOf('counterparty'),
   payee_name: text,
@@ -54,7 +54,7 @@ const entry = {
   attach_list: attachments,
 }
 const common = {
-  data: 'memberLedger',
+  dataset: 'memberLedger',
   type: 'flow_type',
   required: { payee_id: '请选择会员', date: '请选择日期' },
 } as const
@@ -73,7 +73,7 @@ function directed(book: Book, { payee_id }: Values<typeof entry>, change: number
 }
 
 /** Money that a member has paid in, below 0 what it has paid from that. */
-export const memberBalance = kind(
+export const memberBalance = defineKind(
   'memberBalance',
   {
     ...entry,
@@ -83,13 +83,13 @@ export const memberBalance = kind(
   },
   {
     ...common,
-    search: [...search],
+    searchFields: [...search],
     title: '会员余额流水',
     module: 'recharge_list',
     moduleOf: moduleBut(balanceFlows.spent, 'recharge_list'),
     // Lists sum by it.
     charge_amount: 'give_amount',
-    derive(change, book) {
+    deriveFields(change, book) {
       const { flow_type, amount, give_amount } = change
       const rises = flow_type === balanceFlows.recharged || flow_type === balanceFlows.raised
       directed(book, change, amount, rises)
@@ -97,43 +97,43 @@ export const memberBalance = kind(
       return {}
     },
     // There at once, also while approvers have to pass the bill of a recharge.
-    reserves: ({ payee_id: item, amount, give_amount, flow_type: flow }) => [
+    immediateEffects: ({ payee_id: item, amount, give_amount, flow_type: flow }) => [
       { ledger: 'memberBalance', item, amount: round(amount + give_amount), flow },
     ],
   },
 )
-export type BalanceEntry = Stored<(typeof memberBalance)['shape']>
+export type BalanceEntry = StoredRecord<(typeof memberBalance)['shape']>
 
 /** Points that a member has earned, below 0 what it has paid with them. */
-export const memberCredit = kind(
+export const memberCredit = defineKind(
   'memberCredit',
   {
     ...entry,
     /** Down to a hundredth, like money. */
-    integral: { ...money, money: false },
+    integral: { ...money, isMoney: false },
     /** How many each yuan has earned, by the rules of that day; what they have paid, where they were spent on an order. */
     per_yuan: rate,
     worth: money,
   },
   {
     ...common,
-    search: [...search],
+    searchFields: [...search],
     title: '会员积分流水',
     module: 'integral_flow',
     moduleOf: moduleBut(creditFlows.spent, 'integral_flow'),
     // No money, but lists sum by it.
     charge_amount: 'integral',
-    derive(change, book) {
+    deriveFields(change, book) {
       const { flow_type, integral } = change
       directed(book, change, integral, flow_type !== creditFlows.lowered && flow_type !== creditFlows.spent)
       return {}
     },
-    reserves: ({ payee_id: item, integral: amount, flow_type: flow }) => [
+    immediateEffects: ({ payee_id: item, integral: amount, flow_type: flow }) => [
       { ledger: 'memberCredit', item, amount, flow },
     ],
   },
 )
-export type CreditEntry = Stored<(typeof memberCredit)['shape']>
+export type CreditEntry = StoredRecord<(typeof memberCredit)['shape']>
 
 /** Which rule gives points for a payment, and as which flow they are earned. */
 const earning = {
@@ -163,7 +163,7 @@ function earned(book: Book, way: keyof typeof earning, amount: number, former: E
 
 /** What a payment from the balance, or in cash, has earned belongs to its record. */
 export const earnPoints = (book: Book, paid: Paid, way: keyof typeof earning, amount: number) =>
-  book.own(
+  book.setOwned(
     paid,
     memberCredit,
     earned(book, way, amount).map((points) => ({ ...about(paid), ...points })),
@@ -178,7 +178,7 @@ export function recharge(
   const { money: amount, attach_list } = bill
   const flow_type = balanceFlows.recharged
   earnPoints(book, bill, 'recharge', amount)
-  return book.ownOne(bill, memberBalance, {
+  return book.setSingleOwned(bill, memberBalance, {
     ...about(bill),
     flow_type,
     amount,
@@ -190,12 +190,12 @@ export function recharge(
 
 /** After a correction of a bill, what its member got for it is about the same. */
 export function followBill(book: Book, bill: Bill): void {
-  const [[entry], [points]] = [book.owned(bill, memberBalance), book.owned(bill, memberCredit)]
+  const [[entry], [points]] = [book.getOwned(bill, memberBalance), book.getOwned(bill, memberCredit)]
   if (!entry && !points) return
   if (book.find(counterparty, bill.payee_id)?.is_member !== 1) refuse('会员充值和收款的来往单位只能是会员')
-  if (entry) book.ownOne(bill, memberBalance, { ...about(bill), amount: bill.money })
+  if (entry) book.setSingleOwned(bill, memberBalance, { ...about(bill), amount: bill.money })
   const integral = round(bill.money * (points?.per_yuan ?? 0))
-  book.ownOne(bill, memberCredit, integral > 0 ? { ...about(bill), integral } : undefined)
+  book.setSingleOwned(bill, memberCredit, integral > 0 ? { ...about(bill), integral } : undefined)
 }
 
 /** What a member pays of an order from its card, and the points that this and the cash earn. It belongs to the order. */
@@ -216,8 +216,8 @@ export function payFromCard(
     ...earned(book, 'balance', balance, order.former_points),
     ...earned(book, 'cash', cash, order.former_points),
   ]
-  book.own(order, memberBalance, entries)
-  book.own(
+  book.setOwned(order, memberBalance, entries)
+  book.setOwned(
     order,
     memberCredit,
     credits.map((credit) => ({ ...all, ...credit })),
@@ -226,12 +226,12 @@ export function payFromCard(
 
 /** What was paid of an order in the ways that earn points, with those that it has earned; and what points have paid. */
 export function pointsOf(book: Book, order: Document): Earned {
-  const cash = book.owned(order, income).filter(({ paytype_id }) => paytype_id > 0)
+  const cash = book.getOwned(order, income).filter(({ paytype_id }) => paytype_id > 0)
   const paid = {
     cash: cash.reduce((sum, { money }) => round(sum + money), 0),
-    balance: book.owned(order, memberBalance).reduce((sum, { amount }) => round(sum - amount), 0),
+    balance: book.getOwned(order, memberBalance).reduce((sum, { amount }) => round(sum - amount), 0),
   }
-  const credits = book.owned(order, memberCredit)
+  const credits = book.getOwned(order, memberCredit)
   const of = (flow: number) => credits.find(({ flow_type }) => flow_type === flow)
   const spent = of(creditFlows.spent)
   return [
@@ -263,10 +263,10 @@ function shareOf(book: Book, back: Document) {
   const { relation_id: order, payee_id } = back
   const closed = { order_status: dealt.closed, payee_id }
   const total = (where: object) =>
-    book.whole.total(sales, { where: { ...closed, ...where } }, 'total_amount').total_amount
+    book.unrestricted.totals(sales, { where: { ...closed, ...where } }, 'total_amount').total_amount
   const bought = total({ op_type: 1, id: order || undefined })
   const before = order
-    ? book.whole
+    ? book.unrestricted
         .all(sales, { where: { ...closed, op_type: 2, relation_id: order } })
         .reduce((sum, each) => round(sum + ofOrder(each)), 0)
     : total({ op_type: 2, relation_id: 0 })
@@ -277,9 +277,9 @@ function shareOf(book: Book, back: Document) {
 /** What the points of an older order have paid: all that neither money, nor a debt, nor the member's balance stands for. */
 function unpaidOtherwise(book: Book, order: Document): number {
   const paid = [
-    ...book.whole.owned(order, income).map(({ money }) => money),
-    ...book.whole.owned(order, receivable).map(({ amount }) => amount),
-    ...book.whole.owned(order, memberBalance).map(({ amount }) => -amount),
+    ...book.unrestricted.getOwned(order, income).map(({ money }) => money),
+    ...book.unrestricted.getOwned(order, receivable).map(({ amount }) => amount),
+    ...book.unrestricted.getOwned(order, memberBalance).map(({ amount }) => -amount),
   ]
   return Math.max(0, round(paid.reduce((left, each) => left - each, order.total_amount)))
 }
@@ -290,9 +290,9 @@ const worthOf = (book: Book, order: Document, spent: CreditEntry) =>
 
 /** How many of the points that its order was paid with come back with a return, and what they paid. */
 export function pointsIn(book: Book, back: Document): { points: number; worth: number } {
-  const order = back.relation_id ? book.whole.find(sales, back.relation_id) : undefined
+  const order = back.relation_id ? book.unrestricted.find(sales, back.relation_id) : undefined
   const spent =
-    order && book.owned(order, memberCredit).find(({ flow_type }) => flow_type === creditFlows.spent)
+    order && book.getOwned(order, memberCredit).find(({ flow_type }) => flow_type === creditFlows.spent)
   if (!spent) return { points: 0, worth: 0 }
   const share = shareOf(book, back)
   return { points: share(-spent.integral), worth: share(worthOf(book, order!, spent)) }
@@ -304,17 +304,17 @@ export function pointsIn(book: Book, back: Document): { points: number; worth: n
  */
 export function returnPoints(book: Book, back: Document, paid: number): void {
   const { relation_id: order, payee_id } = back
-  const [given] = book.whole.ask<{ points: number }>(
+  const [given] = book.unrestricted.query<{ points: number }>(
     `select total(points.charge_amount) as points
      from records points cross join records sale on sale.id = points.owner_id and sale.kind = 'sales' and sale.type = 1
      where points.book = @book and points.kind = 'memberCredit' and points.deleted = 0 and points.charge_amount > 0
        and points.payee_id = @payee_id and points.payee_id > 0 and (@order = 0 or sale.id = @order)`,
     { payee_id, order },
   )
-  const held = balance(book.whole, 'memberCredit', { item: payee_id }).amount
+  const held = balance(book.unrestricted, 'memberCredit', { item: payee_id }).amount
   const taken = Math.min(shareOf(book, back)(given!.points), round(held + paid))
   const all = { ...about(back), remark: back.order_no }
-  book.own(back, memberCredit, [
+  book.setOwned(back, memberCredit, [
     ...(paid ? [{ ...all, flow_type: creditFlows.raised, integral: paid }] : []),
     ...(taken > 0 ? [{ ...all, flow_type: creditFlows.lowered, integral: -taken }] : []),
   ])

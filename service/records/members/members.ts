@@ -1,26 +1,26 @@
-import { type Book, code, kind, optional, place, rate, refuse, text } from '../../books'
+import { type Book, int, defineKind, optional, sortOrder, rate, refuse, text } from '../../core'
 import { type Counterparty, counterparty } from '../basics/counterparties'
 
 // A member is a counterparty with a card: its debts and advances are those of any customer. What it holds besides, such
 // as balance and points, lies in ledgers of its own, whose item it is.
 
 /** A class of members, who all pay the same part of the price. */
-export const memberLevel = kind(
+export const memberLevel = defineKind(
   'memberLevel',
   {
     level_name: text,
     /** In tenths of the price: 9.5 is 5 % off. Left open it is the full price, 0 is free. */
     discount_rate: optional(rate),
-    sort_id: place,
+    sort_id: sortOrder,
     remark: text,
   },
   {
     title: '会员等级',
-    data: 'member',
+    dataset: 'member',
     module: 'level_list',
-    called: 'level_name',
+    nameField: 'level_name',
     required: { level_name: '请输入会员名称' },
-    derive({ discount_rate }) {
+    deriveFields({ discount_rate }) {
       if (Number(discount_rate) > 10) refuse('会员折扣不能大于10')
       if (Number(discount_rate) < 0) refuse('会员折扣不能小于0')
       return {}
@@ -29,28 +29,28 @@ export const memberLevel = kind(
 )
 
 /** How a book's members earn points, and what these pay for. There is always one: `pointsRules`. */
-const memberSetting = kind(
+const memberSetting = defineKind(
   'memberSetting',
   {
-    is_made_integral: code,
+    is_made_integral: int,
     one_yuan_to_integral: rate,
-    is_recharge_made_integral: code,
-    is_balance_made_integral: code,
-    is_cash_made_integral: code,
-    is_deduct_integral: code,
+    is_recharge_made_integral: int,
+    is_balance_made_integral: int,
+    is_cash_made_integral: int,
+    is_deduct_integral: int,
     one_integral_to_yuan: rate,
   },
   {
     title: '积分设置',
-    data: 'member',
+    dataset: 'member',
     module: 'member_setting',
-    derive({ one_yuan_to_integral, one_integral_to_yuan }) {
+    deriveFields({ one_yuan_to_integral, one_integral_to_yuan }) {
       if (one_yuan_to_integral < 0 || one_integral_to_yuan < 0) refuse('数值不能为负数')
       return {}
     },
   },
 )
-export const pointsRules = (book: Book) => book.whole.only(memberSetting)
+export const pointsRules = (book: Book) => book.unrestricted.getOrCreate(memberSetting)
 export const savePointsRules = (book: Book, fields: object) =>
   book.save(memberSetting, fields, pointsRules(book).id)
 

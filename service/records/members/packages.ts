@@ -1,14 +1,14 @@
 import {
   type Book,
-  type Stored,
+  type StoredRecord,
   attachments,
-  code,
+  int,
   date,
   fromLedger,
   idOf,
-  kind,
-  ledger,
-  lines,
+  defineKind,
+  defineLedger,
+  rowsWithIds,
   notBelow0,
   price,
   quantity,
@@ -16,7 +16,7 @@ import {
   round,
   rows,
   text,
-} from '../../books'
+} from '../../core'
 import { productTypes } from '../../../src/shared/comeTypes'
 import type { Document, DocumentLine } from '../deals/documents'
 import { opTypeOf } from '../deals/sides'
@@ -27,7 +27,7 @@ import { memberOf } from './members'
 // Packages that members hold, each good for so many uses of some goods and services, and their use. What one of them still
 // holds the ledger says: its item is the package, the party a line of it.
 
-ledger(
+defineLedger(
   'packageUses',
   notBelow0(
     ({ before, now }) =>
@@ -46,30 +46,30 @@ const used = {
 }
 
 /** A package as a member has bought it, with the uses and the last day that the catalogue had then. */
-export const memberPackage = kind(
+export const memberPackage = defineKind(
   'memberPackage',
   {
     payee_id: idOf('counterparty'),
     payee_name: text,
-    product_id: idOf('product', { keepsName: true }),
+    product_id: idOf('product', { hasFixedName: true }),
     product_name: text,
     sale_price: price,
     date,
-    last_day: { ...date, empty: forever },
+    last_day: { ...date, default: forever },
     /** The line of the order that sold it. */
-    line_id: code,
-    product_list: lines({ product_id: idOf('product', { keepsName: true }), ...used }),
+    line_id: int,
+    product_list: rowsWithIds({ product_id: idOf('product', { hasFixedName: true }), ...used }),
     remain_quantity: fromLedger('packageUses', 'quantity'),
   },
   {
     title: '会员套餐',
-    data: 'memberLedger',
+    dataset: 'memberLedger',
     module: 'package_list',
     effects: ({ id: item, product_list }) =>
       product_list.map(({ id: party, quantity }) => ({ ledger: 'packageUses', item, party, quantity })),
   },
 )
-export type MemberPackage = Stored<(typeof memberPackage)['shape']>
+export type MemberPackage = StoredRecord<(typeof memberPackage)['shape']>
 
 /** What can still be used on a day. */
 export const usable = (payee_id: number | string | undefined, today: string) => ({
@@ -77,13 +77,13 @@ export const usable = (payee_id: number | string | undefined, today: string) => 
   last_day: { from: today },
   remain_quantity: { from: 0.000001 },
 })
-export const packageCount = ({ whole }: Book, member: number, today: string): number =>
-  whole.total(memberPackage, { where: usable(member, today) }).count
+export const packageCount = ({ unrestricted: whole }: Book, member: number, today: string): number =>
+  whole.totals(memberPackage, { where: usable(member, today) }).count
 
 export const lastDayText = ({ last_day }: MemberPackage) => (last_day === forever ? '永久有效' : last_day)
 
 /** One visit, at which a member has used some of what its packages hold. */
-export const packageUse = kind(
+export const packageUse = defineKind(
   'packageUse',
   {
     date,
@@ -92,20 +92,20 @@ export const packageUse = kind(
     project_id: idOf('project'),
     project_name: text,
     remark: text,
-    product_list: rows({ package_id: idOf('memberPackage'), line_id: code, ...used }),
+    product_list: rows({ package_id: idOf('memberPackage'), line_id: int, ...used }),
     /** How many uses in all. */
     uses: quantity,
     attach_list: attachments,
   },
   {
     title: '套餐消费',
-    data: 'memberLedger',
+    dataset: 'memberLedger',
     module: 'billing_cashier',
     required: { date: '请选择消费日期', payee_id: '请选择会员', product_list: '请选择套餐消费项目' },
-    search: ['payee_name', 'project_name', 'remark'],
+    searchFields: ['payee_name', 'project_name', 'remark'],
     // No money, but lists sum by it.
     charge_amount: 'uses',
-    derive(visit, book) {
+    deriveFields(visit, book) {
       const product_list = visit.product_list.map((each) => ({ ...each, ...heldFor(book, visit, each) }))
       return {
         product_list,
@@ -141,12 +141,12 @@ function heldFor(
 }
 
 /** A package that came back with its order, unused. */
-export const packageReturn = kind(
+export const packageReturn = defineKind(
   'packageReturn',
-  { date, package_id: idOf('memberPackage'), product_list: rows({ line_id: code, quantity }) },
+  { date, package_id: idOf('memberPackage'), product_list: rows({ line_id: int, quantity }) },
   {
     title: '套餐退货',
-    data: 'memberLedger',
+    dataset: 'memberLedger',
     effects: ({ package_id: item, product_list }) =>
       product_list.map(({ line_id: party, quantity }) => ({
         ledger: 'packageUses',
@@ -176,11 +176,11 @@ const inPieces = ({ product_list }: Document) =>
  */
 export function givePackages(book: Book, order: Document): void {
   const sold = inPieces(order)
-  if (sold.length) memberOf(book.whole, order.payee_id)
+  if (sold.length) memberOf(book.unrestricted, order.payee_id)
   if (opTypeOf(order) === 2) {
     const returned: MemberPackage[] = []
     for (const { line, pieces } of sold) returned.push(...unused(book, order, line, pieces, returned))
-    book.own(order, packageReturn, returned.map(asReturned(order)))
+    book.setOwned(order, packageReturn, returned.map(asReturned(order)))
   } else {
     const former = [...order.former_packages]
     /** One that the deal has given before it was taken back; further ones are as the catalogue has them. */
@@ -191,13 +191,13 @@ export function givePackages(book: Book, order: Document): void {
     const given = sold.flatMap(({ line, pieces }) =>
       Array.from({ length: pieces }, () => packageOf(order, line, next(line.product_id))),
     )
-    book.own(order, memberPackage, given)
+    book.setOwned(order, memberPackage, given)
   }
 }
 
 /** A package as it is sold today. */
 function offered(book: Book, id: number): Document['former_packages'][number] {
-  const { product_name, valid_days, assemble_list } = book.whole.get(product, id, true)
+  const { product_name, valid_days, assemble_list } = book.unrestricted.get(product, id, true)
   const date = book.actor.now.slice(0, 10)
   const last = Date.parse(date) + valid_days * 86_400_000
   const last_day =
@@ -241,7 +241,7 @@ function unused(
   pieces: number,
   others: MemberPackage[],
 ): MemberPackage[] {
-  const held = book.whole
+  const held = book.unrestricted
     .all(memberPackage, { where: { payee_id, product_id, line_id: refund_product_id || undefined } })
     .filter((each) => each.remain_quantity === includes(each) && !others.some(({ id }) => id === each.id))
   if (held.length < pieces) refuse(`[${product_name}]已被使用,不能退货`)

@@ -1,5 +1,5 @@
 import { creditFlows } from '../../../src/shared/memberFlows'
-import { type Book, type Kind, type Request, money, refuse, round, yuan } from '../../books'
+import { type Book, type Kind, type RequestFields, money, refuse, round, formatAmount } from '../../core'
 import type { Document } from '../deals/documents'
 import type { Payment } from '../deals/payment'
 import { memberBalance, memberCredit, payFromCard, pointsOf, pointsIn, returnPoints } from './ledgers'
@@ -19,9 +19,9 @@ interface CardPayment {
  * What of a return comes back to the card: the points that its goods were paid with, unless the request says that there are
  * fewer of them. The rest is money.
  */
-function backToCard(book: Book, back: Document, { offset_integral }: Request): CardPayment {
+function backToCard(book: Book, back: Document, { offset_integral }: RequestFields): CardPayment {
   const most = pointsIn(book, back)
-  const points = offset_integral === undefined ? most.points : money.read(offset_integral || '0', '积分')
+  const points = offset_integral === undefined ? most.points : money.parse(offset_integral || '0', '积分')
   if (points < 0 || points > most.points) refuse(`积分最多退回${most.points}`)
   return { balance: 0, points, worth: points ? round((most.worth * points) / most.points) : 0 }
 }
@@ -40,9 +40,9 @@ export function pointsFor(book: Book, { former_points }: Document): { each: numb
 }
 
 /** What is typed to be paid from the card. Accounts and advances pay before points, which may come to a cent more than is left. */
-export function cardPayment(book: Book, document: Document, fields: Request): CardPayment {
+export function cardPayment(book: Book, document: Document, fields: RequestFields): CardPayment {
   const { is_member_order, op_type, total_amount } = document
-  const read = (name: string) => money.read(fields[name] ?? '', '抵扣金额')
+  const read = (name: string) => money.parse(fields[name] ?? '', '抵扣金额')
   const [balance, points] = [read('offset_balance'), read('offset_integral')]
   if (op_type === 2 && !balance) return backToCard(book, document, fields)
   if (!balance && !points) return { balance, points, worth: 0 }
@@ -52,9 +52,10 @@ export function cardPayment(book: Book, document: Document, fields: Request): Ca
   if (points && !(each > 0)) refuse('当前未开启积分抵扣')
   if (points > most) refuse(`该订单最多使用${most}积分`)
   const left = round(total_amount - balance - read('offset_preamount') - read('amount'))
-  if (left < 0) refuse(`抵扣金额不能大于订单总额${yuan(total_amount)}`)
+  if (left < 0) refuse(`抵扣金额不能大于订单总额${formatAmount(total_amount)}`)
   // All that a member has may come to a fraction of a cent more.
-  if (points > round(left / each) && round(points * each) > left) refuse(`积分最多抵扣${yuan(left)}元`)
+  if (points > round(left / each) && round(points * each) > left)
+    refuse(`积分最多抵扣${formatAmount(left)}元`)
   return { balance, points, worth: Math.min(round(points * each), left) }
 }
 
@@ -72,11 +73,11 @@ export function settleCard(book: Book, order: Document, card: CardPayment, { acc
 /** What a deal has given its member, for when it is made again. */
 export const formerCard = (book: Book, order: Document) => ({
   former_points: order.is_member_order ? pointsOf(book, order) : [],
-  former_packages: book.owned(order, memberPackage),
+  former_packages: book.getOwned(order, memberPackage),
 })
 
 /** Takes all that back. What has been spent or used of it since keeps the deal. */
 export function undoCard(book: Book, order: Document): void {
   for (const kind of [memberBalance, memberCredit, memberPackage, packageReturn])
-    book.own(order, kind as Kind, [])
+    book.setOwned(order, kind as Kind, [])
 }

@@ -1,29 +1,30 @@
 import type { Context } from '../../actions'
-import { type Book, type User, code, idOf, kind, rows } from '../../books'
+import { type Book, type User, int, idOf, defineKind, rows } from '../../core'
 import { type Project, project } from '../basics/projects'
 
 // A shop is a project in which members are served. Who works in which, each user's rights in the book say.
 
-const shopRights = kind(
+const shopRights = defineKind(
   'shopRights',
   {
     /** Whose they are. */
-    account: code,
+    account: int,
     /** Works in every shop, without holding any. */
-    is_shop_manager: code,
-    shops: rows({ id: idOf('project', { weak: true }) }),
+    is_shop_manager: int,
+    shops: rows({ id: idOf('project', { isWeak: true }) }),
     /** The shop that new entries start with. */
-    default_shop: idOf('project', { weak: true }),
+    default_shop: idOf('project', { isWeak: true }),
   },
-  { title: '门店权限', data: 'member', module: 'shop_authority', relation_id: 'account' },
+  { title: '门店权限', dataset: 'member', module: 'shop_authority', relation_id: 'account' },
 )
 
 /** The rights of one user. Nobody holds a shop until he is given one. */
-export const shopRightsOf = (book: Book, account: number) => book.whole.only(shopRights, { account })
+export const shopRightsOf = (book: Book, account: number) =>
+  book.unrestricted.getOrCreate(shopRights, { account })
 
 /** The same of all who have any, by their ids. */
 export const allShopRights = (book: Book) =>
-  new Map(book.whole.all(shopRights).map((rights) => [rights.account, rights]))
+  new Map(book.unrestricted.all(shopRights).map((rights) => [rights.account, rights]))
 
 export const worksEverywhere = ({ user_type }: User, rights?: { is_shop_manager: number }) =>
   user_type === 1 || rights?.is_shop_manager === 1
@@ -46,7 +47,7 @@ export function saveShopRights(
 /** Whoever adds a shop works in it. */
 export function keepShop({ book, user }: Context, id: number): void {
   const { id: rights, shops } = shopRightsOf(book, user.id)
-  book.whole.patch(shopRights, rights, { shops: [...shops, { id }] })
+  book.unrestricted.patch(shopRights, rights, { shops: [...shops, { id }] })
 }
 
 /** Which shops somebody works in, as a criterion of their ids: any, or those that he holds. */

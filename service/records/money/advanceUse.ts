@@ -1,5 +1,5 @@
 import type { Context } from '../../actions'
-import { type Book, balance, refuse } from '../../books'
+import { type Book, balance, refuse } from '../../core'
 import type { AdvanceType } from '../../../src/shared/advanceOperations'
 import { billSides } from './bills'
 import { type Advance, advance, prepayable, prereceivable } from './advances'
@@ -53,6 +53,6 @@ export function offsetAdvances(
   const { prereceivable, prepayable } = advanceSides
   const [first, second] = inOrderOfApproval<AdvanceSide>(context.book, [prereceivable, prepayable], less)
   const saved = context.book.save(first.kind, less)
-  context.book.own(saved, second.kind, [less])
+  context.book.setOwned(saved, second.kind, [less])
   return saved
 }

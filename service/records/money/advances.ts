@@ -1,25 +1,25 @@
 import {
   type AdvanceSide as SideName,
-  advanceOperation,
+  findAdvanceOperation,
   advanceTypes as advance,
 } from '../../../src/shared/advanceOperations'
 import {
   type Book,
   type Effect,
-  type Stored,
-  answers,
+  type StoredRecord,
+  customFieldValues,
   attachments,
-  code,
+  int,
   date,
   idOf,
-  kind,
-  ledger,
+  defineKind,
+  defineLedger,
   money,
   notBelow0,
-  ours,
+  serverOnly,
   text,
-  yuan,
-} from '../../books'
+  formatAmount,
+} from '../../core'
 import { concerning } from '../basics/concerning'
 
 // Money that a counterparty has paid in advance, lent or left as a deposit, and the same the other way round. Each side
@@ -29,16 +29,16 @@ import { concerning } from '../basics/concerning'
 export { advance }
 
 const shape = {
-  voucher_no: ours(text),
+  voucher_no: serverOnly(text),
   /** Which operation it is, and what of the counterparty's it moves. */
   add_type: text,
-  advance_type: code,
+  advance_type: int,
   /** Below 0 for what goes back, or what a document uses up. */
   amount: money,
   date,
   paytype_id: idOf('account'),
   paytype_name: text,
-  charge_id: idOf('chargeRule', { weak: true }),
+  charge_id: idOf('chargeRule', { isWeak: true }),
   charge_amount: money,
   /** What a loan is to cost; told, and not booked. */
   interest: money,
@@ -47,9 +47,9 @@ const shape = {
   sponsor_name: text,
   ...concerning,
   attach_list: attachments,
-  answers,
+  answers: customFieldValues,
 }
-export type Advance = Stored<typeof shape>
+export type Advance = StoredRecord<typeof shape>
 
 /** In front of a record's number. */
 const letters = { prereceivable: 'YS', prepayable: 'YF' }
@@ -57,7 +57,7 @@ const letters = { prereceivable: 'YS', prepayable: 'YF' }
 export const numbered =
   (side: SideName) =>
   ({ voucher_no, id, add_time }: Pick<Advance, 'voucher_no' | 'id' | 'add_time'>, book: Book) => ({
-    voucher_no: voucher_no || book.numberStart(letters[side], 'finance', add_time) + id,
+    voucher_no: voucher_no || book.numberPrefix(letters[side], 'finance', add_time) + id,
   })
 
 const declare = (
@@ -65,13 +65,13 @@ const declare = (
   title: string,
   { sign, flow, approval }: { sign: 1 | -1; flow: number; approval: number },
 ) =>
-  kind(side, shape, {
+  defineKind(side, shape, {
     title,
-    link: ({ add_type, amount }) => ({
-      category_name: advanceOperation(add_type, side)?.title ?? '预收款对冲预付款',
-      amount: yuan(Math.abs(amount)),
+    linkDetails: ({ add_type, amount }) => ({
+      category_name: findAdvanceOperation(add_type, side)?.title ?? '预收款对冲预付款',
+      amount: formatAmount(Math.abs(amount)),
     }),
-    data: side,
+    dataset: side,
     module: `${side}_list`,
     type: 'advance_type',
     required: {
@@ -79,13 +79,13 @@ const declare = (
       amount: '输入金额不能为0',
       date: '提交账单时间不能为空',
     },
-    search: ['detail', 'payee_name', 'sponsor_name'],
-    approval,
-    revocation: approval + 2,
-    comesBack: true,
-    flows: [flow],
-    derive: numbered(side),
-    completed: numbered(side),
+    searchFields: ['detail', 'payee_name', 'sponsor_name'],
+    approvalCode: approval,
+    revocationCode: approval + 2,
+    canBeRestored: true,
+    moneyFlows: [flow],
+    deriveFields: numbered(side),
+    migrateFields: numbered(side),
     effects: ({ advance_type, payee_id, amount, paytype_id, charge_amount }): Effect[] => [
       { ledger: side, item: advance_type, party: payee_id, amount },
       ...(paytype_id
@@ -105,7 +105,7 @@ export const advanceNames: Record<SideName, Record<number, string>> = {
 const held = (side: SideName) =>
   notBelow0(({ item, before }) => {
     const name = advanceNames[side][item]
-    return `${name}余额不足,该单位当前${name}余额为${yuan(before.amount)}元`
+    return `${name}余额不足,该单位当前${name}余额为${formatAmount(before.amount)}元`
   })
-ledger('prereceivable', held('prereceivable'), { owner: 'party' })
-ledger('prepayable', held('prepayable'), { owner: 'party' })
+defineLedger('prereceivable', held('prereceivable'), { owner: 'party' })
+defineLedger('prepayable', held('prepayable'), { owner: 'party' })

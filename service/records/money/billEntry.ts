@@ -1,5 +1,5 @@
 import type { Context } from '../../actions'
-import { refuse, round } from '../../books'
+import { refuse, round } from '../../core'
 import { checkAnswers } from '../basics/answers'
 import { payClaim } from './claimPayment'
 import { keepPettyCashUse } from './loans'
@@ -29,7 +29,11 @@ export function enterBill(context: Context, side: Side, fields: BillFields, debt
     kind,
     { ...fields, ...completed(fields, old), ...(debts && { is_receivablepayable_offset: 0 }) },
     old?.id,
-    { ours: { settled_list: debts ? settling(debts) : changes(fields, 'payee_id', old) ? [] : undefined } },
+    {
+      serverOnly: {
+        settled_list: debts ? settling(debts) : changes(fields, 'payee_id', old) ? [] : undefined,
+      },
+    },
   )
   if (!bill.paytype_id && !bill.paytype_list.length) refuse('支付账户不能为空')
   if ([bill, ...bill.paytype_list].some(({ charge_amount }) => charge_amount < 0)) refuse('手续费不能小于0')
@@ -43,10 +47,10 @@ export function enterBill(context: Context, side: Side, fields: BillFields, debt
 }
 
 /** Who settles debts and may enter no other bill takes no more out of an account as its charge than the bill moves. */
-export function boundCharge({ may }: Context, { module }: Side, bill: Bill): void {
+export function boundCharge({ hasRight }: Context, { module }: Side, bill: Bill): void {
   const parts = bill.paytype_list.length ? bill.paytype_list : [bill]
   const isBeyond = parts.some(({ money, charge_amount }) => charge_amount > Math.max(money, 0))
-  if (isBeyond && !may(`${module}.add`)) refuse('输入金额不能小于手续费')
+  if (isBeyond && !hasRight(`${module}.add`)) refuse('输入金额不能小于手续费')
 }
 
 const settling = (debts: Settled[]) => debts.map((debt) => ({ bad_amount: 0, ...debt, payee_id: 0 }))
@@ -56,7 +60,7 @@ const changes = (fields: BillFields, name: 'category_id' | 'payee_id', old?: Bil
 
 /** What follows from the fields of a request, and what a request cannot decide by itself. */
 function completed(fields: BillFields, old?: Bill) {
-  const list: Bill['paytype_list'] = billSides.income.kind.shape.paytype_list.read(
+  const list: Bill['paytype_list'] = billSides.income.kind.shape.paytype_list.parse(
     fields.paytype_list ?? '',
     'paytype_list',
   )

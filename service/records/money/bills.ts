@@ -1,17 +1,17 @@
 import {
-  type Copying,
+  type CopyContext,
   type Effect,
-  type Stored,
-  answers,
+  type StoredRecord,
+  customFieldValues,
   attachments,
   date,
   idOf,
-  kind,
+  defineKind,
   money,
   round,
   rows,
   text,
-} from '../../books'
+} from '../../core'
 import { concerning } from '../basics/concerning'
 import { claimBilled, claimPaid } from './claims'
 import { settledSince } from './copiedBills'
@@ -42,7 +42,7 @@ const partOf = (type: string) => ({
   paytype_id: idOf('account'),
   paytype_name: text,
   money,
-  charge_id: idOf('chargeRule', { weak: true }),
+  charge_id: idOf('chargeRule', { isWeak: true }),
   charge_amount: money,
   ...filed(type),
 })
@@ -61,7 +61,7 @@ const shapeOf = (type: string) => ({
   money,
   date,
   ...filed(type),
-  paytype_id: idOf('account', { or: pseudoAccounts }),
+  paytype_id: idOf('account', { specialValues: pseudoAccounts }),
   paytype_name: text,
   /** A bill over several accounts: its rows, in place of one account and category. */
   paytype_list: rows(partOf(type)),
@@ -72,13 +72,13 @@ const shapeOf = (type: string) => ({
   ...invoiced,
   tags: text,
   attach_list: attachments,
-  answers,
-  charge_id: idOf('chargeRule', { weak: true }),
+  answers: customFieldValues,
+  charge_id: idOf('chargeRule', { isWeak: true }),
   charge_amount: money,
   ...forContract,
   ...settledFields,
 })
-export type Bill = Stored<ReturnType<typeof shapeOf>>
+export type Bill = StoredRecord<ReturnType<typeof shapeOf>>
 
 const search = ['detail', 'payee_name', 'category_name', 'sponsor_name', 'tags'] as const
 const parts = ['paytype_list', 'paytype_id', 'category_id', 'category_id2'] as const
@@ -107,7 +107,7 @@ const ownMoney = ({ contract_id, money, settled_list }: Bill) =>
  * What it is in another book: money that came in or went out. Of debts it settles those that came there before it was paid.
  * What an advance or petty cash has paid here goes through no account there.
  */
-const alone = (debts: 'receivable' | 'payable') => (bill: Bill, copying: Copying) => ({
+const alone = (debts: 'receivable' | 'payable') => (bill: Bill, copying: CopyContext) => ({
   relation_id: 0,
   relation_type: 0,
   contract_id: 0,
@@ -126,31 +126,31 @@ const common = {
   required: { date: '账单日期不能为空' },
   amount: 'money' as const,
   type: 'advance_type' as const,
-  search: [...search],
-  parts: [...parts] as [(typeof parts)[0], ...(typeof parts)[number][]],
-  comesBack: true,
+  searchFields: [...search],
+  splitFields: [...parts] as [(typeof parts)[0], ...(typeof parts)[number][]],
+  canBeRestored: true,
 }
 
-export const income = kind('income', shapeOf('category.incometype'), {
+export const income = defineKind('income', shapeOf('category.incometype'), {
   title: '收入账单',
-  data: 'income',
-  copied: alone('receivable'),
+  dataset: 'income',
+  copyOverrides: alone('receivable'),
   ...common,
-  approval: 1,
-  revocation: 43,
-  share: 1,
+  approvalCode: 1,
+  revocationCode: 43,
+  shareType: 1,
   module: 'income_list',
   // Who sees what members consume sees how it was paid.
-  alsoOpenedBy: ({ relation_type }: Pick<Bill, 'relation_type'>) =>
+  alternativeViewRights: ({ relation_type }: Pick<Bill, 'relation_type'>) =>
     relation_type === consumedBill ? 'consume_list.view' : undefined,
-  flows: [1],
-  derive: (bill, book) => ({
+  moneyFlows: [1],
+  deriveFields: (bill, book) => ({
     ...charged(bill),
     ...settle(settlings.income)(bill, book),
     ...coveredOf('income')(bill, book),
   }),
-  completed: numberedUse(settlings.income),
-  reserves: (bill) => settlesContract(bill, bill.money),
+  migrateFields: numberedUse(settlings.income),
+  immediateEffects: (bill) => settlesContract(bill, bill.money),
   effects: (bill) => [
     ...throughAccounts(bill, 1, 1),
     ...settlement(settlings.income, bill),
@@ -158,23 +158,23 @@ export const income = kind('income', shapeOf('category.incometype'), {
   ],
 })
 
-export const expenditure = kind('expenditure', shapeOf('category.expendituretype'), {
+export const expenditure = defineKind('expenditure', shapeOf('category.expendituretype'), {
   title: '支出账单',
-  data: 'expenditure',
-  copied: alone('payable'),
+  dataset: 'expenditure',
+  copyOverrides: alone('payable'),
   ...common,
-  approval: 2,
-  revocation: 44,
-  share: 2,
+  approvalCode: 2,
+  revocationCode: 44,
+  shareType: 2,
   module: 'expenditure_list',
-  flows: [2],
-  derive: (bill, book) => ({
+  moneyFlows: [2],
+  deriveFields: (bill, book) => ({
     ...charged(bill),
     ...settle(settlings.expenditure)(bill, book),
     ...coveredOf('expenditure')(bill, book),
   }),
-  completed: numberedUse(settlings.expenditure),
-  reserves: (bill) => [
+  migrateFields: numberedUse(settlings.expenditure),
+  immediateEffects: (bill) => [
     ...claimBilled(bill),
     ...madeForTask('expenditure')(bill),
     ...settlesContract(bill, bill.money),

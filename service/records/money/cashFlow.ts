@@ -1,10 +1,10 @@
-import { code, kind } from '../../books'
+import { int, defineKind } from '../../core'
 
-const counted = { ...code, empty: 1 }
-const left = { ...code, empty: 0 }
+const counted = { ...int, default: 1 }
+const left = { ...int, default: 0 }
 
 /** What a book's flow of money counts. Debts would add to its totals alone: no money has moved for them. */
-export const flowSetting = kind(
+export const flowSetting = defineKind(
   'flowSetting',
   {
     show_income: counted,
@@ -14,5 +14,5 @@ export const flowSetting = kind(
     show_prereceivable: counted,
     show_prepayable: counted,
   },
-  { title: '财务明细配置', data: false },
+  { title: '财务明细配置', dataset: false },
 )

@@ -1,5 +1,14 @@
-import { type Context, opens } from '../../actions'
-import { type Book, actionsOn, balance, refuse, round, shown, trail, yuan } from '../../books'
+import { type Context, canOpen } from '../../actions'
+import {
+  type Book,
+  allowedActions,
+  balance,
+  refuse,
+  round,
+  toReply,
+  approvalTrail,
+  formatAmount,
+} from '../../core'
 import { type Bill, expenditure } from './bills'
 import { answered } from '../basics/answers'
 import { type Claim, reimbursement } from './claims'
@@ -14,7 +23,7 @@ const stateOf = ({ audit_status, waiting, open }: Claim) =>
 
 /** A claim as lists and its detail show it. */
 export const shownClaim = (claim: Claim) => ({
-  ...shown(reimbursement, claim),
+  ...toReply(reimbursement, claim),
   status: stateOf(claim),
   status_cn: states[stateOf(claim)],
   audit_status_cn: auditTexts[claim.audit_status] ?? '',
@@ -24,30 +33,32 @@ export const shownClaim = (claim: Claim) => ({
 const unpaid = ({ money }: Claim, billed: number) => Math.max(0, round(money - billed))
 
 export function detail(claim: Claim, context: Context) {
-  const { book, may } = context
+  const { book, hasRight } = context
   const { id, audit_status, billed, money, employee_id, is_recyclebin } = claim
   const bills = book
     .all(expenditure, { where: { relation_type: 2, relation_id: id, audit_status: [1, 3] }, order: 'id' })
-    .filter((bill) => opens(context, expenditure, bill))
-  const pays = may('expenditure_list.add')
+    .filter((bill) => canOpen(context, expenditure, bill))
+  const pays = hasRight('expenditure_list.add')
   const payable = audit_status === 3 && billed < money && !is_recyclebin && pays
-  const holds = pays || may('petty_cash_list.show')
+  const holds = pays || hasRight('petty_cash_list.show')
   return {
     ...shownClaim(claim),
     ...answered(book)(claim),
-    ...trail(book.approval(reimbursement, id)),
+    ...approvalTrail(book.approval(reimbursement, id)),
     expenditure_list: bills.map(({ id, category_name, money, date, detail }) => ({
       id,
       category_name: category_name || '多类别',
-      amount: yuan(money),
+      amount: formatAmount(money),
       date,
       remark: detail,
     })),
-    amount_balance: yuan(unpaid(claim, billed)),
+    amount_balance: formatAmount(unpaid(claim, billed)),
     expenditure_id: bills.at(-1)?.id ?? 0,
-    petty_cash_amount: yuan(holds ? balance(book.whole, 'petty_cash', { party: employee_id }).amount : 0),
+    petty_cash_amount: formatAmount(
+      holds ? balance(book.unrestricted, 'petty_cash', { party: employee_id }).amount : 0,
+    ),
     action_list: {
-      ...actionsOn(book, reimbursement, claim, may),
+      ...allowedActions(book, reimbursement, claim, hasRight),
       transfer_expenditure: payable ? '1' : '0',
       view_expenditure: bills.length ? '1' : '0',
     },
@@ -60,11 +71,11 @@ export function detail(claim: Claim, context: Context) {
  */
 export function payClaim(book: Book, bill: Bill): void {
   const { id, relation_id, money } = bill
-  const claim = book.whole.get(reimbursement, relation_id)
+  const claim = book.unrestricted.get(reimbursement, relation_id)
   if (claim.audit_status !== 3) refuse('该报销单未通过审核,不能转为支出')
-  const open = unpaid(claim, balance(book.whole, 'claim', { item: claim.id, without: id }).amount)
+  const open = unpaid(claim, balance(book.unrestricted, 'claim', { item: claim.id, without: id }).amount)
   if (!open) refuse('该报销单已转为支出')
-  if (money > open) refuse(`金额不能大于报销单的待报销金额${yuan(open)}`)
+  if (money > open) refuse(`金额不能大于报销单的待报销金额${formatAmount(open)}`)
 
   keepPettyCashUse(book, bill, claim.employee_id)
 }

@@ -1,24 +1,24 @@
 import {
   type Effect,
-  type Stored,
-  answers,
+  type StoredRecord,
+  customFieldValues,
   attachments,
   date,
   fromLedger,
   idOf,
-  kind,
-  ledger,
+  defineKind,
+  defineLedger,
   money,
-  ours,
+  serverOnly,
   text,
-} from '../../books'
+} from '../../core'
 import { concerning } from '../basics/concerning'
 
 /** What somebody has spent for the company and wants back. An expense bill pays it, or several. */
-export const reimbursement = kind(
+export const reimbursement = defineKind(
   'reimbursement',
   {
-    voucher_no: ours(text),
+    voucher_no: serverOnly(text),
     ...concerning,
     employee_name: text,
     money,
@@ -29,7 +29,7 @@ export const reimbursement = kind(
     category_id2: idOf('category.expendituretype'),
     category_name2: text,
     attach_list: attachments,
-    answers,
+    answers: customFieldValues,
     /** What the bills made from it come to, those that await approval included. */
     billed: fromLedger('claim', 'amount'),
     /** What of them awaits approval, and what of the claim nothing has paid yet. */
@@ -38,24 +38,24 @@ export const reimbursement = kind(
   },
   {
     title: '报销单',
-    data: 'claim',
+    dataset: 'claim',
     module: 'reimbursement_list',
-    ofStaff: true,
+    isStaffRecord: true,
     required: { money: '输入金额不能为0', date: '提交报销时间不能为空', employee_id: '请选择员工' },
     amount: 'money',
-    search: ['detail', 'employee_name', 'payee_name', 'category_name', 'voucher_no'],
-    approval: 51,
-    reserves: ({ id, money }) => [{ ledger: 'claimOpen', item: id, amount: money }],
-    held: ({ billed }) => (billed ? '该报销单已转为支出,请先删除关联的支出账单' : undefined),
+    searchFields: ['detail', 'employee_name', 'payee_name', 'category_name', 'voucher_no'],
+    approvalCode: 51,
+    immediateEffects: ({ id, money }) => [{ ledger: 'claimOpen', item: id, amount: money }],
+    lockReason: ({ billed }) => (billed ? '该报销单已转为支出,请先删除关联的支出账单' : undefined),
     number: 'voucher_no',
-    derive: ({ voucher_no }, book) => ({ voucher_no: voucher_no || book.nextNumber('BX', 'finance') }),
+    deriveFields: ({ voucher_no }, book) => ({ voucher_no: voucher_no || book.nextNumber('BX', 'finance') }),
   },
 )
-export type Claim = Stored<(typeof reimbursement)['shape']>
+export type Claim = StoredRecord<(typeof reimbursement)['shape']>
 
-ledger('claim')
-ledger('claimWaiting')
-ledger('claimOpen')
+defineLedger('claim')
+defineLedger('claimWaiting')
+defineLedger('claimOpen')
 
 interface Paying {
   relation_id: number

@@ -1,4 +1,4 @@
-import { type Copying, balances } from '../../books'
+import { type CopyContext, balances } from '../../core'
 import { debtFlows } from './debts'
 
 interface Bill {
@@ -13,14 +13,14 @@ interface Bill {
 export const settledSince = (
   { id: bill, settled_list }: Bill,
   ledger: 'receivable' | 'payable',
-  { from, target, before }: Copying,
+  { source: from, target, earlierCopy: before }: CopyContext,
 ) =>
   settled_list.flatMap(({ id: debt }) => {
     const copy = before(debt)
     const [there] = copy ? balances(target, ledger, 'party', { item: copy }) : []
     if (!there) return []
     const [payee_id, { amount: open }] = there
-    const moved = from.ask<{ flow: number; amount: number }>(
+    const moved = from.query<{ flow: number; amount: number }>(
       `select flow, -yuan(sum(amount)) as amount from movements
        where book = @book and ledger = @ledger and item = @debt and record = @bill
          and id > (select min(id) from movements where record = @copy) group by flow`,

@@ -1,5 +1,5 @@
-import type { Book } from '../../books'
-import type { Standing } from '../../books/kind'
+import type { Book } from '../../core'
+import type { BaseRecord } from '../../core/kind'
 import type { DebtSide } from './debts'
 import { creditOffset } from './offsets'
 
@@ -9,7 +9,7 @@ interface Wanted {
   /** The debt that comes first: that of the sale whose goods came back. */
   first?: number
   /** The document that the credit belongs to: the offset waits, stands and falls with it. */
-  owner?: Standing
+  owner?: BaseRecord
 }
 
 /** Sets a credit off against the open debts of its counterparty, as far as they go; what is left of it stands. */
@@ -19,7 +19,7 @@ export function setOffCredit(
   credit_id: number,
   { first = 0, owner }: Wanted = {},
 ) {
-  const { payee_id } = book.whole.get(side.kind, credit_id)
+  const { payee_id } = book.unrestricted.get(side.kind, credit_id)
   const fields = {
     cancellation_type: side.bad_type,
     credit_id,
@@ -27,5 +27,5 @@ export function setOffCredit(
     is_automatic: 1,
     first_id: first,
   }
-  return owner ? book.ownOne(owner, creditOffset, fields)! : book.save(creditOffset, fields)
+  return owner ? book.setSingleOwned(owner, creditOffset, fields)! : book.save(creditOffset, fields)
 }

@@ -1,23 +1,23 @@
 import {
   type Book,
-  type Bounds,
+  type BalanceRule,
   type Right,
-  type Stored,
-  answers,
+  type StoredRecord,
+  customFieldValues,
   attachments,
-  code,
+  int,
   date,
-  debts,
+  notOverSettled,
   fromLedger,
   idOf,
-  kind,
-  ledger,
-  linked,
+  defineKind,
+  defineLedger,
+  findLinked,
   money,
   rightsToSettle,
   round,
   text,
-} from '../../books'
+} from '../../core'
 import { concerning } from '../basics/concerning'
 import { forContract, settlesContract } from './forContract'
 import { coveredOf, invoiced, toInvoice } from './invoicing'
@@ -31,7 +31,7 @@ import { costsTask, madeForTask } from './taskBills'
 export const debtFlows = { paid: 1, writtenOff: 2 }
 
 /** What settles a debt names it; the debt's ledger tells whether it can still go. */
-export const aDebt = idOf(['receivable', 'payable'], { weak: true })
+export const aDebt = idOf(['receivable', 'payable'], { isWeak: true })
 
 const shapeOf = (side: 'receivable' | 'payable') => ({
   /** Below 0 for a credit note: it is set off against other debts. */
@@ -51,13 +51,13 @@ const shapeOf = (side: 'receivable' | 'payable') => ({
   ...concerning,
   ...invoiced,
   /** The document that it was made from, and its kind: 4 on a payable is an outsourcing task. */
-  relation_id: idOf('outTask', { weak: true }),
-  relation_type: code,
+  relation_id: idOf('outTask', { isWeak: true }),
+  relation_type: int,
   ...forContract,
   attach_list: attachments,
-  answers,
+  answers: customFieldValues,
 })
-export type Debt = Stored<ReturnType<typeof shapeOf>>
+export type Debt = StoredRecord<ReturnType<typeof shapeOf>>
 
 /** What money has paid of debts: neither a write-off nor a credit is money. */
 export const paidOf = ({
@@ -71,31 +71,33 @@ export const paidOf = ({
 /** Whoever settles deals also collects what one has left open: the rights to a debt that belongs to an order or a contract. */
 export const collecting = (debt: Debt, book: Book): Right[] =>
   ['owner_id', 'contract_id'].flatMap((by) =>
-    linked(book.whole, debt, by).flatMap(({ kind, record }) => rightsToSettle(book.moduleOf(kind, record))),
+    findLinked(book.unrestricted, debt, by).flatMap(({ kind, record }) =>
+      rightsToSettle(book.moduleOf(kind, record)),
+    ),
   )
 
 /** Debts are invoiced as bills of their side are. */
 const billsLike = { receivable: 'income', payable: 'expenditure' } as const
 
 const declare = (side: 'receivable' | 'payable', title: string, approval: number) =>
-  kind(side, shapeOf(side), {
+  defineKind(side, shapeOf(side), {
     title,
-    data: side,
+    dataset: side,
     due: 'account_period',
     // What is still open of it, as a debt by itself.
-    copied: ({ amount_balance: amount }) =>
+    copyOverrides: ({ amount_balance: amount }) =>
       amount ? { amount, relation_id: 0, relation_type: 0, contract_id: 0, invoiced_amount: 0 } : undefined,
     module: `${side}_list`,
-    alsoOpenedBy: collecting,
+    alternativeViewRights: collecting,
     required: {
       amount: '输入金额不能为0',
       payee_id: '请选择来往单位',
       date: '账单日期不能为空',
     },
-    search: ['remark', 'payee_name', 'category_name'],
-    approval,
-    derive: coveredOf(billsLike[side]),
-    reserves: (debt) => [...madeForTask(side)(debt), ...settlesContract(debt, debt.amount)],
+    searchFields: ['remark', 'payee_name', 'category_name'],
+    approvalCode: approval,
+    deriveFields: coveredOf(billsLike[side]),
+    immediateEffects: (debt) => [...madeForTask(side)(debt), ...settlesContract(debt, debt.amount)],
     effects: (debt) => {
       const { id: item, payee_id: party, amount } = debt
       return [
@@ -110,8 +112,8 @@ export const receivable = declare('receivable', '应收款', 16)
 export const payable = declare('payable', '应付款', 17)
 
 /** Nobody settles more of a debt than there is, unless the company lets money do so, or did when it was first settled. */
-function held(side: 'receivable' | 'payable', title: string): Bounds {
-  const told = debts(title)
+function held(side: 'receivable' | 'payable', title: string): BalanceRule {
+  const told = notOverSettled(title)
   return (of) => {
     const { now, before, book, item } = of
     const beyond = told(of)
@@ -123,13 +125,13 @@ function held(side: 'receivable' | 'payable', title: string): Bounds {
 }
 /** Whether as little has been left of a debt before its last movement. */
 export const hasStoodAt = (left: number, book: Book, ledger: string, item: number) =>
-  book.ask(
+  book.query(
     `select 1 from movements where book = @book and ledger = @ledger and item = @item and yuan(balance) <= @left
        and id < (select max(id) from movements where book = @book and ledger = @ledger and item = @item)`,
     { ledger, item, left },
   ).length > 0
-ledger('receivable', held('receivable', '应收款'))
-ledger('payable', held('payable', '应付款'))
+defineLedger('receivable', held('receivable', '应收款'))
+defineLedger('payable', held('payable', '应付款'))
 
 /** What the two sides call the same things. */
 export const debtSides = {

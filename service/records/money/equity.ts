@@ -1,21 +1,21 @@
 import {
-  answers,
+  customFieldValues,
   attachments,
-  code,
+  int,
   date,
   idOf,
-  kind,
+  defineKind,
   money,
   text,
   type Effect,
-  type Stored,
-} from '../../books'
+  type StoredRecord,
+} from '../../core'
 
 // The money that passes between the company and its shareholders.
 
 const shape = {
   /** Capital paid in (1) or taken out (2); a dividend is neither. */
-  category_id: code,
+  category_id: int,
   date,
   /** Below 0 for capital that was withdrawn. */
   money,
@@ -24,18 +24,18 @@ const shape = {
   sponsor_id: idOf('category.shareholder'),
   sponsor_name: text,
   detail: text,
-  charge_id: idOf('chargeRule', { weak: true }),
+  charge_id: idOf('chargeRule', { isWeak: true }),
   charge_amount: money,
   attach_list: attachments,
-  answers,
+  answers: customFieldValues,
 }
-export type ShareholderBill = Stored<typeof shape>
+export type ShareholderBill = StoredRecord<typeof shape>
 
 const common = {
-  data: 'equity',
+  dataset: 'equity',
   category_id: false, // the books' own categories have ids of their own
   module: 'investmentbonus_list',
-  comesBack: true,
+  canBeRestored: true,
   required: {
     money: '输入金额不能为0',
     paytype_id: '支付账户不能为空',
@@ -54,25 +54,25 @@ const through = (
 export const investmentNames: Record<number, string> = { 1: '股东投资', 2: '股东撤资' }
 
 /** Capital that a shareholder has paid in or taken out. */
-export const investment = kind('investment', shape, {
+export const investment = defineKind('investment', shape, {
   ...common,
-  search: ['detail', 'sponsor_name'],
+  searchFields: ['detail', 'sponsor_name'],
   title: '股东投资',
-  subKind: 'category_id',
-  titles: investmentNames,
-  approval: 1001,
-  revocation: 1043,
-  flows: [5],
+  variantField: 'category_id',
+  variantTitles: investmentNames,
+  approvalCode: 1001,
+  revocationCode: 1043,
+  moneyFlows: [5],
   effects: (bill) => through(bill, bill.money, 5),
 })
 
 /** Profit that was paid out to a shareholder. */
-export const dividend = kind('dividend', shape, {
+export const dividend = defineKind('dividend', shape, {
   ...common,
-  search: ['detail', 'sponsor_name'],
+  searchFields: ['detail', 'sponsor_name'],
   title: '股东分红',
-  approval: 1002,
-  revocation: 1044,
-  flows: [6],
+  approvalCode: 1002,
+  revocationCode: 1044,
+  moneyFlows: [6],
   effects: (bill) => through(bill, -bill.money, 6),
 })

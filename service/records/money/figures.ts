@@ -1,4 +1,4 @@
-import { type Book, path, sought } from '../../books'
+import { type Book, jsonPath, toSearchTerm } from '../../core'
 import { income } from './bills'
 import { debtFlows } from './debts'
 import { type Figure, type Filed, type View, filed, settling, signs, terms } from './terms'
@@ -94,8 +94,8 @@ const waysOf = (project: number | undefined, { at }: Move): Way[] =>
 /** How much of a settlement falls to a part of its bill: to the cent, and all of it in the end. */
 const upTo = (
   last: string,
-) => `round(e.amount * (select total(value ->> ${path(income, 'paytype_list', 'money')})
-  from json_each(r.fields, ${path(income, 'paytype_list')}) where key ${last} part.key) / r.amount)`
+) => `round(e.amount * (select total(value ->> ${jsonPath(income, 'paytype_list', 'money')})
+  from json_each(r.fields, ${jsonPath(income, 'paytype_list')}) where key ${last} part.key) / r.amount)`
 const share = `iif(part.value is null, e.amount, ${upTo('<=')} - ${upTo('<')})`
 
 interface Counted {
@@ -119,7 +119,7 @@ function counted(asked: Asked, by: Grouping): Counted[] {
   const hasParts = (kind: string) => byParts && settling.some((bills) => bills.kind === kind)
   const parts = (kind: string) =>
     hasParts(kind)
-      ? `left join json_each(iif(r.paytype_id = 0, r.fields, null), ${path(income, 'paytype_list')}) part`
+      ? `left join json_each(iif(r.paytype_id = 0, r.fields, null), ${jsonPath(income, 'paytype_list')}) part`
       : ''
   const own = (kind: string, column: string, field = column) =>
     hasParts(kind) ? `iif(part.value is null, r.${column}, part.value ->> '${field}')` : `r.${column}`
@@ -190,7 +190,7 @@ function counted(asked: Asked, by: Grouping): Counted[] {
 const valuesOf = (asked: Asked) => ({
   project: asked.project ?? 0,
   payee: Number(asked.payee_id) || 0,
-  keyword: sought(asked.keyword),
+  keyword: toSearchTerm(asked.keyword),
   from: asked.start_time || '',
   to: asked.end_time || '9999',
   from1: asked.start_time1 || '',
@@ -214,7 +214,7 @@ const summed = ({ rows, placed }: Counted) =>
 
 /** What figures come to by project, department, category or account. */
 export const sumsOf = (book: Book, asked: Asked, by: Grouping) =>
-  book.ask<Sum>(
+  book.query<Sum>(
     `select of, figure, total(amount) as amount, total(amount) filter (where settled) as settled
      from (${counted(asked, by).map(summed).join(' union all ')}) group by of, figure`,
     valuesOf(asked),
@@ -250,7 +250,7 @@ export function recordsOf(
   offset: number,
 ) {
   const rows = counted({ ...asked, project }, 'project_id').map((each) => each.rows)
-  return book.ask<{ id: number; kind: string; date: string; amount: number; name: string; count: number }>(
+  return book.query<{ id: number; kind: string; date: string; amount: number; name: string; count: number }>(
     `select counted.id, counted.kind, counted.date, counted.amount, count(*) over () as count,
        coalesce(nullif(fields ->> 'payee_name', ''), fields ->> 'employee_name', '') as name
      from (select id, kind, date, total(amount) as amount
@@ -265,7 +265,7 @@ export function recordsOf(
 /** The bills that a project's ledger lists by the day of payment: its own, and whatever settles its debts. */
 export const billsOf = (book: Book, project: string | undefined): number[] =>
   book
-    .ask<{ id: number }>(
+    .query<{ id: number }>(
       `select id from records
        where book = @book and kind in ('income', 'expenditure') and project_id = @project and project_id > 0
        union select e.record from records debt cross join effects e on e.item = debt.id

@@ -1,8 +1,8 @@
-import { type Effect, idOf, ours } from '../../books'
+import { type Effect, idOf, serverOnly } from '../../core'
 
 // Money of a contract: bills and debts name the contract that they were booked for, and take from what is open of it.
 
-export const forContract = { contract_id: ours(idOf(['salesContract', 'purchaseContract'])) }
+export const forContract = { contract_id: serverOnly(idOf(['salesContract', 'purchaseContract'])) }
 
 interface Booked {
   contract_id: number

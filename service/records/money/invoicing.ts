@@ -1,4 +1,4 @@
-import { type Book, type Effect, balance, code, debts, ledger, money, round } from '../../books'
+import { type Book, type Effect, balance, int, notOverSettled, defineLedger, money, round } from '../../core'
 
 // What of bills, debts and contracts awaits an invoice: of an income one to the customer, of an expense one from the
 // supplier. Each is an item of its side's ledger, and invoices take from it. What needs none stands in a second ledger, so
@@ -12,15 +12,15 @@ export const invoiceLedgers = {
 export type InvoicedSide = keyof typeof invoiceLedgers
 
 for (const { awaits, unneeded } of Object.values(invoiceLedgers)) {
-  ledger(
+  defineLedger(
     awaits,
-    debts('开票', (invoiced) => `该账单已开票${invoiced},请先删除相关发票`),
+    notOverSettled('开票', (invoiced) => `该账单已开票${invoiced},请先删除相关发票`),
   )
-  ledger(unneeded)
+  defineLedger(unneeded)
 }
 
 export const invoiced = {
-  is_need_invoice: code,
+  is_need_invoice: int,
   /** What invoices cover of what needs none any more: the rest of it is left out. */
   invoiced_amount: money,
 }

@@ -1,20 +1,20 @@
 import {
   type Book,
   type Effect,
-  type Stored,
-  answers,
+  type StoredRecord,
+  customFieldValues,
   attachments,
-  code,
+  int,
   date,
   fromLedger,
   idOf,
-  kind,
-  ledger,
+  defineKind,
+  defineLedger,
   money,
   notBelow0,
   text,
-  yuan,
-} from '../../books'
+  formatAmount,
+} from '../../core'
 import { type Bill, expenditure } from './bills'
 import { pettyCashAccount } from './settling'
 
@@ -30,7 +30,7 @@ export const loanCategories: Record<number, { name: string; sign: 1 | -1 }> = {
 }
 
 const shape = {
-  category_id: code,
+  category_id: int,
   employee_id: idOf('employee'),
   employee_name: text,
   money,
@@ -43,15 +43,15 @@ const shape = {
   /** The application that it was made from. */
   relation_id: idOf('fundApply'),
   attach_list: attachments,
-  answers,
+  answers: customFieldValues,
 }
-export type Loan = Stored<typeof shape>
+export type Loan = StoredRecord<typeof shape>
 
 const common = {
-  ofStaff: true,
+  isStaffRecord: true,
   required: { money: '输入金额不能为0', employee_id: '请选择员工', date: '账单日期不能为空' },
   amount: 'money',
-  search: ['remark', 'employee_name', 'sponsor_name'],
+  searchFields: ['remark', 'employee_name', 'sponsor_name'],
 } as const
 
 /** Money from an account to the employee, or back. */
@@ -68,43 +68,43 @@ const moves =
 const reserves = ({ relation_id: item }: Loan): Effect[] =>
   item ? [{ ledger: 'fundApply', item, quantity: 1 }] : []
 
-export const loan = kind('loan', shape, {
+export const loan = defineKind('loan', shape, {
   ...common,
-  search: [...common.search],
+  searchFields: [...common.searchFields],
   title: '员工借款',
-  data: 'loan',
+  dataset: 'loan',
   module: 'loan_list',
-  approval: 2002,
-  revocation: 2044,
-  comesBack: true,
-  flows: [7],
-  reserves,
+  approvalCode: 2002,
+  revocationCode: 2044,
+  canBeRestored: true,
+  moneyFlows: [7],
+  immediateEffects: reserves,
   effects: moves('loan', 7),
 })
 
-export const pettyCash = kind('pettyCash', shape, {
+export const pettyCash = defineKind('pettyCash', shape, {
   ...common,
-  search: [...common.search],
+  searchFields: [...common.searchFields],
   title: '备用金',
-  data: 'loan',
+  dataset: 'loan',
   module: 'petty_cash_list',
-  approval: 2102,
-  revocation: 2144,
-  comesBack: true,
-  flows: [8],
-  reserves,
+  approvalCode: 2102,
+  revocationCode: 2144,
+  canBeRestored: true,
+  moneyFlows: [8],
+  immediateEffects: reserves,
   effects: moves('petty_cash', 8),
 })
 
 /** What petty cash has paid of an expense bill. It belongs to the bill, which books it, and follows it. */
-export const pettyCashUse = kind('pettyCashUse', shape, {
+export const pettyCashUse = defineKind('pettyCashUse', shape, {
   amount: 'money',
-  search: [...common.search],
+  searchFields: [...common.searchFields],
   title: '报销备用金',
-  data: 'loan',
+  dataset: 'loan',
   module: 'petty_cash_list',
-  ofStaff: true,
-  derive({ owner_id }, book) {
+  isStaffRecord: true,
+  deriveFields({ owner_id }, book) {
     const bill = owner_id ? book.find(expenditure, owner_id, true) : undefined
     return bill ? { money: bill.petty_cash_list[0]?.money ?? 0 } : {}
   },
@@ -116,41 +116,41 @@ export function keepPettyCashUse(book: Book, bill: Bill, employee_id = bill.empl
   const use = { category_id: 4, employee_id, money: petty_cash_list[0]?.money ?? 0, date, sponsor_id, remark }
   // How much there is left may be another matter once the bill is passed.
   const uses = bill.is_petty_cash_offset === 1 || bill.paytype_id === pettyCashAccount
-  book.ownOne(bill, pettyCashUse, uses ? use : undefined)
+  book.setSingleOwned(bill, pettyCashUse, uses ? use : undefined)
 }
 
 const held = (what: string) =>
-  notBelow0(({ before }) => `${what}余额不足,该员工当前余额为${yuan(before.amount)}元`)
-ledger('loan', held('借款'), { owner: 'party' })
-ledger('petty_cash', held('备用金'), { owner: 'party' })
-ledger('fundApply', ({ now }) => (now.quantity > 1 ? '该申请已转为借款或备用金' : undefined))
+  notBelow0(({ before }) => `${what}余额不足,该员工当前余额为${formatAmount(before.amount)}元`)
+defineLedger('loan', held('借款'), { owner: 'party' })
+defineLedger('petty_cash', held('备用金'), { owner: 'party' })
+defineLedger('fundApply', ({ now }) => (now.quantity > 1 ? '该申请已转为借款或备用金' : undefined))
 
 /** What somebody asks for in the staff's own program: a loan (1) or petty cash (2). */
-export const fundApply = kind(
+export const fundApply = defineKind(
   'fundApply',
   {
-    fund_type: code,
+    fund_type: int,
     employee_id: idOf('employee'),
     employee_name: text,
     money,
     detail: text,
     /** 1: the employee has confirmed that the money has come. */
-    is_received: code,
+    is_received: int,
     attach_list: attachments,
     /** 1 once a loan or petty cash was made from it. */
     transferred: fromLedger('fundApply', 'quantity'),
   },
   {
     title: '资金申请',
-    data: 'loan',
-    titles: { 1: '借款申请', 2: '备用金申请' },
+    dataset: 'loan',
+    variantTitles: { 1: '借款申请', 2: '备用金申请' },
     type: 'fund_type',
-    subKind: 'fund_type',
-    ofStaff: true,
+    variantField: 'fund_type',
+    isStaffRecord: true,
     amount: 'money',
-    search: ['employee_name', 'detail'],
-    approval: 2302,
-    held: ({ transferred }) => (transferred ? '该申请已转为借款或备用金,不能删除' : undefined),
+    searchFields: ['employee_name', 'detail'],
+    approvalCode: 2302,
+    lockReason: ({ transferred }) => (transferred ? '该申请已转为借款或备用金,不能删除' : undefined),
   },
 )
-export type FundApply = Stored<(typeof fundApply)['shape']>
+export type FundApply = StoredRecord<(typeof fundApply)['shape']>

@@ -1,7 +1,7 @@
 import { advanceOperations } from '../../../src/shared/advanceOperations'
 import type { ModuleKey } from '../../../src/shared/rights'
 import type { Context } from '../../actions'
-import { type Book, type Effect, balance, balances, kinds, round } from '../../books'
+import { type Book, type Effect, balance, balances, kinds, round } from '../../core'
 import { advance } from './advances'
 
 // What stands open between the company and a counterparty. Records move these ledgers with the counterparty as
@@ -68,8 +68,8 @@ const modules: Record<string, ModuleKey> = {
 export const maySee = (context: Context, kind = ''): boolean =>
   allows(context, kind, 'show') || (kind.includes('_hg_') && allows(context, kind, 'add'))
 
-const allows = ({ may }: Context, kind: string, operation: 'show' | 'add') =>
-  pursesOf(kind).every(({ ledger }) => may(`${modules[ledger]!}.${operation}`))
+const allows = ({ hasRight }: Context, kind: string, operation: 'show' | 'add') =>
+  pursesOf(kind).every(({ ledger }) => hasRight(`${modules[ledger]!}.${operation}`))
 
 /** A counterparty's balance of one kind; 0 for a kind that nobody knows. */
 export function openBalance(book: Book, kind: string | undefined, party: number): number {
@@ -96,10 +96,10 @@ export function holders(context: Context, kind = ''): ((party: number) => boolea
  */
 export function awaitedBalance(book: Book, kind: string | undefined, parties: number[]): Map<number, number> {
   const purses = pursesOf(kind)
-  const { whole } = book
+  const { unrestricted: whole } = book
   // Of debts and bills only those count whose balance the user sees.
   const sees = (id: number) =>
-    !book.isNarrow || book.ask('select 1 from records where id = @id', { id }).length > 0
+    !book.isRestricted || book.query('select 1 from records where id = @id', { id }).length > 0
   const sums = new Map<number, number[]>()
   const count = ({ ledger, item, party = 0, amount = 0, charge = 0 }: Effect) =>
     purses.forEach((purse, index) => {
@@ -111,7 +111,7 @@ export function awaitedBalance(book: Book, kind: string | undefined, parties: nu
       sums.set(party, sum)
     })
   if (!purses.length) return new Map()
-  const waiting = whole.ask<{ id: number; kind: string }>(
+  const waiting = whole.query<{ id: number; kind: string }>(
     `select id, kind from records where book = @book and audit_status = 1 and deleted = 0
      and payee_id in (select value from json_each(@parties))`,
     { parties: JSON.stringify(parties) },

@@ -1,5 +1,5 @@
-import { spread } from '../../../src/shared/spread'
-import { type Book, idOf, refuse, round, yuan } from '../../books'
+import { allocateInOrder } from '../../../src/shared/allocateInOrder'
+import { type Book, idOf, refuse, round, formatAmount } from '../../core'
 
 // What is open between the company and a counterparty, and what may be taken from it.
 
@@ -21,7 +21,7 @@ export function openDebts(book: Book, ledger: string, party: number, without = 0
   const direction = settings.receivable_payable_cancellation_sort_type === 2 ? 'desc' : 'asc'
   const byDate = settings.receivable_payable_cancellation_sort_field === 2
   const by = `${byDate ? 'date' : 'add_time'} ${direction}, item ${direction}`
-  return book.ask<OpenDebt>(
+  return book.query<OpenDebt>(
     `select item as id, yuan(open) as open from
        (select item, sum(amount) as open from effects
         where book = @book and ledger = @ledger and party = @party and record <> @without group by item)
@@ -32,7 +32,7 @@ export function openDebts(book: Book, ledger: string, party: number, without = 0
 
 /** The open debts that a sum settles in their order, as far as it goes. */
 export function inOrder(debts: OpenDebt[], sum: number): Settled[] {
-  const amounts = spread(
+  const amounts = allocateInOrder(
     debts.map(({ open }) => open),
     sum,
   )
@@ -61,13 +61,13 @@ export function refuseBeyond(
     const wanted = round(money + bad_amount)
     const overpaid = pays && !bad_amount && paysBeyond(book, left, again)
     if (wanted > left && !overpaid)
-      refuse(`${nameOf(book, id)}${title}余额为${yuan(left)},不能核销${yuan(wanted)}`)
+      refuse(`${nameOf(book, id)}${title}余额为${formatAmount(left)},不能核销${formatAmount(wanted)}`)
   }
 }
 
 /** Which debt it is, for people. */
 function nameOf(book: Book, id: number): string {
-  const [debt] = book.ask<{ date: string; category: string }>(
+  const [debt] = book.query<{ date: string; category: string }>(
     `select coalesce(date, '') as date, coalesce(fields ->> '$.category_name', '') as category
      from records where id = @id and book = @book`,
     { id },
@@ -75,7 +75,7 @@ function nameOf(book: Book, id: number): string {
   return debt?.date ? `${debt.date} ${debt.category} ` : ''
 }
 
-const { read: readId } = idOf([])
+const { parse: readId } = idOf([])
 
 /** What requests call `cancellation_ids` and `cancellation_amount`: each debt once, those without an amount left out. */
 export function chosenDebts(ids = '', amounts = ''): Settled[] {

@@ -1,10 +1,20 @@
-import { type Stored, answers, attachments, code, date, idOf, kind, money, text } from '../../books'
+import {
+  type StoredRecord,
+  customFieldValues,
+  attachments,
+  int,
+  date,
+  idOf,
+  defineKind,
+  money,
+  text,
+} from '../../core'
 
 // A timed task holds an income, an expense, a receivable or a payable to come, and the rule by which it comes again and
 // again. For each day of the rule it has an instalment: the record as it will be booked on that day.
 
 /** A plan keeps nobody from deleting what it names; then it can't be booked until it names something else. */
-const planned = (kinds: string | string[]) => idOf(kinds, { weak: true, cleared: 'needed' })
+const planned = (kinds: string | string[]) => idOf(kinds, { isWeak: true, whenCleared: 'needed' })
 const categories = ['incometype', 'expendituretype', 'receivabletype', 'payabletype']
 
 /** The record to come. */
@@ -30,52 +40,52 @@ export const template = {
   department_name: text,
   detail: text,
   tags: text,
-  is_need_invoice: code,
+  is_need_invoice: int,
   attach_list: attachments,
-  answers,
+  answers: customFieldValues,
 }
 
-export const timing = kind(
+export const timing = defineKind(
   'timing',
   {
     /** 1 income, 2 expense, 3 receivable, 4 payable. */
-    timing_type: code,
+    timing_type: int,
     ...template,
-    rule_mode: code,
-    frequency: code,
+    rule_mode: int,
+    frequency: int,
     day_of_week: text,
-    repeat_day: code,
+    repeat_day: int,
     start_time: date,
     end_time: date,
   },
-  { title: '定时任务', data: 'timing', module: 'timing_list', type: 'timing_type' },
+  { title: '定时任务', dataset: 'timing', module: 'timing_list', type: 'timing_type' },
 )
 
 /** An instalment waits for its day; is booked; or could not be booked, and is tried again. */
 export const states = { waiting: 1, booked: 2, refused: 3 }
 export const notBooked = { not: states.booked }
 
-export const timingDetail = kind(
+export const timingDetail = defineKind(
   'timingDetail',
   {
-    timing_id: code,
-    timing_type: code,
+    timing_id: int,
+    timing_type: int,
     ...template,
     date,
     /** When a receivable or payable falls due. */
     account_period: date,
-    status: { ...code, empty: states.waiting },
+    status: { ...int, default: states.waiting },
     /** Why it could not be booked. */
     trouble: text,
     /** The record that it was booked as. */
-    booked_id: code,
+    booked_id: int,
   },
   {
-    data: 'timing',
+    dataset: 'timing',
     module: 'timing_list',
     type: 'timing_type',
     task_id: 'timing_id',
-    held: ({ status }) => (status === states.booked ? '该期账单已记账,不能修改或删除' : undefined),
+    lockReason: ({ status }) => (status === states.booked ? '该期账单已记账,不能修改或删除' : undefined),
   },
 )
-export type Instalment = Stored<(typeof timingDetail)['shape']>
+export type Instalment = StoredRecord<(typeof timingDetail)['shape']>

@@ -4,16 +4,16 @@ import {
   type Effect,
   balance,
   balances,
-  code,
+  int,
   idOf,
   money,
-  ours,
+  serverOnly,
   refuse,
   round,
   rows,
   text,
-  yuan,
-} from '../../books'
+  formatAmount,
+} from '../../core'
 import { advance, advanceNames, numbered } from './advances'
 import { aDebt, debtFlows, hasStoodAt } from './debts'
 import { type Settled, inOrder, openDebts, paysBeyond, refuseBeyond, sumOf } from './openDebts'
@@ -53,21 +53,21 @@ export const usedFor = ({ contract_id, relation_type }: Pick<Bill, 'contract_id'
 
 export const settledFields = {
   /** Which money held in advance pays for it, in an account's place: it has a number among the records of that then. */
-  advance_type: code,
-  voucher_no: ours(text),
+  advance_type: int,
+  voucher_no: serverOnly(text),
   /** The record that the bill was made from, and its kind: 1 a debt, 2 an expense claim. */
-  relation_id: idOf(['receivable', 'payable', 'reimbursement', 'outTask'], { weak: true }),
-  relation_type: code,
+  relation_id: idOf(['receivable', 'payable', 'reimbursement', 'outTask'], { isWeak: true }),
+  relation_type: int,
   /** 1: it also settles what is open between the company and the counterparty, oldest first. */
-  is_receivablepayable_offset: code,
+  is_receivablepayable_offset: int,
   /** The part of the debt that it was made from which nobody will pay any more. */
   bad_amount: money,
   /** 1: the petty cash of the claim's employee pays as much of it as there is. */
-  is_petty_cash_offset: code,
+  is_petty_cash_offset: int,
   /** The debts that it settles: those that follow from the above, or else those that somebody chose. */
-  settled_list: ours(rows({ id: aDebt, payee_id: code, money, bad_amount: money })),
+  settled_list: serverOnly(rows({ id: aDebt, payee_id: int, money, bad_amount: money })),
   /** What an employee's petty cash has paid of it; nobody's in the copy of a bill for which another book has that. */
-  petty_cash_list: ours(rows({ employee_id: code, money })),
+  petty_cash_list: serverOnly(rows({ employee_id: int, money })),
 }
 
 interface Bill {
@@ -119,7 +119,7 @@ type Former = Bill & { stands: boolean }
  * whatever is owed or held since. One out of the recycle bin begins anew.
  */
 function formerly({ advance: { ledger } }: Settling, { id }: Bill, book: Book): Former | undefined {
-  const [row] = book.ask<{ fields: string; stands: number }>(
+  const [row] = book.query<{ fields: string; stands: number }>(
     `select fields, audit_status = 3 as stands from records
      where id = @id and book = @book and deleted = 0 and (audit_status = 3 or exists
        (select 1 from movements where record = @id and book = @book and ledger in ('account', 'petty_cash', @ledger)))`,
@@ -179,7 +179,7 @@ function settledDebts(
   let chosen: Settled[] = settled_list
   if (sumOf(chosen) > money) {
     if (bill.audit_status !== rejected)
-      refuse(`该账单已核销${debt}${yuan(sumOf(chosen))},金额不能小于核销金额`)
+      refuse(`该账单已核销${debt}${formatAmount(sumOf(chosen))},金额不能小于核销金额`)
     // It has settled nothing yet, and goes as far now as its money does.
     chosen = inOrder(
       chosen.map(({ id, money: open }) => ({ id, open })),
@@ -197,7 +197,7 @@ function usedPettyCash(bill: Bill, book: Book, before: Former | undefined): Bill
     return bill.petty_cash_list
       .filter(({ employee_id }) => !employee_id)
       .map((elsewhere) => ({ ...elsewhere, money: Math.min(elsewhere.money, bill.money) }))
-  const [claim] = book.ask<{ employee_id: number }>(
+  const [claim] = book.query<{ employee_id: number }>(
     'select employee_id from records where id = @id and book = @book and employee_id > 0',
     { id: bill.relation_type === 2 ? bill.relation_id : 0 },
   )
@@ -210,7 +210,7 @@ function usedPettyCash(bill: Bill, book: Book, before: Former | undefined): Bill
 }
 
 export const refusePettyCash = (left: number) =>
-  refuse(`金额不能大于备用金余额${yuan(left)}`, { petty_cash_amount: left })
+  refuse(`金额不能大于备用金余额${formatAmount(left)}`, { petty_cash_amount: left })
 
 /** What a bill has got from an employee's petty cash: no account pays for it. */
 export const fromPettyCash = ({ petty_cash_list }: Bill) => petty_cash_list[0]?.money ?? 0

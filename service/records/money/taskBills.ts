@@ -1,4 +1,4 @@
-import { type Book, type Effect, kinds } from '../../books'
+import { type Book, type Effect, kinds } from '../../core'
 
 // A bill or a debt may be what a task costs that a supplier works on: it says so by the task's id and a code of its side.
 

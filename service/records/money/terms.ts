@@ -1,5 +1,5 @@
-import type { Kind } from '../../books'
-import { ledgerField } from '../../books/ledgerFields'
+import type { Kind } from '../../core'
+import { ledgerFieldSql } from '../../core/ledgerFields'
 import { reimbursement } from './claims'
 import { payable, receivable } from './debts'
 
@@ -56,7 +56,7 @@ export interface Term {
 
 /** What a ledger says of a record now. */
 const left = (kind: Kind, field: string) =>
-  ledgerField(kind, field, { isNarrow: false }).replace('records.', 'r.')
+  ledgerFieldSql(kind, field, { isRestricted: false }).replace('records.', 'r.')
 
 const charge = {
   figure: 'total_charge_amount',

@@ -1,10 +1,10 @@
-import type { Book, Stored, auditSetting } from '../../books'
+import type { Book, StoredRecord, auditSetting } from '../../core'
 import { project } from '../basics/projects'
 import { department } from '../basics/staff'
 
 // Approvers that are set apart for each department or project.
 
-export type AuditSetting = Stored<(typeof auditSetting)['shape']>
+export type AuditSetting = StoredRecord<(typeof auditSetting)['shape']>
 /** A department or project with its approvers. */
 export type Place = AuditSetting['dept_audit_user_list'][number]
 

@@ -1,7 +1,7 @@
-import { attachments, idOf, kind, money, quantity, text } from '../../books'
+import { attachments, idOf, defineKind, money, quantity, text } from '../../core'
 
 /** Something that the company owns for long. */
-export const asset = kind(
+export const asset = defineKind(
   'asset',
   {
     asset_name: text,
@@ -21,11 +21,11 @@ export const asset = kind(
   },
   {
     title: '资产',
-    data: 'asset',
+    dataset: 'asset',
     module: 'asset_list',
     amount: 'original_value',
-    called: 'asset_name',
-    search: ['asset_name', 'asset_no', 'specific', 'employee_name', 'remark'],
+    nameField: 'asset_name',
+    searchFields: ['asset_name', 'asset_no', 'specific', 'employee_name', 'remark'],
     required: {
       asset_name: '请填写资产名称',
       category_id: '请选择资产分类',

@@ -1,38 +1,49 @@
-import { type Book, type Stored, attachments, code, date, idOf, kind, rate, rows, text } from '../../books'
+import {
+  type Book,
+  type StoredRecord,
+  attachments,
+  int,
+  date,
+  idOf,
+  defineKind,
+  rate,
+  rows,
+  text,
+} from '../../core'
 
 // Staff who work away from the office punch in their own program. The company says who does so, where, when and what a
 // punch has to hold.
 
 /** What a punch asks of the staff, each 0 or 1. A book has one such rule. */
-export const punchRule = kind(
+export const punchRule = defineKind(
   'punchRule',
   {
-    is_photo_show: code,
-    is_photo_required: code,
+    is_photo_show: int,
+    is_photo_required: int,
     /** The photo may come from the album. */
-    is_photo_choose: code,
-    is_video_show: code,
-    is_video_required: code,
-    is_video_choose: code,
-    is_remark_required: code,
+    is_photo_choose: int,
+    is_video_show: int,
+    is_video_required: int,
+    is_video_choose: int,
+    is_remark_required: int,
     /** The staff may delete punches of their own. */
-    is_employee_delete: code,
-    is_attach_show: code,
+    is_employee_delete: int,
+    is_attach_show: int,
     /** Punches are tied to places; and those outside a place's range or hours are taken all the same. */
-    is_enable_address_punch: code,
-    is_exceed_address_time_punch: code,
+    is_enable_address_punch: int,
+    is_exceed_address_time_punch: int,
   },
-  { data: 'punch' },
+  { dataset: 'punch' },
 )
 
 const nowhere = '请选择打卡地址'
 
 /** Where the staff linked to it may punch, from how far away and at which hours. */
-export const punchPlace = kind(
+export const punchPlace = defineKind(
   'punchPlace',
   {
     /** 1: only from within the range; 2: from anywhere. */
-    is_address_limited: { ...code, empty: 1 },
+    is_address_limited: { ...int, default: 1 },
     /** In metres, as typed: it may wait there for the day on which the place is limited. */
     punch_range: text,
     address: text,
@@ -40,28 +51,28 @@ export const punchPlace = kind(
     latitude: rate,
     address_alias: text,
     /** 1 on, 2 off. */
-    status: { ...code, empty: 1 },
+    status: { ...int, default: 1 },
     time_list: rows({ begin_time: text, end_time: text }),
   },
   {
     title: '打卡地址',
-    data: 'punch',
+    dataset: 'punch',
     module: 'punch_rule_settings',
-    called: 'address',
+    nameField: 'address',
     required: { address: nowhere, longitude: nowhere, latitude: nowhere },
   },
 )
-export type PunchPlace = Stored<(typeof punchPlace)['shape']>
+export type PunchPlace = StoredRecord<(typeof punchPlace)['shape']>
 
 /** Somebody who takes part. Who is enrolled no more was so until then. */
-export const punchStaff = kind(
+export const punchStaff = defineKind(
   'punchStaff',
   { employee_id: idOf('employee'), employee_name: text },
-  { title: '打卡员工', data: 'punch', module: 'punch_employee_list', called: 'employee_name' },
+  { title: '打卡员工', dataset: 'punch', module: 'punch_employee_list', nameField: 'employee_name' },
 )
 
 /** That somebody who takes part may punch at a place. */
-export const punchLink = kind(
+export const punchLink = defineKind(
   'punchLink',
   {
     address_id: idOf('punchPlace'),
@@ -69,7 +80,7 @@ export const punchLink = kind(
     employee_id: idOf('employee'),
     employee_name: text,
   },
-  { data: 'punch', relation_id: 'address_id' },
+  { dataset: 'punch', relation_id: 'address_id' },
 )
 
 /** Somebody takes part no more, and may punch nowhere. */
@@ -80,13 +91,13 @@ export function endPunching(book: Book, employee_id: number): void {
 }
 
 /** One punch, as the staff's own program has sent it. */
-export const punch = kind(
+export const punch = defineKind(
   'punch',
   {
     employee_id: idOf('employee'),
     employee_name: text,
     /** 1 valid, 2 invalid. */
-    status_int: code,
+    status_int: int,
     date,
     address: text,
     longitude: rate,
@@ -97,6 +108,6 @@ export const punch = kind(
     videos: text,
     attach_list: attachments,
   },
-  { title: '打卡记录', data: 'punch', module: 'punch_list', status: 'status_int' },
+  { title: '打卡记录', dataset: 'punch', module: 'punch_list', status: 'status_int' },
 )
-export type Punch = Stored<(typeof punch)['shape']>
+export type Punch = StoredRecord<(typeof punch)['shape']>

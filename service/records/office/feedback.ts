@@ -1,4 +1,4 @@
-import { anything, code, kind, text } from '../../books'
+import { jsonValue, int, defineKind, text } from '../../core'
 
 export interface Reply {
   /** 0: from the user; 1: from those who run the service. */
@@ -9,18 +9,18 @@ export interface Reply {
 }
 
 /** What a user tells those who run the service, and the talk that follows. */
-export const feedback = kind(
+export const feedback = defineKind(
   'feedback',
   {
     title: text,
     category_name: text,
     content: text,
     contact: text,
-    images: anything<string[]>([]),
-    replies: anything<Reply[]>([]),
-    is_solved: code,
+    images: jsonValue<string[]>([]),
+    replies: jsonValue<Reply[]>([]),
+    is_solved: int,
     /** A reply waits to be read. */
-    is_unread: code,
+    is_unread: int,
   },
-  { data: false },
+  { dataset: false },
 )

@@ -1,6 +1,14 @@
 import type { Context } from '../../actions'
-import { Book, type User, accountBook, log, refuse, releaseGone, user as users } from '../../books'
-import { peopleOf } from '../../books/approvals'
+import {
+  Book,
+  type User,
+  accountBook,
+  logOperation,
+  refuse,
+  reassignPendingDecisions,
+  user as users,
+} from '../../core'
+import { companyUsers } from '../../core/approvals'
 
 // Who may do what to which account of a company.
 
@@ -23,7 +31,7 @@ export const labelOf = ({ real_name, user_name }: Pick<User, 'real_name' | 'user
 
 /** Whose account was changed, and how; never to what. */
 export const tellLog = (company: Book, id: number, action: string) =>
-  log(company, action, company.get(users, id).user_name)
+  logOperation(company, action, company.get(users, id).user_name)
 
 /** The company's account books, as their accounts use them. */
 export const booksOf = ({ company }: Pick<Context, 'company'>) =>
@@ -35,13 +43,13 @@ export const booksOf = ({ company }: Pick<Context, 'company'>) =>
  */
 export function changeAccess<T>(context: Pick<Context, 'company'>, step: () => T): T {
   const openedBy = (book: Book) =>
-    peopleOf(book)!
+    companyUsers(book)!
       .filter(({ opens }) => opens)
       .map(({ id }) => id)
       .join()
   const before = booksOf(context).map((book) => ({ book, people: openedBy(book) }))
   const done = step()
-  for (const { book, people } of before) if (openedBy(book) !== people) releaseGone(book)
+  for (const { book, people } of before) if (openedBy(book) !== people) reassignPendingDecisions(book)
   return done
 }
 

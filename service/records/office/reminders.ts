@@ -1,10 +1,10 @@
-import { daysIn, monthOf } from '../../../src/shared/calendar'
+import { daysInMonth, monthRange } from '../../../src/shared/calendar'
 import type { Context } from '../../actions'
-import { type Book, type Stored, attachments, code, date, idOf, kind, text } from '../../books'
+import { type Book, type StoredRecord, attachments, int, date, idOf, defineKind, text } from '../../core'
 import { dayOf } from '../basics/series'
 
 /** A note that has its day, and comes again until it is done if it repeats. */
-export const reminder = kind(
+export const reminder = defineKind(
   'reminder',
   {
     item_name: text,
@@ -12,21 +12,21 @@ export const reminder = kind(
     category_name: text,
     reminder_time: date,
     /** Every 1 day, 2 week, 3 month, 4 quarter, 5 year. */
-    reminder_mode: code,
-    is_repeat: code,
+    reminder_mode: int,
+    is_repeat: int,
     /** 1 pending, 2 done. */
-    status: { ...code, empty: 1 },
+    status: { ...int, default: 1 },
     item_content: text,
     attach_list: attachments,
   },
   {
     title: '提醒',
-    data: 'reminder',
+    dataset: 'reminder',
     module: 'memorandum_list',
     date: 'reminder_time',
     type: 'is_repeat',
-    called: 'item_name',
-    search: ['item_name', 'item_content'],
+    nameField: 'item_name',
+    searchFields: ['item_name', 'item_content'],
     required: {
       item_name: '任务名称不能为空',
       category_id: '任务分类不能为空',
@@ -34,14 +34,14 @@ export const reminder = kind(
     },
   },
 )
-export type Reminder = Stored<(typeof reminder)['shape']>
+export type Reminder = StoredRecord<(typeof reminder)['shape']>
 
 /** The next day on which a reminder is told. It belongs to it, so that whoever has the reminder open can still save it. */
-export const reminderDay = kind('reminderDay', { date }, { data: 'reminder' })
+export const reminderDay = defineKind('reminderDay', { date }, { dataset: 'reminder' })
 
 /** For the actions of a record from whose page one can be added, while it stands. */
-export const mayRemind = (may: Context['may'], { is_recyclebin }: { is_recyclebin: number }) => ({
-  reminder: may('memorandum_list.add') && !is_recyclebin ? '1' : '0',
+export const mayRemind = (hasRight: Context['hasRight'], { is_recyclebin }: { is_recyclebin: number }) => ({
+  reminder: hasRight('memorandum_list.add') && !is_recyclebin ? '1' : '0',
 })
 
 /** What comes between two days of a reminder. */
@@ -72,7 +72,7 @@ export function dayFrom(
   const [year, month, day] = start.split('-').map(Number) as [number, number, number]
   const [fromYear, fromMonth] = from.split('-').map(Number) as [number, number]
   const inMonth = (step: number) =>
-    dayOf(Date.UTC(year, month - 1 + step, Math.min(day, daysIn(year, month + step))))
+    dayOf(Date.UTC(year, month - 1 + step, Math.min(day, daysInMonth(year, month + step))))
   const step = Math.ceil(((fromYear - year) * 12 + fromMonth - month) / months) * months
   return inMonth(step) >= from ? inMonth(step) : inMonth(step + months)
 }
@@ -81,7 +81,7 @@ const aDay = 86_400_000
 /** The pending reminders that have begun before some days, and come again on one of them. */
 export const comingAgain = (book: Book, { from, to = '' }: { from: string; to?: string }): number[] =>
   book
-    .values(
+    .selectFields(
       reminder,
       { where: { status: 1, is_repeat: 1, reminder_time: { to: dayOf(Date.parse(from) - aDay) } } },
       'id',
@@ -98,9 +98,10 @@ export function pendingReminders(book: Book, today: string) {
   const day = (step: number) => dayOf(time + step * aDay)
   const weekday = new Date(time).getUTCDay() || 7
   const count = (days: { from: string; to: string }) =>
-    book.total(reminder, { where: { status: 1, reminder_time: days } }).count + comingAgain(book, days).length
+    book.totals(reminder, { where: { status: 1, reminder_time: days } }).count +
+    comingAgain(book, days).length
   return {
     week: count({ from: day(1 - weekday), to: day(7 - weekday) }),
-    month: count(monthOf(today)),
+    month: count(monthRange(today)),
   }
 }

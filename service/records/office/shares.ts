@@ -1,4 +1,8 @@
-import { code, kind, text } from '../../books'
+import { int, defineKind, text } from '../../core'
 
 /** The key with which whoever has a shared link may see one record. */
-export const share = kind('share', { share_type: code, data_id: code, share_key: text }, { data: false })
+export const share = defineKind(
+  'share',
+  { share_type: int, data_id: int, share_key: text },
+  { dataset: false },
+)

@@ -1,4 +1,13 @@
-import { type Stored, type Values, code, lines, listOf, place, refuse, text } from '../../books'
+import {
+  type StoredRecord,
+  type Values,
+  int,
+  rowsWithIds,
+  parseList,
+  sortOrder,
+  refuse,
+  text,
+} from '../../core'
 
 // Forms that a company puts together from typed questions: approval forms and work reports.
 
@@ -9,23 +18,23 @@ export const formField = {
   control_type: text,
   /** The options of a choice, joined by commas. */
   item_option: text,
-  is_required: code,
-  date_type: code,
+  is_required: int,
+  date_type: int,
   comment: text,
   /** 0: nobody is asked it any more. */
-  is_enabled: { ...code, empty: 1 },
-  sort_id: place,
+  is_enabled: { ...int, default: 1 },
+  sort_id: sortOrder,
 }
 
 /** What every template of such a form has. `status`: 1 in use, any other is paused. */
 export const template = {
   module_name: text,
   icon: text,
-  status: code,
-  sort_id: place,
-  field_list: lines(formField),
+  status: int,
+  sort_id: sortOrder,
+  field_list: rowsWithIds(formField),
 }
-export type Template = Pick<Stored<typeof template>, 'id' | 'field_list'>
+export type Template = Pick<StoredRecord<typeof template>, 'id' | 'field_list'>
 
 /** Its questions as pages know them. */
 export const asked = ({ id: module_id, field_list }: Template) =>
@@ -40,7 +49,7 @@ export const toAnswer = (template: Template) => inOrder(template).filter(({ is_e
 /** The questions that the save of a template brings, without those that it is to lose. */
 export function questions(field_list: string | undefined): Template['field_list'] | undefined {
   if (field_list === undefined) return
-  const kept = listOf(field_list, 'field_list').filter(({ is_delete }) => Number(is_delete) !== 1)
+  const kept = parseList(field_list, 'field_list').filter(({ is_delete }) => Number(is_delete) !== 1)
   if (kept.some(({ field_title }) => !field_title)) refuse('控件项名称不能为空')
   return kept.map((field) => ({ ...field, id: field.field_id }))
 }

@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto'
-import { type Db, type Request, refuse, sessions } from '../../books'
+import { type Db, type RequestFields, refuse, sessions } from '../../core'
 
 // A picture code keeps machines from sending text messages, a code in a message proves that somebody holds the
 // number. Both are kept in memory for some minutes: a refused action would take back what it has written of a
@@ -64,8 +64,8 @@ export const pictureCode = (db: Db) =>
 export const keyOf = (code_type: number | string | undefined, mobile: string, verifyinstanceid = '') =>
   JSON.stringify([Number(code_type), mobile, verifyinstanceid])
 
-/** Requests that have proven their number: they may begin anew (see books/secrets.ts), their code doesn't. */
-const proven = new WeakSet<Request>()
+/** Requests that have proven their number: they may begin anew (see core/passwordHashing.ts), their code doesn't. */
+const proven = new WeakSet<RequestFields>()
 
 /** How many wrong codes were tried for each number on a day. */
 const wrong = new WeakMap<Db, { day: string; tries: Map<string, number> }>()
@@ -78,7 +78,7 @@ export function proveNumber(
   { db, now }: { db: Db; now: string },
   code_type: number,
   mobile: string,
-  fields: Request,
+  fields: RequestFields,
 ): void {
   if (proven.has(fields)) return
   const day = now.slice(0, 10)
@@ -103,11 +103,11 @@ export function provenAdministrator(
   around: { db: Db; now: string },
   code_type: number,
   mobile: string,
-  fields: Request,
+  fields: RequestFields,
 ): sessions.Person {
   proveNumber(around, code_type, mobile, fields)
   const person = sessions.personByName(around.db, mobile, around.now)
   if (person?.user.user_type !== 1) refuse('该手机号码不是主账号')
-  sessions.needOpen(person)
+  sessions.requireActiveUser(person)
   return person
 }

@@ -1,76 +1,76 @@
 import { createApp } from 'vue'
 import { appInfo } from '@/shell/device/appInfo'
 import { toast } from '@/shell/messages'
-import { version } from '@/shared/about'
-import { ask, getDirect } from '../serviceClient'
+import { updateCheckVersion } from '@/shared/about'
+import { callService, getWithAppAccount } from '../serviceClient'
 import { AppServiceUrl } from '@/shared/services'
 
 export interface UpgradeOptions {
   title?: string
   titleColor?: string
-  /** A backslash and the letter n in it begin a new line. */
+  /** May contain `\n` (a backslash and an n) for line breaks. */
   content?: string
   sureText?: string
   sureColor?: string
-  /** Lets the user go on without the upgrade. */
+  /** Whether the user may close the dialog without upgrading. */
   showClose?: boolean
-  /** How dark the app behind the dialog is, from 0 to 1. */
+  /** Opacity of the dark backdrop, from 0 to 1. */
   markOpacity?: number
   callTel?: string
   wxNumber?: string
-  /** Where the package is, or its page in the store. */
+  /** URL of the package, or of its page in the app store. */
   url?: string
-  /** 'pkg': an installer; any other a package of resources. */
+  /** 'pkg' for an installer. Any other value is a package with the app's resources. */
   type?: string
 }
 
-/** Closes the dialog that is shown. */
+/** Closes the dialog if it is open. */
 export let close = () => {}
-let shown = false
+let isOpen = false
 
-/** Offers a new version over the whole app. One offer at a time. */
+/** Shows a dialog over the whole app that offers a new version. Does nothing if the dialog is open already. */
 export async function show(options?: UpgradeOptions) {
-  if (shown || !options) return
+  if (isOpen || !options) return
   if (!options.url) return toast('请检查更新地址', 1500)
-  shown = true
-  const code = await import('./upgradeDialog.vue').catch(() => undefined)
-  if (!code) return void (shown = false) // offered again at the next check
-  const layer = document.createElement('div')
-  document.querySelector('#app')!.append(layer)
-  const given = Object.entries(options).filter(([, value]) => (value ?? '') !== '')
-  const dialog = createApp(code.default, { ...Object.fromEntries(given), onClose: () => close() })
+  isOpen = true
+  const component = await import('./upgradeDialog.vue').catch(() => undefined)
+  if (!component) return void (isOpen = false) // the next check offers the version again
+  const container = document.createElement('div')
+  document.querySelector('#app')!.append(container)
+  const props = Object.entries(options).filter(([, value]) => (value ?? '') !== '')
+  const dialog = createApp(component.default, { ...Object.fromEntries(props), onClose: () => close() })
   close = () => {
     dialog.unmount()
-    layer.remove()
-    shown = false
+    container.remove()
+    isOpen = false
     close = () => {}
   }
-  dialog.mount(layer)
+  dialog.mount(container)
 }
 
-let checked = false
+let hasChecked = false
 
-/** Asks whether there is a newer version, and offers it where it is to be offered; `again` also after a first time. */
-export async function checkUpdate(again = true) {
-  if (checked && !again) return
-  checked = true
+/** Checks for a new version, and offers it if the service wants that. With `repeat` false, it only checks once per start. */
+export async function checkUpdate(repeat = true) {
+  if (hasChecked && !repeat) return
+  hasChecked = true
   const { id: appid, platform } = appInfo()
-  const fields = { appid, version, apptype: platform === 'ios' ? 2 : 1 }
-  const reply = await ask(AppServiceUrl, 'UpdateApp', fields, {
+  const fields = { appid, version: updateCheckVersion, apptype: platform === 'ios' ? 2 : 1 }
+  const reply = await callService(AppServiceUrl, 'UpdateApp', fields, {
     session: false,
-    via: getDirect,
+    via: getWithAppAccount,
     refused: 'silent',
     failed: 'silent',
   })
-  const news = reply?.VersionInfo
-  if (news?.NeedUpdate !== 'true' || news.IsLoginShowDialog !== 'true') return
+  const info = reply?.VersionInfo
+  if (info?.NeedUpdate !== 'true' || info.IsLoginShowDialog !== 'true') return
   await show({
-    content: news.UpdateLog,
-    url: news.DownloadUrl,
-    type: news.UpdateType,
+    content: info.UpdateLog,
+    url: info.DownloadUrl,
+    type: info.UpdateType,
     markOpacity: 0.5,
-    showClose: news.IsForceUpdate === 'false',
-    callTel: news.CallTel,
-    wxNumber: news.WxNumber,
+    showClose: info.IsForceUpdate === 'false',
+    callTel: info.CallTel,
+    wxNumber: info.WxNumber,
   })
 }

@@ -1,4 +1,4 @@
-import { handsIn, onShow, openPage } from '@/shell/pages'
+import { useResultFields, onShow, openPage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
 
 type Code = number | string
@@ -46,7 +46,7 @@ interface Handed extends Apart {
  * entry: everything, or the approvers alone.
  */
 export function useApart(entries: (type: 1 | 2) => Apart[], takes: 'all' | 'approvers' = 'all') {
-  const back = handsIn({ auditItemData: undefined as Handed | undefined, update_dp_data: 0 })
+  const back = useResultFields({ auditItemData: undefined as Handed | undefined, update_dp_data: 0 })
   onShow(() => {
     const { auditItemData: edited, update_dp_data } = back
     back.update_dp_data = 0

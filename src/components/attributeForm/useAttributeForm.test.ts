@@ -1,12 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
-import { raise } from '@/common/flags'
-import { type Fields, type Reply, ask } from '@/common/serviceClient'
+import { raiseFlags } from '@/common/flags'
+import { type Fields, type Reply, callService } from '@/common/serviceClient'
 import { emptyStorage } from '@/common/session.fixture'
-import { PAGE, type Page } from '@/shell/pages'
+import { pageKey, type Page } from '@/shell/pages'
 import { type AttributeFormOptions, useAttributeForm } from './useAttributeForm'
 
-vi.mock('@/common/serviceClient', () => ({ ask: vi.fn() }))
+vi.mock('@/common/serviceClient', () => ({ callService: vi.fn() }))
 beforeEach(emptyStorage)
 
 const item = (field_name: string, field_title: string, is_required = 0, field_value = '') => ({
@@ -22,11 +22,11 @@ function host(options: Partial<AttributeFormOptions> = {}) {
   const page = { hooks: { show: [] as (() => void)[] } }
   const sent: Fields[] = []
   let reply!: (reply: Reply | null) => void
-  vi.mocked(ask).mockImplementation((_, __, fields) => {
+  vi.mocked(callService).mockImplementation((_, __, fields) => {
     sent.push(fields!)
     return new Promise((resolve) => (reply = resolve))
   })
-  const app = createApp({}).provide(PAGE, page as unknown as Page)
+  const app = createApp({}).provide(pageKey, page as unknown as Page)
   const form = app.runWithContext(() => useAttributeForm({ channel_id: 1, ...options }))
   const answer = async (AttributeForm?: object[]) => {
     reply(AttributeForm ? { ReturnValue: 'true', ReturnMessage: '', AttributeForm } : null)
@@ -68,12 +68,12 @@ test('changed definitions are fetched again for the record that is edited, not f
   await answer([item('cf_1', '批次', 0, 'A7')])
   show()
   expect(sent).toEqual([{ channel_id: 1, channel_id2: 20, data_id: 33 }])
-  raise('sync_income_attribute')
+  raiseFlags('sync_income_attribute')
   show()
   await answer()
   expect(form.fields()).toEqual({ cf_1: 'A7' })
   form.reset()
-  raise('sync_income_attribute')
+  raiseFlags('sync_income_attribute')
   show()
   expect(sent.map((fields) => fields.data_id)).toEqual([33, 33, undefined])
 })

@@ -1,6 +1,6 @@
 import { type MaybeRefOrGetter, reactive, toValue } from 'vue'
 import { onFlag } from '@/common/flags'
-import { ask } from '@/common/serviceClient'
+import { callService } from '@/common/serviceClient'
 import { FinanceServiceUrl } from '@/shared/services'
 import { openPage } from '@/shell/pages'
 
@@ -77,7 +77,7 @@ export function useAttributeForm({ channel_id, channel_id2, data_id, follow = tr
     const mine = ++question
     const id = emptied ? 0 : Number(toValue(data_id)) || 0
     const fields = { channel_id, channel_id2, data_id: id > 0 ? id : undefined }
-    const reply = await ask(FinanceServiceUrl, 'GetAttributeForm', fields, {
+    const reply = await callService(FinanceServiceUrl, 'GetAttributeForm', fields, {
       refused: 'silent',
       failed: 'silent',
     })

@@ -1,6 +1,6 @@
 import type { RecordOf } from '@/common/replies'
 import type { StockServiceUrl } from '@/shared/services'
-import { formatMoney, numFilter, shortPrice, shortQuantity } from '@/common/numbers'
+import { formatMoney, numFilter, formatPrice, formatQuantity } from '@/common/numbers'
 import { type RecordKind, contractKinds, openRecord } from '@/common/recordPages'
 import type { Row } from '@/components/record/linkedDocuments'
 import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
@@ -60,12 +60,12 @@ export function goodsOf(line: Row, { document, unit }: DetailSide, money: boolea
   const taxed = Number(line.tax_rate) !== 0
   const about = line.spec || taxed ? [`规格: ${line.spec || '无'}`] : []
   const tax =
-    money && taxed ? [`税率:${line.tax_rate}%`, `单价(不含税):${shortPrice(line[document.price])}`] : []
-  const count = `${shortQuantity(line.quantity)} ${line.unit}`
+    money && taxed ? [`税率:${line.tax_rate}%`, `单价(不含税):${formatPrice(line[document.price])}`] : []
+  const count = `${formatQuantity(line.quantity)} ${line.unit}`
   const price = document.members
-    ? [`${shortPrice(line.sale_price)} * ${count}`, `合计: ${numFilter(line.amount)}`]
+    ? [`${formatPrice(line.sale_price)} * ${count}`, `合计: ${numFilter(line.amount)}`]
     : [
-        `${shortPrice(line.price_include_tax)} * ${count}`,
+        `${formatPrice(line.price_include_tax)} * ${count}`,
         `含税合计: ${numFilter(line.amount_include_tax)}${unit}`,
       ]
   return {
@@ -73,7 +73,7 @@ export function goodsOf(line: Row, { document, unit }: DetailSide, money: boolea
       [line.product_name],
       [...about, ...tax],
       money ? price : [`数量: ${count}`],
-      above0(line.refund_quantity) ? [`退货:${shortQuantity(Number(line.refund_quantity))}`] : [],
+      above0(line.refund_quantity) ? [`退货:${formatQuantity(Number(line.refund_quantity))}`] : [],
       line.remark ? [`备注: ${line.remark}`] : [],
     ].filter((texts) => texts.length),
   }
@@ -101,7 +101,7 @@ export function linkedTo(info: Document, side: DetailSide, op_type: OpType, mone
       [`订单编号: ${row.order_no}`],
       money ? [`订单金额: ${row.total_amount}`, `${debt.word}余额: ${row.amount_balance}`] : [],
       [`往来单位: ${row.payee_name}`, `日期: ${row.date}`],
-      [`数量: ${shortQuantity(row.quantity)}`],
+      [`数量: ${formatQuantity(row.quantity)}`],
       row.remark ? [`详细事项: ${row.remark}`] : [],
     ].filter((texts) => texts.length),
     open: () => openRecord(document.side, row.id, { op_type: other }),

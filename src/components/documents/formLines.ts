@@ -1,4 +1,4 @@
-import { documentSums, lineSums } from '@/shared/documentSums'
+import { calculateDocumentTotals, calculateLineTotals } from '@/shared/documentTotals'
 import { numFilter } from '@/common/numbers'
 import type { GoodsLine } from '../lines/mergeLines'
 import type { Beginning, FormSide } from './formSides'
@@ -42,7 +42,7 @@ export const sumsOf = (
   side: Named,
   lines: GoodsLine[],
   { carriage, discount_amount: discount }: { carriage?: unknown; discount_amount?: unknown } = {},
-) => documentSums(lines.map(priced(side)), { carriage, discount })
+) => calculateDocumentTotals(lines.map(priced(side)), { carriage, discount })
 
 /** A line of a form as services take it. */
 export function sentLine(side: Named, line: GoodsLine) {
@@ -58,7 +58,7 @@ export function sentLine(side: Named, line: GoodsLine) {
     discount_rate: 0,
     discount_amount: 0,
     tax_rate: numFilter(line[side.rate] || 0),
-    ...lineSums(side.side, priced(side)(line)),
+    ...calculateLineTotals(side.side, priced(side)(line)),
     remark: remark ?? '',
   }
 }

@@ -1,4 +1,4 @@
-import type { ComeTypeCode, LineKey } from '@/shared/comeTypes'
+import type { ComeTypeCode, LinesStorageKey } from '@/shared/comeTypes'
 import type { Query } from '@/shell/pages'
 import type { HeadRows } from './documentHead'
 import { type DocumentTwin, documentSides, type OpType, typeAsked } from './documentSides'
@@ -8,7 +8,7 @@ import { type DocumentTwin, documentSides, type OpType, typeAsked } from './docu
 export interface FormSide extends DocumentTwin {
   save: 'SaveSales' | 'SavePurchase'
   /** Where its lines lie while it is open. */
-  key: LineKey
+  key: LinesStorageKey
   comeTypes: Record<OpType, ComeTypeCode>
   price: 'sale_price' | 'purchase_price'
   /** The tax rate of a line as the form holds it; stored lines call it `tax_rate`. */

@@ -1,4 +1,4 @@
-import { numFilter, shortPrice } from '@/common/numbers'
+import { numFilter, formatPrice } from '@/common/numbers'
 import type { GoodsLine } from '../lines/mergeLines'
 import type { PlannedLine } from '../lines/plannedLines'
 
@@ -38,7 +38,7 @@ export function pricedTexts(line: GoodsLine, { price, rate, sees, gap = ' ' }: P
       tax ? `税率:${tax}%` : '',
       tax && sees ? `含税单价:${numFilter(each + (each * tax) / 100)}` : '',
     ],
-    left: sees ? `${shortPrice(line[price])} * ${how}` : how,
+    left: sees ? `${formatPrice(line[price])} * ${how}` : how,
     right: sees ? `合: ${numFilter(each * number(line.value_num))} 元` : '',
     notes: [line.remark ? `备注: ${line.remark}` : ''],
   }

@@ -1,5 +1,5 @@
-import { shares } from '@/shared/documentSums'
-import { numFilter, numFilterSix, same } from '@/common/numbers'
+import { prorate } from '@/shared/documentTotals'
+import { numFilter, numFilterSix, isSameValue } from '@/common/numbers'
 import { type GoodsLine, mergeLines } from '../lines/mergeLines'
 
 type Row = Record<string, any>
@@ -30,13 +30,13 @@ export function refundOf({ product_list, carriage, discount_amount }: Row, lines
     returned += worth
     kept += amount - worth
   }
-  const share = (sum: number) => shares(sum, [returned, kept])[0]!
+  const share = (sum: number) => prorate(sum, [returned, kept])[0]!
   return { carriage: share(carriage), discount_amount: share(discount_amount) }
 }
 
 /** How much of a line can come back: what is left of its order, and of further goods any. */
 export const mostBack = ({ product_list }: Row, { gid }: GoodsLine): number =>
-  (product_list as Row[]).find(({ id }) => same(id, gid))?.quantity ?? Infinity
+  (product_list as Row[]).find(({ id }) => isSameValue(id, gid))?.quantity ?? Infinity
 
 /**
  * Goods that a picker has added beyond what is left of their order come back besides, in a line of their own. What stands in
@@ -47,7 +47,8 @@ export function besides(order: Row, lines: GoodsLine[], lineOf: (stored: Row) =>
   const there = new Set(lines.map(({ gid }) => Number(gid)))
   const ofOrder = (line: GoodsLine) => {
     const stored = (order.product_list as Row[]).find(
-      ({ id, product_id, unit }) => !there.has(Number(id)) && same(product_id, line.id) && unit === line.unit,
+      ({ id, product_id, unit }) =>
+        !there.has(Number(id)) && isSameValue(product_id, line.id) && unit === line.unit,
     )
     if (line.gid || !stored) return
     there.add(Number(stored.id))
@@ -69,6 +70,6 @@ export function besides(order: Row, lines: GoodsLine[], lineOf: (stored: Row) =>
     else rest.push(line)
   }
   const isSame = (stored: GoodsLine, { id, unit }: GoodsLine) =>
-    !stored.gid && same(stored.id, id) && stored.unit === unit
+    !stored.gid && isSameValue(stored.id, id) && stored.unit === unit
   return mergeLines(kept, rest, { quantityName: '退货数', isSame }) as GoodsLine[]
 }

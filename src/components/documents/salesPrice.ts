@@ -1,4 +1,4 @@
-import { documentSums } from '@/shared/documentSums'
+import { calculateDocumentTotals } from '@/shared/documentTotals'
 import { numFilter, numFilterEight } from '@/common/numbers'
 import { tidyNumber } from '../rows/typed'
 import type { GoodsLine } from '../lines/mergeLines'
@@ -25,7 +25,7 @@ const withTax = (line: GoodsLine) => net(line) + (net(line) * number(line.sale_t
 
 /** What the line comes to, with tax. */
 export const salesTotal = (line: GoodsLine) =>
-  documentSums([{ price: net(line), rate: line.sale_tax_rate, quantity: line.value_num }]).total
+  calculateDocumentTotals([{ price: net(line), rate: line.sale_tax_rate, quantity: line.value_num }]).total
 
 /** The line as its panel edits it. */
 export function openPrices<Line extends GoodsLine>(line: Line, inCents = never): Line {

@@ -1,7 +1,7 @@
 import { computed, reactive } from 'vue'
 import { numFilterFour } from '@/common/numbers'
-import { payOff } from '@/common/payOff'
-import { ask } from '@/common/serviceClient'
+import { splitRemainder } from '@/common/splitRemainder'
+import { callService } from '@/common/serviceClient'
 import { FinanceServiceUrl } from '@/shared/services'
 import type { PaymentSide } from './paymentSides'
 
@@ -22,7 +22,9 @@ export function useCovers(side: PaymentSide, total: () => unknown, amount: () =>
     chosen: '' as Field | '',
     current: computed((): Cover | undefined => covers.list.find(({ field }) => field === covers.chosen)),
     /** What the amount and the cover leave open. */
-    left: computed((): ReturnType<typeof payOff> => payOff(total(), amount(), covers.current?.balance)),
+    left: computed((): ReturnType<typeof splitRemainder> =>
+      splitRemainder(total(), amount(), covers.current?.balance),
+    ),
     /** An advance that holds as much as the document costs. */
     isEnough: computed(
       (): boolean =>
@@ -50,9 +52,9 @@ export function useCovers(side: PaymentSide, total: () => unknown, amount: () =>
     const { name, op_type } = side.advance
     const quiet = { refused: 'silent' } as const
     const [advance, pettyCash] = await Promise.all([
-      ask(FinanceServiceUrl, 'GetPreReceivePayBalance', { payee_id, op_type }),
+      callService(FinanceServiceUrl, 'GetPreReceivePayBalance', { payee_id, op_type }),
       side.fromPettyCash && Number(employee_id) > 0
-        ? ask(
+        ? callService(
             FinanceServiceUrl,
             'GetLoanList',
             { pageSize: 10, pageIndex: 1, employee_id, loan_type: 2 },

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { joinAttachments, splitAttachments, unfinishedUpload } from '@/shared/attachments'
 import { StockServiceUrl } from '@/shared/services'
-import { handsIn } from '@/shell/pages'
+import { useResultFields } from '@/shell/pages'
 import type { AttributeForm } from '../attributeForm/useAttributeForm'
 import type { Lines } from '../lines/useLines'
 import { type RecordOptions, useRecord } from '../record/useRecord'
@@ -63,7 +63,7 @@ export function useGoodsForm<Head extends object>(options: GoodsForm<Head>) {
     fields,
     ...save
   } = options
-  const form = handsIn(head)
+  const form = useResultFields(head)
   const attached = ref(splitAttachments())
 
   const record = useRecord({

@@ -1,4 +1,4 @@
-import { ask } from '@/common/serviceClient'
+import { callService } from '@/common/serviceClient'
 import { StockServiceUrl } from '@/shared/services'
 import { onShow } from '@/shell/pages'
 import type { DocumentHead } from './documentHead'
@@ -17,7 +17,7 @@ export function useLastEmployee(form: Party, order_type: 1 | 2 | 11) {
     payee = payee_id
     if (!(payee_id > 0)) return
     const silent = { refused: 'silent', failed: 'silent' } as const
-    const reply = await ask(StockServiceUrl, 'GetLastPayeeEmployee', { payee_id, order_type }, silent)
+    const reply = await callService(StockServiceUrl, 'GetLastPayeeEmployee', { payee_id, order_type }, silent)
     if (reply?.employee_id == null || Number(form.payee_id) !== payee_id) return
     form.employee_id = reply.employee_id
     form.employee_name = reply.employee_name

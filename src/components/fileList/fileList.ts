@@ -1,12 +1,12 @@
 import { type Ref, reactive } from 'vue'
 import type { AttachedFile } from '@/shared/attachments'
-import { storedPath, uploadAttach } from '@/common/uploadAttach'
+import { uploadedPath, uploadAttachment } from '@/common/uploadAttachment'
 import { toast } from '@/shell/messages'
 
 const MOST_MB = 100
 
 /** Files on their way to the service. A failed one stays until it is deleted. */
-export function useFileList(files: Ref<AttachedFile[]>, limit: () => number, upload = uploadAttach) {
+export function useFileList(files: Ref<AttachedFile[]>, limit: () => number, upload = uploadAttachment) {
   function add(chosen: File[]) {
     const all = [...files.value]
     const added = new Map<AttachedFile, File>()
@@ -32,7 +32,7 @@ export function useFileList(files: Ref<AttachedFile[]>, limit: () => number, upl
 
   async function send(entry: AttachedFile, file: File) {
     const reply = await upload(file, (percent) => (entry.progress = percent))
-    entry.url = storedPath(reply)
+    entry.url = uploadedPath(reply)
     entry.type = entry.url ? 'success' : 'fail'
     entry.progress = entry.url ? 100 : 0
     if (reply && reply.ReturnValue !== 'true' && files.value.includes(entry)) toast(reply.ReturnMessage)

@@ -1,4 +1,4 @@
-import { same } from '@/common/numbers'
+import { isSameValue } from '@/common/numbers'
 
 export interface FilterOption {
   label: string
@@ -11,7 +11,7 @@ export interface FilterOption {
 export function wayTo(value: unknown, options: FilterOption[] = []): FilterOption[] {
   for (const option of options) {
     const inner = wayTo(value, option.children)
-    if (inner.length || same(option.value, value)) return [option, ...inner]
+    if (inner.length || isSameValue(option.value, value)) return [option, ...inner]
   }
   return []
 }

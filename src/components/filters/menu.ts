@@ -1,4 +1,4 @@
-import { same } from '@/common/numbers'
+import { isSameValue } from '@/common/numbers'
 import type { FilterMenu } from './filterBar.vue'
 
 /** A menu with one question. Its first option asks for nothing. */
@@ -18,6 +18,6 @@ export const chosenIn = (menus: FilterMenu[], answers: Record<string, number | s
       .flatMap(({ groups }) => groups)
       .map(({ key, options }) => [
         key,
-        same(answers[key] ?? options[0]?.value, options[0]?.value) ? undefined : answers[key],
+        isSameValue(answers[key] ?? options[0]?.value, options[0]?.value) ? undefined : answers[key],
       ]),
   )

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { ask } from '@/common/serviceClient'
+import { callService } from '@/common/serviceClient'
 import { EmployeeServiceUrl } from '@/shared/services'
 import { menu } from './menu'
 
@@ -9,7 +9,7 @@ export function staffMenu(pageSize = 100) {
     menu('员工筛选', 'employee_id', [0, '全部员工'], ...names)
   const staff = ref(make())
   async function load() {
-    const reply = await ask(EmployeeServiceUrl, 'GetEmployeeList', { pageSize, pageIndex: 1 })
+    const reply = await callService(EmployeeServiceUrl, 'GetEmployeeList', { pageSize, pageIndex: 1 })
     const people: { id: number; real_name: string }[] = reply?.EmployeeList || []
     staff.value = make(...people.map(({ id, real_name }): [number, string] => [id, real_name]))
   }

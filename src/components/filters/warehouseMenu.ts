@@ -1,12 +1,12 @@
 import { computed, ref } from 'vue'
-import { ask } from '@/common/serviceClient'
+import { callService } from '@/common/serviceClient'
 import { StockServiceUrl } from '@/shared/services'
 import { menu } from './menu'
 
 /** A menu of the warehouses in use. */
 export function warehouseMenu(title = '全部仓库') {
   const warehouses = ref<{ id: number; warehouse_name: string }[]>([])
-  void ask(StockServiceUrl, 'GetWarehouseList', { status: 1 }, { failed: 'silent' }).then((reply) => {
+  void callService(StockServiceUrl, 'GetWarehouseList', { status: 1 }, { failed: 'silent' }).then((reply) => {
     warehouses.value = reply?.WarehouseList || []
   })
   return computed(() =>

@@ -1,5 +1,10 @@
-import { type ComeType, type GoodsPick, type MemoryKey, productTypes } from '@/shared/comeTypes'
-import { companyOptions } from '@/common/companyRecords'
+import {
+  type ComeType,
+  type GoodsPickerSettings,
+  type LinesMemoryKey,
+  productTypes,
+} from '@/shared/comeTypes'
+import { companyOptions } from '@/common/companyCache'
 import { numFilter, numFilterSix } from '@/common/numbers'
 import { getPms } from '@/common/session'
 import { toast } from '@/shell/messages'
@@ -11,7 +16,7 @@ import { storedLines, storeLines } from '../lines/useLines'
 // What pickers of goods and the pages that read their barcodes have in common.
 
 /** The price that a picker shows, for those who may see it. */
-export const priceOf = ({ price }: GoodsPick) =>
+export const priceOf = ({ price }: GoodsPickerSettings) =>
   price && (!price.right || getPms('stock_product_list', price.right)) ? price : undefined
 
 /** Packages and services lie in no warehouse. */
@@ -20,7 +25,7 @@ export const hasStock = ({ product_type }: Pick<GoodsLine, 'product_type'>) =>
 
 /** Whether the stock limits how much of a product a document can take: not where the company sells what isn't there. */
 export const limitedBy = (type: ComeType) => (line: GoodsLine) =>
-  type.guarded && companyOptions().sales_minus !== 1 && hasStock(line)
+  type.isLimitedByStock && companyOptions().sales_minus !== 1 && hasStock(line)
 export const repeats = () => companyOptions().select_product_repeat === 1
 
 /** A member's price: the discount is told in tenths, 10 being the full price. */
@@ -46,7 +51,7 @@ export function handOver({ target, quantityName }: ComeType, goods: GoodsLine[],
 }
 
 /** Whether one of the goods has no quantity, which the user is then told. */
-export function lacksQuantity({ quantityName }: GoodsPick, goods: GoodsLine[]) {
+export function lacksQuantity({ quantityName }: GoodsPickerSettings, goods: GoodsLine[]) {
   const none = goods.map((line) => refuseNone(line, quantityName)).find(Boolean)
   if (none) toast(none)
   return !!none
@@ -57,7 +62,7 @@ export function lacksQuantity({ quantityName }: GoodsPick, goods: GoodsLine[]) {
  * them; the page goes back by itself.
  */
 export function planGoods(
-  type: GoodsPick & { target: MemoryKey },
+  type: GoodsPickerSettings & { target: LinesMemoryKey },
   goods: GoodsLine[],
   line: (picked: GoodsLine) => PlannedLine = (picked) => plannedLine(picked, picked.value_num),
   isSame?: Parameters<typeof addPlanned>[2],

@@ -1,5 +1,5 @@
 import { computed, reactive, watch } from 'vue'
-import { type GoodsPick, productTypes, purposeOf } from '@/shared/comeTypes'
+import { type GoodsPickerSettings, productTypes, purposeFields } from '@/shared/comeTypes'
 import { onFlag } from '@/common/flags'
 import { StockServiceUrl } from '@/shared/services'
 import { type CategoryNode, categoryOptions, type TreeType } from '../categoryTree/categoryTree'
@@ -14,7 +14,7 @@ import { usePage } from '@/shell/pages'
  * opens the page tells the warehouse whose stock shows, and whose prices count. Production asks for no sort of product.
  */
 export function useGoodsList(
-  type: GoodsPick,
+  type: GoodsPickerSettings,
   product_type?: () => 1 | 4 | 5,
   /** Services are filed like products. */
   { together = false } = {},
@@ -58,7 +58,7 @@ export function useGoodsList(
       payee_id: payee_id || 0,
       sort_order: answers.sort_order,
       product_type: product_type?.(),
-      ...purposeOf(type),
+      ...purposeFields(type),
     }),
     flags: 'sync_goods',
   }) as List // its products become lines as they are chosen

@@ -1,6 +1,6 @@
 import { type Ref, ref, watch } from 'vue'
-import { companyOptions } from '@/common/companyRecords'
-import { type Fields, ask } from '@/common/serviceClient'
+import { companyOptions } from '@/common/companyCache'
+import { type Fields, callService } from '@/common/serviceClient'
 import { EmployeeServiceUrl } from '@/shared/services'
 import type { List } from '../pagedList/usePagedList'
 
@@ -29,7 +29,7 @@ async function wholeStaff(fields: Fields): Promise<Employee[] | undefined> {
   const staff: Employee[] = []
   for (let pageIndex = 1, count = 0; ; pageIndex++) {
     const asked = { pageSize: 100, pageIndex, ...fields }
-    const reply = await ask(EmployeeServiceUrl, 'GetEmployeeList', asked)
+    const reply = await callService(EmployeeServiceUrl, 'GetEmployeeList', asked)
     if (!reply) return
     staff.push(...reply.EmployeeList)
     count ||= Number(reply.RecordCount) // some services count with the first page alone

@@ -1,16 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
-import { ask } from '@/common/serviceClient'
+import { callService } from '@/common/serviceClient'
 import { tidyNumber } from '../rows/typed'
 import { type ChargeOptions, useHandlingCharge } from './useHandlingCharge'
 
 const shown: (() => void)[] = []
 const inbox = reactive<Record<string, unknown>>({})
-vi.mock('@/common/serviceClient', () => ({ ask: vi.fn() }))
+vi.mock('@/common/serviceClient', () => ({ callService: vi.fn() }))
 vi.mock('@/shell/pages', () => ({
-  handsIn: (fields: object) => Object.assign(inbox, fields),
+  useResultFields: (fields: object) => Object.assign(inbox, fields),
   onShow: (step: () => void) => shown.push(step),
-  useLater: () => (ms: number, step: () => void) => void setTimeout(step, ms),
+  useTimeout: () => (ms: number, step: () => void) => void setTimeout(step, ms),
 }))
 
 const rule = {
@@ -32,7 +32,7 @@ const defaults: Record<string, object> = {
 
 beforeEach(() => {
   vi.useFakeTimers()
-  vi.mocked(ask).mockImplementation(async (_, action, fields) => {
+  vi.mocked(callService).mockImplementation(async (_, action, fields) => {
     if (action === 'GetPayTypeChargeList') return { PayTypeChargeList: rules } as never
     if (action === 'GetPayTypeChargeInfo') return { PayTypeChargeInfo: rules[0] } as never
     return defaults[String(fields!.paytype_id)] as never
@@ -108,7 +108,7 @@ test('a charge that no rule has set outlives a change of the amount', async () =
 test('the account chosen last decides, however late the others answer', async () => {
   const { charge } = await open()
   let answer = (_: unknown) => {}
-  vi.mocked(ask).mockReturnValueOnce(new Promise((done) => (answer = done as never)))
+  vi.mocked(callService).mockReturnValueOnce(new Promise((done) => (answer = done as never)))
   const first = charge.ofAccount(1)
   await charge.ofAccount(2)
   answer(defaults[1])

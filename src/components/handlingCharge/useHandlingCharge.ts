@@ -1,8 +1,8 @@
 import { computed, reactive, watch } from 'vue'
-import { type ChargeRule, chargeLine, chargeOf } from '@/common/chargeRule'
-import { ask } from '@/common/serviceClient'
+import { type ChargeRule, describeChargeRule, calculateCharge } from '@/common/chargeRule'
+import { callService } from '@/common/serviceClient'
 import { FinanceServiceUrl } from '@/shared/services'
-import { handsIn, onShow, useLater } from '@/shell/pages'
+import { useResultFields, onShow, useTimeout } from '@/shell/pages'
 
 type Code = number | string
 /** A rule as the book's list holds it. */
@@ -10,7 +10,7 @@ export type ListedRule = ChargeRule & { id: Code }
 
 /** The rules to choose from; undefined when they were refused, which the user then knows. */
 export async function listRules(): Promise<ListedRule[] | undefined> {
-  const reply = await ask(FinanceServiceUrl, 'GetPayTypeChargeList', { pageSize: 100, pageIndex: 1 })
+  const reply = await callService(FinanceServiceUrl, 'GetPayTypeChargeList', { pageSize: 100, pageIndex: 1 })
   return reply?.PayTypeChargeList
 }
 
@@ -36,7 +36,7 @@ export interface ChargeOptions {
  */
 export function useHandlingCharge(options: ChargeOptions) {
   const { amount, rules = true, bounded = rules, offered = () => true } = options
-  const later = useLater()
+  const later = useTimeout()
   /** The last question for an account's default rule. What the user does by hand meanwhile stands against the reply. */
   let question = 0
   const byHand =
@@ -57,7 +57,7 @@ export function useHandlingCharge(options: ChargeOptions) {
     chargeList: [] as ListedRule[],
     /** The rule in force, in words. */
     charge_desc: computed((): string =>
-      Number(charge.charge_id) > 0 && charge.charge_info ? chargeLine(charge.charge_info) : '',
+      Number(charge.charge_id) > 0 && charge.charge_info ? describeChargeRule(charge.charge_info) : '',
     ),
     offered: computed(offered),
     ofAccount,
@@ -88,7 +88,7 @@ export function useHandlingCharge(options: ChargeOptions) {
   const recompute = () =>
     soon(() => {
       outdated = !on()
-      if (on()) charge.charge_money = chargeOf(amount(), charge.charge_info)
+      if (on()) charge.charge_money = calculateCharge(amount(), charge.charge_info)
     })
   // Without a rule a charge is only typed, and stands.
   watch(
@@ -114,7 +114,7 @@ export function useHandlingCharge(options: ChargeOptions) {
   /** Takes the account's default rule; an account without one switches the charge off. */
   async function ofAccount(paytype_id: Code) {
     const mine = ++question
-    const reply = await ask(FinanceServiceUrl, 'GetPayTypeChargeId', { paytype_id })
+    const reply = await callService(FinanceServiceUrl, 'GetPayTypeChargeId', { paytype_id })
     if (!reply || mine !== question) return
     const found = Number(reply.charge_id) > 0
     charge.handling_charge_switch = found && charge.offered ? 1 : 0
@@ -129,7 +129,7 @@ export function useHandlingCharge(options: ChargeOptions) {
     charge.charge_id = charge_id
     if (!rules || !(Number(charge_id) > 0)) return
     const quiet = { refused: 'silent', failed: 'silent' } as const
-    const reply = await ask(FinanceServiceUrl, 'GetPayTypeChargeInfo', { charge_id }, quiet)
+    const reply = await callService(FinanceServiceUrl, 'GetPayTypeChargeInfo', { charge_id }, quiet)
     if (reply && charge.charge_id === charge_id) apply(charge_id, reply.PayTypeChargeInfo)
   }
 
@@ -162,7 +162,7 @@ export function useHandlingCharge(options: ChargeOptions) {
 
   if (rules) void listRules().then((list) => (charge.chargeList = list ?? []))
   if (options.account) {
-    const picked = handsIn({ click_pay_type: 0 })
+    const picked = useResultFields({ click_pay_type: 0 })
     onShow(() => {
       if (picked.click_pay_type !== 1) return
       picked.click_pay_type = 0

@@ -1,4 +1,4 @@
-import { numFilterSix, same } from '@/common/numbers'
+import { numFilterSix, isSameValue } from '@/common/numbers'
 
 /** A unit of a product that comes in several. */
 export interface GoodsUnit {
@@ -85,7 +85,7 @@ export const atStock = ({ is_filled }: Pick<GoodsLine, 'is_filled'>, stock_count
 })
 
 const isOne = (stored: GoodsLine, picked: GoodsLine) =>
-  same(stored.id, picked.id) && stored.unit === picked.unit
+  isSameValue(stored.id, picked.id) && stored.unit === picked.unit
 
 /** Refuses a line of nothing. */
 export const refuseNone = ({ product_name, value_num }: GoodsLine, quantityName: string) =>

@@ -1,4 +1,4 @@
-import { numFilterEight, numFilterSix, same } from '@/common/numbers'
+import { numFilterEight, numFilterSix, isSameValue } from '@/common/numbers'
 
 /** A product in a list of production, or a use of a member's package: how much of it, and what that costs. */
 export interface PlannedLine {
@@ -48,7 +48,7 @@ export function plannedLine(
 }
 
 const isOne = (line: PlannedLine, other: PlannedLine) =>
-  same(line.product_id, other.product_id) && line.unit === other.unit
+  isSameValue(line.product_id, other.product_id) && line.unit === other.unit
 
 /** Adds lines to those of a list, which stays as it was: one that is there already becomes more, at its own price. */
 export function addPlanned(stored: PlannedLine[], added: PlannedLine[], isSame = isOne): PlannedLine[] {

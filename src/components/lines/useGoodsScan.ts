@@ -1,8 +1,8 @@
-import { ask } from '@/common/serviceClient'
+import { callService } from '@/common/serviceClient'
 import { scanCode } from '@/shell/device/scanner'
-import { toast, waitFor } from '@/shell/messages'
+import { toast, waitWithOverlay } from '@/shell/messages'
 import { openPage } from '@/shell/pages'
-import { type ComeTypeCode, comeTypeOf, purposeOf } from '@/shared/comeTypes'
+import { type ComeTypeCode, comeTypeOf, purposeFields } from '@/shared/comeTypes'
 import { StockServiceUrl } from '@/shared/services'
 import type { GoodsLine } from './mergeLines'
 
@@ -46,9 +46,9 @@ export function useGoodsScan(source: GoodsSource) {
   async function look(warehouse_id: Id) {
     const bar_code = await scanCode({ barcodes: true })
     if (!bar_code) return
-    const purpose = purposeOf(comeTypeOf(comeType()))
+    const purpose = purposeFields(comeTypeOf(comeType()))
     const fields = { pageSize: 20, pageIndex: 1, warehouse_id, bar_code, ...party(), ...purpose }
-    const reply = await waitFor(ask(StockServiceUrl, 'SelectProductByBarcode', fields))
+    const reply = await waitWithOverlay(callService(StockServiceUrl, 'SelectProductByBarcode', fields))
     if (!reply) return
     const [product] = reply.ProductList || []
     if (!product) return toast('未找到该产品')

@@ -2,9 +2,9 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createSSRApp, reactive } from 'vue'
 import { emptyStorage } from '@/common/session.fixture'
-import { PAGE, type Page, stack } from '@/shell/pages'
+import { pageKey, type Page, pageStack } from '@/shell/pages'
 import { storage } from '@/shell/storage'
-import type { LineKey, MemoryKey } from '@/shared/comeTypes'
+import type { LinesStorageKey, LinesMemoryKey } from '@/shared/comeTypes'
 import type { GoodsLine } from './mergeLines'
 import { storedLines, storeLines, useLines } from './useLines'
 
@@ -13,20 +13,21 @@ const line = (product_name: string): GoodsLine => ({ id: 1, product_name, unit: 
 const names = () => (storage.get<GoodsLine[]>(key) || []).map(({ product_name }) => product_name)
 
 /** A document on top of the stack, with what the shell does to it. */
-function open({ ready = true, waits = 0 } = {}) {
+function open({ isMounted = true, pendingLoads = 0 } = {}) {
   const hooks = { show: [], hide: [], tabTap: [], pullDown: [] } as Page['hooks']
-  const page = reactive({ id: stack.length, hooks, ready, waits, inbox: [], mail: [] }) as unknown as Page
+  const results = { pendingLoads, resultTargets: [], pendingResults: [] }
+  const page = reactive({ id: pageStack.length, hooks, isMounted, ...results }) as unknown as Page
   const run = (moment: 'show' | 'hide') => hooks[moment].forEach((step) => step())
-  stack.push(page)
+  pageStack.push(page)
   return {
     page,
-    useLines: (under: LineKey | MemoryKey = key) =>
+    useLines: (under: LinesStorageKey | LinesMemoryKey = key) =>
       createSSRApp({})
-        .provide(PAGE, page)
+        .provide(pageKey, page)
         .runWithContext(() => useLines(under)),
     show: () => run('show'),
     close() {
-      stack.splice(stack.indexOf(page), 1)
+      pageStack.splice(pageStack.indexOf(page), 1)
       run('hide')
     },
   }
@@ -36,7 +37,7 @@ beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {}) // no component is unmounted here
   emptyStorage()
   setActivePinia(createPinia())
-  stack.splice(0)
+  pageStack.splice(0)
 })
 
 test('a form starts without what lies there, and takes up what its pickers bring', () => {
@@ -75,7 +76,7 @@ test('a form above another gives back its lines before that one shows', () => {
 })
 
 test('what is picked before the form is there again counts more than its record', () => {
-  const form = open({ ready: false, waits: 1 })
+  const form = open({ isMounted: false, pendingLoads: 1 })
   const picker = open()
   storeLines(key, [line('a'), line('picked')])
   picker.close()
@@ -98,7 +99,7 @@ test('lists in memory serve one form, and are kept nowhere', () => {
   ])
 
   // After a reload the picker doesn't know what its form holds: its choice joins the record's lines.
-  const asleep = open({ ready: false, waits: 1 })
+  const asleep = open({ isMounted: false, pendingLoads: 1 })
   const picker = open()
   storeLines('taskProcessList', [line('picked')])
   picker.close()

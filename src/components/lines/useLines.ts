@@ -1,7 +1,7 @@
 import { onUnmounted, reactive } from 'vue'
-import { type Page, onHide, onShow, stack, usePage } from '@/shell/pages'
+import { type Page, onHide, onShow, pageStack, usePage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
-import type { LineKey, MemoryKey } from '@/shared/comeTypes'
+import type { LinesStorageKey, LinesMemoryKey } from '@/shared/comeTypes'
 import type { GoodsLine } from './mergeLines'
 import { useMrpData } from './mrpData'
 import { useSmemberData } from './smemberData'
@@ -10,9 +10,9 @@ import { useSmemberData } from './smemberData'
 // when it is shown again. Forms that lie above each other under one key each have their own lines. Some keys are those of
 // the phone's storage, others name a list of a store, which lives in memory alone.
 
-type Key = LineKey | MemoryKey
+type Key = LinesStorageKey | LinesMemoryKey
 
-const memory: Record<MemoryKey, { list: () => object[]; set: (rows: any[]) => void }> = {
+const memory: Record<LinesMemoryKey, { list: () => object[]; set: (rows: any[]) => void }> = {
   bomMaterialList: {
     list: () => useMrpData().bomMaterialList,
     set: (rows) => useMrpData().setMrpBomMaterialList(rows),
@@ -34,13 +34,13 @@ const memory: Record<MemoryKey, { list: () => object[]; set: (rows: any[]) => vo
     set: (rows) => useSmemberData().setMemberPackageConsumeMutations(rows),
   },
 }
-const inMemory = (key: string): key is MemoryKey => key in memory
+const inMemory = (key: string): key is LinesMemoryKey => key in memory
 const put = (key: string, rows: object[] | '') =>
   inMemory(key) ? memory[key].set(rows || []) : storage.set(key, rows)
 const lying = (key: string): object[] =>
   (inMemory(key) ? memory[key].list() : storage.get<object[]>(key)) || []
 /** Another window may use the same key of the storage. */
-const isOurs = (key: string) => inMemory(key) || storage.isOwn(key)
+const isOurs = (key: string) => inMemory(key) || storage.isFromThisWindow(key)
 
 interface Form {
   page: Page
@@ -52,8 +52,8 @@ const holders = new Map<string, Form | undefined>()
 
 /** Gives a key to the form that is in front of all that use it; true when it was another's. */
 function settle(key: string): boolean {
-  const open = [...(forms.get(key) ?? [])].filter(({ page }) => stack.includes(page))
-  const front = open.sort((a, b) => stack.indexOf(a.page) - stack.indexOf(b.page)).at(-1)
+  const open = [...(forms.get(key) ?? [])].filter(({ page }) => pageStack.includes(page))
+  const front = open.sort((a, b) => pageStack.indexOf(a.page) - pageStack.indexOf(b.page)).at(-1)
   if (holders.has(key) && holders.get(key) === front) return false
   holders.set(key, front)
   put(key, front?.rows ?? '')
@@ -66,8 +66,8 @@ const awaited = new WeakMap<Page, Set<string>>()
 /** Puts what a picker has collected into the document below it. */
 export function storeLines(key: Key, lines: object[]) {
   put(key, lines)
-  const below = stack.at(-2)
-  if (below && !below.ready) awaited.set(below, (awaited.get(below) ?? new Set()).add(key))
+  const below = pageStack.at(-2)
+  if (below && !below.isMounted) awaited.set(below, (awaited.get(below) ?? new Set()).add(key))
 }
 /** The lines of the document below a picker. Another window may use the same key: what this one shows counts. */
 export const storedLines = <Line extends object = GoodsLine>(key: Key) =>
@@ -106,7 +106,7 @@ export function useLines<Line extends object = GoodsLine>(key: Key, taken?: (lin
   const mirror = () => void (settle(key) || (holders.get(key) === form && put(key, lines.rows)))
 
   function set(rows: Line[]) {
-    if (picked && page.waits) {
+    if (picked && page.pendingLoads) {
       if (!inMemory(key)) return taken?.(lines.rows)
       rows = [...rows, ...picked] // after the reload the picker knew no others
     }

@@ -1,4 +1,4 @@
-import { ask } from '@/common/serviceClient'
+import { callService } from '@/common/serviceClient'
 import { FinanceServiceUrl } from '@/shared/services'
 
 interface Debt {
@@ -12,7 +12,7 @@ async function dueDateOf({ payee_id, date }: Omit<Debt, 'account_period'>, accou
   if (!date || !(Number(payee_id) > 0)) return
   const fields = { account_period_type, payee_id, date }
   const quiet = { refused: 'silent', failed: 'silent' } as const
-  return (await ask(FinanceServiceUrl, 'GetAccountPeriod', fields, quiet))?.account_period
+  return (await callService(FinanceServiceUrl, 'GetAccountPeriod', fields, quiet))?.account_period
 }
 
 /** Follows the day and the counterparty of a debt's form. */

@@ -2,12 +2,12 @@ import {
   type CachedCategories,
   type CategoryItem,
   cachedCategories,
-  categoryRows,
-  isRequired,
+  fetchCategories,
+  isFieldRequired,
   isSponsorRequired,
-  profile,
-  toItem,
-} from '@/common/companyRecords'
+  companyProfile,
+  toCategoryItem,
+} from '@/common/companyCache'
 import { getTodayStartDate } from '@/common/dates'
 import { onFlag } from '@/common/flags'
 import type { Check } from '@/components/save/useSave'
@@ -50,8 +50,8 @@ export function lacks(record: object, name: string, level = '') {
 export const bookChecks = (form: object) =>
   ({
     handler: [isSponsorRequired() && lacks(form, 'sponsor'), '经手人不能为空'],
-    project: [isRequired('project') && lacks(form, 'project'), '请选择关联项目'],
-    department: [isRequired('department') && lacks(form, 'department'), '请选择关联部门'],
+    project: [isFieldRequired('project') && lacks(form, 'project'), '请选择关联项目'],
+    department: [isFieldRequired('department') && lacks(form, 'department'), '请选择关联部门'],
   }) satisfies Record<string, Check>
 
 /**
@@ -59,7 +59,7 @@ export const bookChecks = (form: object) =>
  * page that opened the form comes first.
  */
 export function usualFields({ p_project_id, p_project_name }: Record<string, string | undefined> = {}) {
-  const { is_date_today, project_id, project_name } = profile()
+  const { is_date_today, project_id, project_name } = companyProfile()
   const given = Number(p_project_id) > 0 && p_project_name
   const project = given
     ? { project_id: Number(p_project_id), project_name: p_project_name }
@@ -108,17 +108,17 @@ export function useUsualChoices({ form, type, fresh, usual, handler = true, acco
     if (found) Object.assign(form, { parent_id: found.id, have_child: found.have_child })
   }
 
-  const listOf = async (type: string) => (await categoryRows(type, { status: 1 })) ?? []
+  const listOf = async (type: string) => (await fetchCategories(type, { status: 1 })) ?? []
   const isDefault = ({ is_default }: Record<string, any>) => Number(is_default) === 1
   const defaultOf = (rows: Record<string, any>[], held: Code, is = isDefault) =>
     fresh && !Number(held) ? rows.findLast(is) : undefined
 
   async function listCategories(type: string) {
     const rows = await listOf(type)
-    if (rows.length) choices.categories = rows.map(toItem)
+    if (rows.length) choices.categories = rows.map(toCategoryItem)
     const meant = usual ? ({ category_name }: Record<string, any>) => category_name === usual : undefined
     const found = defaultOf(rows, form.category_id, meant)
-    if (found) Object.assign(form, chosenCategory(toItem(found)))
+    if (found) Object.assign(form, chosenCategory(toCategoryItem(found)))
     complete()
   }
   if (type) {

@@ -1,8 +1,14 @@
 import { reactive } from 'vue'
 import type { Flag } from '@/shared/flagNames'
 import { onFlag } from '@/common/flags'
-import type { Known, KnownPart, ReplyOf, RowOf } from '@/common/replies'
-import { type Answer, type AskOptions, type Fields, type Reply, ask } from '@/common/serviceClient'
+import type { ActionName, ReplyFieldName, ReplyOf, RowOf } from '@/common/replies'
+import {
+  type SuccessReply,
+  type CallOptions,
+  type Fields,
+  type Reply,
+  callService,
+} from '@/common/serviceClient'
 import { ComonPageSize } from '@/shared/services'
 import { toast } from '@/shell/messages'
 import { onPullDown, onShow, usePage } from '@/shell/pages'
@@ -19,9 +25,9 @@ interface Source<
   Rows extends string = string,
 > {
   service: Address | (() => Address)
-  action: Known<Address, Action> | (() => Known<Address, Action>)
+  action: ActionName<Address, Action> | (() => ActionName<Address, Action>)
   /** The reply's field that holds the rows. */
-  rows: KnownPart<Address, Action, Rows> | (() => KnownPart<Address, Action, Rows>)
+  rows: ReplyFieldName<Address, Action, Rows> | (() => ReplyFieldName<Address, Action, Rows>)
 }
 
 export interface ListOptions<Row = any, Told = any> {
@@ -47,7 +53,7 @@ export interface ListOptions<Row = any, Told = any> {
   empties?: boolean
   /** What a refused first page does to the rows, the foot and the user. */
   refused?: { rows?: 'keep' | 'clear'; state?: ListState | 'keep'; toast?: boolean }
-  failed?: AskOptions['failed']
+  failed?: CallOptions['failed']
   /**
    * Keeps the rows of the first page under this storage key and shows them at once the next time. A function, where some
    * questions aren't the one that the list opens with.
@@ -81,8 +87,8 @@ const value = <T>(option: T | (() => T)) => (typeof option === 'function' ? (opt
 /** A list that asks for one page at a time, always the same question, and drops replies to an older one. */
 export function usePagedList<Address extends string, Action extends string, Rows extends string>(
   options: Source<Address, Action, Rows> &
-    ListOptions<RowOf<Address, Action, Rows>, Answer<ReplyOf<Address, Action>>>,
-): List<RowOf<Address, Action, Rows>, Answer<ReplyOf<Address, Action>>>
+    ListOptions<RowOf<Address, Action, Rows>, SuccessReply<ReplyOf<Address, Action>>>,
+): List<RowOf<Address, Action, Rows>, SuccessReply<ReplyOf<Address, Action>>>
 export function usePagedList(options: Source & ListOptions): List {
   const { size = ComonPageSize, refused = {}, shows = () => true } = options
   const shownOn = usePage()
@@ -177,7 +183,7 @@ export function usePagedList(options: Source & ListOptions): List {
     const mine = question!
     list.state = 'loading'
     let message: string | undefined
-    const reply = await ask(
+    const reply = await callService(
       mine.service,
       mine.action,
       {

@@ -1,7 +1,12 @@
 import { computed, reactive } from 'vue'
-import { type Attached, joinAttachments, splitAttachments, unfinishedUpload } from '@/shared/attachments'
-import { isSponsorRequired, profile } from '@/common/companyRecords'
-import { handsIn } from '@/shell/pages'
+import {
+  type FormAttachments,
+  joinAttachments,
+  splitAttachments,
+  unfinishedUpload,
+} from '@/shared/attachments'
+import { isSponsorRequired, companyProfile } from '@/common/companyCache'
+import { useResultFields } from '@/shell/pages'
 import { useHandlingCharge } from '../handlingCharge/useHandlingCharge'
 import { type Code, emptyMoneyForm, lacks, useUsualChoices } from '../moneyForm/moneyForm'
 import type { Check } from '../save/useSave'
@@ -41,20 +46,20 @@ export interface PaymentOptions<Name extends string = never> {
 export function usePayment<Name extends string = never>(options: PaymentOptions<Name>) {
   const { categories, asksSecondLevel, charged, chargesByRule, most = () => 0, shares } = options
   const { accountRule = chargesByRule && 'first' } = options
-  const form = handsIn({
+  const form = useResultFields({
     ...emptyMoneyForm(),
     /** As typed: a 0 is an amount, nothing is none. */
     amount: '' as Code,
     /** When the rest falls due. */
     account_period: '',
     payTypeMoneyList: [] as Part[],
-    is_need_invoice: (profile().is_need_invoice ?? 0) as Code,
+    is_need_invoice: (companyProfile().is_need_invoice ?? 0) as Code,
   })
   const payment = reactive({
     form,
     /** 1: over several accounts, each with its own charge. */
     more_charge_switch: 0,
-    attached: splitAttachments() as Attached,
+    attached: splitAttachments() as FormAttachments,
     /** What is paid now; '' for nothing. */
     amount: computed((): Code =>
       payment.more_charge_switch ? totalOf(form.payTypeMoneyList) || '' : form.amount,

@@ -1,5 +1,5 @@
 import type { Flag } from '@/shared/flagNames'
-import { numFilterEight, numFilterSix, shortQuantity } from '@/common/numbers'
+import { numFilterEight, numFilterSix, formatQuantity } from '@/common/numbers'
 import type { LineTexts } from '../documents/lineTexts'
 
 // What moves between warehouses and tasks, is used there or comes back to be checked: line by line, in one form. Each
@@ -184,8 +184,8 @@ export const outCheck: Move = {
   ],
   none: '验收总数不能等于0',
   totals: (typed) => [
-    `合格总数量: ${shortQuantity(quantityOf(typed, 'qualified_quantity'))}`,
-    `不合格总量: ${shortQuantity(quantityOf(typed, 'unqualified_quantity'))}`,
+    `合格总数量: ${formatQuantity(quantityOf(typed, 'qualified_quantity'))}`,
+    `不合格总量: ${formatQuantity(quantityOf(typed, 'unqualified_quantity'))}`,
   ],
 }
 
@@ -214,7 +214,7 @@ export function outStore(op_type: number): Move {
     ],
     none: `${total}不能为0`,
     totals: (typed) => [
-      `${total}: ${shortQuantity(quantityOf(typed, 'inbound_quantity'))}`,
+      `${total}: ${formatQuantity(quantityOf(typed, 'inbound_quantity'))}`,
       `本次${word}总金额: ${sumOf(typed, (line) => (Number(line.inbound_quantity) || 0) * (Number(line.unit_price) || 0))}`,
     ],
   }

@@ -1,9 +1,9 @@
-import { same } from '@/common/numbers'
+import { isSameValue } from '@/common/numbers'
 import { openRecord } from '@/common/recordPages'
 import type { LineTexts } from '../documents/lineTexts'
 import { plannedTexts } from '../documents/lineTexts'
 import { type PlannedLine } from '../lines/plannedLines'
-import { type ReviewedSide, states } from './taskSides'
+import { type ReviewedSide, taskStates } from './taskSides'
 
 /** What a product costs to be worked on, where its plan waits for approval. */
 const shown = (line: PlannedLine): LineTexts => ({
@@ -21,7 +21,7 @@ export const outTask: ReviewedSide = {
   what: '委外加工',
   changed: 'sync_out_task_manage',
   editor: 'mrpAddOutTask',
-  open: ({ id, status }) => openRecord(status < states.runs ? 'outTaskPlan' : 'outTask', id),
+  open: ({ id, status }) => openRecord(status < taskStates.running ? 'outTaskPlan' : 'outTask', id),
 
   list: {
     action: 'get_outsourcing_list',
@@ -65,7 +65,7 @@ export const outTask: ReviewedSide = {
       of.department,
       of.product,
     ],
-    submitted: states.waits,
+    submitted: taskStates.awaitingApproval,
     flag: 'sync_out_task_info_detail',
   },
 
@@ -100,9 +100,9 @@ export const outTask: ReviewedSide = {
         ['pay_step', '付款'],
       ],
       end(code) {
-        if (same(code, states.void)) return { name: '作废', look: 'void' }
-        return same(code, 0) || same(code, 1)
-          ? { name: '完成', look: same(code, 1) ? 'done' : 'waits' }
+        if (isSameValue(code, taskStates.void)) return { name: '作废', look: 'void' }
+        return isSameValue(code, 0) || isSameValue(code, 1)
+          ? { name: '完成', look: isSameValue(code, 1) ? 'done' : 'waits' }
           : undefined
       },
     },

@@ -1,4 +1,4 @@
-import { same } from '@/common/numbers'
+import { isSameValue } from '@/common/numbers'
 import type { Section } from '../record/recordView'
 import type { Check } from '../save/useSave'
 
@@ -25,7 +25,7 @@ export const chargingTypes = [
   { value: 1, label: '计件' },
   { value: 2, label: '计时' },
 ]
-export const isPiecework = ({ charging_type }: { charging_type?: unknown }) => same(charging_type, 1)
+export const isPiecework = ({ charging_type }: { charging_type?: unknown }) => isSameValue(charging_type, 1)
 export const chargingOf = (of: { charging_type?: unknown }) => (isPiecework(of) ? '计件' : '计时')
 
 export const emptyProcedure = (): Procedure => ({
@@ -98,7 +98,7 @@ export const procedureFacts = (info: Procedure & { charging_type_cn?: string }):
     ['计费方式', info.charging_type_cn || chargingOf(info)],
     ['工价', info.wage, true],
     ['参考工时', info.time_consuming, true],
-    ['是否需要验收', same(info.is_required_acceptance, 1) ? '是' : '否'],
+    ['是否需要验收', isSameValue(info.is_required_acceptance, 1) ? '是' : '否'],
     ['备注', info.remark || '暂无备注'],
   ],
 })

@@ -1,7 +1,7 @@
-import { same, shortQuantity } from '@/common/numbers'
+import { isSameValue, formatQuantity } from '@/common/numbers'
 import { openRecord } from '@/common/recordPages'
 import { plannedTexts } from '../documents/lineTexts'
-import { type ReviewedSide, states } from './taskSides'
+import { type ReviewedSide, taskStates } from './taskSides'
 
 /** What the page of a plan calls its states. */
 const planNames = ['', '意向任务', '待审核', '加工中', '已完工', '已作废']
@@ -11,7 +11,7 @@ export const productionTask: ReviewedSide = {
   what: '生产任务',
   changed: 'sync_task_manage',
   editor: 'mrpAddTask',
-  open: ({ id, status }) => openRecord(status < states.runs ? 'taskPlan' : 'task', id),
+  open: ({ id, status }) => openRecord(status < taskStates.running ? 'taskPlan' : 'task', id),
 
   list: {
     action: 'get_task_list',
@@ -58,7 +58,7 @@ export const productionTask: ReviewedSide = {
       of.project,
       of.department,
     ],
-    submitted: states.waits,
+    submitted: taskStates.awaitingApproval,
     flag: 'sync_mrp_task_detail_info',
   },
 
@@ -68,11 +68,11 @@ export const productionTask: ReviewedSide = {
     done: '操作账单成功',
     facts: (task) => [
       ['生产产品', task.product_name],
-      ['生产数量', `${shortQuantity(task.quantity)} ${task.unit ?? ''}`],
+      ['生产数量', `${formatQuantity(task.quantity)} ${task.unit ?? ''}`],
       ['计划完工日期', task.planned_completion_date],
       ['项目', task.project_name],
       ['部门', task.department_name],
-      ['按顺序执行', same(task.is_in_order, 1) ? '是' : '否'],
+      ['按顺序执行', isSameValue(task.is_in_order, 1) ? '是' : '否'],
       ['录入时间', task.add_time],
       ['状态', planNames[Number(task.status)]],
       ['备注', task.remark || '暂无备注'],
@@ -93,9 +93,9 @@ export const productionTask: ReviewedSide = {
         ['inbound_step', '入库'],
       ],
       end: (code) =>
-        same(code, 0)
+        isSameValue(code, 0)
           ? { name: '完工', look: 'waits' }
-          : same(code, states.void)
+          : isSameValue(code, taskStates.void)
             ? { name: '作废', look: 'void' }
             : { name: '完工', look: 'done' },
     },

@@ -1,7 +1,7 @@
 import { openRecord } from '@/common/recordPages'
 import { openPage } from '@/shell/pages'
 import { plannedTexts } from '../documents/lineTexts'
-import { hasEnded, states, type TaskSide } from './taskSides'
+import { hasEnded, taskStates, type TaskSide } from './taskSides'
 
 /** Tasks without procedures, approval and checks: materials go out, products come in. */
 export const quickTask: TaskSide = {
@@ -9,7 +9,7 @@ export const quickTask: TaskSide = {
   changed: 'sync_fast_task_manage',
   editor: 'mrpAddFastTask',
   open: ({ id, status }) =>
-    status < states.runs ? openPage('mrpAddFastTask', { task_id: id }) : openRecord('quickTask', id),
+    status < taskStates.running ? openPage('mrpAddFastTask', { task_id: id }) : openRecord('quickTask', id),
 
   list: {
     action: 'get_rapid_task_list',
@@ -51,7 +51,7 @@ export const quickTask: TaskSide = {
     ],
     pictures: true,
     checks: (of) => [of.task_name, of.date, of.material, of.product, of.project, of.department],
-    submitted: states.runs,
+    submitted: taskStates.running,
     flag: 'sync_fast_task_detail_info',
   },
 

@@ -4,7 +4,7 @@ import { bookChecks, lacks } from '../moneyForm/moneyForm'
 import { unchosen } from '../rows/records'
 import type { Check } from '../save/useSave'
 import type { ProcedureLine } from './procedures'
-import { type HeadRows, type PlanCheck, type PlannedList, type TaskSide, states } from './taskSides'
+import { type HeadRows, type PlanCheck, type PlannedList, type TaskSide, taskStates } from './taskSides'
 
 /** What a plan says before its lines, as nobody has filled it in yet. Pickers write into it by these names. */
 export const emptyHead = () => ({
@@ -18,7 +18,7 @@ export const emptyHead = () => ({
   date: '',
   is_in_order: 0 as number | string,
   remark: '',
-  status: states.draft as number | string,
+  status: taskStates.draft as number | string,
 })
 export type TaskHead = ReturnType<typeof emptyHead>
 

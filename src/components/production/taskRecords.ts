@@ -1,4 +1,4 @@
-import { shortPrice, shortQuantity } from '@/common/numbers'
+import { formatPrice, formatQuantity } from '@/common/numbers'
 import type { Flag } from '@/shared/flagNames'
 import { openPage } from '@/shell/pages'
 import type { Fact } from '../record/recordView'
@@ -104,7 +104,7 @@ export function picking(task_type: number, op_type: number): RecordDetail {
       [`${word}料时间`, of.add_time],
     ],
     lines: ({ DetailList }) => DetailList,
-    moved: (line) => [`本次${word}料 : ${shortQuantity(line.quantity)}`],
+    moved: (line) => [`本次${word}料 : ${formatQuantity(line.quantity)}`],
     remove: 'task_material_picking_delete',
     flags: [
       'sync_task_material_manage',
@@ -137,8 +137,8 @@ export const use: RecordDetail = {
   ],
   lines: ({ DetailList }) => DetailList,
   moved: (line) => [
-    `本次领料 : ${shortQuantity(line.used_quantity)}`,
-    `本次废料 : ${shortQuantity(line.waste_quantity)}`,
+    `本次领料 : ${formatQuantity(line.used_quantity)}`,
+    `本次废料 : ${formatQuantity(line.waste_quantity)}`,
   ],
   remove: 'task_material_used_delete',
   flags: ['sync_task_material_manage', 'sync_task_detail', 'sync_task_material_use_record'],
@@ -158,7 +158,7 @@ export function stored(op_type: number): RecordList {
       mark: `成品${word}`,
       lines: [
         [`${word}仓库 : ${row.warehouse_name}`, `${word}人员：${row.employee_name}`],
-        [`${word}数量 : ${shortQuantity(row.quantity)}`, `${word}单价：${shortPrice(row.unit_price)}`],
+        [`${word}数量 : ${formatQuantity(row.quantity)}`, `${word}单价：${formatPrice(row.unit_price)}`],
       ],
       remark: row.remark,
     }),
@@ -175,7 +175,7 @@ export const byproducts: RecordList = {
     title: `产品: ${row.product_name}`,
     lines: [
       [`入库仓库 : ${row.warehouse_name}`, `入库时间：${row.add_time}`],
-      [`入库数量 : ${shortQuantity(row.quantity)}`, `入库单价：${shortPrice(row.unit_price)}`],
+      [`入库数量 : ${formatQuantity(row.quantity)}`, `入库单价：${formatPrice(row.unit_price)}`],
     ],
     remark: row.remark,
   }),
@@ -240,8 +240,8 @@ export const outChecks: RecordList = {
     title: `产品名称: ${row.product_name}`,
     lines: [
       [
-        `本次合格数 : ${shortQuantity(row.qualified_quantity)}`,
-        `本次不合格数：${shortQuantity(row.unqualified_quantity)}`,
+        `本次合格数 : ${formatQuantity(row.qualified_quantity)}`,
+        `本次不合格数：${formatQuantity(row.unqualified_quantity)}`,
       ],
       [`验收时间 : ${row.add_time}`],
     ],
@@ -281,8 +281,8 @@ export function outStoredOne(op_type: number): RecordDetail {
     ],
     lines: ({ DetailList }) => DetailList,
     moved: (line) => [
-      `${word}价格 : ${shortPrice(line.unit_price)}`,
-      `${word}数量 : ${shortQuantity(line.quantity)}`,
+      `${word}价格 : ${formatPrice(line.unit_price)}`,
+      `${word}数量 : ${formatQuantity(line.quantity)}`,
     ],
     remove: 'outsourcing_inbound_delete',
     flags: ['sync_out_task_put_storage_record', ...outFlags],
@@ -302,8 +302,8 @@ const quickOne = (way: 'outbound' | 'inbound', word: '出库' | '入库', price:
   ],
   lines: (of) => of[way === 'outbound' ? 'OutboundList' : 'InboundList'],
   moved: (line) => [
-    `${price} : ${shortPrice(line.purchase_price)}`,
-    `本次${word}数 : ${shortQuantity(line.quantity)}`,
+    `${price} : ${formatPrice(line.purchase_price)}`,
+    `本次${word}数 : ${formatQuantity(line.quantity)}`,
   ],
   remove: `rapid_task_${way}_delete`,
   flags: ['sync_fast_task_manage', 'sync_fast_task_detail_info', 'sync_fast_task_material_record'],

@@ -1,6 +1,6 @@
 import type { Flag } from '@/shared/flagNames'
-import { states } from '@/shared/taskStates'
-import { same } from '@/common/numbers'
+import { taskStates } from '@/shared/taskStates'
+import { isSameValue } from '@/common/numbers'
 import type { PageName } from '@/shell/pages'
 import type { LineTexts } from '../documents/lineTexts'
 import type { PlannedLine } from '../lines/plannedLines'
@@ -13,9 +13,10 @@ import type { Check } from '../save/useSave'
 
 export type Task = Record<string, any>
 
-export { states }
+export { taskStates }
 /** Completed or void: nothing more is entered. */
-export const hasEnded = (status: unknown) => same(status, states.completed) || same(status, states.void)
+export const hasEnded = (status: unknown) =>
+  isSameValue(status, taskStates.completed) || isSameValue(status, taskStates.void)
 
 /** A task in its list. */
 export interface TaskCard {
@@ -85,7 +86,7 @@ export interface TaskSide {
     /** What stops the save, in order, out of the checks of the rows and lists. */
     checks: (checks: Record<PlanCheck, Check>) => Check[]
     /** What "提交" makes of it. */
-    submitted: typeof states.waits | typeof states.runs
+    submitted: typeof taskStates.awaitingApproval | typeof taskStates.running
     /** Raised beside `changed` when it was saved. */
     flag: Flag
   }
@@ -144,7 +145,7 @@ export interface Stage {
 
 /** A stage by its code; one that nobody knows has no name. */
 export function stageOf(code: unknown, name: string): Stage | undefined {
-  if (same(code, 0)) return { name, look: 'waits' }
-  if (same(code, 1)) return { name: `${name}中`, look: 'runs' }
-  return same(code, 2) ? { name, look: 'done' } : undefined
+  if (isSameValue(code, 0)) return { name, look: 'waits' }
+  if (isSameValue(code, 1)) return { name: `${name}中`, look: 'runs' }
+  return isSameValue(code, 2) ? { name, look: 'done' } : undefined
 }

@@ -1,8 +1,8 @@
 import { computed, reactive, ref } from 'vue'
 import { numFilterSix } from '@/common/numbers'
-import { ask } from '@/common/serviceClient'
+import { callService } from '@/common/serviceClient'
 import { ProductionServiceUrl } from '@/shared/services'
-import { waitFor } from '@/shell/messages'
+import { waitWithOverlay } from '@/shell/messages'
 import { onShow } from '@/shell/pages'
 import { plannedLine } from '../lines/plannedLines'
 import { procedureLine } from './procedures'
@@ -37,7 +37,7 @@ export function useBomLines(form: TaskHead, lines: Pick<PlanLines, Part>) {
   const asked = () => ({ pageSize: 1000, pageIndex: 1, bom_product_id: form.product_id, unit: form.unit })
   const loaders: Record<Part, () => Promise<(() => void) | undefined>> = {
     async material() {
-      const reply = await waitFor(ask(ProductionServiceUrl, 'get_bom_material_list', asked()))
+      const reply = await waitWithOverlay(callService(ProductionServiceUrl, 'get_bom_material_list', asked()))
       if (!reply) return undefined
       const times = Number(form.quantity) > 0 ? Number(form.quantity) : 1
       const rows = reply.MaterialList.map((each: any) => ({
@@ -50,7 +50,7 @@ export function useBomLines(form: TaskHead, lines: Pick<PlanLines, Part>) {
       }
     },
     async process() {
-      const reply = await waitFor(ask(ProductionServiceUrl, 'select_process', asked()))
+      const reply = await waitWithOverlay(callService(ProductionServiceUrl, 'select_process', asked()))
       if (!reply) return undefined
       const rows = reply.ProcessList.map((each: any) => procedureLine(each, { process_id: each.id }))
       return () => lines.process.set(rows)

@@ -1,4 +1,4 @@
-import { shortQuantity } from '@/common/numbers'
+import { formatQuantity } from '@/common/numbers'
 import { contractKinds, openRecord } from '@/common/recordPages'
 import type { LinkedRecord } from './linkedRecords.vue'
 
@@ -10,7 +10,7 @@ const linked = (each: Row, total: string, open: () => unknown, number: string[][
   lines: [
     [`来往单位: ${each.payee_name}`],
     ...number,
-    [`数量: ${shortQuantity(each.quantity)}`, `日期: ${each.date}`],
+    [`数量: ${formatQuantity(each.quantity)}`, `日期: ${each.date}`],
     [`${total}: ${each.total_amount}元`, `余额: ${each.amount_balance}元`],
     [`详细事项: ${each.remark}`],
   ],

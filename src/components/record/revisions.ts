@@ -1,6 +1,6 @@
-import { type AskOptions, type Fields, type Reply, ask } from '@/common/serviceClient'
+import { type CallOptions, type Fields, type Reply, callService } from '@/common/serviceClient'
 import { confirm, toast } from '@/shell/messages'
-import { type Page, closePage, reopenPage, stack } from '@/shell/pages'
+import { type Page, closePage, reloadPage, pageStack } from '@/shell/pages'
 
 // Nobody overwrites what he hasn't seen. A service counts the changes of its records, as their field `revision`. What a
 // page changes then tells which records it shows, each with its revision, and is refused when one has gone on since.
@@ -39,27 +39,27 @@ export function noteRows(page: Page, rows: Record<string, any>[], load?: () => u
  */
 export function noteFromBelow(page: Page, id: unknown, revision: unknown) {
   const load = () => {
-    const below = stack[stack.indexOf(page) - 1]
+    const below = pageStack[pageStack.indexOf(page) - 1]
     closePage()
-    if (below) reopenPage(below)
+    if (below) reloadPage(below)
   }
   if (revision) note(page, id, { revision, own: true, load })
 }
 
-/** Asks for a change, as `ask` does, of records as the page shows them. */
+/** Asks for a change, as `callService` does, of records as the page shows them. */
 export async function askChange(
   page: Page,
   address: string,
   action: string,
   fields: Fields,
-  options: AskOptions,
+  options: CallOptions,
 ): Promise<Reply | null> {
   const known = seen.get(page) ?? new Map<string, Seen>()
   const named = new Set(JSON.stringify(fields).match(/\d+/g))
   const told = [...known].filter(([id, { own }]) => own || named.has(id))
-  if (!told.length) return ask(address, action, fields, options)
+  if (!told.length) return callService(address, action, fields, options)
   const { refused = 'toast' } = options
-  const reply = await ask(
+  const reply = await callService(
     address,
     action,
     { ...fields, seen: told.map(([id, { revision }]) => `${id}:${revision}`).join() },
@@ -86,5 +86,5 @@ async function offerReload(page: Page, { ReturnMessage }: Reply, { load }: Parti
   const text = '重新加载会显示最新内容,本页未保存的修改将被替换。'
   if (await confirm(text, { title: ReturnMessage, yes: '重新加载', no: '留在本页' }))
     if (load) load()
-    else reopenPage(page)
+    else reloadPage(page)
 }

@@ -1,10 +1,10 @@
 import { reactive, shallowRef } from 'vue'
 import type { Flag } from '@/shared/flagNames'
 import { onFlag } from '@/common/flags'
-import type { Known, KnownPart, PartOf, ReplyOf } from '@/common/replies'
-import { type Answer, type Fields, type Reply, ask } from '@/common/serviceClient'
+import type { ActionName, ReplyFieldName, ReplyFieldOf, ReplyOf } from '@/common/replies'
+import { type SuccessReply, type Fields, type Reply, callService } from '@/common/serviceClient'
 import { toast } from '@/shell/messages'
-import { awaitFilling, onShow, usePage } from '@/shell/pages'
+import { deferResults, onShow, usePage } from '@/shell/pages'
 import { noteRecord } from './revisions'
 
 export interface RecordOptions<
@@ -14,9 +14,9 @@ export interface RecordOptions<
   Exists extends boolean = boolean,
 > {
   service: Address
-  action: Known<Address, Action>
+  action: ActionName<Address, Action>
   /** The reply's field that holds the record; without it the whole reply does. */
-  info?: KnownPart<Address, Action, Part>
+  info?: ReplyFieldName<Address, Action, Part>
   fields?: () => Fields
   /** False for a form that starts a new record: there is nothing to load. */
   exists?: Exists
@@ -32,7 +32,10 @@ export interface RecordOptions<
   everyShow?: boolean
   /** Blocks the screen while it loads; 'first' only until there is something to show. */
   overlay?: boolean | 'first'
-  loaded?: (info: PartOf<Address, Action, Part>, reply: Answer<ReplyOf<Address, Action>>) => unknown
+  loaded?: (
+    info: ReplyFieldOf<Address, Action, Part>,
+    reply: SuccessReply<ReplyOf<Address, Action>>,
+  ) => unknown
 }
 
 export interface Loaded<Info = any, Told = any> {
@@ -56,8 +59,8 @@ export function useRecord<
 >(
   options: RecordOptions<Address, Action, Part, Exists>,
 ): Loaded<
-  PartOf<Address, Action, Part> | (Exists extends true ? never : undefined),
-  Answer<ReplyOf<Address, Action>> | (Exists extends true ? never : undefined)
+  ReplyFieldOf<Address, Action, Part> | (Exists extends true ? never : undefined),
+  SuccessReply<ReplyOf<Address, Action>> | (Exists extends true ? never : undefined)
 >
 export function useRecord(options: RecordOptions): Loaded {
   const { exists = true, overlay = true } = options
@@ -66,13 +69,13 @@ export function useRecord(options: RecordOptions): Loaded {
   const record: Loaded = reactive({ info, reply, state: exists ? 'loading' : 'ready', trouble: '', load })
   const page = usePage()
   let question = 0
-  const filled = exists ? awaitFilling() : () => {}
+  const filled = exists ? deferResults() : () => {}
 
   async function load() {
     const mine = ++question
     let trouble = ''
     const fields = options.fields?.() ?? {}
-    const answer = await ask(options.service, options.action, fields, {
+    const answer = await callService(options.service, options.action, fields, {
       overlay: overlay === 'first' ? !info.value : overlay,
       refused: (refusal) => (trouble = refusal.ReturnMessage),
       failed: (error) => (trouble = error.message),

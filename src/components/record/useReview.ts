@@ -1,4 +1,4 @@
-import { raise } from '@/common/flags'
+import { raiseFlags } from '@/common/flags'
 import type { Fields } from '@/common/serviceClient'
 import { type SaveOptions, useSave } from '../save/useSave'
 import type { Action } from './actionBar.vue'
@@ -85,7 +85,7 @@ export function useReview<Address extends string>(
       when: when('delete'),
       tone: 'danger',
       confirm,
-      run: send({ then: 1, doneMs: 2000, saved: () => raise('sync_check_bill_list'), ...step }),
+      run: send({ then: 1, doneMs: 2000, saved: () => raiseFlags('sync_check_bill_list'), ...step }),
     }),
 
     reopen: <Name extends string>(step: Step<Address, Name>): Action => ({

@@ -1,4 +1,4 @@
-import { plainFigures } from '@/shell/keyboard'
+import { toHalfWidth } from '@/shell/keyboard'
 
 /** What a number box takes: so many decimals, and nothing beyond its bounds. */
 export interface Bounds {
@@ -35,7 +35,7 @@ export const greatest = ({ digits, max = Infinity }: Bounds) => tidyNumber(max, 
  * figure brings back what is beyond the greatest number, so that one stands there at once.
  */
 export function typing(text: string, { digits = 2, max = Infinity }: Bounds = {}) {
-  const plain = plainFigures(text)
+  const plain = toHalfWidth(text)
   const sign = /^[^\d.]*[-−–—]/.test(plain) ? '-' : ''
   const [whole = '', ...rest] = plain.replace(/[^\d.]/g, '').split('.')
   // Decimals that a whole number doesn't take are cut when its box is left: 2.7 is not 27.

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { categoryRows } from '@/common/companyRecords'
+import { fetchCategories } from '@/common/companyCache'
 import { categoryTypes } from '@/shared/categoryTypes'
 import { onFlag } from '@/common/flags'
 import type { Fields } from '@/common/serviceClient'
@@ -11,7 +11,7 @@ export interface Option {
 
 /** The entries of one of the book's lists of names, to choose from; undefined when they could not be had. */
 export async function categoryOptions(category_type: string, more?: Fields): Promise<Option[] | undefined> {
-  const rows = await categoryRows(category_type, more)
+  const rows = await fetchCategories(category_type, more)
   return rows?.map(({ category_id, category_name }) => ({ label: category_name, value: category_id }))
 }
 

@@ -1,5 +1,5 @@
 import { type Ref, computed, reactive, ref } from 'vue'
-import { shortPrice } from '@/common/numbers'
+import { formatPrice } from '@/common/numbers'
 import { type Bounds, greatest, tidyNumber, typing } from './typed'
 
 type Figure = string | number
@@ -14,7 +14,7 @@ export function useTyping(number: Ref<Figure>, bounds: () => Bounds) {
   const typed = ref<{ text: string; as: Figure }>()
   const text = computed(() => {
     const now = number.value ?? ''
-    return String(typed.value && equal(typed.value.as, now) ? typed.value.text : shortPrice(now))
+    return String(typed.value && equal(typed.value.as, now) ? typed.value.text : formatPrice(now))
   })
 
   /** Takes over what somebody has typed or pasted, and tells what of it may stand. */

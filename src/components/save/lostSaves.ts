@@ -1,9 +1,9 @@
-import { raise } from '@/common/flags'
-import { closeSave, lostSaves } from '@/common/openSaves'
-import { type Once, RequestFailure, postHttp, sessionFields } from '@/common/serviceClient'
+import { raiseFlags } from '@/common/flags'
+import { forgetSave, findLostSaves } from '@/common/pendingSaves'
+import { type IdempotencyState, RequestError, postHttp, sessionFields } from '@/common/serviceClient'
 import { UserServiceUrl } from '@/shared/services'
-import { confirm, tell, toast } from '@/shell/messages'
-import { showAgain } from '@/shell/pages'
+import { confirm, showAlert, toast } from '@/shell/messages'
+import { rerunShowHooks } from '@/shell/pages'
 
 const outcomes = {
   done: '已经保存成功,请勿重复提交。',
@@ -24,7 +24,7 @@ async function outcomeOf(asked_key: string): Promise<Outcome | undefined> {
     if (data.ReturnValue !== 'true') return 'unknown'
     return Number(data.is_saved) === 1 ? 'done' : 'undone'
   } catch (error) {
-    if (!(error instanceof RequestFailure)) throw error
+    if (!(error instanceof RequestError)) throw error
     return error.statusCode ? 'unknown' : undefined
   }
 }
@@ -36,18 +36,18 @@ export function settleSaves(): Promise<boolean> {
   return (settling ??= settle().finally(() => (settling = undefined)))
 }
 async function settle() {
-  const lost = await lostSaves()
+  const lost = await findLostSaves()
   const news: string[] = []
   for (const { save_key, page, time, flags } of lost) {
     const outcome = await outcomeOf(save_key)
     if (!outcome) break
-    closeSave(save_key)
-    if (outcome !== 'undone') raise(...flags)
+    forgetSave(save_key)
+    if (outcome !== 'undone') raiseFlags(...flags)
     news.push(`${time} 在“${page}”提交的内容${outcomes[outcome]}`)
   }
   if (news.length) {
-    void tell(news.join('\n'), '上次提交的结果')
-    showAgain() // with what has been saved
+    void showAlert(news.join('\n'), '上次提交的结果')
+    rerunShowHooks() // with what has been saved
   }
   return !lost.length
 }
@@ -55,11 +55,11 @@ async function settle() {
 const offline = () => toast('网络连接失败,请检查网络')
 
 /** Whether a save may be sent: not before the user knows what became of an earlier one. */
-export async function maySend(once: Once, again: () => unknown): Promise<boolean> {
+export async function maySend(once: IdempotencyState, again: () => unknown): Promise<boolean> {
   const { save_key } = once
-  if (!once.lost || !save_key) {
+  if (!once.isReplyLost || !save_key) {
     const settled = await settleSaves()
-    if (!settled && (await lostSaves()).length) offline()
+    if (!settled && (await findLostSaves()).length) offline()
     return settled
   }
   const outcome = await outcomeOf(save_key)
@@ -68,8 +68,8 @@ export async function maySend(once: Once, again: () => unknown): Promise<boolean
     offline()
     return false
   }
-  closeSave(save_key)
-  const renew = () => Object.assign(once, { save_key: undefined, lost: false })
+  forgetSave(save_key)
+  const renew = () => Object.assign(once, { save_key: undefined, isReplyLost: false })
   if (outcome === 'undone') return !!renew()
   void confirm(`上次提交${outcomes.unknown}`, { yes: '仍要提交' }).then((yes) => yes && renew() && again())
   return false

@@ -1,11 +1,11 @@
 import { reactive } from 'vue'
 import type { Flag } from '@/shared/flagNames'
-import { raise } from '@/common/flags'
-import { openSaves } from '@/common/openSaves'
-import type { Known, ReplyOf } from '@/common/replies'
-import type { Answer, AskOptions, Fields, Once, Reply } from '@/common/serviceClient'
-import { confirm, toast, toastDone } from '@/shell/messages'
-import { closeDone, showAgain, topPage, useInFront, useLater, usePage } from '@/shell/pages'
+import { raiseFlags } from '@/common/flags'
+import { possiblyLostSaves } from '@/common/pendingSaves'
+import type { ActionName, ReplyOf } from '@/common/replies'
+import type { SuccessReply, CallOptions, Fields, IdempotencyState, Reply } from '@/common/serviceClient'
+import { confirm, toast, toastSuccess } from '@/shell/messages'
+import { autoClosePage, rerunShowHooks, topPage, useWhenShown, useTimeout, usePage } from '@/shell/pages'
 import { askChange } from '../record/revisions'
 import { maySend } from './lostSaves'
 import { pointOut } from './pointOut'
@@ -32,25 +32,25 @@ export function stopped(checks: Check[]) {
 }
 
 export interface SaveOptions<Address extends string = string, Action extends string = string> extends Pick<
-  AskOptions,
+  CallOptions,
   'session' | 'via' | 'refused' | 'failed'
 > {
   /** In order; the first failure stops the save with its text. */
   checks?: () => Check[]
   service: Address
-  action: Known<Address, Action> | (() => Known<Address, Action>)
+  action: ActionName<Address, Action> | (() => ActionName<Address, Action>)
   fields?: () => Fields
   /** What one of a form's saves sends besides: `save.run({ besides: { status: 1 } })`. */
   besides?: Fields
   /** The reload flags that a success raises. */
   flags?: Flag[] | (() => Flag[])
   /** What else changes at once with a success. */
-  saved?: (reply: Answer<ReplyOf<Address, Action>>) => void
+  saved?: (reply: SuccessReply<ReplyOf<Address, Action>>) => void
   /** What a success tells the user. */
   done?: string | (() => string)
   doneMs?: number
   /** How many pages close after a success; or what comes instead, the form being open again. Not for a page that was left. */
-  then?: number | ((reply: Answer<ReplyOf<Address, Action>>) => unknown)
+  then?: number | ((reply: SuccessReply<ReplyOf<Address, Action>>) => unknown)
   /** How long the page stays before that: 2 seconds before it closes, no time before anything else. */
   delay?: number
 }
@@ -82,9 +82,9 @@ export function useSave<Address extends string, Action extends string>(
 ): Save<Address, Action>
 export function useSave(defaults: SaveOptions): Save<string, string> {
   const page = usePage()
-  const later = useLater()
-  const inFront = useInFront()
-  const once: Once = {}
+  const later = useTimeout()
+  const inFront = useWhenShown()
+  const once: IdempotencyState = {}
   const save = reactive({ busy: false, run, remove, release: () => void (save.busy = false) })
 
   async function run(changes: Partial<SaveOptions> = {}) {
@@ -94,7 +94,7 @@ export function useSave(defaults: SaveOptions): Save<string, string> {
     save.busy = true
     once.flags = value(options.flags)
     let reply: Reply | null = null
-    const doubtful = options.session !== false && (once.lost || openSaves().length > 0)
+    const doubtful = options.session !== false && (once.isReplyLost || possiblyLostSaves().length > 0)
     try {
       if (!doubtful || (await maySend(once, () => run(changes))))
         reply = await askChange(
@@ -104,7 +104,7 @@ export function useSave(defaults: SaveOptions): Save<string, string> {
           { ...options.fields?.(), ...options.besides },
           {
             overlay: true,
-            once,
+            idempotency: once,
             session: options.session,
             via: options.via,
             refused: options.refused,
@@ -121,16 +121,16 @@ export function useSave(defaults: SaveOptions): Save<string, string> {
     const { then = 1 } = options
     const closes = typeof then === 'number'
     const follow = () => {
-      if (closes) return closeDone(then)
+      if (closes) return autoClosePage(then)
       save.release()
       then(reply)
     }
     later(options.delay ?? (closes ? 2000 : 0), () => inFront(follow)) // also should one of the next steps fail
     options.saved?.(reply)
-    raise(...(value(options.flags) ?? []))
-    if (topPage() !== page) showAgain() // the user went on meanwhile, maybe to a list of what has changed
+    raiseFlags(...(value(options.flags) ?? []))
+    if (topPage() !== page) rerunShowHooks() // the user went on meanwhile, maybe to a list of what has changed
     const done = value(options.done)
-    if (done) toastDone(done, options.doneMs)
+    if (done) toastSuccess(done, options.doneMs)
   }
 
   async function remove(changes: Partial<SaveOptions>, question = '确定删除吗？') {

@@ -1,4 +1,4 @@
-import { same } from '@/common/numbers'
+import { isSameValue } from '@/common/numbers'
 
 /** One of a company's or a book's settings: on or off, or a choice where it has options. */
 export interface Setting {
@@ -21,6 +21,6 @@ export interface SettingGroup {
 
 /** Which option shows: of two the second also stands for whatever isn't the first. */
 export function chosenOf(options: [value: number, label: string][], value: unknown) {
-  const chosen = options.find(([each]) => same(each, value ?? ''))
+  const chosen = options.find(([each]) => isSameValue(each, value ?? ''))
   return (chosen ?? (options.length === 2 ? options[1] : undefined))?.[0]
 }

@@ -1,5 +1,5 @@
 import { numFilter } from '@/common/numbers'
-import { spread } from '@/shared/spread'
+import { allocateInOrder } from '@/shared/allocateInOrder'
 import { type CancellationRow, settledOf, sumSettled } from './cancellation'
 
 /** What is open of a bill, and what is done about it. */
@@ -46,7 +46,7 @@ export const sumOpen = (bills: OpenBill[]) =>
 
 /** Spreads a total over the bills in their order, whatever was chosen of them before. */
 export function allocate(bills: OpenBill[], total: number | string): void {
-  const amounts = spread(
+  const amounts = allocateInOrder(
     bills.map(({ amount_balance }) => amount_balance),
     Number(total) || 0,
   )

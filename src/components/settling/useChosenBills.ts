@@ -1,5 +1,5 @@
 import { computed, reactive } from 'vue'
-import { handsIn, onShow, usePage } from '@/shell/pages'
+import { useResultFields, onShow, usePage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
 import { type CancellationRow, cancellationLists, sumSettled } from './cancellation'
 
@@ -9,7 +9,7 @@ import { type CancellationRow, cancellationLists, sumSettled } from './cancellat
  */
 export function useChosenBills() {
   const { query } = usePage()
-  const picked = handsIn({ comeType: query.comeType ?? 0, selectData: [] as CancellationRow[] })
+  const picked = useResultFields({ comeType: query.comeType ?? 0, selectData: [] as CancellationRow[] })
   const chosen = reactive({
     /** The form was opened for one counterparty: only its bills can be chosen anew. */
     isCompany: query.isCompany === '1',

@@ -1,5 +1,5 @@
-import { overlay } from '@/shell/messages'
-import { type PageName, handBack, replacePage, useLater, usePage } from '@/shell/pages'
+import { showOverlay } from '@/shell/messages'
+import { type PageName, returnResult, replacePage, useTimeout, usePage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
 import { type OpenBill, handedOver } from './openBills'
 
@@ -12,16 +12,16 @@ type Given = Record<string, string | number | undefined>
  */
 export function useHandOver(form: PageName, kind: Given, opened: Given = {}) {
   const { payee_id, payee_name, nextType } = usePage().query
-  const later = useLater()
+  const later = useTimeout()
   return (bills: OpenBill[], more: object = {}) => {
     const selectData = handedOver(bills)
     if (nextType !== '1')
-      return handBack(
+      return returnResult(
         { payee_id: Number(payee_id), payee_name, selectData, ...kind, ...more },
         nextType === '2' ? 1 : 2,
       )
     storage.set('check_select_data', selectData)
-    const lift = overlay()
+    const lift = showOverlay()
     later(600, () => {
       lift()
       replacePage(form, { isCompany: 1, payee_id, payee_name, ...kind, ...opened })

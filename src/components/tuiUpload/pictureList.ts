@@ -1,5 +1,5 @@
 import { onScopeDispose, reactive, ref } from 'vue'
-import { storedPath, uploadAttach } from '@/common/uploadAttach'
+import { uploadedPath, uploadAttachment } from '@/common/uploadAttachment'
 import { compressPicture } from '@/shell/device/pictures'
 import { toast } from '@/shell/messages'
 
@@ -32,7 +32,7 @@ interface Options {
   /** Called after every change. */
   changed: (lists: PictureLists) => void
   compress?: (file: File) => Promise<File>
-  upload?: typeof uploadAttach
+  upload?: typeof uploadAttachment
 }
 
 let lastKey = 0
@@ -42,7 +42,7 @@ export function usePictureList({
   limit,
   changed,
   compress = compressPicture,
-  upload = uploadAttach,
+  upload = uploadAttachment,
 }: Options) {
   const pictures = ref<Picture[]>([])
   const holds = (picture: Picture) => pictures.value.includes(picture)
@@ -104,7 +104,7 @@ export function usePictureList({
 
   async function send(picture: Picture) {
     if (!holds(picture)) return
-    const path = storedPath(await upload(picture.file!))
+    const path = uploadedPath(await upload(picture.file!))
     if (!holds(picture)) return
     picture.path = path
     picture.status = path ? '1' : '3'

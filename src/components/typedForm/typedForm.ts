@@ -1,4 +1,4 @@
-import { type Attached, splitAttachments, unfinishedUpload } from '@/shared/attachments'
+import { type FormAttachments, splitAttachments, unfinishedUpload } from '@/shared/attachments'
 import type { Fields } from '@/common/serviceClient'
 
 // Forms that a company puts together from twelve types of question: approval forms and work reports.
@@ -86,7 +86,7 @@ export interface Entry {
   text: string
   start: string
   end: string
-  attached: Attached
+  attached: FormAttachments
 }
 
 export const newEntry = (field: FormField): Entry => ({

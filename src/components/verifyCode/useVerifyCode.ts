@@ -1,6 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { useCountdown } from '@/common/countdown'
-import { type AskOptions, ask, getDirect, postDirect } from '@/common/serviceClient'
+import { type CallOptions, callService, getWithAppAccount, postWithAppAccount } from '@/common/serviceClient'
 import { UserServiceUrl } from '@/shared/services'
 import { appInfo } from '@/shell/device/appInfo'
 import { toast } from '@/shell/messages'
@@ -58,13 +58,13 @@ export function useVerifyCode(purpose: keyof typeof purposes, number: () => stri
   })
 
   async function GetGraphicVerificationCode() {
-    const options: AskOptions = {
+    const options: CallOptions = {
       session: false,
-      via: getDirect,
+      via: getWithAppAccount,
       refused: tells ? 'toast' : 'silent',
       failed: tells ? '图形验证码获取失败,请检查网络并重试' : 'silent',
     }
-    const reply = await ask(UserServiceUrl, 'GetGraphicVerificationCode', {}, options)
+    const reply = await callService(UserServiceUrl, 'GetGraphicVerificationCode', {}, options)
     pictureCame = !!reply
     verify.asked = true
     if (!reply) return
@@ -92,9 +92,9 @@ export function useVerifyCode(purpose: keyof typeof purposes, number: () => stri
       graphic_code: verify.img_code,
       gcode_instanceid: verify.gcode_instanceid,
     }
-    const options: AskOptions = {
+    const options: CallOptions = {
       session: false,
-      via: postDirect,
+      via: postWithAppAccount,
       failed: '发送异常,请重试',
       refused({ ReturnMessage }) {
         toast(ReturnMessage)
@@ -102,7 +102,7 @@ export function useVerifyCode(purpose: keyof typeof purposes, number: () => stri
         if (!pictureCame) void GetGraphicVerificationCode()
       },
     }
-    const reply = await ask(UserServiceUrl, 'SendSMSVerificationCodeWithGraphic', fields, options)
+    const reply = await callService(UserServiceUrl, 'SendSMSVerificationCodeWithGraphic', fields, options)
     sending.value = false
     if (reply && !second.value) start(90)
   }

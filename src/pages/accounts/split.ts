@@ -1,5 +1,5 @@
-import { type ChargeRule, chargeOf } from '@/common/chargeRule'
-import { numFilter, same } from '@/common/numbers'
+import { type ChargeRule, calculateCharge } from '@/common/chargeRule'
+import { numFilter, isSameValue } from '@/common/numbers'
 import type { AccountItem } from './accounts'
 
 type Code = number | string
@@ -45,7 +45,7 @@ export function splitLines(accounts: AccountItem[], earlier: SplitLine[], byRule
       }),
       ...noCategory,
     }
-    const before = earlier.find(({ paytype_id }) => same(paytype_id, category_id))
+    const before = earlier.find(({ paytype_id }) => isSameValue(paytype_id, category_id))
     const kept = Object.entries(before ?? {}).filter(
       ([name]) => name in fresh && !name.startsWith('paytype_'),
     )
@@ -57,7 +57,7 @@ const isOn = (line: SplitLine) => line.handling_charge_switch === 1
 
 /** The charge of a line's amount under its rule; a line without one is charged nothing. */
 export const lineCharge = ({ bill_money, charge_id, charge_info }: SplitLine) =>
-  chargeOf(bill_money, Number(charge_id) > 0 ? charge_info : undefined)
+  calculateCharge(bill_money, Number(charge_id) > 0 ? charge_info : undefined)
 
 export const totalMoney = (lines: SplitLine[]) =>
   numFilter(lines.reduce((sum, { bill_money }) => sum + (Number(bill_money) || 0), 0))

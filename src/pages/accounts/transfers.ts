@@ -1,4 +1,4 @@
-import type { AttachRecord } from '@/shared/attachments'
+import type { AttachmentRecord } from '@/shared/attachments'
 import { FinanceServiceUrl } from '@/shared/services'
 import { getPms } from '@/common/session'
 import { useSave } from '@/components/save/useSave'
@@ -18,7 +18,7 @@ export interface Transfer {
   add_time: string
   remark: string
   is_recyclebin?: number | string
-  attach_list?: AttachRecord[]
+  attach_list?: AttachmentRecord[]
 }
 
 export function editTransfer(id: number | string) {

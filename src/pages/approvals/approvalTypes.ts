@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { approvalTargets } from '@/common/approvalTargets'
 import { openRecord } from '@/common/recordPages'
-import { ask } from '@/common/serviceClient'
+import { callService } from '@/common/serviceClient'
 import { UserServiceUrl } from '@/shared/services'
 import { toast } from '@/shell/messages'
 import { onShow } from '@/shell/pages'
@@ -22,7 +22,7 @@ export function useApprovalTypes({ overlay = false } = {}) {
   const total = ref<Code>(0)
   let first = overlay
   onShow(async () => {
-    const reply = await ask(UserServiceUrl, 'GetAuditCenterNav', {}, { overlay: first })
+    const reply = await callService(UserServiceUrl, 'GetAuditCenterNav', {}, { overlay: first })
     first = false
     if (!reply) return
     types.value = reply.AuditTypeNav ?? []

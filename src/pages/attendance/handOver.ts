@@ -1,4 +1,4 @@
-import { type Fields, ask } from '@/common/serviceClient'
+import { type Fields, callService } from '@/common/serviceClient'
 import { EmployeeServiceUrl } from '@/shared/services'
 import { type PageName, openPage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
@@ -19,7 +19,7 @@ export async function pickFrom(picker: PageName, { action, rows, fields }: Chose
   const size = 100
   for (let pageIndex = 1, count = Infinity; chosen.length < count; pageIndex++) {
     const page = { ...fields, pageSize: size, pageIndex }
-    const reply = await ask(EmployeeServiceUrl, action, page, { overlay: true })
+    const reply = await callService(EmployeeServiceUrl, action, page, { overlay: true })
     if (!reply) return
     const found: object[] = reply[rows] || []
     chosen.push(...found)

@@ -1,4 +1,4 @@
-import type { AttachRecord } from '@/shared/attachments'
+import type { AttachmentRecord } from '@/shared/attachments'
 
 /** One punch of somebody of the staff, as the service tells of it. */
 export interface Punch {
@@ -14,7 +14,7 @@ export interface Punch {
   /** Lists of { url }, as JSON. */
   pictures: string
   videos: string
-  attach_list: AttachRecord[]
+  attach_list: AttachmentRecord[]
   /** In lists: 1 unread, 2 read. */
   is_read: number
   is_read_cn: string

@@ -1,5 +1,5 @@
 import { unfinishedUpload } from '@/shared/attachments'
-import { same } from '@/common/numbers'
+import { isSameValue } from '@/common/numbers'
 import { leaveToShareholders } from '@/components/moneyForm/equity'
 import { instalmentChecks } from '@/components/moneyForm/instalments'
 import { bookChecks, lacks } from '@/components/moneyForm/moneyForm'
@@ -15,7 +15,7 @@ function checks(entry: Entry) {
   const money = Number(form.money) || 0
   const parts = partsOf(form.payTypeMoneyList)
   const asked = bookChecks(form)
-  const fromAdvance = same(form.paytype_id, advance.id)
+  const fromAdvance = isSameValue(form.paytype_id, advance.id)
   /** The parts of a bill over several accounts have their charges each. */
   const charged = !merged && charge.handling_charge_switch === 1 && Number(charge.charge_money) !== 0
   const noSecondLevel = (of: object & { have_child: unknown }) =>

@@ -1,5 +1,5 @@
 import { joinAttachments } from '@/shared/attachments'
-import { same } from '@/common/numbers'
+import { isSameValue } from '@/common/numbers'
 import { instalmentFields } from '@/components/moneyForm/instalments'
 import { noCategory } from '@/components/moneyForm/moneyForm'
 import { partsOf, totalOf } from '@/components/payment/parts'
@@ -89,6 +89,6 @@ export function loadedForm(bill: Record<string, any>, side: Side, copy: boolean)
     have_payee_project: Number(bill.payee_project_id) > 0 ? 1 : 0,
     // A copy has no parts, and no claim whose employee could pay it.
     ...(copy && bill.is_merge_parent === 1 && noCategory),
-    ...(copy && same(bill.paytype_id, pettyCash.paytype_id) && noAccount),
+    ...(copy && isSameValue(bill.paytype_id, pettyCash.paytype_id) && noAccount),
   }
 }

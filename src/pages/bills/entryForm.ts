@@ -1,4 +1,4 @@
-import type { Attached } from '@/shared/attachments'
+import type { FormAttachments } from '@/shared/attachments'
 import type { AttributeForm } from '@/components/attributeForm/useAttributeForm'
 import type { HandlingCharge } from '@/components/handlingCharge/useHandlingCharge'
 import { type Code, emptyMoneyForm, type useUsualChoices } from '@/components/moneyForm/moneyForm'
@@ -58,7 +58,7 @@ export interface Entry {
   dividePeriodNum: Code
   /** The categories to tap. */
   choices: ReturnType<typeof useUsualChoices>
-  attached: Attached
+  attached: FormAttachments
   charge: HandlingCharge
   custom: AttributeForm
 }

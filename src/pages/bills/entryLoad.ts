@@ -1,7 +1,7 @@
 import { splitAttachments } from '@/shared/attachments'
-import { bookSettings } from '@/common/companyRecords'
-import { same } from '@/common/numbers'
-import { ask } from '@/common/serviceClient'
+import { bookSettings } from '@/common/companyCache'
+import { isSameValue } from '@/common/numbers'
+import { callService } from '@/common/serviceClient'
 import { toast } from '@/shell/messages'
 import type { Code } from '@/components/moneyForm/moneyForm'
 import { type Entry, noAccount, pettyCash } from './entryForm'
@@ -13,7 +13,7 @@ import type { Source } from './entrySides'
 /** Takes over what the record behind the bill says. */
 export async function loadSource(entry: Entry, { service, action, id, info, ...source }: Source) {
   const { form } = entry
-  const reply = await ask(
+  const reply = await callService(
     service,
     action,
     { [id]: entry.declare_id },
@@ -43,6 +43,6 @@ export function switchPettyCash(entry: Entry, on: Code) {
   const { form, total_torepaid_amount } = entry
   entry.ready_money_switch = on
   if (on !== 1) {
-    if (same(form.paytype_id, pettyCash.paytype_id)) Object.assign(form, noAccount)
+    if (isSameValue(form.paytype_id, pettyCash.paytype_id)) Object.assign(form, noAccount)
   } else if (Number(form.money) <= total_torepaid_amount) Object.assign(form, pettyCash)
 }

@@ -1,12 +1,12 @@
 import { reactive, watch } from 'vue'
 import { splitAttachments } from '@/shared/attachments'
-import { companyOptions, profile } from '@/common/companyRecords'
-import { same } from '@/common/numbers'
+import { companyOptions, companyProfile } from '@/common/companyCache'
+import { isSameValue } from '@/common/numbers'
 import { useAttributeForm } from '@/components/attributeForm/useAttributeForm'
 import { useHandlingCharge } from '@/components/handlingCharge/useHandlingCharge'
 import { usualFields, useUsualChoices } from '@/components/moneyForm/moneyForm'
 import { forgetCalculator } from '@/components/xlCalculator/forgetCalculator'
-import { awaitFilling, handsIn, onShow, usePage } from '@/shell/pages'
+import { deferResults, useResultFields, onShow, usePage } from '@/shell/pages'
 import { loadedForm } from './entryFields'
 import { type Entry, emptyForm, noBalances } from './entryForm'
 import { loadSource } from './entryLoad'
@@ -20,10 +20,10 @@ export function useBillEntry(side: Side) {
   const copy = query.copy === '1'
   const income = side.what === '收入'
 
-  const form = handsIn({ ...emptyForm(), is_need_invoice: profile().is_need_invoice ?? 0 })
+  const form = useResultFields({ ...emptyForm(), is_need_invoice: companyProfile().is_need_invoice ?? 0 })
   /** Whether the company lets bills settle what is open with their counterparty. */
-  const mayOffset = !same(companyOptions().income_expenditure_offset_receivable_payable ?? 1, 0)
-  const fromAdvance = () => same(form.paytype_id, side.advance.id)
+  const mayOffset = !isSameValue(companyOptions().income_expenditure_offset_receivable_payable ?? 1, 0)
+  const fromAdvance = () => isSameValue(form.paytype_id, side.advance.id)
   const bill = reactive({
     side,
     form,
@@ -98,7 +98,7 @@ export function useBillEntry(side: Side) {
     const source = code('bill_type') === side.bill_type ? side.sources[entry.relation_type] : undefined
     // Where no record comes to settle it, a project that nobody named stays open to choice.
     entry.locked = { payee: true, project: !!source || Number(form.project_id) > 0 }
-    if (entry.declare_id && source) void loadSource(entry, source).then(awaitFilling())
+    if (entry.declare_id && source) void loadSource(entry, source).then(deferResults())
   }
 
   /** Shows the bill that was loaded to be changed or copied. */

@@ -1,8 +1,8 @@
-import { same } from '@/common/numbers'
-import { switchBook } from '@/common/sessionRefresh'
+import { isSameValue } from '@/common/numbers'
+import { switchBook } from '@/common/replaceSession'
 import { getBookId } from '@/common/session'
-import { toastDone } from '@/shell/messages'
-import { closeDone, useLater } from '@/shell/pages'
+import { toastSuccess } from '@/shell/messages'
+import { autoClosePage, useTimeout } from '@/shell/pages'
 
 /** An account book, as lists show it. */
 export interface Book {
@@ -12,11 +12,11 @@ export interface Book {
 
 /** Goes on in another book, and back to where the user came from. */
 export function useSwitchBook() {
-  const later = useLater()
+  const later = useTimeout()
   return async ({ book_id }: Book) => {
-    if (same(book_id, getBookId())) return toastDone('当前已为该账本', 1000)
+    if (isSameValue(book_id, getBookId())) return toastSuccess('当前已为该账本', 1000)
     if (!(await switchBook(book_id))) return
-    toastDone('切换成功', 1000)
-    later(1000, () => closeDone())
+    toastSuccess('切换成功', 1000)
+    later(1000, () => autoClosePage())
   }
 }

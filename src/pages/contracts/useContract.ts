@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { companyOptions, isShown, profile } from '@/common/companyRecords'
+import { companyOptions, isFieldShown, companyProfile } from '@/common/companyCache'
 import { ContractInvoiceServiceUrl, StockServiceUrl } from '@/shared/services'
 import { getPms } from '@/common/session'
 import { useAttributeForm } from '@/components/attributeForm/useAttributeForm'
@@ -51,7 +51,7 @@ export function useContract(side: ContractSide) {
       contract_amount_type: companyOptions()[side.amountType] ?? 1,
       /** As somebody types it. */
       total_amount: '' as number | string,
-      is_need_invoice: (profile().is_need_invoice ?? 0) as number | string,
+      is_need_invoice: (companyProfile().is_need_invoice ?? 0) as number | string,
     },
     load: {
       service: ContractInvoiceServiceUrl,
@@ -154,7 +154,7 @@ export function useContract(side: ContractSide) {
     emptied,
     turn,
     sees: !delivers || getPms(side.module, 'viewfinanceinfo') === 1,
-    asksInvoice: isShown('invoice'),
+    asksInvoice: isFieldShown('invoice'),
   }
 }
 

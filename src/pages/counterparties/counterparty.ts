@@ -1,4 +1,4 @@
-import type { AttachRecord } from '@/shared/attachments'
+import type { AttachmentRecord } from '@/shared/attachments'
 
 type Code = number | string
 
@@ -53,5 +53,5 @@ export interface Counterparty extends CounterpartyForm {
   login_name: string
   has_bind_wx: Code
   qrcodeimage: string
-  attach_list: AttachRecord[]
+  attach_list: AttachmentRecord[]
 }

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { same } from '@/common/numbers'
+import { isSameValue } from '@/common/numbers'
 import type { FilterMenu } from '@/components/filters/filterBar.vue'
 import { categoryOptions } from '@/components/rows/useCategoryOptions'
 
@@ -20,7 +20,8 @@ export function useFilters({ all = ['全部', '全部'], tag = '' } = {}) {
       category_id: chosen('category_id'),
     }),
   })
-  const chosen = (key: string) => (same(filters.answers[key], everything) ? undefined : filters.answers[key])
+  const chosen = (key: string) =>
+    isSameValue(filters.answers[key], everything) ? undefined : filters.answers[key]
 
   async function offer(index: number, category_type: string, key: string) {
     const options = await categoryOptions(category_type)

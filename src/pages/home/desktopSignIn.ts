@@ -1,5 +1,5 @@
 import { requestAppPermission } from '@/common/permission'
-import { ask } from '@/common/serviceClient'
+import { callService } from '@/common/serviceClient'
 import { UserServiceUrl } from '@/shared/services'
 import { scanCode } from '@/shell/device/scanner'
 import { openPage } from '@/shell/pages'
@@ -12,7 +12,12 @@ export function signInDesktop(permissionName: '摄像头' | '相册') {
     async success() {
       const code = await scanCode()
       if (!code) return
-      const reply = await ask(UserServiceUrl, 'OnScanLoginQRCode', { unique_id: code }, { overlay: true })
+      const reply = await callService(
+        UserServiceUrl,
+        'OnScanLoginQRCode',
+        { unique_id: code },
+        { overlay: true },
+      )
       if (reply) openPage('pcLogin', { codeValue: code })
     },
   })

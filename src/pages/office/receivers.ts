@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { type AskOptions, ask } from '@/common/serviceClient'
+import { type CallOptions, callService } from '@/common/serviceClient'
 import { EmployeeServiceUrl, UserServiceUrl } from '@/shared/services'
 import { type Account, fullName } from '@/components/approvers/approvers'
 
@@ -23,7 +23,7 @@ const sources = {
     action: 'GetUserList',
     rows: 'UserList',
     most: 1000,
-    options: { refused: 'silent', failed: 'silent' } as AskOptions,
+    options: { refused: 'silent', failed: 'silent' } as CallOptions,
     labelOf: fullName,
   },
   employee: {
@@ -40,7 +40,7 @@ const sources = {
 export function useCandidates(of: Receivers) {
   const { service, action, rows, most, options, labelOf } = sources[of]
   const candidates = ref<Candidate[]>()
-  void ask(service, action, { pageSize: most, pageIndex: 1 }, options).then((reply) => {
+  void callService(service, action, { pageSize: most, pageIndex: 1 }, options).then((reply) => {
     if (reply)
       candidates.value = reply[rows].map((account: Account) => ({
         id: account.id,

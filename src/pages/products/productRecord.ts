@@ -1,4 +1,4 @@
-import type { AttachRecord } from '@/shared/attachments'
+import type { AttachmentRecord } from '@/shared/attachments'
 import type { Check } from '@/components/save/useSave'
 
 type Value = string | number
@@ -12,7 +12,7 @@ export interface ProductInfo {
   category_name: string
   unit: string
   is_multi_unit: Value
-  attach_list?: AttachRecord[]
+  attach_list?: AttachmentRecord[]
   assemble_list?: Record<string, any>[]
   [field: string]: any
 }

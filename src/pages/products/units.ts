@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { ask } from '@/common/serviceClient'
+import { callService } from '@/common/serviceClient'
 import { StockServiceUrl } from '@/shared/services'
 import type { Option } from '@/components/rows/useCategoryOptions'
 
@@ -17,7 +17,7 @@ export interface Unit {
 export function useUnits() {
   const options = ref<Option[]>([])
   async function load() {
-    const reply = await ask(StockServiceUrl, 'GetUnitList', {}, { failed: 'silent' })
+    const reply = await callService(StockServiceUrl, 'GetUnitList', {}, { failed: 'silent' })
     if (!reply) return
     options.value = ((reply.UnitList || []) as Unit[]).map(({ id, unit_name }) => ({
       value: id,

@@ -1,5 +1,5 @@
 import { onUnmounted, ref, watch } from 'vue'
-import { ask } from '@/common/serviceClient'
+import { callService } from '@/common/serviceClient'
 import { StockServiceUrl } from '@/shared/services'
 import { onShow, openPage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
@@ -15,7 +15,7 @@ interface Opening {
 
 /** Serial numbers typed for a warehouse lie here until the product is saved. */
 const serialKey = ({ id }: Opening) => `product_sn_${id}`
-const serials = (row: Opening) => storage.own<string[]>(serialKey(row), [])
+const serials = (row: Opening) => storage.getFromThisWindow<string[]>(serialKey(row), [])
 
 /**
  * The opening stock of a product, warehouse by warehouse. `serial` tells whether every piece has a number of its own: the
@@ -27,7 +27,7 @@ export function useOpeningStock(productId: number, serial: () => unknown) {
   let loaded: Opening[] = []
 
   const fields = { productId: productId || undefined, status: 1 }
-  void ask(StockServiceUrl, 'GetWarehouseList', fields, { failed: 'silent' }).then((reply) => {
+  void callService(StockServiceUrl, 'GetWarehouseList', fields, { failed: 'silent' }).then((reply) => {
     if (!reply) return
     loaded = (
       (reply.WarehouseList || []) as { id: number; warehouse_name: string; init_stock_count?: number }[]

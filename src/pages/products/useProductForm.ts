@@ -1,6 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { joinAttachments, splitAttachments, unfinishedUpload } from '@/shared/attachments'
-import { ask } from '@/common/serviceClient'
+import { callService } from '@/common/serviceClient'
 import { StockServiceUrl, UserServiceUrl } from '@/shared/services'
 import { getPms } from '@/common/session'
 import { useAttributeForm } from '@/components/attributeForm/useAttributeForm'
@@ -8,7 +8,7 @@ import type { GoodsLine } from '@/components/lines/mergeLines'
 import { useLines } from '@/components/lines/useLines'
 import { useRecord } from '@/components/record/useRecord'
 import { useSave } from '@/components/save/useSave'
-import { handsIn, usePage } from '@/shell/pages'
+import { useResultFields, usePage } from '@/shell/pages'
 import {
   type BookSwitches,
   further,
@@ -44,19 +44,19 @@ export function useProductForm(side: ProductSide) {
   page.title = side.titles[productId ? 1 : 0]!
 
   const form = reactive(newProduct())
-  const picked = handsIn<Record<string, string | number> & Record<'category_name' | 'unit', string | number>>(
-    {
-      category_id: '',
-      category_name: '',
-      unit: '',
-      is_multi_unit: 0,
-      ...Object.fromEntries(viceUnits.map((name) => [name, ''])),
-      payee_id: 0,
-      payee_name: '',
-      employee_id: 0,
-      employee_name: '',
-    },
-  )
+  const picked = useResultFields<
+    Record<string, string | number> & Record<'category_name' | 'unit', string | number>
+  >({
+    category_id: '',
+    category_name: '',
+    unit: '',
+    is_multi_unit: 0,
+    ...Object.fromEntries(viceUnits.map((name) => [name, ''])),
+    payee_id: 0,
+    payee_name: '',
+    employee_id: 0,
+    employee_name: '',
+  })
   const product = computed<Record<string, string | number>>(() => ({
     ...form,
     ...picked,
@@ -72,10 +72,12 @@ export function useProductForm(side: ProductSide) {
   const switches = ref<BookSwitches>({})
   const asked = ref(!side.stocked)
   if (side.stocked)
-    void ask(UserServiceUrl, 'GetBookInfo', {}, { refused: 'silent', failed: 'silent' }).then((reply) => {
-      if (reply) switches.value = reply.BookInfo
-      asked.value = true
-    })
+    void callService(UserServiceUrl, 'GetBookInfo', {}, { refused: 'silent', failed: 'silent' }).then(
+      (reply) => {
+        if (reply) switches.value = reply.BookInfo
+        asked.value = true
+      },
+    )
   const shows = (name: Switched) => !side.stocked || isShown(switches.value, name)
   const needs = (name: string) => isRequired(switches.value, name)
   /** Whether the further fields are open. */

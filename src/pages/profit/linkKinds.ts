@@ -1,7 +1,7 @@
 import type { Flag } from '@/shared/flagNames'
 import { type RecordKind, openRecord } from '@/common/recordPages'
 import type { ListRecord } from '@/components/listItems/listItem'
-import { type PageName, handBack } from '@/shell/pages'
+import { type PageName, returnResult } from '@/shell/pages'
 
 // The records that can be linked to what an order or contract has earned, by the codes that services have for them.
 
@@ -70,7 +70,7 @@ export interface Link {
 /** Hands a picked record back to the page of links below. */
 export function handLink(type: 1 | 2 | 3 | 4 | 6, row: ListRecord): void {
   const bill = type <= 2
-  handBack({
+  returnResult({
     selectBill: {
       relation_id: row.id,
       relation_type_name: kinds[type]!.name,

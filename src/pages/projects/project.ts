@@ -1,4 +1,4 @@
-import type { AttachRecord } from '@/shared/attachments'
+import type { AttachmentRecord } from '@/shared/attachments'
 import type { Flag } from '@/shared/flagNames'
 import { menu } from '@/components/filters/menu'
 
@@ -21,7 +21,7 @@ export interface ProjectInfo extends Project {
   sort_id: Code
   position: Code
   remark: string
-  attach_list: AttachRecord[]
+  attach_list: AttachmentRecord[]
   attribute_list: { field_title: string; field_value: string }[]
 }
 

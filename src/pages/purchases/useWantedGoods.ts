@@ -1,5 +1,5 @@
 import { reactive, ref } from 'vue'
-import { ask, type Reply } from '@/common/serviceClient'
+import { callService, type Reply } from '@/common/serviceClient'
 import { EmployeeServiceUrl, FinanceServiceUrl, StockServiceUrl } from '@/shared/services'
 import { chosenIn, menu } from '@/components/filters/menu'
 import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
@@ -62,12 +62,12 @@ export function useWantedGoods(status: () => number, options: Partial<ListOption
   }
   const some = { pageSize: 100, pageIndex: 1 }
   const silent = { refused: 'silent', failed: 'silent' } as const
-  const customers = ask(FinanceServiceUrl, 'GetCustomerList', { ...some, add_type: '' }, silent)
+  const customers = callService(FinanceServiceUrl, 'GetCustomerList', { ...some, add_type: '' }, silent)
   void fill(0, customers, 'CustomerList', 'customer_name')
-  void fill(1, ask(EmployeeServiceUrl, 'GetEmployeeList', some), 'EmployeeList', 'real_name')
+  void fill(1, callService(EmployeeServiceUrl, 'GetEmployeeList', some), 'EmployeeList', 'real_name')
   void fill(
     2,
-    ask(EmployeeServiceUrl, 'GetDepartmentList', some, silent),
+    callService(EmployeeServiceUrl, 'GetDepartmentList', some, silent),
     'DepartmentList',
     'department_name',
   )

@@ -1,5 +1,5 @@
 import type { Ref } from 'vue'
-import { type Attached, joinAttachments, unfinishedUpload } from '@/shared/attachments'
+import { type FormAttachments, joinAttachments, unfinishedUpload } from '@/shared/attachments'
 import type { TimingRule } from '@/shared/timingRule'
 import type { AttributeForm } from '@/components/attributeForm/useAttributeForm'
 import type { HandlingCharge } from '@/components/handlingCharge/useHandlingCharge'
@@ -23,7 +23,7 @@ interface Entry {
   }
   charge?: HandlingCharge
   custom: AttributeForm
-  attached: Ref<Attached>
+  attached: Ref<FormAttachments>
 }
 
 const common = [

@@ -1,8 +1,8 @@
-import { refreshSession } from '@/common/sessionRefresh'
+import { replaceSession } from '@/common/replaceSession'
 import { restartAt } from '@/shell/pages'
 
 /** Leaves an account that has gone or changed its name: the phone forgets everything and asks who signs in. */
 export function startOver() {
-  refreshSession('out', undefined, [])
+  replaceSession('out', undefined, [])
   restartAt('login')
 }

@@ -1,4 +1,4 @@
-import type { AttachRecord } from '@/shared/attachments'
+import type { AttachmentRecord } from '@/shared/attachments'
 import { type StaffSwitch, staffSwitches } from '@/shared/staffSwitches'
 
 type Code = number | string
@@ -35,7 +35,7 @@ export interface Employee extends ReturnType<typeof newEmployee> {
   department_id: Code
   department_name: string
   payment_image_path: string
-  attach_list: AttachRecord[]
+  attach_list: AttachmentRecord[]
   has_bind_wx: Code
   headimgurl: string
   nickname: string

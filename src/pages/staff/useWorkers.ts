@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { type Fields, ask } from '@/common/serviceClient'
+import { type Fields, callService } from '@/common/serviceClient'
 import { EmployeeServiceUrl, FinanceServiceUrl } from '@/shared/services'
 import { menu } from '@/components/filters/menu'
 import { type List, type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
@@ -74,7 +74,7 @@ export function useWorkers({ of, status = 0, fields = {}, typedOnly }: Options =
   async function offerDepartments() {
     const every = { pageSize: 1000, pageIndex: 1 }
     const quiet = { refused: 'silent', failed: 'silent' } as const
-    const reply = await ask(EmployeeServiceUrl, 'GetDepartmentList', every, quiet)
+    const reply = await callService(EmployeeServiceUrl, 'GetDepartmentList', every, quiet)
     if (!reply) return
     const departments: Department[] = reply.DepartmentList || []
     const names = departments.map(({ id, department_name }): [number, string] => [id, department_name])

@@ -1,6 +1,6 @@
-import { companyOptions } from '@/common/companyRecords'
+import { companyOptions } from '@/common/companyCache'
 import type { Fields } from '@/common/serviceClient'
-import { handsIn, onShow, openPage } from '@/shell/pages'
+import { useResultFields, onShow, openPage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
 
 // What the three profit reports count. Each has a filter of its own as long as it is open, and hands it to the filter page
@@ -56,7 +56,7 @@ export const handedFilter = () => storage.get(key, everything())
 
 /** Opens the filter page for a report, and counts anew with what that has handed back. */
 export function useProfitFilter(count: (filter: ProfitFilter) => unknown) {
-  const handed = handsIn({ [key]: everything(), updateSou: 0 })
+  const handed = useResultFields({ [key]: everything(), updateSou: 0 })
   onShow(() => {
     if (Number(handed.updateSou) !== 1) return
     handed.updateSou = 0

@@ -1,11 +1,11 @@
-import { withCodes } from '@/common/codes'
+import { reviveCodes } from '@/common/reviveCodes'
 import type { GoodsLine } from '@/components/lines/mergeLines'
 
 // Lines of stock takes and transfers, which are about goods alone.
 
 /** The lines of a stored take, which services send as a list or as its text. */
 export const countedLines = (sent?: Record<string, any>[] | string): Record<string, any>[] =>
-  typeof sent === 'string' ? JSON.parse(sent || '[]', withCodes) : (sent ?? [])
+  typeof sent === 'string' ? JSON.parse(sent || '[]', reviveCodes) : (sent ?? [])
 
 /** What a stored line and one of the form have in common. */
 export const movedLine = ({

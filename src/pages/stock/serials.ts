@@ -17,7 +17,7 @@ export const lineKey = ({ id, product_id }: { id: unknown; product_id: unknown }
 /** What lies under a key: rows that were picked, or texts that were typed. Blank ones count for nothing. */
 export const serialsUnder = (key: string): string[] =>
   storage
-    .own<(string | SerialRow)[]>(key, [])
+    .getFromThisWindow<(string | SerialRow)[]>(key, [])
     .map((each) => (typeof each === 'string' ? each : each.serial_number).trim())
     .filter(Boolean)
 

@@ -1,5 +1,5 @@
 import { numFilterSix } from '@/common/numbers'
-import { ask } from '@/common/serviceClient'
+import { callService } from '@/common/serviceClient'
 import { StockServiceUrl } from '@/shared/services'
 import { atStock, type GoodsLine } from '@/components/lines/mergeLines'
 import type { Lines } from '@/components/lines/useLines'
@@ -16,7 +16,7 @@ export async function refreshStock(lines: Lines, form: { warehouse_id: number | 
   await Promise.all(
     ids.map(async (productId) => {
       const fields = { productId, warehouse_id }
-      const reply = await ask(StockServiceUrl, 'UpdateProductStockCount', fields, quiet)
+      const reply = await callService(StockServiceUrl, 'UpdateProductStockCount', fields, quiet)
       if (!reply || warehouse_id !== form.warehouse_id) return
       lines.rows.forEach((line, index) => {
         if (line.id !== productId) return

@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { onFlag } from '@/common/flags'
-import { ask } from '@/common/serviceClient'
+import { callService } from '@/common/serviceClient'
 import { UserServiceUrl } from '@/shared/services'
 
 type Code = number | string
@@ -35,14 +35,14 @@ export function useTemplates() {
   const load = async () => {
     const all = { pageSize: 1000, pageIndex: 1, is_template: 1 }
     const quiet = { refused: 'silent', failed: 'silent' } as const
-    const reply = await ask(UserServiceUrl, 'GetRoleList2', all, quiet)
+    const reply = await callService(UserServiceUrl, 'GetRoleList2', all, quiet)
     if (reply) templates.value = reply.RoleList ?? []
   }
   void load()
   onFlag('sync_template_data', load)
   /** The rights that a template grants. */
   async function rightsOf({ id }: Template) {
-    const reply = await ask(
+    const reply = await callService(
       UserServiceUrl,
       'GetRoleInfo2',
       { role_id: id, is_template: 1 },
@@ -55,6 +55,6 @@ export function useTemplates() {
 
 /** The tree of an action that answers with one. */
 export async function rightsTree(action: string, fields: Record<string, unknown>) {
-  const reply = await ask(UserServiceUrl, action, fields, { refused: 'silent', failed: 'silent' })
+  const reply = await callService(UserServiceUrl, action, fields, { refused: 'silent', failed: 'silent' })
   return reply?.role_value_list as RightsNode[] | undefined
 }

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import type { Fields, Once } from '@/common/serviceClient'
+import type { Fields, IdempotencyState } from '@/common/serviceClient'
 import { UserServiceUrl } from '@/shared/services'
 import { askChange } from '@/components/record/revisions'
 import { usePage } from '@/shell/pages'
@@ -10,14 +10,16 @@ import { usePage } from '@/shell/pages'
  */
 export function useStepSaves() {
   const page = usePage()
-  let waiting: { action: string; fields: Fields; once: Once }[] = []
+  let waiting: { action: string; fields: Fields; once: IdempotencyState }[] = []
 
   async function sendAll(): Promise<boolean> {
     for (let [step] = waiting; step; [step] = waiting) {
       const sent = step
-      const reply = await askChange(page, UserServiceUrl, sent.action, sent.fields, { once: sent.once })
+      const reply = await askChange(page, UserServiceUrl, sent.action, sent.fields, {
+        idempotency: sent.once,
+      })
       if (!reply) {
-        if (!sent.once.lost) sent.once = {}
+        if (!sent.once.isReplyLost) sent.once = {}
         return false
       }
       waiting = waiting.filter((each) => each !== sent)

@@ -1,15 +1,15 @@
-/** What the app's runtime tells of itself and the device. */
+/** Returns the platform, the app's version and what is known of the device. */
 export function appInfo() {
   const agent = navigator.userAgent
-  const tablet = /Macintosh/.test(agent) && navigator.maxTouchPoints > 1 // an iPad says that it is a Mac
+  const isIPad = /Macintosh/.test(agent) && navigator.maxTouchPoints > 1 // iPads identify themselves as Macs
   const platform =
-    tablet || /iPhone|iPad|iPod/.test(agent) ? 'ios' : /Android/.test(agent) ? 'android' : 'web'
+    isIPad || /iPhone|iPad|iPod/.test(agent) ? 'ios' : /Android/.test(agent) ? 'android' : 'web'
   return {
     platform,
     version: __APP_VERSION__,
-    /** How the runtime tells this app from others: a web app is known by its address. */
+    /** Identifies the app to the service of the update check. For a web app it is the host name. */
     id: location.host,
-    /** The maker of the device; browsers seldom tell. */
+    /** Maker of the device; '' if unknown, since most browsers don't reveal it. */
     brand: platform === 'ios' ? 'Apple' : '',
   }
 }

@@ -1,27 +1,27 @@
 declare global {
   interface Window {
-    /** Stands in for members of the browser's own: a frame around the app, or a test. */
+    /** Replaces some of the functions below. A native wrapper around the app, or a test, sets it. */
     devicePackage?: Partial<typeof browser>
   }
 }
 
 const browser = {
-  /** Fetches a package and reports how far it is, in percent; null when it did not arrive whole. */
-  download(address: string, progress: (percent: number) => void, given: AbortSignal) {
+  /** Downloads a package and reports the progress in percent. Resolves with null if the download fails or is aborted. */
+  download(url: string, progress: (percent: number) => void, signal: AbortSignal) {
     return new Promise<Blob | null>((done) => {
-      const request = new XMLHttpRequest() // fetch tells nothing of what has come so far
-      request.open('GET', address)
+      const request = new XMLHttpRequest() // fetch reports no progress
+      request.open('GET', url)
       request.responseType = 'blob'
       request.addEventListener('progress', ({ loaded, total }) => {
         if (total) progress(Math.floor((loaded / total) * 100))
       })
       request.addEventListener('loadend', () => done(request.status === 200 ? request.response : null))
-      given.addEventListener('abort', () => request.abort())
+      signal.addEventListener('abort', () => request.abort())
       request.send()
     })
   },
 
-  /** A browser installs nothing: it hands the package to the phone, which asks the user. */
+  /** Saves the package as a download. Browsers can't install it: the phone offers that to the user. */
   async install(file: Blob, name: string) {
     const href = URL.createObjectURL(file)
     Object.assign(document.createElement('a'), { href, download: name }).click()

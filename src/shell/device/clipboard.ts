@@ -1,15 +1,15 @@
-/** Puts a text on the clipboard; false where the browser does not let the app. */
+/** Copies a text to the clipboard. Returns false if the browser doesn't allow it. */
 export async function copyText(text: string) {
   try {
     await navigator.clipboard.writeText(text)
     return true
   } catch {
-    return copySelected(text)
+    return copyBySelection(text)
   }
 }
 
-/** The older way, which also works where the app came over an insecure connection. */
-function copySelected(text: string) {
+/** Copies with the older `execCommand`, which also works on pages without HTTPS. */
+function copyBySelection(text: string) {
   const box = Object.assign(document.createElement('textarea'), { value: text })
   document.body.append(box)
   box.select()

@@ -2,33 +2,37 @@ import { BrowserMultiFormatOneDReader, BrowserMultiFormatReader } from '@zxing/b
 import { DecodeHintType } from '@zxing/library'
 import { compressPicture } from './pictures'
 
-/** Reads barcodes, and QR and other square codes unless `barcodes` leaves them out. */
-const codeReader = (barcodes = false, hints?: Map<DecodeHintType, unknown>) =>
+/** Creates a reader for barcodes and, unless `barcodes` is true, for QR and other 2D codes. */
+const createReader = (barcodes = false, hints?: Map<DecodeHintType, unknown>) =>
   new (barcodes ? BrowserMultiFormatOneDReader : BrowserMultiFormatReader)(hints, {
     delayBetweenScanAttempts: 100,
   })
 
-/** Shows the camera behind the device in the video and reports every code that it reads. */
-export function readFromCamera(video: HTMLVideoElement, read: (text: string) => void, barcodes?: boolean) {
+/** Shows the rear camera in a video element and calls `onRead` with each code that it sees. */
+export function readCodesFromCamera(
+  video: HTMLVideoElement,
+  onRead: (text: string) => void,
+  barcodes?: boolean,
+) {
   const size = { width: { ideal: 1280 }, height: { ideal: 720 } }
-  return codeReader(barcodes).decodeFromConstraints(
+  return createReader(barcodes).decodeFromConstraints(
     { video: { facingMode: 'environment', ...size } },
     video,
-    (result) => result && read(result.getText()),
+    (result) => result && onRead(result.getText()),
   )
 }
 
-/** The text of the code on a picture; '' when there is none. */
-export async function readFromPicture(picture: File, barcodes?: boolean) {
-  const light = await compressPicture(picture).catch(() => null)
-  if (!light) return ''
-  const address = URL.createObjectURL(light)
+/** Returns the text of the code in a picture, or '' if there is none. */
+export async function readCodeFromPicture(picture: File, barcodes?: boolean) {
+  const compressed = await compressPicture(picture).catch(() => null)
+  if (!compressed) return ''
+  const url = URL.createObjectURL(compressed)
   try {
-    const reader = codeReader(barcodes, new Map([[DecodeHintType.TRY_HARDER, true]]))
-    return (await reader.decodeFromImageUrl(address)).getText()
+    const reader = createReader(barcodes, new Map([[DecodeHintType.TRY_HARDER, true]]))
+    return (await reader.decodeFromImageUrl(url)).getText()
   } catch {
     return ''
   } finally {
-    URL.revokeObjectURL(address)
+    URL.revokeObjectURL(url)
   }
 }

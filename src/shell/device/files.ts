@@ -1,4 +1,4 @@
-/** Lets the user choose files; none when the choice is cancelled. */
+/** Lets the user choose files. Resolves with an empty list if the user cancels. */
 export function chooseFiles({ accept = '', multiple = true } = {}) {
   return new Promise<File[]>((done) => {
     const input = Object.assign(document.createElement('input'), {
@@ -13,7 +13,7 @@ export function chooseFiles({ accept = '', multiple = true } = {}) {
     }
     input.addEventListener('change', settle)
     input.addEventListener('cancel', settle)
-    document.body.append(input) // some phones forget an input that stands nowhere
+    document.body.append(input) // some phones ignore an input that isn't in the document
     input.click()
   })
 }

@@ -1,27 +1,30 @@
 import { storage } from '../storage'
 
-/** `limit`: the device takes no more attempts for now. */
+/** `limit`: too many failed attempts; the device accepts no more for now. */
 export type FingerprintResult = 'success' | 'mismatch' | 'limit' | 'cancel' | 'other'
 
 declare global {
   interface Window {
-    /** Stands in for members of the browser's own: a frame around the app, or a test. */
+    /** Replaces some of the functions below. A native wrapper around the app, or a test, sets it. */
     deviceFingerprint?: Partial<typeof browser>
   }
 }
 
-// The browser asks for whatever unlocks the device, shows mismatches itself and tells only how it ended.
+// Browsers verify the user with whatever unlocks the device (WebAuthn). They handle mismatches themselves, and only report the
+// final result.
+
+/** Storage key of the id of the credential that this phone has created. */
 const KEY = 'fingerprint_key'
-const ready = async () =>
+const hasUserVerification = async () =>
   (await window.PublicKeyCredential?.isUserVerifyingPlatformAuthenticatorAvailable()) ?? false
 
 const browser = {
-  /** The device can read fingerprints. */
+  /** Whether the device can read fingerprints. */
   supported: async () => 'PublicKeyCredential' in window,
-  /** It has a secure lock screen. */
-  secured: ready,
-  /** Fingerprints are enrolled. */
-  enrolled: ready,
+  /** Whether the device has a secure lock screen. */
+  secured: hasUserVerification,
+  /** Whether fingerprints are enrolled. */
+  enrolled: hasUserVerification,
 
   async authenticate(): Promise<FingerprintResult> {
     const random = () => crypto.getRandomValues(new Uint8Array(32))
@@ -37,8 +40,8 @@ const browser = {
           },
         })
       } else {
-        // The first time makes the key that later times unlock; making it takes the same proof.
-        const made = (await navigator.credentials.create({
+        // The first time creates the credential. That takes the same verification as using it later.
+        const created = (await navigator.credentials.create({
           publicKey: {
             challenge: random(),
             rp: { name: document.title },
@@ -50,7 +53,7 @@ const browser = {
             authenticatorSelection: { authenticatorAttachment: 'platform', userVerification: 'required' },
           },
         })) as PublicKeyCredential
-        storage.set(KEY, btoa(String.fromCharCode(...new Uint8Array(made.rawId))))
+        storage.set(KEY, btoa(String.fromCharCode(...new Uint8Array(created.rawId))))
       }
       return 'success'
     } catch (error) {

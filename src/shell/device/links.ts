@@ -1,32 +1,31 @@
-/** Follows a link as a tap on it would. */
-function follow(href: string, target = '') {
+/** Opens a link as a tap on it would. */
+function clickLink(href: string, target = '') {
   const link = Object.assign(document.createElement('a'), { href, target, rel: 'noopener' })
   document.body.append(link)
   link.click()
   link.remove()
 }
 
-/** Starts a phone call. */
 export const callNumber = (number: string) =>
-  follow(`tel:${number.normalize('NFKC').replace(/[^\d+*#,]/g, '')}`)
+  clickLink(`tel:${number.normalize('NFKC').replace(/[^\d+*#,]/g, '')}`)
 
-/** Opens an address, or a stored file by its path, beside the app. Only the web's own kinds of address are followed. */
-export function openAddress(address: string) {
-  const { protocol, href } = new URL(address, location.origin)
-  if (/^(https?|blob):$/.test(protocol)) follow(href, '_blank')
+/** Opens a URL, or a file of the service by its path, in a new window. Ignores URLs that aren't http, https or blob. */
+export function openUrl(url: string) {
+  const { protocol, href } = new URL(url, location.origin)
+  if (/^(https?|blob):$/.test(protocol)) clickLink(href, '_blank')
 }
 
-/** Opens a link of another app (`mail:`, `maps:`); false when no app has taken it. */
+/** Opens a link that belongs to another app (`mail:`, `maps:`). Resolves with false if no app has opened. */
 export function openOtherApp(link: string) {
   return new Promise<boolean>((done) => {
-    const taken = () => settle(true)
+    const handleBlur = () => settle(true) // the window loses the focus when another app opens
     const timer = setTimeout(() => settle(false), 1500)
     function settle(result: boolean) {
       clearTimeout(timer)
-      window.removeEventListener('blur', taken)
+      window.removeEventListener('blur', handleBlur)
       done(result)
     }
-    window.addEventListener('blur', taken)
-    follow(link)
+    window.addEventListener('blur', handleBlur)
+    clickLink(link)
   })
 }

@@ -1,26 +1,29 @@
-import { fetchCode } from '../code'
+import { loadOnDemand } from '../loadOnDemand'
 import { chooseFiles } from './files'
 
-/** Lets the user take pictures from the album or the camera. */
-export const choosePictures = (most = 1) =>
-  // Naming the kinds makes phones hand over their own formats as JPEG.
-  chooseFiles({ accept: 'image/jpeg,image/png,image/gif,image/bmp', multiple: most > 1 })
+/** Lets the user choose pictures from the album, or take one. With `max` above 1, several can be chosen at once. */
+export const choosePictures = (max = 1) =>
+  // With these types listed, phones convert their own formats (HEIC) to JPEG.
+  chooseFiles({ accept: 'image/jpeg,image/png,image/gif,image/bmp', multiple: max > 1 })
 
-/** No long screenshot is made narrower than this: nobody could read it. */
-const readable = 600
+/** Long screenshots keep at least this width, in pixels, so that they stay readable. */
+const minWidth = 600
 
-/** Makes a picture lighter: at most `height` pixels high unless it is a long one, never enlarged. */
+/**
+ * Compresses a picture, and scales it down to `height` pixels unless it would become too narrow to read. Never enlarges it.
+ * Throws an error if the picture can't be decoded.
+ */
 export async function compressPicture(file: File, { quality = 80, height = 1800 } = {}) {
-  if (file.type === 'image/gif') return file // its movement would be lost
+  if (file.type === 'image/gif') return file // the result would not be animated
   const picture = await readPicture(file)
-  const scale = Math.min(1, Math.max(height / picture.naturalHeight, readable / picture.naturalWidth))
+  const scale = Math.min(1, Math.max(height / picture.naturalHeight, minWidth / picture.naturalWidth))
   const canvas = document.createElement('canvas')
   canvas.width = Math.round(picture.naturalWidth * scale)
   canvas.height = Math.round(picture.naturalHeight * scale)
   const type = file.type === 'image/png' ? file.type : 'image/jpeg'
   const context = canvas.getContext('2d')!
   if (type === 'image/jpeg') {
-    context.fillStyle = '#fff' // what was transparent would turn black
+    context.fillStyle = '#fff' // JPEG has no transparency: it would turn black
     context.fillRect(0, 0, canvas.width, canvas.height)
   }
   context.drawImage(picture, 0, 0, canvas.width, canvas.height)
@@ -28,7 +31,7 @@ export async function compressPicture(file: File, { quality = 80, height = 1800 
   if (!blob) throw new Error(`${file.name}: the picture could not be compressed`)
   if (type === file.type)
     return scale < 1 || blob.size < file.size ? new File([blob], file.name, { type }) : file
-  // By the ending of its name a stored file is told to be a picture.
+  // The service recognizes pictures by the extension of the file name.
   return new File([blob], `${file.name.replace(/\.\w+$/, '')}.jpg`, { type })
 }
 
@@ -43,8 +46,8 @@ async function readPicture(file: File) {
   }
 }
 
-/** Shows pictures full screen, beginning with one of them, round and round. */
+/** Shows pictures full screen, starting with the one at an index. */
 export async function previewPictures(images: string[], startPosition = 0) {
-  const code = await fetchCode(() => import('./preview'))
-  code?.showImagePreview({ images, startPosition, closeable: true })
+  const preview = await loadOnDemand(() => import('./preview'))
+  preview?.showImagePreview({ images, startPosition, closeable: true })
 }

@@ -1,4 +1,4 @@
-/** Leaves the app. A browser closes only windows that it was asked to open: elsewhere an empty page remains. */
+/** Closes the app. Browsers only close windows that were opened by a script; in others an empty page remains. */
 export function quitApp() {
   window.close()
   setTimeout(() => location.replace('about:blank'), 300)

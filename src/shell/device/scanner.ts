@@ -1,21 +1,24 @@
 import { createApp } from 'vue'
-import { fetchCode } from '../code'
+import { loadOnDemand } from '../loadOnDemand'
 
-/** Shows the scanner over the app; the text of the code, or '' when the user leaves it. `barcodes`: no QR codes. */
+/**
+ * Opens the scanner over the app. Resolves with the text of the code, or '' if the user cancels. With `barcodes` it reads no
+ * QR codes.
+ */
 export async function scanCode({ barcodes = false } = {}) {
-  const code = await fetchCode(() => import('./Scanner.vue'))
-  if (!code) return ''
-  const layer = document.createElement('div')
-  document.querySelector('#app')!.append(layer)
+  const component = await loadOnDemand(() => import('./Scanner.vue'))
+  if (!component) return ''
+  const container = document.createElement('div')
+  document.querySelector('#app')!.append(container)
   return new Promise<string>((done) => {
-    const scanner = createApp(code.default, {
+    const scanner = createApp(component.default, {
       barcodes,
       onDone(text: string) {
         scanner.unmount()
-        layer.remove()
+        container.remove()
         done(text)
       },
     })
-    scanner.mount(layer)
+    scanner.mount(container)
   })
 }

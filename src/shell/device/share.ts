@@ -1,12 +1,12 @@
 import { confirm, toast } from '../messages'
 import { copyText } from './clipboard'
 
-/** Hands a link to another app; where the browser has no share sheet, the user copies it for pasting. */
+/** Opens the phone's share sheet for a link. If the browser has none, it offers to copy the link instead. */
 export async function shareLink({ title, text, url }: { title: string; text: string; url: string }) {
   try {
     if (navigator.share) return await navigator.share({ title, text, url })
   } catch (error) {
-    if ((error as Error).name === 'AbortError') return // the user closed the sheet
+    if ((error as Error).name === 'AbortError') return // the user has closed the share sheet
   }
   if (await confirm(`${text}\n${url}`, { title, yes: '复制链接' }))
     toast((await copyText(url)) ? '链接已复制,请粘贴发送' : '浏览器不允许复制')

@@ -1,6 +1,6 @@
 import type { RecordOf } from '@/common/replies'
 import type { FinanceServiceUrl } from '@/shared/services'
-import { same } from '@/common/numbers'
+import { isSameValue } from '@/common/numbers'
 import { type RecordKind, debtKinds, openRecord } from '@/common/recordPages'
 import { type State, billState } from '@/components/listItems/listItem'
 import { type Row, linkedContract, linkedPurchase, linkedSale } from '@/components/record/linkedDocuments'
@@ -67,7 +67,7 @@ export function rowsOf(bill: Bill, { bill_type, date }: DetailSide): { facts: Fa
 export function linksOf(bill: Bill): TapFact[] {
   const opens = bill.action_list?.view_relation !== 0
   const madeFrom = (relation_type: number) =>
-    opens && same(bill.relation_type, relation_type) && bill.relation_id
+    opens && isSameValue(bill.relation_type, relation_type) && bill.relation_id
   const links: [label: string, id: unknown, kind: RecordKind][] = [
     ['预收款', bill.prereceivable_id, 'prereceivable'],
     ['预付款', bill.prepayable_id, 'prepayable'],
@@ -93,7 +93,7 @@ export function linkedTo(bill: Bill, { bill_type, code, debt, owed }: DetailSide
       [`详细事项: ${each.remark}`],
     ],
     // Without an id its reader finds it in the list of debts alone.
-    open: same(each.id, 0) ? undefined : () => openRecord(debtKinds[bill_type], each.id),
+    open: isSameValue(each.id, 0) ? undefined : () => openRecord(debtKinds[bill_type], each.id),
   })
   const lists: [title: string, list: Row[] | undefined, show: (each: Row) => LinkedRecord][] = [
     [`已核销${debt.name}`, bill.cancellation_list, settled],

@@ -1,6 +1,6 @@
-import type { HomeSummary } from '@/common/companyRecords'
+import type { HomeSummary } from '@/common/companyCache'
 import { getTodayStartDate, getWeekEndDate, getWeekStartDate } from '@/common/dates'
-import { holds } from '@/common/functionCodes'
+import { hasRight } from '@/common/functionCodes'
 import type { PageName } from '@/shell/pages'
 
 /** What it is called, its field in the home summary, and the page that shows what it counts, where the user may open one. */
@@ -14,8 +14,8 @@ export interface FigureGroup {
 
 /** The report of the month tells it as "账单结余"; who may not read that finds the money that has moved. */
 function profitPage(): [page?: PageName, query?: { searchType: number }] {
-  if (holds('statistics_advanced')) return ['periodStatisticalDeatil', { searchType: 2 }]
-  return holds(['total_flow', 'payment_account']) ? ['indexBillWaterSummary'] : []
+  if (hasRight('statistics_advanced')) return ['periodStatisticalDeatil', { searchType: 2 }]
+  return hasRight(['total_flow', 'payment_account']) ? ['indexBillWaterSummary'] : []
 }
 
 /** The figures of the home tab as of today: those that the user may know, and of what waits only what there is. */

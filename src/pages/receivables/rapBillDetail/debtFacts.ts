@@ -1,6 +1,6 @@
 import type { RecordOf } from '@/common/replies'
 import type { FinanceServiceUrl } from '@/shared/services'
-import { same } from '@/common/numbers'
+import { isSameValue } from '@/common/numbers'
 import { type RecordKind, openRecord } from '@/common/recordPages'
 import type { State } from '@/components/listItems/listItem'
 import { type Row, linkedContract, linkedPurchase, linkedSale } from '@/components/record/linkedDocuments'
@@ -51,7 +51,8 @@ const offset =
   })
 
 /** Opens a linked record; one without an id its reader finds in the list of such alone. */
-const opener = (kind: RecordKind, { id }: Row) => (same(id, 0) ? undefined : () => openRecord(kind, id))
+const opener = (kind: RecordKind, { id }: Row) =>
+  isSameValue(id, 0) ? undefined : () => openRecord(kind, id)
 
 /** A bill that has settled a part of it. */
 const bill =

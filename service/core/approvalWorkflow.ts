@@ -1,0 +1,237 @@
+import type { ModuleKey } from '../../src/shared/rights'
+import {
+  addDecision,
+  canDecide,
+  canDecideRevocation,
+  isApprover,
+  pendingDecisions,
+  resolveApprovers,
+  withCachedUsers,
+  type ApprovalHistory,
+  type ApprovalStep,
+} from './approvals'
+import type { Attachment } from './attachments'
+import type { Book } from './book'
+import { isReservedForCreator, requireCreator } from './creators'
+import { sql } from './database'
+import type { Shape } from './fields'
+import { kinds, type BaseRecord, type Kind, type StoredRecord } from './kind'
+import { notifyAboutApproval, sendPendingSummary, type NotificationOptions } from './messages'
+import { logRecordOperation } from './operationLog'
+import { refuse } from './refusal'
+import type { Right } from './rights'
+
+// The steps that users take in an approval. Each one stores the decision, writes the operation log and notifies others.
+
+/** A decision as a request contains it. */
+export interface Decision {
+  /** '1': approve; '2': reject. */
+  auditType?: string
+  remark?: string
+  attach_list?: Attachment[]
+}
+const isApproval = ({ auditType }: Decision) =>
+  auditType === '1' || (auditType !== '2' && refuse('请选择通过或驳回'))
+
+/** Approves or rejects a record that awaits approval, and returns it. Refuses users whose turn it isn't. */
+export function approveOrReject<S extends Shape>(
+  book: Book,
+  kind: Kind<S>,
+  id: number | string | undefined,
+  fields: Decision,
+): StoredRecord<S> {
+  const record = book.requireCurrentRevision(book.get(kind, id))
+  if (record.audit_status !== 1) refuse('该数据已审核,请刷新后查看')
+  const isApproved = isApproval(fields)
+  const step = {
+    ...newStep(book, isApproved ? '审核通过' : '审核驳回', fields.remark),
+    ...(fields.attach_list && { attach_list: fields.attach_list }),
+  }
+  const before = book.approval(kind, record.id)
+  const [history, audit_status] = addDecision(book.unrestricted, kind, record, before, step, isApproved)
+  storeDecision(book, record, kind.approvalCode, step, isApproved)
+  const derived = audit_status === 3 && kind.deriveFields?.(record, book.unrestricted)
+  const saved = book.saveDecision(kind, { ...record, ...derived, audit_status }, history)
+  logAndNotify(book, kind, saved, history, step.operate_command, {
+    remark: fields.remark,
+    previousApprovers: before!.currentApprovers.map((each) => each.user_id),
+  })
+  return saved
+}
+
+/** Asks the approvers of an approved record to revoke the approval. The record stays in effect until they do. */
+export function requestRevocation(
+  book: Book,
+  kind: Kind,
+  id: number | string | undefined,
+  fields: Pick<Decision, 'remark'>,
+): void {
+  const record = book.requireCurrentRevision(book.get(kind, id))
+  requireCreator(book, kind, record)
+  const approval = book.approval(kind, record.id)
+  if (record.audit_status !== 3 || !approval || !kind.revocationCode) refuse('该数据当前不能申请撤销')
+  if (approval.revocation) refuse('已申请撤销,请等待审核')
+  const step = newStep(book, '申请撤销', fields.remark)
+  const after = { ...approval, steps: [...approval.steps, step], revocation: step }
+  logAndNotify(book, kind, book.saveDecision(kind, record, after), after, step.operate_command)
+}
+
+/** Accepts or rejects a request to revoke an approval. A record whose approval is revoked counts as rejected. */
+export function decideRevocation<S extends Shape>(
+  book: Book,
+  kind: Kind<S>,
+  id: number | string | undefined,
+  fields: Decision,
+): StoredRecord<S> {
+  const record = book.requireCurrentRevision(book.get(kind, id))
+  const approval = book.approval(kind, record.id)
+  if (!approval?.revocation) refuse('该数据没有撤销申请')
+  if (!canDecideRevocation(approval, book.actor.user.id)) refuse('您不是当前审核人')
+  const isAccepted = isApproval(fields)
+  const { revocation, ...rest } = approval
+  const step = newStep(book, isAccepted ? '撤销通过' : '撤销驳回', fields.remark)
+  storeDecision(book, record, kind.revocationCode, step, isAccepted)
+  const after = { ...rest, steps: [...approval.steps, step] }
+  const saved = book.saveDecision(kind, isAccepted ? { ...record, audit_status: 2 } : record, after)
+  // The creator has to know when his record is no longer in effect.
+  const recipients = [revocation.user_id, ...(isAccepted ? [record.user_id] : [])]
+  logAndNotify(book, kind, saved, after, step.operate_command, { remark: fields.remark, recipients })
+  return saved
+}
+
+/** Lets an approver put an approved record back to awaiting approval. */
+export function reopenApproval<S extends Shape>(
+  book: Book,
+  kind: Kind<S>,
+  id: number | string | undefined,
+): StoredRecord<S> {
+  const record = book.requireCurrentRevision(book.get(kind, id))
+  const before = book.approval(kind, record.id)
+  if (record.audit_status !== 3 || !before || before.revocation) refuse('该数据当前不能变更审核状态')
+  const lockReason = kind.lockReason?.(record, book.unrestricted)
+  if (lockReason) refuse(lockReason)
+  if (!isApprover(before, book.actor.user.id)) refuse('您不是当前审核人')
+  const step = newStep(book, '变更为待审核')
+  const steps = [...before.steps, step]
+  const history = { steps, past: steps.length, home: before.home }
+  const saved = book.saveDecision(kind, { ...record, audit_status: 1 }, history)
+  logAndNotify(book, kind, saved, history, step.operate_command)
+  return saved
+}
+
+/**
+ * Determines anew who has to decide on all pending records of a book, and notifies those who haven't had to before. Call it
+ * after a change of approval settings, users or rights.
+ *
+ * A record that no other current approver knows of gets a message of its own. The others are counted in one summary.
+ */
+export function reassignPendingDecisions(book: Book): void {
+  const { unrestricted } = book
+  const pending = unrestricted.query<{ id: number; kind: string; approvers: string }>(
+    `select id, kind, (select json_group_array(user_id) from awaited where record = records.id and now = 1) as approvers
+     from records where id in (select record from awaited where book = @book)`,
+  )
+  const deferred = new Map<number, (() => void)[]>()
+  const defer = (reader: number, send: () => void) =>
+    deferred.set(reader, [...(deferred.get(reader) ?? []), send])
+  withCachedUsers(unrestricted, () => {
+    for (const { id, kind: name, approvers } of pending) {
+      const kind = kinds.get(name)!
+      const record = unrestricted.get(kind, id)
+      const approval = unrestricted.approval(kind, id)!
+      updatePendingDecisions(unrestricted, kind, record, approval)
+      logAndNotify(unrestricted, kind, record, approval, '', {
+        previousApprovers: JSON.parse(approvers),
+        defer,
+      })
+    }
+  })
+  for (const [reader, [send, ...more]] of deferred)
+    if (more.length) sendPendingSummary(unrestricted, reader)
+    else send!()
+}
+
+/**
+ * Returns what the user can do with a record, for the buttons of its detail page: '1' or '0' for each operation. `module` is
+ * the one whose rights count, by default that of the record.
+ */
+export function allowedActions(
+  book: Book,
+  kind: Kind,
+  record: BaseRecord,
+  hasRight: (right: Right) => boolean,
+  module: ModuleKey | undefined = book.moduleOf(kind, record),
+) {
+  const isReserved = isReservedForCreator(book, kind, record)
+  const may = (operation: 'edit' | 'delete') => !isReserved && (!module || hasRight(`${module}.${operation}`))
+  const approval = book.approval(kind, record.id)
+  const user = book.actor.user.id
+  const isIndependent = !record.owner_id || !!kind.belongsTo
+  const flag = (isAllowed: boolean) => (isAllowed && !record.is_recyclebin && isIndependent ? '1' : '0')
+  const isApproved = record.audit_status === 3 && !!approval
+  const needsRevocation = isApproved && kind.revocationCode > 0
+  const isLocked = !!kind.lockReason?.(record as StoredRecord<any>, book.unrestricted)
+  const canBeRevoked = needsRevocation && !approval.revocation
+  return {
+    audit: flag(record.audit_status === 1 && canDecide(approval, user)),
+    edit: flag(!needsRevocation && !isLocked && may('edit')),
+    delete: flag(!needsRevocation && !isLocked && may('delete')),
+    revoke_apply: flag(canBeRevoked && may('edit')),
+    revoke_audit: flag(canDecideRevocation(approval, user)),
+    change_status: flag(isApproved && !approval.revocation && !isLocked && isApprover(approval, user)),
+    correction: flag(canBeRevoked && may('edit')),
+  }
+}
+
+function newStep({ actor: { user, now } }: Book, operate_command: string, remark = ''): ApprovalStep {
+  return { user_id: user.id, audit_name: user.name, operate_command, audit_time: now, remark }
+}
+
+/** Adds a decision to the table `decided`, from which approvers get the list of their decisions. */
+function storeDecision(
+  { db, id: book }: Book,
+  { id }: BaseRecord,
+  code: number,
+  step: ApprovalStep,
+  isApproved: boolean,
+) {
+  sql(
+    db,
+    'insert into decided (record, book, code, user_id, passed, command, time) values (?, ?, ?, ?, ?, ?, ?)',
+  ).run(id, book, code, step.user_id, isApproved ? 1 : 0, step.operate_command, step.audit_time)
+}
+
+/** Replaces the rows of a record in the table `awaited`, from which approvers get the list of their pending decisions. */
+export function updatePendingDecisions(
+  book: Book,
+  kind: Kind,
+  record: BaseRecord,
+  history?: ApprovalHistory,
+): void {
+  sql(book.db, 'delete from awaited where record = ?').run(record.id)
+  const insert = sql(
+    book.db,
+    'insert into awaited (record, book, code, user_id, now) values (@record, @book, @code, @user_id, @now)',
+  )
+  for (const row of pendingDecisions(book.unrestricted, kind, record, history))
+    insert.run({ record: record.id, book: book.id, ...row })
+}
+
+/**
+ * Writes an operation on a record to the log, and notifies its approvers or its creator. Without an `operation`, it only
+ * notifies.
+ */
+export function logAndNotify(
+  book: Book,
+  kind: Kind,
+  record: BaseRecord,
+  history?: ApprovalHistory,
+  operation = '',
+  options: Omit<NotificationOptions, 'outcome'> = {},
+): void {
+  if (operation) logRecordOperation(book, kind, record as never, operation)
+  const outcome = /^(撤销|变更)/.test(operation) ? operation : ''
+  const approval = history && resolveApprovers(book.unrestricted, kind, record as never, history)
+  if (kind.approvalCode)
+    notifyAboutApproval(book.unrestricted, kind, record, approval, { ...options, outcome })
+}

@@ -1,0 +1,387 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { Attachment } from './attachments'
+import type { Book } from './book'
+import { displayNameSql, user } from './company'
+import { int, rows, text } from './fields'
+import { defineKind, jsonPath, type BaseRecord, type Kind } from './kind'
+import { refuse } from './refusal'
+
+const approver = { user_id: int, user_name: text, audit_user_group_id: int }
+const separateApprovers = {
+  item_id: int,
+  item_name: text,
+  user_list: rows(approver),
+  is_one_approve: int,
+  is_audit_by_group: int,
+  audit_in_order: int,
+}
+
+/** Who approves the records of one kind in a book, or the forms of one template. */
+export const auditSetting = defineKind(
+  'auditSetting',
+  {
+    /** Approval code of the kind. */
+    workflow_type: int,
+    /** Template of the approval forms, or 0. */
+    module_id: int,
+    /** 1: one approver is enough; 2: all have to approve. */
+    is_one_approve: { ...int, default: 1 },
+    /** 1: where all have to approve, they do so one after the other. */
+    audit_in_order: int,
+    /** 1: one approver decides for his whole group. */
+    is_audit_by_group: int,
+    /** 1: the same approvers for the whole book; 2: separate ones for each department (`audit_type` 1) or project (2). */
+    audit_mode: { ...int, default: 1 },
+    audit_type: { ...int, default: 1 },
+    /** 1: each department or project has its own values of `is_one_approve` and the two fields below it. */
+    is_deptproject_alone: int,
+    audit_user_list: rows(approver),
+    dept_audit_user_list: rows(separateApprovers),
+    project_audit_user_list: rows(separateApprovers),
+  },
+  { dataset: false, type: 'workflow_type' },
+)
+
+interface Approver {
+  user_id: number
+  user_name: string
+  audit_user_group_id: number
+}
+export interface ApprovalStep {
+  user_id: number
+  audit_name: string
+  operate_command: string
+  audit_time: string
+  remark: string
+  /** Pictures that the approver has added. */
+  attach_list?: Attachment[]
+  /** The groups that the approver has decided for: see `groupKeys`. */
+  groups?: string[]
+}
+/**
+ * What approvers have decided on a record, as it is stored with the record. It doesn't say who has to approve: that depends
+ * on today's settings, see `resolveApprovers`.
+ */
+export interface ApprovalHistory {
+  steps: ApprovalStep[]
+  /** How many of the steps no longer count, because the record was saved or reopened since. */
+  past: number
+  /**
+   * The routing of the record when it was last in effect, or else at the first decision. These approvers still have to
+   * approve it after it has moved to another department or project.
+   */
+  home?: ApprovalRouting
+  /** A request to revoke the approval that is still open. */
+  revocation?: ApprovalStep
+}
+export interface Approval extends ApprovalHistory {
+  /** Everybody who approves the record by today's settings. */
+  approvers: Approver[]
+  /** The approvers who still have to decide. */
+  pendingApprovers: Approver[]
+  /** The pending approvers whose turn it is. */
+  currentApprovers: Approver[]
+  /** Whether approvers decide one after the other. */
+  isInOrder: boolean
+}
+/** The fields of a record that decide who approves it. */
+type ApprovalRouting = Record<string, unknown>
+
+/** Returns the fields of a record that decide who approves it: its department, project and template. */
+export const approvalRouting = (
+  { templateField = '' }: Kind,
+  record: Record<string, unknown>,
+): ApprovalRouting => ({
+  department_id: record.department_id,
+  project_id: record.project_id,
+  ...(templateField && { [templateField]: record[templateField] }),
+})
+
+/** Who has to approve a record by one setting. */
+interface ApprovalRule {
+  /** The department or project that has these approvers, or 0 for the whole book. */
+  itemId: number
+  approvers: Approver[]
+  /** The approvers, and those who have left the company since: their decisions still count. */
+  allApprovers: Approver[]
+  isOneEnough: boolean
+  isInOrder: boolean
+}
+
+/** Returns who approves a record by today's settings, or undefined if nobody has to. */
+function findRule(book: Book, kind: Kind, routing: ApprovalRouting): ApprovalRule | undefined {
+  const module_id = Number(kind.templateField && routing[kind.templateField]) || 0
+  const setting = book.first(auditSetting, { workflow_type: kind.approvalCode, module_id })
+  if (!setting) return
+  let { audit_user_list: users, is_one_approve, is_audit_by_group, audit_in_order } = setting
+  let itemId = 0
+  if (setting.audit_mode === 2) {
+    const byProject = setting.audit_type === 2
+    const id = byProject ? routing.project_id : routing.department_id
+    const list = byProject ? setting.project_audit_user_list : setting.dept_audit_user_list
+    const entry = list.find((each) => each.item_id === id)
+    if (!entry && id) return
+    // Records without a department or project go to the approvers of the whole book.
+    if (entry) {
+      users = entry.user_list
+      itemId = entry.item_id
+      if (setting.is_deptproject_alone === 1) ({ is_one_approve, is_audit_by_group, audit_in_order } = entry)
+    }
+  }
+  const all = users.filter((user) => user.user_id > 0)
+  if (!all.length) return
+  // If all approvers have left, the administrator decides.
+  const active = activeApprovers(book, all)
+  if (!active.length) return administratorRule(book)
+  const withGroups = (users: Approver[]) =>
+    users.map((user) => (is_audit_by_group === 1 ? user : { ...user, audit_user_group_id: 0 }))
+  const isOneEnough = is_one_approve !== 2
+  return {
+    itemId,
+    approvers: withGroups(active),
+    allApprovers: withGroups(all),
+    isOneEnough,
+    isInOrder: !isOneEnough && audit_in_order === 1,
+  }
+}
+
+/** Returns the approvers who can still sign in and open the book, with their current names. */
+function activeApprovers(book: Book, approvers: Approver[]): Approver[] {
+  const users = companyUsers(
+    book,
+    approvers.map((each) => each.user_id),
+  )
+  if (!users) return approvers
+  return approvers.flatMap((approver) => {
+    const found = users.find(({ id, opens }) => id === approver.user_id && opens)
+    return found ? [{ ...approver, user_name: found.name }] : []
+  })
+}
+
+interface CompanyUser {
+  id: number
+  name: string
+  /** 1: the administrator. */
+  user_type: number
+  /** The user's rights in the book, or those of his role, as JSON. */
+  rights: string | null
+  /** 1: the user can sign in and open the book. */
+  opens: number
+}
+const cachedUsers = new WeakMap<Book, CompanyUser[]>()
+/**
+ * Returns the users of the company that a book belongs to, the founder first. With `ids` it reads only these, but may
+ * return more. Returns undefined for a book without a company.
+ */
+export const companyUsers = (book: Book, ids?: number[]): CompanyUser[] | undefined =>
+  cachedUsers.get(book) ??
+  (book.companyId
+    ? book.query<CompanyUser>(
+        `select *, is_lock <> 1 and (user_type = 1 or rights is not null) as opens from (
+         select person.id, ${displayNameSql('person')} as name,
+           person.fields ->> ${jsonPath(user, 'user_type')} as user_type, person.fields ->> ${jsonPath(user, 'is_lock')} as is_lock,
+           iif(@byRole, role.fields, person.fields) ->> ('$.rights."' || cast(@book as integer) || '"') as rights
+         from records person left join records role on role.id = person.fields ->> ${jsonPath(user, 'role_id')} and role.kind = 'role'
+         where person.book = @company and person.kind = 'user' and person.deleted = 0
+           ${ids ? 'and person.id in (select value from json_each(@ids))' : ''}) order by id`,
+        {
+          company: book.companyId,
+          byRole: book.settings.user_manage_mode === 1 ? 0 : 1,
+          ids: JSON.stringify(ids ?? []),
+        },
+      )
+    : undefined)
+
+/** Runs a function that reads many approvals, and reads the company's users only once for it. It must not change users. */
+export function withCachedUsers(book: Book, run: () => void): void {
+  const users = companyUsers(book)
+  if (users) cachedUsers.set(book, users)
+  try {
+    run()
+  } finally {
+    cachedUsers.delete(book)
+  }
+}
+
+const administratorRule = (book: Book): ApprovalRule => {
+  const administrator = companyUsers(book)?.find(({ user_type }) => user_type === 1)
+  const approvers = administrator
+    ? [{ user_id: administrator.id, user_name: administrator.name, audit_user_group_id: 0 }]
+    : []
+  return { itemId: 0, approvers, allApprovers: approvers, isOneEnough: true, isInOrder: false }
+}
+
+const emptyHistory: ApprovalHistory = { steps: [], past: 0 }
+
+/** Returns the rules that a record has to satisfy: that of its routing now, and that of its former one (`home`). */
+const findRules = (
+  book: Book,
+  kind: Kind,
+  record: ApprovalRouting,
+  { home }: ApprovalHistory,
+): ApprovalRule[] => {
+  const now = approvalRouting(kind, record)
+  return (home && !isDeepStrictEqual(home, now) ? [home, now] : [now]).flatMap(
+    (routing) => findRule(book, kind, routing) ?? [],
+  )
+}
+
+/** The rules found by `requiredApproval`: saving the record and notifying its approvers need them again. */
+const cachedRules = new WeakMap<ApprovalHistory, ApprovalRule[]>()
+
+/**
+ * Returns the approval history to save with a new or changed record, or undefined if nobody has to approve it. Records made
+ * from a template, and records that somebody has decided on before, always need an approval.
+ */
+export function requiredApproval(
+  book: Book,
+  kind: Kind,
+  record: ApprovalRouting,
+  before = emptyHistory,
+): ApprovalHistory | undefined {
+  const { steps, home } = before
+  const rules = findRules(book, kind, record, before)
+  if (!kind.templateField && !home && !rules.length) return
+  const history = { steps, past: steps.length, home }
+  cachedRules.set(history, rules)
+  return history
+}
+
+/**
+ * Adds to an approval history who has to approve the record by today's settings. If that's nobody, the administrator has
+ * to.
+ */
+export function resolveApprovers(
+  book: Book,
+  kind: Kind,
+  record: ApprovalRouting,
+  history: ApprovalHistory,
+): Approval {
+  const found = cachedRules.get(history) ?? findRules(book, kind, record, history)
+  const rules = found.length ? found : [administratorRule(book)]
+  const steps = history.steps.slice(history.past)
+  const unmet = rules.map((rule) => ({ ...rule, approvers: missingApprovers(rule, steps) }))
+  const [approvers, pending, current] = [
+    rules.flatMap((rule) => rule.approvers),
+    unmet.flatMap((rule) => rule.approvers),
+    unmet.flatMap(nextApprovers),
+  ].map((users) => [...new Map(users.map((user) => [user.user_id, user])).values()])
+  const approval = { ...history, approvers: approvers!, isInOrder: rules.some((rule) => rule.isInOrder) }
+  if (record.audit_status !== 1) return { ...approval, pendingApprovers: [], currentApprovers: [] }
+  if (pending!.length) return { ...approval, pendingApprovers: pending!, currentApprovers: current! }
+  // New settings may need no further approver. They can't approve a record by themselves, so somebody else still has to.
+  const others = approvers!.filter((each) => !hasDecided(each, steps))
+  const last = others.length ? others : administratorRule(book).approvers
+  return { ...approval, pendingApprovers: last, currentApprovers: last }
+}
+
+const hasDecided = ({ user_id }: Approver, steps: ApprovalStep[]) =>
+  steps.some((step) => step.user_id === user_id)
+/**
+ * Returns the key of an approver's group as a list, which is empty without a group. The key contains the department or
+ * project, because a group decides for each one separately.
+ */
+const groupKeys = ({ itemId }: ApprovalRule, { audit_user_group_id: group }: Approver) =>
+  group ? [`${itemId} ${group}`] : []
+
+/**
+ * Returns the approvers of a rule who still have to decide. One decision counts for the approver's group, or for everybody if
+ * one approver is enough. It still counts after the approver has left, or has changed to another group.
+ */
+function missingApprovers(rule: ApprovalRule, steps: ApprovalStep[]): Approver[] {
+  const done = rule.allApprovers.filter((each) => hasDecided(each, steps))
+  if (rule.isOneEnough && done.length) return []
+  const groups = new Set([
+    ...done.flatMap((each) => groupKeys(rule, each)),
+    ...steps.flatMap((step) => step.groups ?? []),
+  ])
+  return rule.approvers.filter(
+    (each) => !hasDecided(each, steps) && !groupKeys(rule, each).some((group) => groups.has(group)),
+  )
+}
+
+/** Returns the approvers whose turn it is: all of them, or the first one and his group if they decide in order. */
+function nextApprovers({ approvers, isInOrder }: ApprovalRule): Approver[] {
+  const [next] = approvers
+  if (!isInOrder || !next) return approvers
+  const group = next.audit_user_group_id
+  return group ? approvers.filter((each) => each.audit_user_group_id === group) : [next]
+}
+
+const includesUser = (users: Approver[] | undefined, user: number) =>
+  !!users?.some((each) => each.user_id === user)
+export const canDecide = (approval: Approval | undefined, user: number) =>
+  includesUser(approval?.currentApprovers, user)
+export const isApprover = ({ approvers }: Approval, user: number) => includesUser(approvers, user)
+export const canDecideRevocation = (approval: Approval | undefined, user: number) =>
+  !!approval?.revocation && isApprover(approval, user)
+
+/**
+ * Returns the rows that the table `awaited` holds for a record: who has to decide on it, or on the request to revoke it.
+ * `now` is 0 for approvers whose turn comes later.
+ */
+export function pendingDecisions(
+  book: Book,
+  kind: Kind,
+  record: BaseRecord,
+  history: ApprovalHistory | undefined,
+) {
+  const isNew = record.audit_status === 1
+  if (!history || record.is_recyclebin || !(isNew || history.revocation)) return []
+  const { approvers, pendingApprovers, currentApprovers } = resolveApprovers(
+    book,
+    kind,
+    record as never,
+    history,
+  )
+  const code = isNew ? kind.approvalCode : kind.revocationCode
+  const [all, current] = isNew ? [pendingApprovers, currentApprovers] : [approvers, approvers]
+  return all.map(({ user_id }) => ({ code, user_id, now: includesUser(current, user_id) ? 1 : 0 }))
+}
+
+/** Adds an approver's decision to a history. Returns the new history, and the new `audit_status` of the record. */
+export function addDecision(
+  book: Book,
+  kind: Kind,
+  record: ApprovalRouting,
+  approval: Approval | undefined,
+  step: ApprovalStep,
+  isApproved: boolean,
+): [ApprovalHistory, number] {
+  if (!approval || !canDecide(approval, step.user_id)) refuse('您不是当前审核人')
+  const routing = approvalRouting(kind, record)
+  const rules = findRules(book, kind, record, approval)
+  const groups = rules.flatMap((rule) =>
+    rule.approvers.flatMap((each) => (each.user_id === step.user_id ? groupKeys(rule, each) : [])),
+  )
+  const history = { ...approval, steps: [...approval.steps, { ...step, groups }] }
+  const steps = history.steps.slice(history.past)
+  const isComplete = isApproved && rules.every((rule) => !missingApprovers(rule, steps).length)
+  return [
+    { ...history, home: isComplete ? routing : (history.home ?? routing) },
+    !isApproved ? 2 : isComplete ? 3 : 1,
+  ]
+}
+
+/** Builds the fields in which replies show the approval of a record: past steps, and who still has to decide. */
+export function approvalTrail(approval?: Approval) {
+  const { isInOrder, steps = [], revocation, approvers, pendingApprovers } = approval ?? {}
+  const step_name = revocation ? '撤销' : '审核'
+  return {
+    audit_in_order: isInOrder ? 1 : 0,
+    audithistory_list: steps.map(({ groups: _, ...step }) => ({
+      ...step,
+      step_name: step.operate_command.includes('撤销') ? '撤销' : '审核',
+    })),
+    unaudit_list: ((revocation ? approvers : pendingApprovers) ?? []).map(({ user_id, user_name }) => ({
+      user_id,
+      audit_name: user_name,
+      step_name,
+    })),
+    /** 1: a request to revoke the approval is open; 2: the last one was rejected, and nothing has happened since. */
+    revoke_status: revocation ? 1 : steps.at(-1)?.operate_command === '撤销驳回' ? 2 : 0,
+  }
+}
+
+export const approvalStatusText = ({ audit_status }: Pick<BaseRecord, 'audit_status'>) =>
+  ['草稿', '待审核', '审核驳回', '已审核'][audit_status] ?? ''

@@ -1,0 +1,732 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { ModuleKey } from '../../src/shared/rights'
+import {
+  approvalRouting,
+  requiredApproval,
+  resolveApprovers,
+  type Approval,
+  type ApprovalHistory,
+} from './approvals'
+import { logAndNotify, updatePendingDecisions } from './approvalWorkflow'
+import { company as companies, type CompanySettings } from './company'
+import { requireCreator } from './creators'
+import { nextId, sql, type Db } from './database'
+import { omitServerOnly, parseFields, type ClientInput, type Input, type Shape } from './fields'
+import {
+  combineKinds,
+  kinds,
+  moduleOf,
+  type BaseRecord,
+  type FieldColumn,
+  type Kind,
+  type StoredRecord,
+} from './kind'
+import { recalculateCachedBalances } from './ledgerFields'
+import { recordNames } from './links'
+import { requireNoPeriodLock } from './periodLocks'
+import { postEffects, type PostingReason } from './posting'
+import { updatePriceHistory, updateProductPrices } from './prices'
+import {
+  buildQuery,
+  buildSumsQuery,
+  ledgerFieldColumns,
+  parsePage,
+  recordColumns,
+  type Filter,
+  type GroupBy,
+  type Page,
+  type Query,
+  type Subtotals,
+} from './query'
+import {
+  currentEffects,
+  effectDate,
+  hasAllFields,
+  parseApproval,
+  toRecord,
+  toRow,
+  upsertSql,
+  type RecordRow,
+} from './recordRow'
+import {
+  fillSpecialNames,
+  indexReferences,
+  isReferenced,
+  resolveReferences,
+  updateReferencedName,
+} from './references'
+import { refuse } from './refusal'
+import { markOneDeletedInSettings, relinkSettings } from './settingReferences'
+import { loadHiddenItems, restrictQuery, visibilityOf, type Scope, type Visibility } from './visibility'
+
+type Totals<Sum extends string> = { count: number; awaiting: number } & Record<Sum, number>
+
+/** Input for an owned record, see `Book.setOwned`. With an `id` it changes an existing one. */
+export type OwnedInput<S extends Shape> = ClientInput<S> & { id?: number | string }
+
+interface SaveOptions<S extends Shape> {
+  /** Saves a draft, which isn't in effect and which nobody is asked to approve. */
+  draft?: boolean
+  /** Values of the server-only fields, which the input can't set. */
+  serverOnly?: Input<S>
+}
+
+/** The longest counter that `nextNumber` continues. Numbers that users typed with more digits are ignored. */
+const maxDigits = 12
+
+/** The user who acts, the time, and what the request says about it. */
+export interface Actor {
+  user: { id: number; name: string }
+  /** Such as '2026-03-15 09:00:00'. */
+  now: string
+  /** The client's code, `apptype`. */
+  client?: string
+  /** Revisions of the records that the user's page shows, by id. */
+  seenRevisions?: Map<number, number>
+  /** All numbers in the request. References to other ids were chosen by the service, and need no check of visibility. */
+  requestNumbers?: Set<number>
+}
+
+/** The records of one account book, or the records of a company that its books share. */
+export class Book {
+  #companyId?: number
+  #visibility?: Visibility
+
+  /** With a `scope` the book contains only what the user may see. */
+  constructor(
+    readonly db: Db,
+    readonly id: number,
+    readonly actor: Actor,
+    scope?: Scope,
+  ) {
+    this.#visibility = visibilityOf(this, actor.user.id, scope)
+  }
+
+  /** The same book with all its records: for bookkeeping and checks, never for data that is shown to the user. */
+  get unrestricted(): Book {
+    return this.#visibility ? new Book(this.db, this.id, this.actor) : this
+  }
+
+  /**
+   * Returns whether the record that is being saved may reference another one. Users can only choose records that they see; the
+   * service can choose any.
+   */
+  canReference(id: number): boolean {
+    if (!this.#visibility || this.actor.requestNumbers?.has(id) === false) return true
+    return this.query('select 1 from records where id = @id', { id }).length > 0
+  }
+
+  /** Whether there are records that the user may not see. */
+  get isRestricted(): boolean {
+    return !!this.#visibility
+  }
+
+  /** Id of the company that the account book belongs to; 0 if this is the company itself. */
+  get companyId(): number {
+    this.#companyId ??=
+      (sql(this.db, "select book from records where id = ? and kind = 'accountBook'").pluck().get(this.id) as
+        number | undefined) ?? 0
+    return this.#companyId
+  }
+
+  /** The settings of the company. */
+  get settings(): CompanySettings {
+    return new Book(this.db, 0, this.actor).find(companies, this.companyId) ?? companies.defaults
+  }
+
+  /** Returns a record, or undefined if there is none. With `deleted` it can also be in the recycle bin. */
+  find<S extends Shape>(
+    kind: Kind<S>,
+    id: number | string | undefined,
+    deleted = false,
+  ): StoredRecord<S> | undefined {
+    const row = this.#findRow(kind, id)
+    // Parts that were deleted by themselves can't be read any more. Other deleted records can.
+    const isGone = row?.deleted && (!deleted || (kind.belongsTo && !row.owner_id))
+    return row && !isGone ? toRecord(kind, row) : undefined
+  }
+
+  /** Returns a record like `find`, but refuses the action if there is none. */
+  get<S extends Shape>(kind: Kind<S>, id: number | string | undefined, deleted = false): StoredRecord<S> {
+    return this.find(kind, id, deleted) ?? refuse('数据不存在或已被删除')
+  }
+
+  /** Returns the record that matches, the newest if there are several, or undefined. */
+  first<S extends Shape>(kind: Kind<S>, where: Query<S>['where'] = {}): StoredRecord<S> | undefined {
+    return this.all(kind, { where, limit: 1 })[0]
+  }
+
+  /**
+   * Returns a record of which there is always exactly one, such as a setting, and creates it at its first use. It has no
+   * creator for whom it could be reserved.
+   */
+  getOrCreate<S extends Shape>(kind: Kind<S>, fields: Input<S> = {}): StoredRecord<S> {
+    const found = this.first(kind, fields as Query<S>['where'])
+    if (!found)
+      return this.#write(
+        kind,
+        { ...this.#buildRecord(kind, {}, undefined, fields), user_id: 0 },
+        undefined,
+        '撤销',
+      )
+    if (found.user_id) sql(this.db, 'update records set user_id = 0 where id = ?').run(found.id)
+    return { ...found, user_id: 0 }
+  }
+
+  /** Returns all records that match, by default the newest first. */
+  all<S extends Shape>(kind: Kind<S>, query: Query<S> & { limit?: number } = {}): StoredRecord<S>[] {
+    const { text, values } = buildQuery(this, kind, query).rows(query.limit)
+    return this.#select<RecordRow>(text, values).map((row) => toRecord(kind, row))
+  }
+
+  /** Returns the ids of all records that match, in order. For lists that are combined before one page is loaded. */
+  ids<S extends Shape>(kind: Kind<S>, query: Query<S> & { limit?: number } = {}): number[] {
+    const { text, values } = buildQuery(this, kind, query).ids(query.limit)
+    return this.#select<{ id: number }>(text, values).map(({ id }) => id)
+  }
+
+  /** Returns some fields of all records that match, in no order. For calculations over thousands of records. */
+  selectFields<S extends Shape, Name extends keyof StoredRecord<S> & string>(
+    kind: Kind<S>,
+    query: Filter<S>,
+    ...names: Name[]
+  ): Pick<StoredRecord<S>, Name>[] {
+    const { text, values } = buildQuery(this, kind, query).values(names)
+    return this.#select(text, values)
+  }
+
+  /**
+   * Returns one page of a list, with the number and sums of all records that match. `page` takes `pageSize` and `pageIndex`
+   * as the request has them.
+   */
+  list<S extends Shape, Sum extends keyof S & string = never, Part extends string = never>(
+    kind: Kind<S>,
+    query: Query<S> & Subtotals<S, Part> & { page: Page; sum?: Sum[] },
+  ): { rows: StoredRecord<S>[] } & Totals<Sum | Part> {
+    const { size, offset } = parsePage(query.page)
+    const resolved = this.#resolveKeyword(kind, query)
+    const totals = this.totals(kind, resolved, ...(query.sum ?? []))
+    if (totals.count <= offset) return { rows: [], ...totals }
+    const { text, values } = buildQuery(this, kind, resolved).rows(size, offset)
+    return { rows: this.#select<RecordRow>(text, values).map((row) => toRecord(kind, row)), ...totals }
+  }
+
+  /**
+   * Replaces a keyword by the ids of the records that contain it, if they are few. Then the texts are searched only once.
+   */
+  #resolveKeyword<S extends Shape, Q extends Query<S>>(kind: Kind<S>, query: Q): Q {
+    const maxIds = 2000
+    if (!query.keyword?.trim() || query.where?.id) return query
+    const { text, values } = buildQuery(this, kind, query).values(['id'], maxIds)
+    const id = this.#select<{ id: number }>(text, values).map((row) => row.id)
+    return id.length < maxIds ? { ...query, keyword: '', where: { ...query.where, id } } : query
+  }
+
+  /**
+   * Returns one page of a list over several kinds. Criteria are columns that the kinds share. Each row contains its `kind`.
+   */
+  listAcrossKinds<S extends Shape = any>(
+    listed: Kind<S>[],
+    query: Query<Record<FieldColumn, any>> & { page: Page; sum?: FieldColumn[] },
+  ): { rows: (StoredRecord<S> & { kind: string })[] } & Totals<FieldColumn> {
+    const { size, offset } = parsePage(query.page)
+    const combined = combineKinds(listed)
+    const { text, values } = buildQuery(this, combined, query).rows(size, offset)
+    const rows = this.#select<RecordRow>(text, values).map((row) => ({
+      ...toRecord(kinds.get(row.kind)!, row),
+      kind: row.kind,
+    }))
+    return { rows, ...this.totals(combined, query, ...(query.sum ?? [])) } as never
+  }
+
+  /** Returns how many records match, how many of these are `awaiting` approval, and the sums of the given fields. */
+  totals<S extends Shape, Sum extends keyof S & string = never, Part extends string = never>(
+    kind: Kind<S>,
+    query: Filter<S> & Subtotals<S, Part>,
+    ...sum: Sum[]
+  ): Totals<Sum | Part> {
+    const { text, values } = buildQuery(this, kind, query).totals(sum, query.subtotals)
+    return this.#select<Totals<Sum | Part>>(text, values)[0]!
+  }
+
+  /**
+   * Returns sums over approved records, grouped by a field with the largest sum first, or by 'day', 'month' or 'year'. Each
+   * row contains the group as `of`, and its `name` if the field is a reference. Of split records only the parts that match
+   * are counted.
+   */
+  sumsBy<S extends Shape, Sum extends keyof S & string>(
+    kind: Kind<S>,
+    by: GroupBy<S>,
+    query: Filter<S>,
+    ...sum: Sum[]
+  ): ({ of: string | number; name: string } & Record<Sum, number>)[] {
+    const { text, values } = buildSumsQuery(this, kind, by, query, sum)
+    const rows = this.#select<{ of: string | number } & Record<Sum, number>>(text, values)
+    const ids = kind.shape[by as string]?.reference ? rows.map(({ of }) => Number(of)) : []
+    const names = recordNames(this, ids)
+    return rows.map((row) => ({ ...row, name: names.get(Number(row.of)) ?? '' }))
+  }
+
+  /**
+   * Saves what a user has entered: a new record, or with an id above 0 a change. Takes the fields as the request contains
+   * them; absent fields stay as they were. If somebody has to approve the record, its approval starts anew. A deleted
+   * record is restored if its kind `canBeRestored`.
+   */
+  save<S extends Shape>(
+    kind: Kind<S>,
+    input: ClientInput<S>,
+    id: number | string = 0,
+    { draft = false, serverOnly = {} }: SaveOptions<S> = {},
+  ): StoredRecord<S> {
+    const old = Number(id) > 0 ? this.get(kind, id, kind.canBeRestored) : undefined
+    if (old) this.#requireChangeable(kind, old, '修改')
+    const before = old && this.#approvalHistory(kind, old.id)
+    // Older files don't contain the department and project for which it was decided.
+    if (old && before?.steps.length) before.home ??= approvalRouting(kind, old)
+    const record = this.#buildRecord(kind, input, old, serverOnly)
+    const approval =
+      kind.approvalCode && !draft ? requiredApproval(this.unrestricted, kind, record, before) : undefined
+    const state = { is_recyclebin: 0, audit_status: draft ? 0 : approval ? 1 : 3 }
+    const history = draft ? before : approval
+    const saved = this.#write(
+      kind,
+      { ...record, ...state, ...this.#joinParent(kind, record) },
+      history,
+      '撤销',
+    )
+    const name = kind.nameField && saved[kind.nameField]
+    if (old && name !== old[kind.nameField!]) updateReferencedName(this.unrestricted, saved.id, String(name))
+    if (!old) relinkSettings(this.unrestricted, kind, saved)
+    logAndNotify(this, kind, saved, approval, old ? (old.is_recyclebin ? '恢复' : '修改') : '添加')
+    return kind.ledgerFields.length ? this.unrestricted.get(kind, saved.id) : saved
+  }
+
+  /**
+   * Changes some fields at a user's request, without starting a new approval. Refused if the user can't see the record, or
+   * if it is reserved for its creator.
+   */
+  patchAsUser<S extends Shape>(
+    kind: Kind<S>,
+    id: number | string | undefined,
+    input: Input<S>,
+  ): StoredRecord<S> {
+    const record = this.get(kind, id)
+    requireCreator(this, kind, record)
+    return this.patch(kind, record.id, input)
+  }
+
+  /** Writes fields straight into the stored record. Throws if lists filter, sort or search by one of them: use `patch`. */
+  patchRaw<S extends Shape>(kind: Kind<S>, id: number, fields: Partial<StoredRecord<S>>): void {
+    const listed = Object.keys(fields).find(
+      (name) => kind.columnsByField[name] || kind.searchFields.includes(name),
+    )
+    if (listed) throw new Error(`Lists of ${kind.name} filter or search by ${listed}. Use patch().`)
+    sql(
+      this.db,
+      `update records set fields = json_patch(fields, ?), revision = revision + 1 where id = ? and kind = ?`,
+    ).run(JSON.stringify(fields), id, kind.name)
+  }
+
+  /**
+   * Changes some fields on behalf of the service, mostly because other data has changed. There is no new approval, and the
+   * user needn't see the record. Refused if the record's effects change in a locked period; `ignorePeriodLocks` is for
+   * effects that don't alter the locked amounts.
+   */
+  patch<S extends Shape>(
+    kind: Kind<S>,
+    id: number | string,
+    input: Input<S>,
+    { ignorePeriodLocks = false } = {},
+  ): StoredRecord<S> {
+    const old = this.unrestricted.get(kind, id)
+    const record = this.#assignRowIds(kind, { ...old, ...parseFields(kind.shape, input, old) })
+    const { unversionedFields = [] } = kind
+    const isUnversioned =
+      unversionedFields.length > 0 && Object.keys(input).every((name) => unversionedFields.includes(name))
+    return this.#write(kind, record, this.#approvalHistory(kind, record.id), '撤销', {
+      ignorePeriodLocks,
+      isUnversioned,
+    })
+  }
+
+  /**
+   * Moves a record to the recycle bin, where it stays readable, and reverses its effects. Refused while other records
+   * reference it, and as long as an approval has to be revoked first.
+   */
+  remove(kind: Kind, id: number | string | undefined): void {
+    const record = this.get(kind, id)
+    this.#requireChangeable(kind, record, '删除')
+    const approval = this.#approvalHistory(kind, record.id)
+    if (approval && record.audit_status === 3 && kind.revocationCode)
+      refuse('已审核的数据不能删除,请先申请撤销')
+    this.#requireUnused(kind, record)
+    const deleted = { ...record, ...this.#joinParent(kind, record), is_recyclebin: 1, owner_id: 0 }
+    markOneDeletedInSettings(this.unrestricted, kind, record.id)
+    const removed = this.#write(kind, deleted, approval, '删除')
+    logAndNotify(this, kind, removed, approval, '删除')
+  }
+
+  #requireUnused(kind: Kind, { id }: BaseRecord): void {
+    if (this.isInUse(kind, id)) refuse(`该${kind.title || '数据'}已被使用,不能删除`)
+  }
+
+  /** Returns whether a record that isn't deleted references this one and needs it. */
+  isInUse(kind: Kind, id: number): boolean {
+    return isReferenced(this.unrestricted, kind, id)
+  }
+
+  /** Returns the records of a kind that a record owns. */
+  getOwned<S extends Shape>({ id }: Pick<BaseRecord, 'id'>, kind: Kind<S>): StoredRecord<S>[] {
+    const where = 'owner_id = @id and owner_id > 0 and kind = @kind'
+    const rows = this.unrestricted.#select<RecordRow>(
+      `select ${recordColumns}${ledgerFieldColumns(kind, this.unrestricted)} from records where ${where} order by deleted, id`,
+      [],
+      { id, kind: kind.name },
+    )
+    return rows.map((row) => toRecord(kind, row))
+  }
+
+  /**
+   * Makes the records of a kind that `owner` owns match a list. An input with an `id` changes that record, one without
+   * creates a record, and records that the list doesn't contain are deleted. Owned records always have the approval state of
+   * their owner, and are deleted and restored with it. Users can't change them by themselves, unless their kind has
+   * `belongsTo`. The `serverOnly` values are the same for all of them.
+   */
+  setOwned<S extends Shape>(
+    owner: BaseRecord,
+    kind: Kind<S>,
+    inputs: OwnedInput<S>[],
+    serverOnly: Input<S> = {},
+  ): StoredRecord<S>[] {
+    this.requireCurrentRevision(owner)
+    const rest = new Map(this.getOwned(owner, kind).map((record) => [record.id, record]))
+    const saved = inputs.map((input) => {
+      const old = rest.get(Number(input.id))
+      if (old) rest.delete(old.id)
+      return this.#saveOwned(owner, kind, input, old, serverOnly)
+    })
+    for (const removed of rest.values()) {
+      if (kind.belongsTo) {
+        this.#requireChangeable(kind, removed, '删除')
+        this.#requireUnused(kind, removed)
+      }
+      // With the negative id of its owner, a deleted record stays readable and isn't restored together with the owner.
+      const owner_id = kind.belongsTo ? 0 : -owner.id
+      this.#write(kind, { ...removed, is_recyclebin: 1, owner_id }, undefined, '删除')
+    }
+    return saved
+  }
+
+  /**
+   * Saves the only record of a kind that `owner` owns, see `setOwned`. An existing one keeps its id. Without an input it is
+   * deleted.
+   */
+  setSingleOwned<S extends Shape>(
+    owner: BaseRecord,
+    kind: Kind<S>,
+    input?: ClientInput<S>,
+  ): StoredRecord<S> | undefined {
+    const id = this.getOwned(owner, kind)[0]?.id
+    return this.setOwned(owner, kind, input ? [{ ...input, id }] : [])[0]
+  }
+
+  /** Creates one more owned record, and leaves the existing ones as they are. */
+  addOwned<S extends Shape>(owner: BaseRecord, kind: Kind<S>, input: ClientInput<S>): StoredRecord<S> {
+    this.requireCurrentRevision(owner)
+    return this.#saveOwned(owner, kind, input)
+  }
+
+  /** Creates or changes one owned record. If nothing is different, it isn't written. */
+  #saveOwned<S extends Shape>(
+    owner: BaseRecord,
+    kind: Kind<S>,
+    input: ClientInput<S>,
+    old?: StoredRecord<S>,
+    serverOnly?: Input<S>,
+  ): StoredRecord<S> {
+    const { audit_status, is_recyclebin, id: owner_id } = owner
+    const complete = kind.belongsTo ? { ...input, [kind.belongsTo]: owner_id } : input
+    const record = {
+      ...this.#buildRecord(kind, complete, old, serverOnly),
+      audit_status,
+      is_recyclebin,
+      owner_id,
+    }
+    if (old && isDeepStrictEqual(record, old)) return old
+    if (old && kind.belongsTo) this.#requireChangeable(kind, old, '修改')
+    return this.#write(kind, record, undefined, '撤销')
+  }
+
+  /** Returns the module whose rights apply to a record, or to the kind if no record is given. */
+  moduleOf(kind: Kind, record?: object): ModuleKey {
+    const relevant = record ? this.parentOrSelf(kind, record) : { kind, record }
+    return moduleOf(relevant.kind, relevant.record)
+  }
+
+  /** Returns the parent of a part (see `belongsTo`), or the record itself: its rights, approvers and period locks apply. */
+  parentOrSelf(kind: Kind, record: object): { kind: Kind; record: StoredRecord<any> } {
+    const id = Number((record as Record<string, unknown>)[kind.belongsTo ?? '']) || 0
+    const parentKind =
+      id && kinds.get(sql(this.db, 'select kind from records where id = ?').pluck().get(id) as string)
+    const parent = parentKind && this.unrestricted.find(parentKind, id, true)
+    return parent ? { kind: parentKind, record: parent } : { kind, record: record as StoredRecord<any> }
+  }
+
+  /**
+   * Returns owner and approval state for a part. Increases the revision of its parent, since open pages of that are outdated
+   * now.
+   */
+  #joinParent(kind: Kind, record: object): Partial<BaseRecord> {
+    if (!kind.belongsTo) return {}
+    const parent = this.parentOrSelf(kind, record)
+    const { id, audit_status, revision } = this.get(parent.kind, parent.record.id)
+    // If the user has seen an older revision, the part can still be saved. Only a change of the parent is refused then.
+    if (this.actor.seenRevisions?.get(id) === revision) this.actor.seenRevisions.delete(id)
+    sql(this.db, 'update records set revision = revision + 1 where id = ?').run(id)
+    return { owner_id: id, audit_status }
+  }
+
+  /** Inserts the copy of a record from another book. Nobody has to approve it, and nobody is notified. */
+  insertCopy<S extends Shape>(kind: Kind<S>, copy: StoredRecord<S>): void {
+    requireNoPeriodLock(this.unrestricted, kind, copy)
+    const { now: time, user } = this.actor
+    this.#store(kind, { ...copy, last_modify_time: time }, undefined, { user_id: user.id, time }, '撤销')
+    relinkSettings(this.unrestricted, kind, copy)
+  }
+
+  /** Rebuilds what is calculated from a record's fields: its columns, references, effects and balances. Fills new fields. */
+  rebuild(kind: Kind, id: number, row = this.#findRow(kind, id)!): void {
+    const fields = JSON.parse(row.fields)
+    fillSpecialNames(kind, fields)
+    const record = toRecord(kind, row, fields)
+    if (!hasAllFields(kind, fields)) Object.assign(record, kind.migrateFields?.(record, this))
+    const by = { user_id: record.user_id, time: record.last_modify_time }
+    this.#store(kind, record, parseApproval(row), by, '重算')
+    recalculateCachedBalances(this.db, kind, id)
+  }
+
+  /** Returns the decisions on a record, without finding out who has to approve it. */
+  #approvalHistory(kind: Kind, id: number | string): ApprovalHistory | undefined {
+    return parseApproval(this.unrestricted.#findRow(kind, id))
+  }
+
+  /** Returns the approval of a record, with those who have to decide on it now; undefined if it needs none. */
+  approval(kind: Kind, id: number | string): Approval | undefined {
+    const row = this.unrestricted.#findRow(kind, id)
+    const history = parseApproval(row)
+    return history && resolveApprovers(this.unrestricted, kind, toRecord(kind, row!), history)
+  }
+
+  /** Saves a record after a decision of its approvers. */
+  saveDecision<S extends Shape>(
+    kind: Kind<S>,
+    record: StoredRecord<S>,
+    approval: ApprovalHistory,
+  ): StoredRecord<S> {
+    return this.#write(kind, record, approval, '撤销')
+  }
+
+  /** Returns whether a user has created a record, has to decide on it or has done so. */
+  isInvolved({ id, user_id }: Pick<BaseRecord, 'id' | 'user_id'>, user: number): boolean {
+    return (
+      user_id === user ||
+      !!sql(
+        this.db,
+        `select 1 from awaited where record = @id and user_id = @user
+         union all select 1 from decided where record = @id and user_id = @user`,
+      ).get({ id, user })
+    )
+  }
+
+  /**
+   * Runs an SQL query. The tables contain only what the user may see. `@book` is the id of this book and `@me` that of the
+   * user; other values are bound by name.
+   */
+  query<T>(text: string, values: Record<string, string | number | null> = {}): T[] {
+    return this.#select<T>(text, [], { book: this.id, ...values })
+  }
+
+  /** Returns how document numbers begin, such as "XS260315-", by the company's rule for orders or for financial records. */
+  numberPrefix(letters: string, series: 'order' | 'finance' = 'order', time = this.actor.now): string {
+    const { settings } = this
+    const [year = '', month = '', day = ''] = time.slice(0, 10).split('-')
+    const rule = settings[`${series}_voucher_rule`]
+    const period = [
+      year.slice(-settings[`${series}_voucher_year_length`]),
+      rule < 3 && month,
+      rule < 2 && day,
+    ]
+    return `${letters}${period.filter(Boolean).join('')}-`
+  }
+
+  /** Returns the next document number with that prefix, such as "XS260315-0001". */
+  nextNumber(letters: string, series: 'order' | 'finance' = 'order'): string {
+    const start = this.numberPrefix(letters, series)
+    const digits = Math.min(this.settings[`${series}_voucher_id_length`], maxDigits)
+    // In alphabetical order the last number of each length is the highest. Numbers with other characters are ignored.
+    const [highest] = this.unrestricted.query<{ count: number }>(
+      `with recursive lengths (digits) as (select 1 union all select digits + 1 from lengths where digits < ${maxDigits})
+       select coalesce(max(cast(substr(last, length(@start) + 1) as integer)), 0) as count
+       from (select (select number from records where book = @book and number is not null
+                       and length(number) = length(@start) + digits and number between @start and @start || '~'
+                       and substr(number, length(@start) + 1) not glob '*[^0-9]*'
+                     order by number desc limit 1) as last from lengths)`,
+      { start },
+    )
+    return start + `${highest!.count + 1}`.padStart(digits, '0')
+  }
+
+  /** Returns a new id for a record or for a row in one. They share one sequence. */
+  nextId(): number {
+    return nextId(this.db)
+  }
+
+  #select<T>(text: string, values: unknown[], named: Record<string, unknown> = {}): T[] {
+    const visibility = this.#visibility
+    if (visibility) loadHiddenItems(this.db, visibility)
+    const bound = { me: this.actor.user.id, ...named }
+    return sql(this.db, visibility ? restrictQuery(text, visibility) : text).all(...values, bound) as T[]
+  }
+
+  #findRow(kind: Kind, id: number | string | undefined): RecordRow | undefined {
+    const where = 'id = @id and book = @book and kind = @kind'
+    return this.#select<RecordRow>(
+      `select ${recordColumns}${ledgerFieldColumns(kind, this)} from records where ${where}`,
+      [],
+      {
+        id: Number(id) || 0,
+        book: this.id,
+        kind: kind.name,
+      },
+    )[0]
+  }
+
+  /**
+   * Refuses a change if the record has changed since the user loaded it, is generated by its owner, is locked, or is
+   * reserved for its creator. `operation` appears in the message.
+   */
+  #requireChangeable(kind: Kind, record: StoredRecord<any>, operation: string): void {
+    this.requireCurrentRevision(record)
+    if (record.owner_id && !kind.belongsTo)
+      refuse(`该${kind.title || '数据'}由关联单据生成,请在关联单据中${operation}`)
+    const lockReason = !record.is_recyclebin && kind.lockReason?.(record, this.unrestricted)
+    if (lockReason) refuse(lockReason)
+    requireCreator(this, kind, record, operation)
+    requireNoPeriodLock(this.unrestricted, kind, record)
+  }
+
+  /**
+   * Refuses to go on if a record has changed since the user loaded it (optimistic locking), and returns it otherwise. It is
+   * checked once per request: later changes are made by the action itself.
+   */
+  requireCurrentRevision<Record extends BaseRecord>(record: Record): Record {
+    const { id, revision } = record
+    const seen = this.actor.seenRevisions?.get(id)
+    if (seen !== undefined && seen !== revision) refuse('该数据已被修改,请返回刷新后再操作', { changed: id })
+    this.actor.seenRevisions?.delete(id)
+    return record
+  }
+
+  /**
+   * Builds the record that is to be saved. Checks required fields, references and period locks, and derives other fields.
+   */
+  #buildRecord<S extends Shape>(
+    kind: Kind<S>,
+    input: ClientInput<S>,
+    old?: StoredRecord<S>,
+    serverOnly: Input<S> = {},
+  ): StoredRecord<S> {
+    const record = this.#assignRowIds(kind, {
+      ...(old ?? this.#newRecord(kind)),
+      ...parseFields(kind.shape, { ...omitServerOnly(kind.shape, input), ...serverOnly }, old),
+    })
+    for (const [field, message] of Object.entries(kind.required ?? {}))
+      if (isEmpty(record[field])) refuse(message as string)
+    // A part can't move to another parent.
+    if (old && kind.belongsTo) Object.assign(record, { [kind.belongsTo]: old[kind.belongsTo] })
+    resolveReferences(this, kind, record, old?.is_recyclebin ? undefined : old)
+    // A document can be saved with owned records in a locked month, as long as these stay the same.
+    if (!isDeepStrictEqual(record, old)) requireNoPeriodLock(this.unrestricted, kind, record)
+    return { ...record, ...kind.deriveFields?.(record, this.unrestricted) }
+  }
+
+  /** Gives ids to new rows. */
+  #assignRowIds<S extends Shape>(kind: Kind<S>, record: StoredRecord<S>): StoredRecord<S> {
+    for (const list of kind.listFields)
+      if (kind.shape[list]!.hasRowIds)
+        for (const row of record[list] as { id: number }[]) row.id ||= this.nextId()
+    return record
+  }
+
+  #newRecord<S extends Shape>(kind: Kind<S>): StoredRecord<S> {
+    const { now, user } = this.actor
+    const base = {
+      audit_status: 3,
+      is_recyclebin: 0,
+      add_time: now,
+      last_modify_time: now,
+      user_id: user.id,
+      revision: 0,
+      owner_id: 0,
+    }
+    return { ...kind.defaults, ...base, id: this.nextId() }
+  }
+
+  /** Stores a changed record with its next revision, and updates the records that it owns. */
+  #write<S extends Shape>(
+    kind: Kind<S>,
+    record: StoredRecord<S>,
+    approval: ApprovalHistory | undefined,
+    reason: PostingReason,
+    { ignorePeriodLocks = false, isUnversioned = false } = {},
+  ): StoredRecord<S> {
+    if (!isUnversioned) this.requireCurrentRevision(record)
+    const { now: time, user } = this.actor
+    const revision = record.revision + (isUnversioned ? 0 : 1)
+    const changed = { ...record, last_modify_time: time, revision }
+    const hasNewEffects = this.#store(kind, changed, approval, { user_id: user.id, time }, reason)
+    if (hasNewEffects && !ignorePeriodLocks) requireNoPeriodLock(this.unrestricted, kind, changed)
+    this.#updateOwnedStates(changed, reason)
+    return changed
+  }
+
+  /** Gives owned records the approval state of their owner, and deletes or restores them with it. */
+  #updateOwnedStates({ id: owner, audit_status, is_recyclebin }: BaseRecord, reason: PostingReason): void {
+    const outdated = sql(
+      this.db,
+      `select id, kind from records
+       where owner_id = ? and owner_id > 0 and (audit_status <> ? or deleted <> ?) order by id`,
+    ).all(owner, audit_status, is_recyclebin) as { id: number; kind: string }[]
+    for (const { id, kind: name } of outdated) {
+      const kind = kinds.get(name)!
+      const record = { ...this.unrestricted.get(kind, id, true), audit_status, is_recyclebin }
+      const derived = audit_status === 3 && !is_recyclebin && kind.deriveFields?.(record, this.unrestricted)
+      this.#write(kind, { ...record, ...derived }, undefined, reason)
+    }
+  }
+
+  /** Writes a record's row and everything that is calculated from it. Returns whether its effects have changed. */
+  #store<S extends Shape>(
+    kind: Kind<S>,
+    record: StoredRecord<S>,
+    approval: ApprovalHistory | undefined,
+    by: { user_id: number; time: string },
+    reason: PostingReason,
+  ): boolean {
+    const row = toRow(this.id, kind, record, approval)
+    sql(this.db, upsertSql).run(row)
+    const { user_id: _, owner_id: __, ...fields } = record
+    indexReferences(this.db, kind, record.id, fields)
+    if (kind.approvalCode) updatePendingDecisions(this, kind, record, approval)
+    const products = updatePriceHistory(this.db, this.id, kind, record)
+    if (reason !== '重算') updateProductPrices(this.unrestricted, products)
+    return postEffects(
+      { book: this, record: record.id, date: effectDate(row.date, record), ...by },
+      currentEffects(kind, record),
+      reason,
+    )
+  }
+}
+
+const isEmpty = (value: unknown) =>
+  typeof value === 'string' ? !value.trim() : Array.isArray(value) ? !value.length : !value

@@ -1,0 +1,37 @@
+import type { Book } from './book'
+import { user } from './company'
+import { sql } from './database'
+import { type BaseRecord, type Kind, isBill, jsonPath } from './kind'
+import { refuse } from './refusal'
+
+/** Company settings that reserve records of some kinds for their creators. Other kinds share two general settings. */
+const settingsByKind = {
+  account: 'account_modify_only_self',
+  reminder: 'memorandum_modify_only_self',
+} as const
+
+/**
+ * Returns whether the acting user may not change a record, because the company's settings reserve such records for their
+ * creators. Administrators may change all of them.
+ */
+export function isReservedForCreator(
+  { db, companyId, settings, actor }: Book,
+  kind: Kind,
+  record: BaseRecord,
+): boolean {
+  const { id } = actor.user
+  if (!companyId || !id || !record.user_id || record.user_id === id) return false
+  const general = isBill(kind) ? 'bill_modify_only_self' : 'other_module_modify_only_self'
+  if (settings[settingsByKind[kind.name as keyof typeof settingsByKind] ?? general] !== 1) return false
+  const type = sql(
+    db,
+    `select fields ->> ${jsonPath(user, 'user_type')} from records where id = ? and kind = 'user'`,
+  )
+  return type.pluck().get(id) !== 1
+}
+
+/** Refuses an operation on a record that is reserved for its creator. `operation` appears in the message. */
+export function requireCreator(book: Book, kind: Kind, record: BaseRecord, operation = '修改'): void {
+  if (isReservedForCreator(book, kind, record))
+    refuse(`该${kind.title || '数据'}只有录入人和管理员可以${operation}`)
+}

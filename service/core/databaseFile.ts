@@ -1,0 +1,191 @@
+import {
+  accessSync,
+  constants,
+  copyFileSync,
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  mkdtempSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import Database from 'better-sqlite3'
+import type { Db } from './database'
+import { openDatabase } from './openDatabase'
+import { booksMark, hasForeignWal, readFileHeader } from './walGuard'
+
+/**
+ * Thrown if a database file can't be opened safely. The message tells the user why and what to do; the file is unchanged.
+ */
+export class DatabaseFileError extends Error {}
+
+/**
+ * Opens the database file of the service. If there is no file, creates one and lets `fill` add the first records. Throws a
+ * `DatabaseFileError` instead of opening a file that is damaged, foreign, or mixed up with the changes of another one.
+ */
+export function openDatabaseFile(file: string, fill: (db: Db) => void): Db {
+  if (file === ':memory:') {
+    const db = openDatabase()
+    fill(db)
+    return db
+  }
+  // SQLite keeps the write-ahead log beside the real file, not beside a link to it.
+  if (existsSync(file)) {
+    const realFile = realpathSync(file)
+    // Older versions wrote the `-sign` file beside the link. If there is one, the `-sign` file beside the real file is
+    // outdated.
+    if (lstatSync(file).isSymbolicLink() && existsSync(`${file}-sign`))
+      for (const each of [realFile, file]) rmSync(`${each}-sign`, { force: true })
+    file = realFile
+  } else if (lstatSync(file, { throwIfNoEntry: false }))
+    throw new DatabaseFileError(
+      `${file} is a link to a file that doesn't exist. Connect the disk that contains the file. Or delete the link to start with an example company.`,
+    )
+  rejectForeignWal(file)
+  if (existsSync(file)) {
+    accessSync(file, constants.R_OK | constants.W_OK) // SQLite would report missing permissions as a disk error
+    checkDatabaseFile(file)
+  } else createDatabaseFile(file, fill)
+  return openDatabase(file)
+}
+
+function rejectForeignWal(file: string): void {
+  if (!hasForeignWal(file)) return
+  throw new DatabaseFileError(
+    existsSync(file)
+      ? describeForeignWal(file)
+      : `${file} is missing, but ${file}-wal still contains its latest changes. Put ${file} back. Or move ${file}-wal to another folder to start without them.`,
+  )
+}
+
+const describeForeignWal = (file: string) =>
+  `${file} has replaced another database, whose latest changes are still in ${file}-wal. To continue with the new file, move ${file}-wal to another folder. To keep those changes, put the previous file back.`
+
+/** Creates the file under a temporary name, so that an interrupted start leaves no incomplete database. */
+function createDatabaseFile(file: string, fill: (db: Db) => void): void {
+  const temporary = `${file}.${process.pid}`
+  const remove = (...paths: string[]) => paths.forEach((path) => rmSync(path, { force: true }))
+  mkdirSync(dirname(file), { recursive: true })
+  remove(temporary)
+  let db: Db | undefined
+  try {
+    db = openDatabase(temporary)
+    fill(db)
+    // Moves everything from the write-ahead log into the file. `close` would do so as well, but it ignores a full disk.
+    db.pragma('journal_mode = delete')
+    db.close()
+    if (!existsSync(file)) renameSync(temporary, file) // another process may have created it meanwhile
+  } finally {
+    db?.close()
+    remove(...['', '-wal', '-shm', '-journal'].map((suffix) => temporary + suffix))
+  }
+}
+
+/** Errors that users can fix themselves, by the codes of Node.js and SQLite. */
+const knownErrors: [codes: RegExp, describe: (file: string) => string][] = [
+  [
+    /^(ENOSPC|EDQUOT|SQLITE_FULL|SQLITE_IOERR_SHMSIZE)/,
+    (file) => `Can't open ${file}: the disk is full. Free some space and start again.`,
+  ],
+  [
+    /^(EACCES|EPERM|EROFS|SQLITE_READONLY|SQLITE_CANTOPEN)/,
+    (file) =>
+      `No permission to write ${file} and its folder. They may belong to another user. Change the permissions, or set DATA to another file.`,
+  ],
+  [
+    /^(EISDIR|ENOTDIR|EEXIST)/,
+    (file) =>
+      `${file} can't be the database file: it is a folder, or its folder is a file. Set DATA to another file.`,
+  ],
+  [
+    /^ENOENT/,
+    (file) =>
+      `The folder of ${file}, or a file in it, is a link to something that doesn't exist. Connect the disk that contains it.`,
+  ],
+  [
+    /^SQLITE_BUSY/,
+    (file) => `Another program is using ${file}, such as an older version of this service. Stop it first.`,
+  ],
+  [/^SQLITE_(CORRUPT|NOTADB)/, describeDamage],
+  [
+    /^(EIO|SQLITE_IOERR)/,
+    (file) => `Can't read and write ${file}: check whether its disk is full or defective.`,
+  ],
+]
+
+/** Returns why the database file can't be opened and what to do, or nothing for an unexpected error. */
+export function explainOpenError(error: unknown, file: string): string | undefined {
+  if (error instanceof DatabaseFileError) return error.message
+  const { code = '' } = error as { code?: string }
+  return knownErrors.find(([codes]) => codes.test(code))?.[1](file)
+}
+
+const restoreHint = 'Replace it with a backup'
+function describeDamage(file: string): string {
+  const wal = existsSync(`${file}-wal`) ? `, and move ${file}-wal to another folder` : ''
+  return `${file} is damaged. ${restoreHint}${wal}.`
+}
+
+/** Throws a `DatabaseFileError` unless the file is a complete database of this service. */
+function checkDatabaseFile(file: string): void {
+  const header = readFileHeader(file)
+  const hasMark = header.length === 100 && header.readInt16BE(68) === booksMark
+  const content = hasMark ? 'books' : header.length ? detectContent(file) : 'nothing'
+  if (content === 'nothing')
+    throw new DatabaseFileError(
+      `${file} is empty. ${restoreHint}, or delete it to start with an example company.`,
+    )
+  if (content === 'something else')
+    throw new DatabaseFileError(
+      `${file} isn't a database of this service, and was left unchanged. Set DATA to another file.`,
+    )
+  const isIntact = (db: Db) => db.pragma('quick_check(1)', { simple: true }) === 'ok'
+  if (queryFile(file, isIntact)) return
+  // If the file is intact without its write-ahead log, the log belongs to another file.
+  throw new DatabaseFileError(
+    queryCopy(file, [''], isIntact) ? describeForeignWal(file) : describeDamage(file),
+  )
+}
+
+/** Returns what a file without our mark contains: databases of older versions have none. */
+function detectContent(file: string) {
+  const content = queryCopy(file, ['', '-wal'], (db) => {
+    const tables = db.prepare("select name from sqlite_schema where type = 'table'").pluck().all()
+    if (!tables.length) return 'nothing'
+    if (!['records', 'effects', 'movements', 'sequence'].every((name) => tables.includes(name))) return
+    return db.prepare('select 1 from records').get() ? 'books' : 'nothing'
+  })
+  return content ?? 'something else'
+}
+
+/**
+ * Queries a temporary copy, because opening a file may change it. `suffixes` lists what is copied: '' is the file itself,
+ * and '-wal' its write-ahead log.
+ */
+function queryCopy<T>(file: string, suffixes: string[], query: (db: Db) => T): T | undefined {
+  const folder = mkdtempSync(join(tmpdir(), 'books-'))
+  const copy = join(folder, 'copy')
+  try {
+    for (const suffix of suffixes) if (existsSync(file + suffix)) copyFileSync(file + suffix, copy + suffix)
+    return queryFile(copy, query)
+  } finally {
+    rmSync(folder, { recursive: true })
+  }
+}
+
+/** Queries a file of unknown content. Returns nothing if it is no database, or a damaged one. */
+function queryFile<T>(file: string, query: (db: Db) => T): T | undefined {
+  let db: Db | undefined
+  try {
+    db = new Database(file, { readonly: true })
+    return query(db)
+  } catch (error) {
+    if (/^SQLITE_(ERROR|NOTADB|CORRUPT)/.test((error as { code?: string }).code ?? '')) return undefined
+    throw error
+  } finally {
+    db?.close()
+  }
+}

@@ -1,0 +1,43 @@
+import type { Shape } from './fields'
+import { kinds } from './kind'
+import { ledgers } from './ledgers'
+
+/**
+ * Throws if a field refers to a kind of record or a ledger that isn't declared, or if two kinds share an approval code. Runs
+ * once, when the service starts.
+ */
+export function checkDeclarations(): void {
+  const isDeclared = (name: string, type?: string) =>
+    type ? kinds.get(name)?.types?.includes(type) : kinds.has(name)
+  const check = (path: string, shape: Shape) => {
+    for (const [field, { reference, ledger, rowShape }] of Object.entries(shape)) {
+      for (const { kind, type } of reference?.kinds ?? [])
+        if (!isDeclared(kind, type))
+          throw new Error(
+            `${path}.${field} references an unknown kind of record: ${[kind, type].filter(Boolean).join('.')}`,
+          )
+      if (ledger) requireLedger(ledger.name)
+      if (rowShape) check(`${path}.${field}`, rowShape)
+    }
+  }
+  const kindsByCode = new Map<number, string>()
+  for (const { name, shape, approvalCode, revocationCode } of kinds.values()) {
+    check(name, shape)
+    for (const code of [approvalCode, revocationCode].filter(Boolean)) {
+      if (kindsByCode.has(code))
+        throw new Error(`${kindsByCode.get(code)} and ${name} have the same approval code ${code}.`)
+      kindsByCode.set(code, name)
+    }
+  }
+}
+
+/**
+ * Throws if a ledger isn't declared, or doesn't have this flow code. Otherwise a typing error would look like a balance of
+ * 0.
+ */
+export function requireLedger(name: string, flow?: number): void {
+  const ledger = ledgers.get(name)
+  if (!ledger) throw new Error(`There is no ledger named ${name}.`)
+  if (flow !== undefined && ledger.flows && !ledger.flows.includes(flow))
+    throw new Error(`The ledger ${name} has no flow ${flow}.`)
+}

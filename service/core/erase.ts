@@ -1,0 +1,295 @@
+import type { Book } from './book'
+import { sql, type Db } from './database'
+import { type Dataset, datasetOf, datasets } from './datasets'
+import { type Effect, type Kind, kinds } from './kind'
+import { updateCachedBalances } from './ledgerFields'
+import { scheduleBalanceCheck, wouldBreakRuleWithout } from './ledgers'
+import { deleteMessages } from './messages'
+import { lockCondition, periodLockTypes } from './periodLocks'
+import { recalculateRunningBalances } from './posting'
+import { updateProductPrices } from './prices'
+import { emptyReferences, findBlockingReferences } from './references'
+import { refuse } from './refusal'
+import { markDeletedInSettings } from './settingReferences'
+
+type BookRef = Pick<Book, 'db' | 'id'>
+
+/** Tables with data about records, each with a column `record`. */
+const dependentTables = ['effects', 'prices', 'movements', 'awaited', 'decided', 'readings']
+
+/**
+ * Deletes all data of a book for good, except for the operation log. Returns the paths of uploaded files that aren't used any
+ * more, for the caller to delete.
+ */
+export function eraseBook({ db, id }: BookRef): string[] {
+  const files = findFiles(db, id)
+  sql(db, 'delete from mentions where record in (select id from records where book = ?)').run(id)
+  for (const table of [...dependentTables, 'copies', 'records'])
+    sql(db, `delete from ${table} where book = ?`).run(id)
+  return findUnusedFiles(db, files)
+}
+
+/**
+ * Deletes a company for good, with its books, users and sessions. Returns the paths of uploaded files that aren't used any
+ * more.
+ */
+export function eraseCompany({ db, id }: BookRef): string[] {
+  const idsOf = (kind: string) =>
+    sql(db, 'select id from records where book = ? and kind = ?').pluck().all(id, kind) as number[]
+  for (const user of idsOf('user'))
+    for (const table of ['passwords', 'sessions']) sql(db, `delete from ${table} where user_id = ?`).run(user)
+  const books = [...idsOf('accountBook'), id]
+  const files = books.flatMap((book) => eraseBook({ db, id: book }))
+  for (const book of books) sql(db, 'delete from operations where book = ?').run(book)
+  sql(db, 'delete from records where id = ?').run(id)
+  return findUnusedFiles(db, files)
+}
+
+/** Query for the ids of the records that are to be cleared, see `selectClearedRecords`. */
+const clearedIds = 'select id from records_to_clear'
+
+/**
+ * Deletes datasets of a book for good. Refused if their records are locked, or needed by records that stay. Returns the paths
+ * of uploaded files that aren't used any more.
+ */
+export function clearDatasets(book: Book, chosen: Dataset[]): string[] {
+  const { db, id } = book
+  requireClearable(book, chosen)
+  markDeletedInSettings(book, clearedIds)
+  emptyReferences(book, clearedIds)
+  const files = findFiles(db, id, `and id in (${clearedIds})`)
+  const reversed = sql(
+    db,
+    `select ledger, item, party, flow, -sum(amount) as amount, -sum(charge) as charge, -sum(quantity) as quantity
+     from effects where record in (${clearedIds}) group by ledger, item, party, flow`,
+  ).all() as Required<Effect>[]
+  const products = sql(db, `select distinct product from prices where record in (${clearedIds})`)
+    .pluck()
+    .all() as number[]
+  for (const table of dependentTables) sql(db, `delete from ${table} where record in (${clearedIds})`).run()
+  sql(db, `delete from mentions where record in (${clearedIds})`).run()
+  sql(db, `delete from copies where copy in (${clearedIds})`).run()
+  deleteMessages(book, clearedIds)
+  // Period locks of deleted projects and approvers of deleted templates have no use any more.
+  sql(
+    db,
+    `delete from records where book = ? and (kind = 'seal' and project_id in (${clearedIds})
+       or kind = 'auditSetting' and fields ->> 'module_id' in (${clearedIds}))`,
+  ).run(id)
+  sql(db, `delete from records where id in (${clearedIds})`).run()
+  recalculateRunningBalances(db, id)
+  for (const each of reversed) updateCachedBalances(book, each)
+  updateProductPrices(book.unrestricted, products, { areCleared: true })
+  // Balances that still have effects have to keep the rules of their ledgers, as after any other change.
+  const findEffect = sql(
+    db,
+    'select 1 from effects where book = ? and ledger = ? and item = ? and party = ? limit 1',
+  )
+  for (const each of reversed)
+    if (findEffect.get(id, each.ledger, each.item, each.party)) scheduleBalanceCheck(book, 0, each)
+  return findUnusedFiles(db, files)
+}
+
+/** Fills the temporary table `records_to_clear` with the records of the chosen datasets and those that they own. */
+function selectClearedRecords({ db, id }: Book, chosen: Dataset[]): void {
+  db.exec(
+    'create temp table if not exists records_to_clear (id integer primary key); delete from records_to_clear',
+  )
+  const sorts = sql(db, 'select distinct kind, type from records where book = ?').all(id) as RecordSort[]
+  const add = sql(
+    db,
+    'insert into records_to_clear select id from records where book = ? and kind = ? and type is ?',
+  )
+  for (const { kind, type } of sorts) {
+    const dataset = kinds.has(kind) && datasetOf(kinds.get(kind)!, type)
+    if (dataset && chosen.includes(dataset)) add.run(id, kind, type)
+  }
+  const addOwned = sql(
+    db,
+    `insert or ignore into records_to_clear select id from records where book = ? and abs(owner_id) in (${clearedIds})`,
+  )
+  while (addOwned.run(id).changes) continue
+}
+
+/** Returns the names of the kinds that pass a test, as JSON for a query. */
+const kindNames = (test: (kind: Kind) => unknown) =>
+  JSON.stringify([...kinds.values()].filter(test).map(({ name }) => name))
+
+interface RecordSort {
+  kind: string
+  type: unknown
+}
+/** Returns the title of a record's dataset, as users see it in the list of datasets. */
+const datasetTitle = ({ kind, type }: RecordSort): string => {
+  const dataset = datasetOf(kinds.get(kind)!, type)
+  return dataset ? datasets[dataset].title : kinds.get(kind)!.title
+}
+
+/**
+ * Refuses to clear datasets whose records are locked, or needed by records that stay. The message names the datasets that the
+ * user has to clear as well, or to keep.
+ */
+export function requireClearable(book: Book, chosen: Dataset[]): void {
+  selectClearedRecords(book, chosen)
+  requireUnlocked(book)
+  const dependencies = findDependencies(book)
+  if (!dependencies.length) return
+  // If most datasets are chosen, the user probably wants to keep the rest: then suggest to keep more, otherwise to clear
+  // more.
+  // If that list gets too long, take the other suggestion if it is shorter.
+  const suggest = (keeps: boolean) => ({
+    keeps,
+    titles: findDependentDatasets(book, chosen, keeps, dependencies),
+  })
+  let { keeps, titles } = suggest(chosen.length * 2 > Object.keys(datasets).length)
+  if (titles.length > maxSuggested) {
+    const other = suggest(!keeps)
+    if (other.titles.length < titles.length) ({ keeps, titles } = other)
+  }
+  const join = (list: string[], max = list.length) =>
+    list.length > max ? `“${list[0]}”等${list.length}类数据` : list.map((title) => `“${title}”`).join('、')
+  const causes = join(
+    [...new Set(dependencies.map(({ dependent, required }) => (keeps ? dependent : required)))],
+    2,
+  )
+  refuse(
+    keeps
+      ? `保留${causes}时,还需保留${join(titles)},请一并取消勾选`
+      : `清除${causes}时,还需清除${join(titles)},请一并勾选`,
+  )
+}
+const maxSuggested = 6
+
+/**
+ * Returns the titles of the datasets that have to be kept as well (`keeps`), or to be cleared as well, until no record that
+ * stays needs a cleared one.
+ */
+function findDependentDatasets(
+  book: Book,
+  chosen: Dataset[],
+  keeps: boolean,
+  dependencies: Dependency[],
+): string[] {
+  const titles = new Set<string>()
+  while (dependencies.length) {
+    const before = titles.size
+    for (const { dependent, required } of dependencies) titles.add(keeps ? required : dependent)
+    if (titles.size === before) break
+    const isAdded = (dataset: Dataset) => titles.has(datasets[dataset].title)
+    const all = Object.keys(datasets) as Dataset[]
+    selectClearedRecords(
+      book,
+      all.filter((dataset) =>
+        keeps ? chosen.includes(dataset) && !isAdded(dataset) : chosen.includes(dataset) || isAdded(dataset),
+      ),
+    )
+    dependencies = findDependencies(book)
+  }
+  return [...titles]
+}
+
+/** Refuses to clear records to which a period lock applies. */
+function requireUnlocked(book: Book): void {
+  const findLock = sql(
+    book.db,
+    `select seals.fields from records each
+       left join records whole on whole.id = each.owner_id and each.kind in (select value from json_each(@parts))
+       join records seals on ${lockCondition}
+     where each.id in (${clearedIds}) and each.deleted = 0 and each.kind in (select value from json_each(@sealed)) limit 1`,
+  ).pluck()
+  const fields = findLock.get({
+    sealed: kindNames((kind) => kind.hasPeriodLocks),
+    parts: kindNames((kind) => kind.belongsTo),
+  }) as string
+  if (!fields) return
+  const { type, date, project_name } = JSON.parse(fields)
+  const what = type === periodLockTypes.date ? `${date}之前的账单` : `项目“${project_name}”的账单`
+  refuse(`${what}已封账,请先在“我的-封账-封账记录”中撤销`)
+}
+
+/** Titles of two datasets: records of `dependent` stay, and need records of `required` that are to be cleared. */
+interface Dependency {
+  dependent: string
+  required: string
+}
+
+/**
+ * Finds the datasets that stay and need cleared ones: as the owner of their records, by a reference, or by changes of their
+ * balances.
+ */
+function findDependencies(book: Book): Dependency[] {
+  const { db, id } = book
+  const found = new Map<string, Dependency>()
+  const findSort = sql(db, 'select kind, type from records where id = ?')
+  const titleOf = (record: number) => datasetTitle(findSort.get(record) as RecordSort)
+  const add = (record: number, cleared: number) => {
+    const dependency = { dependent: titleOf(record), required: titleOf(cleared) }
+    found.set(`${dependency.dependent} ${dependency.required}`, dependency)
+  }
+  const changedBalances = sql(
+    db,
+    `select record, item, party from effects where book = ? and record not in (${clearedIds})
+       and (item in (${clearedIds}) or party in (${clearedIds})) group by item, party`,
+  ).all(id) as { record: number; item: number; party: number }[]
+  const findCleared = sql(db, 'select 1 from records_to_clear where id = ?')
+  const findOwner = sql(
+    db,
+    `select abs(owner_id) from records where id = ? and abs(owner_id) in (${clearedIds})`,
+  ).pluck()
+  /** Returns the record that the user has chosen. Owned records are only cleared because of their owner. */
+  const topOwner = (record: number): number => {
+    const owner = findOwner.get(record) as number | undefined
+    return owner ? topOwner(owner) : record
+  }
+  // Parts don't count, as they can be deleted without their parent.
+  const owned = sql(
+    db,
+    `select max(owner.id) as record, max(each.id) as cleared
+     from records each join records owner on owner.id = each.owner_id
+     where each.id in (${clearedIds}) and each.owner_id > 0 and owner.id not in (${clearedIds})
+       and each.kind not in (select value from json_each(?))
+     group by owner.kind, owner.type, each.kind, each.type`,
+  ).all(kindNames((kind) => kind.belongsTo)) as { record: number; cleared: number }[]
+  for (const { record, cleared } of owned) add(record, topOwner(cleared))
+  for (const { record, item, party } of changedBalances)
+    for (const id of [item, party]) if (findCleared.get(id)) add(record, topOwner(id))
+  for (const [record, referenced] of findBlockingReferences(book, clearedIds))
+    add(record, topOwner(referenced))
+  // Records that stay can have used up a balance that cleared ones have provided, such as an advance.
+  const shared = sql(
+    db,
+    `select ledger, item, party from effects where book = @id and record in (${clearedIds})
+     intersect select ledger, item, party from effects where book = @id and record not in (${clearedIds})`,
+  ).all({ id }) as Pick<Effect, 'ledger' | 'item' | 'party'>[]
+  const findChanges = (which: string) =>
+    sql(
+      db,
+      `select min(record) from effects join records on records.id = record
+       where effects.book = @id and ledger = @ledger and item = @item and party = @party and record ${which}
+       group by records.kind, type`,
+    ).pluck()
+  const uses = findChanges(`not in (${clearedIds}) and min(effects.amount, quantity) < 0`)
+  const sources = findChanges(`in (${clearedIds}) and max(effects.amount, quantity) > 0`)
+  for (const balance of shared as Required<Effect>[])
+    if (wouldBreakRuleWithout({ book, ...balance }, clearedIds))
+      for (const record of uses.all({ id, ...balance }) as number[])
+        for (const source of sources.all({ id, ...balance }) as number[]) add(record, topOwner(source))
+  return [...found.values()]
+}
+
+/** Returns the paths of uploaded files in the records of a book. */
+const findFiles = (db: Db, book: number, where = '') => {
+  const texts = sql(db, `select fields from records where book = ? and fields like '%/files/%' ${where}`)
+  return extractFilePaths(texts.pluck().all(book) as string[])
+}
+const extractFilePaths = (texts: string[]) => [
+  ...new Set(texts.flatMap((text) => text.match(/\/files\/\w+(\.\w+)?/g) ?? [])),
+]
+
+/** Returns those files that no record contains any more. */
+function findUnusedFiles(db: Db, files: string[]): string[] {
+  if (!files.length) return []
+  const texts = sql(db, "select fields from records where fields like '%/files/%'").pluck().all() as string[]
+  const used = new Set(extractFilePaths(texts))
+  return files.filter((path) => !used.has(path))
+}

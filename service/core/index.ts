@@ -1,0 +1,107 @@
+// The parts of the core that the features of the service use.
+export { approvalStatusText, approvalTrail, auditSetting, canDecide, type Approval } from './approvals'
+export {
+  allowedActions,
+  approveOrReject,
+  decideRevocation,
+  reassignPendingDecisions,
+  reopenApproval,
+  requestRevocation,
+  type Decision,
+} from './approvalWorkflow'
+export { attachments, type Attachment } from './attachments'
+export {
+  balance,
+  balanceAfter,
+  balances,
+  listBalanceChanges,
+  listEffects,
+  visiblePostingsOnly,
+} from './balances'
+export { Book, type Actor } from './book'
+export {
+  accountBook,
+  company,
+  displayNameSql,
+  role,
+  user,
+  userDefaults,
+  type Role,
+  type User,
+} from './company'
+export { createCopier, type CopyCounts } from './copy'
+export { isReservedForCreator, requireCreator } from './creators'
+export type { Db } from './database'
+export { datasetOf, datasets, type Dataset } from './datasets'
+export { clearDatasets, eraseBook, eraseCompany, requireClearable } from './erase'
+export {
+  customFieldValues,
+  date,
+  fieldNamed,
+  formatAmount,
+  formatAmounts,
+  fromLedger,
+  idOf,
+  int,
+  jsonValue,
+  longText,
+  money,
+  moneyFieldNames,
+  omit,
+  omitServerOnly,
+  optional,
+  parseList,
+  phone,
+  pickFields,
+  price,
+  quantity,
+  rate,
+  round,
+  rows,
+  rowsWithIds,
+  serverOnly,
+  sortOrder,
+  text,
+  type ClientInput,
+  type RequestFields,
+  type Shape,
+  type Values,
+} from './fields'
+export {
+  defineKind,
+  jsonPath,
+  kinds,
+  moduleOf,
+  titleOf,
+  toReply,
+  type BaseRecord,
+  type CopyContext,
+  type Effect,
+  type Kind,
+  type StoredRecord,
+} from './kind'
+export { defineLedger, dryRun, notBelow0, notOverSettled, transact, type BalanceRule } from './ledgers'
+export { findLinked, toLinkRow, type LinkedRecord } from './links'
+export {
+  canSeeAmount,
+  countPendingDecisions,
+  markMessagesRead,
+  maskedAmount,
+  message,
+  messageTypes,
+  notify,
+  remarkOf,
+  type NewMessage,
+} from './messages'
+export { openDatabase } from './openDatabase'
+export { logOperation } from './operationLog'
+export { periodLock, periodLockTypes, requireNoPeriodLock } from './periodLocks'
+export type { Price } from './prices'
+export { parsePage, type Criterion, type Range } from './query'
+export { findReadIds, markAsRead } from './readReceipts'
+export { Refusal, refuse } from './refusal'
+export { allRights, grant, moneyRight, operationsOf, rightsToSettle, type Right, type Rights } from './rights'
+export { compactText, normalizePhoneOrName, toSearchTerm, toSearchText } from './searchText'
+export * as sessions from './sessions'
+export { markDeletedInSettings } from './settingReferences'
+export { scopeClasses, type Scope, type ScopeClass } from './visibility'

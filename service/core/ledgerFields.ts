@@ -1,0 +1,100 @@
+import type { Book } from './book'
+import { sql, type Db } from './database'
+import type { LedgerSource } from './fields'
+import { kinds, type Effect, type Kind } from './kind'
+import { ledgers } from './ledgers'
+
+// Ledger fields are fields whose value is a balance, such as the open amount of a debt or the stock of a product. Their
+// values are cached in the record's row, in cents and millionths, so that lists can filter, sort and add up by them. Code
+// that writes to `effects` has to update them.
+
+/** The columns of `records` that cache ledger fields: the first one of a kind is in the first column. */
+export const ledgerColumns = ['said1', 'said2', 'said3', 'said4']
+
+interface LedgerField extends LedgerSource {
+  field: string
+  column: string
+}
+const ledgerFieldsIn = (kind: Kind): LedgerField[] =>
+  kind.ledgerFields.map((field, index) => ({
+    ...kind.shape[field].ledger,
+    field,
+    column: ledgerColumns[index],
+  }))
+
+const measures = { amount: 'amount - charge', quantity: 'quantity' }
+const scales = { amount: '100.0', quantity: '1000000.0' }
+
+/** Builds a subquery that adds up a ledger field from `effects`, of all parties or of one. */
+const balanceSubquery = (
+  kind: Kind,
+  { name, measure, flow, itemField = 'id' }: LedgerSource,
+  party?: number,
+) =>
+  `(select coalesce(sum(${measures[measure]}), 0) from effects e where e.book = records.book and e.ledger = '${name}'
+    and e.item = ${itemField === 'id' ? 'records.id' : `records.${kind.columnsByField[itemField]}`}${party ? ` and e.party = ${Number(party)}` : ''}${flow ? ` and e.flow = ${flow}` : ''})`
+
+/**
+ * Returns the SQL expression for a ledger field in a query of `records`. It reads the cached value, unless only the balance
+ * with one party is wanted, or the user can't see all effects that count.
+ */
+export function ledgerFieldSql(
+  kind: Kind,
+  field: string,
+  { isRestricted }: Pick<Book, 'isRestricted'>,
+  party?: number,
+): string {
+  const { column, ...source } = ledgerFieldsIn(kind).find((each) => each.field === field)!
+  const isCached = !party && !(isRestricted && ledgers.get(source.name)?.owner === 'record')
+  return `${isCached ? `records.${column}` : balanceSubquery(kind, source, party)} / ${scales[source.measure]}`
+}
+
+const fieldsByLedger = new Map<string, [string, LedgerField][]>()
+/** Returns the fields that show balances of a ledger, each with the name of its kind. */
+function fieldsFedBy(ledger: string): [string, LedgerField][] {
+  let all = fieldsByLedger.get(ledger)
+  if (!all) {
+    all = [...kinds.values()].flatMap((kind) =>
+      ledgerFieldsIn(kind).map((each): [string, LedgerField] => [kind.name, each]),
+    )
+    fieldsByLedger.set(ledger, (all = all.filter(([, { name }]) => name === ledger)))
+  }
+  return all
+}
+
+/**
+ * Adds a posting to the balances cached in `records`. The posting may name any number as its item, also one that a request
+ * has made up: only records of the same book and the right kind are updated.
+ */
+export function updateCachedBalances(
+  { db, id: book }: Pick<Book, 'db' | 'id'>,
+  { ledger, item, flow, amount, charge, quantity }: Required<Effect>,
+): void {
+  for (const [kind, { column, measure, itemField, flow: onlyFlow }] of fieldsFedBy(ledger)) {
+    const change = measure === 'amount' ? amount - charge : quantity
+    if (!change || (onlyFlow && onlyFlow !== flow)) continue
+    // With an `itemField`, a document shows the balance of a debt that belongs to it: its row is that of the debt's owner.
+    const id = itemField ? '(select abs(owner_id) from records where id = ?)' : '?'
+    sql(db, `update records set ${column} = ${column} + ? where id = ${id} and kind = ? and book = ?`).run(
+      change,
+      item,
+      kind,
+      book,
+    )
+  }
+}
+
+const recalculationSql = new Map<Kind, string>()
+/** Recalculates the cached balances of a record from `effects`. Writes nothing if they are right. */
+export function recalculateCachedBalances(db: Db, kind: Kind, id: number): void {
+  if (!kind.ledgerFields.length) return
+  let text = recalculationSql.get(kind)
+  if (!text) {
+    const columns = ledgerFieldsIn(kind).map(({ column }) => column)
+    const now = ledgerFieldsIn(kind).map((each) => balanceSubquery(kind, each))
+    text = `update records set (${columns.join()}) = (select ${now.join()})
+      where id = ? and (${columns.join()}) is not (${now.join()})`
+    recalculationSql.set(kind, text)
+  }
+  sql(db, text).run(id)
+}

@@ -1,0 +1,211 @@
+import type { Book } from './book'
+import { sql, type Db } from './database'
+import { formatAmount } from './fields'
+import { Refusal, refuse } from './refusal'
+
+/** The tables `effects` and `movements` store amounts in cents, and quantities in millionths. */
+export const centsPerYuan = 100
+export const millionthsPerUnit = 1_000_000
+
+// A ledger may have a rule for its balances, such as "not below 0". `transact` checks all changed balances before it
+// commits: within a transaction, a balance may break its rule for a moment.
+
+/** A balance that a transaction has changed, in yuan and units. */
+export interface CheckedBalance {
+  /** The balance after the transaction. */
+  now: BalanceState
+  /** The balance before the transaction. */
+  before: BalanceState
+  item: number
+  party: number
+  /** The book with all its records, also those that the user can't see. */
+  book: Book
+}
+interface BalanceState {
+  amount: number
+  /** The part of `amount` that the item's own record has posted, such as the original amount of a debt. */
+  own: number
+  quantity: number
+}
+/**
+ * Returns the message that refuses the transaction, or undefined if the balance is allowed. A balance that breaks the rule
+ * already must be allowed to get better.
+ */
+export type BalanceRule = (balance: CheckedBalance) => string | undefined
+
+interface Ledger {
+  rule?: BalanceRule
+  /**
+   * The record that decides who sees a balance. A user who sees this record sees the whole balance, whatever has changed it.
+   * - `item`: the debt, the account, the product
+   * - `party`: such as the employee who holds an advance
+   * - `record`: each record that has posted to the ledger. For ledgers that list events and have no balance of interest.
+   */
+  owner: 'item' | 'party' | 'record'
+  /** The values that `flow` may have in this ledger. Any, if left out. */
+  flows?: number[]
+}
+/** All ledgers by name. */
+export const ledgers = new Map<string, Ledger>()
+
+/** Declares a ledger. A rule limits its balances; without one they may be anything. */
+export function defineLedger(
+  name: string,
+  rule?: BalanceRule,
+  options: Partial<Omit<Ledger, 'rule'>> = {},
+): void {
+  if (ledgers.has(name)) throw new Error(`There are two ledgers named ${name}.`)
+  ledgers.set(name, { rule, owner: 'item', ...options })
+}
+
+/** Builds a rule against balances below 0, for what somebody holds: petty cash, or the uses of a package. */
+export const notBelow0 =
+  (message: string | ((balance: CheckedBalance) => string)): BalanceRule =>
+  (balance) => {
+    const { now, before } = balance
+    const isBroken = (['amount', 'quantity'] as const).some((of) => now[of] < 0 && now[of] < before[of])
+    if (isBroken) return typeof message === 'string' ? message : message(balance)
+  }
+
+/** Returns how much of a debt is settled beyond its amount. With a party that doesn't owe it, that's all of it. */
+const overSettledAmount = ({ amount, own }: BalanceState) => {
+  const settled = amount - own
+  return own * settled > 0 ? Math.abs(settled) : Math.max(0, Math.abs(settled) - Math.abs(own))
+}
+
+/**
+ * Builds a rule for debts, where the item of a balance is the record of the debt. Nobody can settle more than its amount, or
+ * settle it with another party. `changedMessage` is for a debt that is itself changed to less than what was settled.
+ */
+export const notOverSettled =
+  (
+    title: string,
+    changedMessage = (settled: string) => `该${title}已核销${settled},请先撤回核销记录`,
+  ): BalanceRule =>
+  ({ now, before }) => {
+    if (overSettledAmount(now) <= overSettledAmount(before)) return
+    const settled = Math.abs(before.amount - before.own)
+    return now.own === before.own
+      ? `金额不能大于${title}余额${formatAmount(before.amount)}`
+      : changedMessage(formatAmount(settled))
+  }
+
+/** A balance to check before the commit, with the sum of its changes in this transaction as they are stored. */
+interface PendingCheck {
+  book: Book
+  ledger: string
+  item: number
+  party: number
+  amount: number
+  own: number
+  quantity: number
+}
+const pendingChecks = new WeakMap<Db, Map<string, PendingCheck>>()
+
+/** Has a balance checked before the current transaction is committed, because a record has changed it. */
+export function scheduleBalanceCheck(
+  book: Book,
+  record: number,
+  change: { ledger: string; item: number; party: number; amount: number; charge: number; quantity: number },
+): void {
+  const { ledger, item, party, quantity } = change
+  const checks = pendingChecks.get(book.db)
+  if (!checks || !ledgers.get(ledger)?.rule) return
+  const key = `${book.id} ${ledger} ${item} ${party}`
+  const sum = checks.get(key) ?? { book, ledger, item, party, amount: 0, own: 0, quantity: 0 }
+  const amount = change.amount - change.charge
+  sum.amount += amount
+  if (record === item) sum.own += amount
+  sum.quantity += quantity
+  checks.set(key, sum)
+}
+
+type BalanceKey = Pick<PendingCheck, 'book' | 'ledger' | 'item' | 'party'>
+
+/** Reads a balance as it is stored. A further SQL condition may leave out some records. */
+const readBalance = ({ book, ledger, item, party }: BalanceKey, condition = '') =>
+  sql(
+    book.db,
+    `select total(amount - charge) as amount, total(amount - charge) filter (where record = item) as own,
+       total(quantity) as quantity
+     from effects where book = ? and ledger = ? and item = ? and party = ? ${condition}`,
+  ).get(book.id, ledger, item, party) as BalanceState
+
+function checkRule(
+  { book, ledger, item, party }: BalanceKey,
+  now: BalanceState,
+  before: BalanceState,
+): string | undefined {
+  const inYuan = ({ amount, own, quantity }: BalanceState) => ({
+    amount: amount / centsPerYuan,
+    own: own / centsPerYuan,
+    quantity: quantity / millionthsPerUnit,
+  })
+  return ledgers.get(ledger)?.rule?.({
+    now: inYuan(now),
+    before: inYuan(before),
+    item,
+    party,
+    book: book.unrestricted,
+  })
+}
+
+function checkPending(check: PendingCheck): string | undefined {
+  const now = readBalance(check)
+  return checkRule(check, now, {
+    amount: now.amount - check.amount,
+    own: now.own - check.own,
+    quantity: now.quantity - check.quantity,
+  })
+}
+
+/** Returns whether a balance would break its rule without some records. `recordIds` is an SQL query for their ids. */
+export const wouldBreakRuleWithout = (balance: BalanceKey, recordIds: string) =>
+  !!checkRule(balance, readBalance(balance, `and record not in (${recordIds})`), readBalance(balance))
+
+/**
+ * Runs a function in a database transaction. Throws a refusal, and rolls back, if a changed balance breaks the rule of its
+ * ledger. Within another transaction it only runs the function: the outer one checks the balances.
+ */
+export function transact<T>(db: Db, run: () => T): T {
+  if (db.inTransaction) return run()
+  return db
+    .transaction(() => {
+      const checks = new Map<string, PendingCheck>()
+      pendingChecks.set(db, checks)
+      try {
+        const result = run()
+        for (const check of checks.values()) {
+          const message = checkPending(check)
+          if (message) refuse(message)
+        }
+        return result
+      } finally {
+        pendingChecks.delete(db)
+      }
+    })
+    .immediate()
+}
+
+const rollback = new Error('Rolls back a dry run.')
+
+/**
+ * Tries a change, rolls it back, and returns the message that would refuse it, or undefined. It's for changes that are
+ * planned for later. Balances aren't checked, because nobody knows what they will be by then.
+ */
+export function dryRun(db: Db, run: () => unknown): string | undefined {
+  const checks = pendingChecks.get(db)
+  pendingChecks.delete(db)
+  try {
+    db.transaction(() => {
+      run()
+      throw rollback
+    })()
+  } catch (error) {
+    if (error === rollback) return
+    if (error instanceof Refusal) return error.message
+    throw error
+  } finally {
+    if (checks) pendingChecks.set(db, checks)
+  }
+}

@@ -1,0 +1,80 @@
+import type { Book } from './book'
+import { formatAmount } from './fields'
+import { type BaseRecord, type Kind, type StoredRecord, columnValue, kinds, linkColumns } from './kind'
+
+/** A record that is linked to another one, by a reference or through a ledger. */
+export interface LinkedRecord {
+  kind: Kind
+  record: StoredRecord<any>
+  /** By how much one of the two has changed the other's balance in the ledger, and the flow code; 0 for references. */
+  amount: number
+  flow: number
+}
+
+/**
+ * Returns the records that are linked to one, the newest first. They are linked by a column with the id of the other record,
+ * or by a ledger in which one has changed the balance of the other. The same name finds the link from both ends. `ofKinds`
+ * limits the result to some kinds. Records that the user can't see are left out, and deleted ones unless `record` is deleted.
+ *
+ *     findLinked(book, bill, 'owner_id', 'sales')   // the sale that owns the bill
+ *     findLinked(book, debt, 'receivable')          // the records that have settled the debt, with the amounts
+ */
+export function findLinked(
+  book: Book,
+  { id, is_recyclebin: deleted }: Pick<BaseRecord, 'id' | 'is_recyclebin'>,
+  by: (typeof linkColumns)[number] | (string & {}),
+  ...ofKinds: string[]
+): LinkedRecord[] {
+  const found = book.query<{ id: number; kind: string; flow: number; amount: number }>(
+    (linkColumns as readonly string[]).includes(by)
+      ? `select id, kind, 0 as flow, 0 as amount from records
+         where ${by} = @id and ${by} > 0 and book = @book and deleted <= @deleted
+         union select r.id, r.kind, 0, 0 from records own join records r on r.id = own.${by}
+         where own.id = @id and r.book = @book and r.deleted <= @deleted order by 1 desc`
+      : `select r.id, r.kind, e.flow, yuan(total(e.amount)) as amount from effects e join records r on r.id = e.record
+         where e.book = @book and e.ledger = @by and e.item = @id and e.record <> @id group by r.id, e.flow
+         union all select r.id, r.kind, e.flow, yuan(total(e.amount)) from effects e join records r on r.id = e.item
+         where e.record = @id and +e.ledger = @by and e.item <> @id group by r.id, e.flow order by 1 desc`,
+    { id, by, deleted },
+  )
+  return found
+    .filter(({ kind }) => kinds.has(kind) && (!ofKinds.length || ofKinds.includes(kind)))
+    .map(({ id, kind: name, ...change }) => {
+      const kind = kinds.get(name)!
+      return { kind, record: book.get(kind, id, true), ...change }
+    })
+}
+
+/** Returns the row that shows a linked record in the details of another one, with the `linkDetails` of its kind. */
+export function toLinkRow({ kind, record }: Pick<LinkedRecord, 'kind' | 'record'>) {
+  const { id, op_type, category_name = '', payee_name = '', quantity, add_time } = record
+  const detail = String(record.detail ?? record.remark ?? '')
+  const [numberField] = Object.entries(kind.columnsByField).find(([, column]) => column === 'number') ?? []
+  const amount = formatAmount(Number(columnValue(kind, record, 'amount') ?? 0))
+  return {
+    id,
+    op_type,
+    ...(numberField && { [numberField]: record[numberField] }),
+    category_name,
+    payee_name,
+    quantity,
+    date: String(columnValue(kind, record, 'date') || add_time.slice(0, 10)),
+    detail,
+    remark: detail,
+    amount,
+    total_amount: amount,
+    ...kind.linkDetails?.(record),
+  }
+}
+
+/** Returns the names of records by id, also of deleted ones. */
+export function recordNames(book: Book, ids: number[]): Map<number, string> {
+  const nameFields = Object.fromEntries(
+    [...kinds.values()].map(({ name, nameField = '' }) => [name, nameField]),
+  )
+  const found = book.unrestricted.query<{ id: number; name: string | null }>(
+    'select id, fields ->> (@nameFields ->> kind) as name from records where id in (select value from json_each(@ids))',
+    { nameFields: JSON.stringify(nameFields), ids: JSON.stringify(ids) },
+  )
+  return new Map(found.map(({ id, name }) => [id, name ?? '']))
+}

@@ -1,0 +1,36 @@
+import type { Book } from './book'
+import { sql } from './database'
+import { formatAmount } from './fields'
+import { columnValue, titleOf, type Kind } from './kind'
+
+/** Names of the clients by `apptype` of the request. */
+const clients: Record<string, string> = { 3: '安卓手机', 5: '苹果手机' }
+
+/** Writes to the operation log what the acting user has done. `remark` must not contain secrets. */
+export function logOperation(book: Book, action_type: string, remark: string): void {
+  const { user, now, client = '' } = book.actor
+  sql(
+    book.db,
+    `insert into operations (book, user_id, user_name, action_type, app_type, remark, add_time)
+     values (?, ?, ?, ?, ?, ?, ?)`,
+  ).run(book.id, user.id, user.name, action_type, clients[client] ?? '本地服务', remark, now)
+}
+
+/** Writes to the operation log what was done with a record. Skips kinds without a title, and what no user has done. */
+export function logRecordOperation(
+  book: Book,
+  kind: Kind,
+  record: Record<string, unknown>,
+  operation: string,
+): void {
+  if (!kind.title || !book.actor.user.id) return
+  const [amount, date] = [columnValue(kind, record, 'amount'), columnValue(kind, record, 'date')]
+  const details = [
+    kind.nameField && record[kind.nameField],
+    date && String(date).slice(0, 10),
+    amount !== undefined && `${formatAmount(Number(amount))}元`,
+    record.payee_name,
+    record.detail ?? record.remark,
+  ]
+  logOperation(book, `${operation}${titleOf(kind, record)}`, details.filter(Boolean).join(' ').slice(0, 200))
+}

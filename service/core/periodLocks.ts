@@ -1,0 +1,67 @@
+import type { Book } from './book'
+import { sql } from './database'
+import { int, date, text } from './fields'
+import { columnValue, defineKind, type Kind } from './kind'
+import { refuse } from './refusal'
+
+/**
+ * A period lock (封账): nobody can add, change or delete bills dated before its day (type 1), or bills of its project
+ * (type 2). The stored kind is 'seal'.
+ */
+export const periodLock = defineKind(
+  'seal',
+  {
+    type: int,
+    date,
+    project_id: int,
+    project_name: text,
+    user_name: text,
+    remark: text,
+  },
+  { title: '封账', dataset: false },
+)
+
+/** The values of a period lock's `type`. */
+export const periodLockTypes = { date: 1, project: 2 }
+
+/**
+ * SQL condition: whether a period lock, joined as `seals`, locks a record, joined as `each`. For a part of another record,
+ * that record is joined as `whole`: its date and project count where the part has none.
+ */
+export const lockCondition = `seals.book = each.book and seals.kind = 'seal' and seals.deleted = 0
+  and case seals.fields ->> '$.type'
+    when ${periodLockTypes.date} then coalesce(nullif(each.date, ''), nullif(whole.date, '')) < seals.fields ->> '$.date'
+    else coalesce(nullif(each.project_id, 0), whole.project_id) = seals.fields ->> '$.project_id' end`
+
+/** Throws a refusal if a period lock forbids to add, change or delete a record. */
+export function requireNoPeriodLock(book: Book, kind: Kind, record: object): void {
+  // Each save checks several times, and most books have no locks.
+  const anyLock = sql(
+    book.db,
+    "select 1 from records where book = ? and kind = 'seal' and deleted = 0 limit 1",
+  )
+  if (!anyLock.get(book.id)) return
+  const parent = book.parentOrSelf(kind, record)
+  if (!kind.hasPeriodLocks && !parent.kind.hasPeriodLocks) return
+  const dateAndProject = (of: Kind, each: object) => [
+    columnValue(of, each, 'date'),
+    columnValue(of, each, 'project_id'),
+  ]
+  const findLock = sql(
+    book.db,
+    `with each (book, date, project_id) as (values (?, ?, ?)), whole (date, project_id) as (values (?, ?))
+     select seals.fields from each, whole, records seals where ${lockCondition} limit 1`,
+  ).pluck()
+  const fields = findLock.get(
+    book.id,
+    ...dateAndProject(kind, record),
+    ...dateAndProject(parent.kind, parent.record),
+  ) as string
+  if (!fields) return
+  const { type, date } = JSON.parse(fields)
+  refuse(
+    type === periodLockTypes.date
+      ? `${date}之前的账单已封账,不能添加、修改或删除`
+      : '该项目已封账,不能添加、修改或删除关联账单',
+  )
+}

@@ -1,0 +1,152 @@
+import type { Book } from './book'
+import { sql, type Db } from './database'
+import { requireLedger } from './declarations'
+import { round } from './fields'
+import type { Effect } from './kind'
+import { updateCachedBalances } from './ledgerFields'
+import { centsPerYuan, millionthsPerUnit, scheduleBalanceCheck } from './ledgers'
+
+// The effects of a record are its postings to the ledgers. The table `effects` holds the current ones. The table
+// `movements` logs every change of a balance.
+
+type StoredEffect = Required<Effect>
+
+/**
+ * Registers the SQL functions `yuan` and `units`, which convert stored whole numbers into amounts and quantities. Add up
+ * first and convert the sum, so that it's exact: `yuan(total(amount))`, `units(total(quantity))`.
+ */
+export function registerUnitFunctions(db: Db): void {
+  const divideBy = (scale: number) => (sum: number | null) => (sum === null ? null : sum / scale)
+  db.function('yuan', { deterministic: true }, divideBy(centsPerYuan))
+  db.function('units', { deterministic: true }, divideBy(millionthsPerUnit))
+}
+
+const measures = ['amount', 'charge', 'quantity'] as const
+const balanceKey = (row: StoredEffect) => `${row.ledger} ${row.item} ${row.party} ${row.flow}`
+
+function toStoredEffect(effect: Effect): StoredEffect {
+  const { ledger, item = 0, party = 0, flow = 0, amount = 0, charge = 0, quantity = 0 } = effect
+  requireLedger(ledger, flow)
+  return {
+    ledger,
+    item,
+    party,
+    flow,
+    amount: round(amount * centsPerYuan, 0),
+    charge: round(charge * centsPerYuan, 0),
+    quantity: round(quantity * millionthsPerUnit, 0),
+  }
+}
+
+/** Merges the effects on the same balance and flow, and leaves out those that add up to 0. */
+function sumByBalance(rows: StoredEffect[]): Map<string, StoredEffect> {
+  const sums = new Map<string, StoredEffect>()
+  for (const row of rows) {
+    const sum = sums.get(balanceKey(row))
+    if (sum) for (const measure of measures) sum[measure] += row[measure]
+    else sums.set(balanceKey(row), { ...row })
+  }
+  for (const [key, row] of sums) if (measures.every((measure) => row[measure] === 0)) sums.delete(key)
+  return sums
+}
+
+/**
+ * Why a record is posted again, as the log of movements shows it. '删除' (deleted) and '撤销' (revoked) are logged only if
+ * the record has no effects left. '重算' is a recalculation of all records.
+ */
+export type PostingReason = '删除' | '撤销' | '重算'
+
+interface PostingContext {
+  book: Book
+  record: number
+  date: string
+  user_id: number
+  time: string
+}
+
+/**
+ * Replaces the effects of a record by new ones, and logs each difference in `movements`. Returns false if nothing has
+ * changed. The log shows '新增' for the first effects of a record, and '修改' for a change of them.
+ */
+export function postEffects(context: PostingContext, effects: Effect[], reason: PostingReason): boolean {
+  const { record, date, user_id, time } = context
+  const { db, id: book } = context.book
+  const posted = sql(
+    db,
+    'select ledger, item, party, flow, amount, charge, quantity, date from effects where record = ?',
+  ).all(record) as (StoredEffect & { date: string })[]
+  const before = sumByBalance(posted)
+  const after = sumByBalance(effects.map(toStoredEffect))
+  if (!before.size && !after.size) return false
+
+  const operation = reason === '重算' ? reason : !before.size ? '新增' : !after.size ? reason : '修改'
+  const hasNewDate = !!before.size && posted[0]!.date !== date
+  const remove = sql(
+    db,
+    `delete from effects where record = @record and ledger = @ledger and item = @item and party = @party and flow = @flow`,
+  )
+  const insert = sql(
+    db,
+    `insert into effects (record, book, ledger, item, party, flow, amount, charge, quantity, date)
+     values (@record, @book, @ledger, @item, @party, @flow, @amount, @charge, @quantity, @date)`,
+  )
+  let hasChanged = false
+  for (const key of new Set([...before.keys(), ...after.keys()])) {
+    const [old, now] = [before.get(key), after.get(key)]
+    const change = { ...(now ?? old!) }
+    for (const measure of measures) change[measure] = (now?.[measure] ?? 0) - (old?.[measure] ?? 0)
+    const isSame = measures.every((measure) => change[measure] === 0)
+    if (isSame && !hasNewDate) continue
+    hasChanged = true
+    if (old) remove.run({ ...old, record })
+    if (now) insert.run({ ...now, record, book, date })
+    if (isSame) continue
+    addMovement(db, { ...change, book, record, operation, user_id, time })
+    updateCachedBalances(context.book, change)
+    if (reason !== '重算') scheduleBalanceCheck(context.book, record, change)
+  }
+  return hasChanged
+}
+
+type Movement = StoredEffect & {
+  book: number
+  record: number
+  operation: string
+  user_id: number
+  time: string
+}
+
+/** Logs a change of a balance, with the new balances of its item and of the whole ledger. */
+function addMovement(db: Db, movement: Movement): void {
+  const { book, ledger, item, amount, charge } = movement
+  const last = (column: 'balance' | 'total_balance', where: string, ...values: unknown[]) =>
+    (sql(db, `select ${column} from movements where ${where} order by id desc limit 1`)
+      .pluck()
+      .get(...values) as number | undefined) ?? 0
+  const balance = last('balance', 'book = ? and ledger = ? and item = ?', book, ledger, item)
+  const total_balance = last('total_balance', 'book = ? and ledger = ?', book, ledger)
+  sql(
+    db,
+    `insert into movements (book, ledger, item, party, flow, amount, charge, quantity, record, operation, user_id, time,
+       balance, total_balance)
+     values (@book, @ledger, @item, @party, @flow, @amount, @charge, @quantity, @record, @operation, @user_id, @time,
+       @balance, @total_balance)`,
+  ).run({
+    ...movement,
+    balance: balance + amount - charge,
+    total_balance: total_balance + amount - charge,
+  })
+}
+
+/** Recalculates the balances in the log of movements, of one book or of all (0). Needed once movements were deleted. */
+export function recalculateRunningBalances(db: Db, book = 0): void {
+  sql(
+    db,
+    `update movements set balance = sums.balance, total_balance = sums.total
+     from (select id, sum(amount - charge) over (partition by book, ledger, item order by id) as balance,
+       sum(amount - charge) over (partition by book, ledger order by id) as total
+       from movements where @book in (book, 0)) sums
+     where sums.id = movements.id
+       and (movements.balance <> sums.balance or movements.total_balance <> sums.total)`,
+  ).run({ book })
+}

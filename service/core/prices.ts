@@ -1,0 +1,59 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { Book } from './book'
+import { sql, type Db } from './database'
+import { kinds, type Kind, type StoredRecord } from './kind'
+
+// The table `prices` is the history of what goods cost: one row for each price that a record states, as long as the record
+// is in effect. Like the effects, it can be rebuilt from the records alone.
+
+/** The price of a product that a record states: a row of the table `prices`. */
+export interface Price {
+  product: number
+  /** First day of the price, or '' if it has always been valid. */
+  day: string
+  /** Day from which the price is no longer valid, or '~' if it has no end. */
+  until: string
+  /** Order among the prices of one day: the highest is the latest. It's a number from the common sequence of ids. */
+  said: number
+  /** The unit of the price, given by how many of the smallest unit it holds. */
+  ratio: number
+  /** Price of one such unit, in yuan. */
+  price: number
+  /** Price of one smallest unit, or null if the price of a larger unit tells nothing about it. */
+  each: number | null
+  /** 1: it also becomes the purchase price that the product itself shows. */
+  shown: number
+}
+
+const priceColumns = ['product', 'day', 'until', 'said', 'ratio', 'price', 'each', 'shown'] as const
+
+/** Replaces the prices that a record states. Returns the products that have to show another price now. */
+export function updatePriceHistory(db: Db, book: number, kind: Kind, record: StoredRecord<any>): number[] {
+  if (!kind.costPrices) return []
+  const { id, is_recyclebin, audit_status } = record
+  const before = sql(db, `select ${priceColumns.join()} from prices where record = ? order by rowid`).all(
+    id,
+  ) as Price[]
+  const after = is_recyclebin || audit_status !== 3 ? [] : kind.costPrices(record)
+  if (isDeepStrictEqual(before, after)) return []
+  sql(db, 'delete from prices where record = ?').run(id)
+  const insert = sql(
+    db,
+    `insert into prices (record, book, ${priceColumns.join()}) values (@record, @book, ${priceColumns.map((name) => `@${name}`).join()})`,
+  )
+  for (const price of after) insert.run({ ...price, record: id, book })
+  return [...new Set([...before, ...after].flatMap(({ product, shown }) => (shown ? product : [])))]
+}
+
+/**
+ * Updates the prices that products show from the price history. With `areCleared`, because records were cleared from the
+ * book, products keep the last price that these had stated.
+ */
+export function updateProductPrices(
+  book: Book,
+  products: number[],
+  options?: { areCleared?: boolean },
+): void {
+  for (const kind of kinds.values())
+    if (kind.updatePrices) for (const id of products) kind.updatePrices(id, book, options)
+}

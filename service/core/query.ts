@@ -1,0 +1,280 @@
+import type { Book } from './book'
+import type { Shape, Values } from './fields'
+import { briefIndexColumns, linkColumns, type BaseRecord, type Kind } from './kind'
+import { ledgerFieldSql } from './ledgerFields'
+import { toSearchTerm } from './searchText'
+
+type Scalar = string | number
+/** A range with both bounds included. Empty bounds are ignored. With a date as `to`, the whole day is included. */
+export interface Range {
+  from?: Scalar
+  to?: Scalar
+  /** Excludes this value. */
+  not?: Scalar
+}
+/** A value, a list of possible values, or a range. Undefined and '' match everything. */
+export type Criterion = Scalar | Scalar[] | Range | undefined
+
+/** A field by which records can be filtered and sorted. */
+type QueryField<S extends Shape> = keyof Values<S> | keyof BaseRecord
+
+/** Criteria for records of a kind. All of them have to match. */
+export interface Filter<S extends Shape> {
+  where?: { [K in QueryField<S>]?: Criterion }
+  /** Limits the ledger balances that the records show to one party, such as a warehouse. */
+  ledgerParty?: number
+  /** A text that the search fields have to contain. */
+  keyword?: string
+  /** Whether the acting user has read the record, see `markAsRead`. */
+  isRead?: boolean
+  /** Whether the record owns others of a kind: `{ bomMaterial: true }`. */
+  hasOwned?: Record<string, boolean | undefined>
+  /** Searches the recycle bin instead. */
+  deleted?: boolean
+}
+/** Additional sums over parts of the records that match: for each name, the field to sum and further criteria. */
+export interface Subtotals<S extends Shape, Part extends string> {
+  subtotals?: Record<Part, [sum: keyof S & string, where: Filter<S>['where']]>
+}
+export interface Query<S extends Shape> extends Filter<S> {
+  /** A field to sort by. A minus reverses the order, as in '-income_date'. The default is '-id', the newest first. */
+  order?: QueryField<S> | `-${QueryField<S> & string}`
+}
+
+/** The fields by which a request asks for one page of a list. */
+export interface Page {
+  pageSize?: string
+  pageIndex?: string
+}
+/** Returns size and offset of the requested page: by default 20 rows, beginning with the first. */
+export function parsePage({ pageSize, pageIndex }: Page): { size: number; offset: number } {
+  const parse = (text: string | undefined, defaultValue: number, max: number) =>
+    Math.min(Math.max(Math.trunc(Number(text)) || defaultValue, 1), max)
+  const size = parse(pageSize, 20, 10_000)
+  return { size, offset: (parse(pageIndex, 1, 1e9) - 1) * size }
+}
+
+/** The columns that `toRecord` needs. The others only repeat fields. */
+export const recordColumns =
+  'id, kind, deleted, audit_status, user_id, add_time, last_modify_time, revision, owner_id, fields, approval'
+
+/** Whether only a few records have the same value in a column. */
+const isSparseColumn = (column: string) => ['id', ...linkColumns].includes(column)
+const baseColumns = ['id', 'audit_status', 'user_id', 'add_time', 'last_modify_time', 'revision', 'owner_id']
+
+/** What a query depends on in its book. */
+type QueriedBook = Pick<Book, 'id' | 'isRestricted'>
+
+/** Returns the columns for the ledger balances in the records of a kind, each after a comma. */
+export const ledgerFieldColumns = (kind: Kind, book: QueriedBook, party?: number) =>
+  kind.ledgerFields.map((name) => `, ${ledgerFieldSql(kind, name, book, party)} as "ledger.${name}"`).join('')
+
+/** What sums are grouped by: a field, or a period of the date. */
+export type GroupBy<S extends Shape> = QueryField<S> | keyof typeof periodLengths
+/** How many characters of a date identify the period. */
+const periodLengths = { day: 10, month: 7, year: 4 }
+const isPeriod = (by: PropertyKey): by is keyof typeof periodLengths => Object.hasOwn(periodLengths, by)
+
+/** Builds the query for `Book.sumsBy`. It counts parts of split records if the groups or criteria are fields of these. */
+export function buildSumsQuery<S extends Shape>(
+  book: QueriedBook,
+  kind: Kind<S>,
+  by: GroupBy<S>,
+  query: Filter<S>,
+  sum: string[],
+) {
+  const [, ...splitFields] = kind.splitFields
+  const criteria = Object.entries(query.where ?? {}).filter(([, criterion]) => criterion || criterion === 0)
+  const byParts = [by, ...criteria.map(([field]) => field)].some((field) =>
+    splitFields.includes(field as string),
+  )
+  const approved = { ...query, where: { ...query.where, audit_status: 3 } }
+  return buildQuery(book, kind, approved as Query<S>, byParts).sums(by as string, sum)
+}
+
+type AddCondition = (text: string, ...bound: Scalar[]) => void
+
+/**
+ * Builds the SQL for a query, with one function for each type of result. Names come from the kind's declaration, values are
+ * always bound. With `byParts` each part of a split record is a row of its own; other records are one row.
+ */
+export function buildQuery<S extends Shape>(
+  book: QueriedBook,
+  kind: Kind<S>,
+  query: Query<S>,
+  byParts = false,
+) {
+  const names = kind.combinedKinds ?? [kind.name]
+  const conditions: string[] = []
+  const values: Scalar[] = []
+  const addCondition: AddCondition = (text, ...bound) => {
+    conditions.push(text)
+    values.push(...bound)
+  }
+  const [list, ...splitFields] = kind.splitFields
+  const isInParts = (field: string) => byParts && !!kind.shape[list]!.rowShape![field]
+  /** Returns the SQL expression for a field. */
+  const fieldSql = (field: string): string =>
+    isInParts(field)
+      ? `iif(part is null, ${recordFieldSql(field)}, part ->> '${field}')`
+      : recordFieldSql(field)
+  const recordFieldSql = (field: string): string => {
+    if (baseColumns.includes(field)) return field
+    if (field === kind.belongsTo) return 'owner_id'
+    // 'answers.cf_12' is a value inside the field `answers`.
+    const [name = '', inside] = field.split('.')
+    if (!kind.shape[name]) throw new Error(`A record of kind ${kind.name} has no field ${field}.`)
+    const column = kind.columnsByField[name]
+    const { ledger } = kind.shape[name]
+    if (ledger) return ledgerFieldSql(kind, name, book, query.ledgerParty)
+    if (!column) return `fields ->> '$.${field}'`
+    return inside ? `${column} ->> '$.${inside}'` : column
+  }
+  /** Converts a criterion to the field's type: to SQLite, the text "1" doesn't equal the number 1. */
+  const toFieldType = (field: string, value: Scalar): Scalar =>
+    baseColumns.includes(field)
+      ? field.endsWith('_time')
+        ? value
+        : Number(value)
+      : (kind.shape[field]!.parse(value, field) as Scalar)
+
+  // SQLite uses the partial indexes of reference columns only if the query repeats their condition, `column > 0`. For a
+  // sparse column the unary + keeps it from choosing another index.
+  const referenceColumns = (Object.entries(query.where ?? {}) as [string, Criterion][])
+    .filter(([, criterion]) => [criterion].flat().every((id) => Number(id) > 0))
+    .map(([field]) => recordFieldSql(field))
+    .filter((column) => ['payee_id', 'project_id'].includes(column) || isSparseColumn(column))
+  const unindexed = referenceColumns.some(isSparseColumn) ? '+' : ''
+  addCondition(`${unindexed}book = ?`, book.id)
+  addCondition(`${unindexed}kind in (${names.map(() => '?').join(', ')})`, ...names)
+  addCondition(`${unindexed}deleted = ?`, query.deleted ? 1 : 0)
+  for (const column of referenceColumns) addCondition(`${column} > 0`)
+
+  const addCriteria = (where: Query<S>['where'] = {}, add: AddCondition) => {
+    for (const [field, criterion] of Object.entries(where) as [string, Criterion][])
+      if (criterion !== undefined && criterion !== '') addCriterion(field, criterion, add)
+  }
+  const filteredFields: string[] = []
+  const isInBriefIndex = (field: string) =>
+    briefIndexColumns.includes(kind.columnsByField[field] ?? field) || kind.ledgerFields.includes(field)
+  const addCriterion = (field: string, criterion: Scalar | Scalar[] | Range, add: AddCondition) => {
+    filteredFields.push(field)
+    if (typeof criterion === 'object' && !Array.isArray(criterion)) {
+      const { from = '', to = '', not = '' } = criterion
+      if (not !== '') add(`${fieldSql(field)} <> ?`, toFieldType(field, not))
+      if (from !== '') add(`${fieldSql(field)} >= ?`, toFieldType(field, from))
+      if (to !== '') {
+        const last = toFieldType(field, to)
+        // '~' sorts after every time of that day.
+        add(`${fieldSql(field)} <= ?`, typeof last === 'string' ? `${last}~` : last)
+      }
+    } else {
+      const wanted = [criterion].flat().map((value) => toFieldType(field, value))
+      // SQLite limits the number of bound values. A JSON text with any number of them is only one.
+      const bound = wanted.length > 50 ? [JSON.stringify(wanted)] : wanted
+      const several = bound === wanted ? wanted.map(() => '?').join(', ') : 'select value from json_each(?)'
+      const matches = Array.isArray(criterion) ? `in (${several})` : '= ?'
+      const condition = `${fieldSql(field)} ${matches}`
+      if (byParts || !splitFields.includes(field) || !wanted.some(Boolean)) add(condition, ...bound)
+      else
+        // The JSON is only parsed for split records, whose own fields are 0. They are few.
+        add(
+          `(${condition} or ${fieldSql(splitFields[0]!)} = 0 and ${fieldSql(field)} = 0 and exists
+            (select 1 from json_each(fields, '$.${list}') where value ->> '${field}' ${matches}))`,
+          ...bound,
+          ...bound,
+        )
+    }
+  }
+  addCriteria(query.where, addCondition)
+  const keyword = toSearchTerm(query.keyword)
+  if (keyword) addCondition('instr(words, ?) > 0', keyword)
+
+  for (const [name, isWanted] of Object.entries(query.hasOwned ?? {}))
+    if (isWanted !== undefined)
+      addCondition(
+        `${isWanted ? '' : 'not '}exists (select 1 from records part
+          where part.owner_id = records.id and part.owner_id > 0 and part.kind = ? and part.deleted = 0)`,
+        name,
+      )
+
+  if (query.isRead !== undefined)
+    addCondition(
+      `${query.isRead ? '' : 'not '}exists (select 1 from readings where user_id = @me and record = records.id)`,
+    )
+
+  const where = conditions.join(' and ')
+  const order = String(query.order ?? '-id')
+  const direction = order.startsWith('-') ? 'desc' : 'asc'
+  const field = fieldSql(order.replace(/^-/, ''))
+
+  // The brief index is ordered by `add_time`. If it contains all filtered fields, SQLite finds the page by reading it in
+  // order.
+  const canUseBriefIndex =
+    field === 'add_time' && !referenceColumns.length && filteredFields.every(isInBriefIndex)
+  // Otherwise the records are read by date. That order is similar, so that most of them drop out of the page at once.
+  const [source, sortKey] =
+    names.length === 1 && baseColumns.includes(field) && field.endsWith('_time') && !canUseBriefIndex
+      ? [
+          `(select id, ${field} as time from records where ${where} order by date ${direction} limit -1)`,
+          'time',
+        ]
+      : [`records where ${where}`, field]
+
+  const total = (name: string, filter = '') =>
+    `round(total(${fieldSql(name)})${filter}, ${kind.shape[name]?.isMoney ? 2 : 6})`
+  const sumColumns = (sum: string[]) => sum.map((name) => `${total(name)} as "${name}"`)
+
+  return {
+    rows: (limit = -1, offset = 0) => ({
+      // The index is enough to find the ids of the page. Only the records of the page itself are read.
+      text: `select ${recordColumns}${ledgerFieldColumns(kind, book, query.ledgerParty)} from
+        (select id as found from ${source} order by ${sortKey} ${direction}, id ${direction} limit ? offset ?)
+        cross join records on id = found order by ${field} ${direction}, id ${direction}`,
+      values: [...values, limit, offset],
+    }),
+    values: (fields: string[], limit = -1) => ({
+      text: `select ${fields.map((name) => `${fieldSql(name)} as "${name}"`).join(', ')} from records where ${where} limit ?`,
+      values: [...values, limit],
+    }),
+    ids: (limit = -1) => ({
+      text: `select id from records where ${where} order by ${field} ${direction}, id ${direction} limit ?`,
+      values: [...values, limit],
+    }),
+    totals: (sum: string[], subtotals: Subtotals<S, string>['subtotals'] = {}) => {
+      const columns = [
+        'count(*) as count',
+        'count(*) filter (where audit_status = 1) as awaiting',
+        ...sumColumns(sum),
+      ]
+      const bound: Scalar[] = []
+      for (const [alias, [name, criteria]] of Object.entries(subtotals)) {
+        const filter: string[] = []
+        addCriteria(criteria, (text, ...more) => {
+          filter.push(text)
+          bound.push(...more)
+        })
+        columns.push(`${total(name, ` filter (where ${filter.join(' and ')})`)} as "${alias}"`)
+      }
+      return {
+        text: `select ${columns.join(', ')} from records where ${where}`,
+        values: [...bound, ...values],
+      }
+    },
+    sums: (by: string, sum: string[]) => {
+      const missing = sum.find((name) => byParts && !isInParts(name))
+      if (missing) throw new Error(`The parts of a split ${kind.name} have no ${missing}.`)
+      const group = isPeriod(by) ? `substr(date, 1, ${periodLengths[by]})` : fieldSql(by)
+      // The JSON is only parsed for split records. They are few.
+      const from = byParts
+        ? `(select records.*, part.value as part from records
+            left join json_each(iif(records.${kind.columnsByField[splitFields[0]!]} = 0, records.fields, null), '$.${list}') part)`
+        : 'records'
+      return {
+        text: `select ${[`${group} as "of"`, ...sumColumns(sum)].join(', ')} from ${from} where ${where}
+          group by 1 order by ${isPeriod(by) ? '1' : '2 desc, 1'}`,
+        values,
+      }
+    },
+  }
+}

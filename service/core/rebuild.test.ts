@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { openDatabase } from './'
+import { fillBooks } from '../sampleData'
+import { fieldColumns } from './kind'
+import { rebuildAll } from './rebuild'
+
+test('rebuilding corrects outdated data of all kinds of records, and changes nothing else', () => {
+  const db = openDatabase()
+  fillBooks(db, '2026-03-15')
+  db.exec('delete from mentions') // also contains former references
+  rebuildAll(db)
+  const read = () => ({
+    records: db.prepare('select * from records').all(),
+    effects: db
+      .prepare(
+        'select record, ledger, item, party, flow, amount, charge, quantity, date from effects order by 1, 2, 3, 4, 5',
+      )
+      .all(),
+    awaited: db.prepare('select * from awaited order by record, rowid').all(),
+    mentions: db.prepare('select * from mentions').all(),
+  })
+  const before = read()
+  rebuildAll(db)
+  expect(read()).toEqual(before)
+  db.exec(`
+    update records set ${fieldColumns.map((name) => `${name} = null`).join()} where id % 2;
+    update records set words = '' where id % 3 = 0;
+    update records set fields = json_set(fields, '$.paytype_name', '') where fields ->> 'paytype_id' < 0;
+    update effects set amount = amount + 1 where record % 5 = 0;
+    update effects set date = '2000-01-01' where record % 7 = 0;
+    delete from effects where record % 11 = 0;
+    delete from awaited;
+    delete from mentions`)
+  rebuildAll(db)
+  expect(read()).toEqual(before)
+})

@@ -1,0 +1,178 @@
+import type { ApprovalHistory, ApprovalStep } from './approvals'
+import type { Shape } from './fields'
+import {
+  fieldColumns,
+  recordSearchText,
+  type BaseRecord,
+  type Effect,
+  type FieldColumn,
+  type Kind,
+  type StoredRecord,
+} from './kind'
+
+/** A row of the table `records`, as far as `toRecord` needs it. */
+export interface RecordRow extends BaseRecord {
+  kind: string
+  deleted: number
+  /** The record's own fields as JSON. */
+  fields: string
+  /** An `ApprovalHistory` as JSON; null if the record needs no approval. */
+  approval: string | null
+}
+
+const baseColumns = [
+  'id',
+  'book',
+  'kind',
+  'deleted',
+  'audit_status',
+  'user_id',
+  'add_time',
+  'last_modify_time',
+  'revision',
+  'owner_id',
+]
+const columnNames = [...baseColumns, ...fieldColumns, 'words', 'fields', 'approval']
+const newValues = columnNames.map((name) => `excluded.${name}`)
+/** Inserts or updates a row. Nothing is written if the row is the same already. */
+export const upsertSql = `insert into records (${columnNames.join(', ')}) values (${columnNames.map((name) => `@${name}`).join(', ')})
+  on conflict (id) do update set (${columnNames.join(', ')}) = (${newValues.join(', ')})
+  where (${columnNames.join(', ')}) is not (${newValues.join(', ')})`
+
+/** Converts a row to its record. Fields that the kind has gained since get their defaults. */
+export function toRecord<S extends Shape>(
+  kind: Kind<S>,
+  row: RecordRow,
+  fields = JSON.parse(row.fields),
+): StoredRecord<S> {
+  const { id, audit_status, deleted, add_time, last_modify_time, user_id, revision, owner_id } = row
+  const base = { id, audit_status, is_recyclebin: deleted, add_time, last_modify_time, user_id }
+  const record = { ...kind.defaults, ...fields, ...base, revision, owner_id }
+  for (const name of kind.ledgerFields) record[name] = row[`ledger.${name}` as never]
+  for (const list of kind.listFields)
+    record[list] = record[list].map((each: object) => ({ ...kind.shape[list]!.defaultRow, ...each }))
+  return record
+}
+
+/** Returns the approval history in a row, also of files from older versions. */
+export function parseApproval(row: Pick<RecordRow, 'approval'> | undefined): ApprovalHistory | undefined {
+  if (!row?.approval) return
+  const history = JSON.parse(row.approval)
+  return history.past === undefined ? convertLegacyApproval(history) : history
+}
+
+/** An approval as older versions have stored it. */
+interface LegacyApproval {
+  steps: ApprovalStep[]
+  revocation?: ApprovalStep
+  /** Approvers who hadn't decided yet. */
+  waiting: { user_id: number }[]
+  approvers: { user_id: number }[]
+  /** Approvers who had approved since the last save. The oldest files don't have this list. */
+  agreed?: { user_id: number }[]
+  passed?: ApprovalHistory['home']
+  rejected?: ApprovalHistory['home']
+}
+function convertLegacyApproval({
+  steps,
+  waiting,
+  approvers,
+  agreed,
+  passed,
+  rejected,
+  revocation,
+}: LegacyApproval): ApprovalHistory {
+  const isAmong = (users: { user_id: number }[], { user_id }: ApprovalStep) =>
+    users.some((each) => each.user_id === user_id)
+  const counts = (step: ApprovalStep) =>
+    step.operate_command === '审核通过' &&
+    (agreed ? isAmong(agreed, step) : isAmong(approvers, step) && !isAmong(waiting, step))
+  const past = 1 + steps.findLastIndex((step) => !counts(step))
+  return { steps, past, home: passed ?? rejected, revocation }
+}
+
+const pickStoredApproval = ({ steps, past, home, revocation }: ApprovalHistory): ApprovalHistory => ({
+  steps,
+  past,
+  home,
+  revocation,
+})
+
+const noColumnValues = Object.fromEntries(fieldColumns.map((name) => [name, null])) as Record<
+  FieldColumn,
+  unknown
+>
+
+/** Returns the columns by which lists filter, sort and search a record. */
+export function columnValues(
+  kind: Kind,
+  record: Record<string, unknown>,
+): Record<FieldColumn | 'words', unknown> {
+  const values = { ...noColumnValues, words: recordSearchText(kind, record) }
+  for (const field in kind.columnsByField) {
+    const column = kind.columnsByField[field]!
+    const value = record[field]
+    values[column] =
+      column === 'answers' ? JSON.stringify(value) : column === 'lines' ? (value as unknown[]).length : value
+  }
+  return values
+}
+
+/** Converts a record to its row, with the values of all columns. */
+export function toRow(
+  book: number,
+  kind: Kind,
+  record: StoredRecord<any>,
+  approval: ApprovalHistory | undefined,
+) {
+  const {
+    id,
+    audit_status,
+    is_recyclebin: deleted,
+    add_time,
+    last_modify_time,
+    user_id,
+    revision,
+    owner_id,
+    ...fields
+  } = record
+  for (const name of kind.ledgerFields) delete fields[name]
+  return {
+    ...columnValues(kind, record),
+    id,
+    book,
+    kind: kind.name,
+    deleted,
+    audit_status,
+    user_id,
+    add_time,
+    last_modify_time,
+    revision,
+    owner_id,
+    fields: JSON.stringify(fields),
+    approval: approval ? JSON.stringify(pickStoredApproval(approval)) : null,
+  }
+}
+
+/** Returns the date of a record's effects: its own date, or the day of its entry if it has none. */
+export const effectDate = (date: unknown, { add_time }: Pick<BaseRecord, 'add_time'>) =>
+  String(date || add_time.slice(0, 10))
+
+/** Returns the effects that a record has in its present state; none if it is deleted, rejected or a draft. */
+export function currentEffects(kind: Kind, record: StoredRecord<any>): Effect[] {
+  const { is_recyclebin, audit_status } = record
+  if (is_recyclebin || (audit_status !== 1 && audit_status !== 3)) return []
+  return [...kind.immediateEffects(record), ...(audit_status === 3 ? kind.effects(record) : [])]
+}
+
+/** Returns whether the stored JSON contains all fields of the kind, also in rows of lists. */
+export function hasAllFields(kind: Kind, fields: Record<string, any>): boolean {
+  const has = (part: object, all: object) =>
+    Object.keys(all).every((name) => name in part || kind.ledgerFields.includes(name))
+  return (
+    has(fields, kind.defaults) &&
+    kind.listFields.every((list) =>
+      fields[list].every((row: object) => has(row, kind.shape[list]!.defaultRow!)),
+    )
+  )
+}

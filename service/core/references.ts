@@ -1,0 +1,294 @@
+import type { Book } from './book'
+import { sql, type Db } from './database'
+import type { Field, Reference, Shape } from './fields'
+import { kinds, recordSearchText, type Kind } from './kind'
+import { refuse } from './refusal'
+
+/** The fields of a record, or of a row in it. */
+type FieldsObject = Record<string, unknown>
+
+/** Yields the fields of a record and those of all rows in it. */
+function* objectsIn(value: unknown): Generator<FieldsObject> {
+  if (!value || typeof value !== 'object') return
+  if (!Array.isArray(value)) yield value as FieldsObject
+  for (const inner of Object.values(value)) yield* objectsIn(inner)
+}
+
+/**
+ * Returns the field for the name beside an id: `sponsor_name` for `sponsor_id`, `customer_type_name` for `customer_type`.
+ */
+export const nameFieldFor = (key: string) =>
+  /_id\d?$/.test(key) ? key.replace('_id', '_name') : `${key}_name`
+
+/** Returns whether a field looks like a reference. Other numbers, such as amounts, can happen to equal an id. */
+const isReferenceField = (object: FieldsObject, key: string) =>
+  key !== 'sort_id' && (/_id\d?$/.test(key) || nameFieldFor(key) in object)
+
+const acceptsKind = (reference: Reference, kind: string, type: unknown) =>
+  reference.kinds.some((each) => each.kind === kind && (!each.type || each.type === type))
+
+/**
+ * Yields the declared references in a record and its rows, each with its field, the object with that field, and its path.
+ */
+function* referencesIn(
+  shape: Shape,
+  object: FieldsObject,
+  parentPath = '',
+): Generator<[reference: Reference, key: string, object: FieldsObject, path: string]> {
+  for (const [key, field] of Object.entries(shape)) {
+    if (field.reference) yield [field.reference, key, object, `${parentPath}${key}`]
+    if (field.rowShape && Array.isArray(object[key]))
+      for (const row of object[key] as FieldsObject[])
+        yield* referencesIn(field.rowShape, row, `${parentPath}${key}.`)
+  }
+}
+
+/** Stores the names of special values beside them, see `Reference.specialValues`. Returns whether one has changed. */
+export function fillSpecialNames({ shape }: Kind, record: FieldsObject): boolean {
+  let hasChanged = false
+  for (const [reference, key, object] of referencesIn(shape, record)) {
+    const name = reference.specialValues[Number(object[key])]
+    const nameField = nameFieldFor(key)
+    if (!name || !(nameField in object) || object[nameField] === name) continue
+    object[nameField] = name
+    hasChanged = true
+  }
+  return hasChanged
+}
+
+interface ReferencedRow {
+  kind: string
+  type: unknown
+  book: number
+  deleted: number
+  fields: string
+}
+
+/**
+ * Refuses references to records that don't exist in this book or its company, or that the user can't see, and stores the
+ * names of the others beside their ids. References that the record already had in `old` are always accepted.
+ */
+export function resolveReferences(book: Book, kind: Kind, record: FieldsObject, old?: FieldsObject): void {
+  fillSpecialNames(kind, record)
+  const oldIdsByPath = new Map<string, Set<unknown>>()
+  for (const [, key, object, path] of old ? referencesIn(kind.shape, old) : [])
+    oldIdsByPath.set(path, (oldIdsByPath.get(path) ?? new Set()).add(object[key]))
+  for (const [reference, key, object, path] of referencesIn(kind.shape, record)) {
+    const id = Number(object[key])
+    const nameField = nameFieldFor(key)
+    if (!id) {
+      // Without an id the name is free text. It is emptied only if it comes from the former reference.
+      if (object === record && old?.[key] && object[nameField] === old[nameField] && nameField in object)
+        object[nameField] = ''
+      continue
+    }
+    if (id in reference.specialValues) continue
+    if (reference.kinds.every((each) => !kinds.has(each.kind))) continue // tests of the core don't declare all kinds
+    const isOld = oldIdsByPath.get(path)?.has(id)
+    const found = sql(book.db, 'select kind, type, book, deleted, fields from records where id = ?').get(
+      id,
+    ) as ReferencedRow | undefined
+    const foundKind = found && kinds.get(found.kind)
+    const isInReach =
+      found && (found.book === book.id || found.book === book.companyId || isBookOfCompany(book, found.book))
+    const isValid =
+      isInReach &&
+      !found.deleted &&
+      acceptsKind(reference, found.kind, found.type) &&
+      (isOld || book.canReference(id))
+    if (!isValid && !isOld) {
+      const [title, ...others] = new Set(reference.kinds.map((each) => kinds.get(each.kind)?.title))
+      refuse(`所选${(!others.length && title) || '数据'}不存在或已被删除`)
+    }
+    if (isValid && foundKind?.nameField && nameField in object && !(reference.hasFixedName && isOld))
+      object[nameField] = JSON.parse(found.fields)[foundKind.nameField]
+  }
+}
+
+/** Returns whether an account book belongs to a company. A company's own records can reference those of its books. */
+const isBookOfCompany = (company: Book, book: number) =>
+  !!sql(company.db, "select 1 from records where id = ? and book = ? and kind = 'accountBook'").get(
+    book,
+    company.id,
+  )
+
+/** Ids are larger than this, see the table `sequence`. Smaller numbers are codes. */
+const maxCode = 1000
+
+/** Collects the ids in declared references and in fields that look like one, also in rows. */
+function collectReferences(ids: Set<number>, shape: Shape, object: FieldsObject): void {
+  for (const key in object) {
+    const value = object[key]
+    if (typeof value === 'number') {
+      if (value > maxCode && (shape[key]?.reference || isReferenceField(object, key))) ids.add(value)
+    } else if (value && typeof value === 'object')
+      for (const row of Array.isArray(value) ? value : [value])
+        collectReferences(ids, shape[key]?.rowShape ?? {}, row)
+  }
+}
+
+/**
+ * Stores in the table `mentions` which records a record references, so that it is found from these. Former references stay
+ * in the table. Whoever reads it has to check the record itself.
+ */
+export function indexReferences(db: Db, { shape }: Kind, record: number, fields: FieldsObject): void {
+  const ids = new Set<number>()
+  collectReferences(ids, shape, fields)
+  const insert = sql(db, 'insert or ignore into mentions (named, record) values (?, ?)')
+  for (const id of ids) insert.run(id, record)
+}
+
+/**
+ * Returns whether another record needs this one. Weak references don't count, nor do those of deleted records and of records
+ * that this one owns.
+ */
+export function isReferenced(book: Book, kind: Kind, id: number): boolean {
+  const type = sql(book.db, 'select type from records where id = ?').pluck().get(id)
+  const referencing = [...kinds.values()].filter((each) => canReferenceKind(each.shape, kind.name))
+  if (!referencing.length) return false
+  const found = sql(
+    book.db,
+    `select kind, fields from mentions cross join records on id = record
+     where named = ? and book = ? and deleted = 0 and id <> named and owner_id <> named
+       and kind in (select value from json_each(?))`,
+  ).iterate(id, book.id, JSON.stringify(referencing.map(({ name }) => name)))
+  for (const { kind: by, fields } of found as Iterable<{ kind: string; fields: string }>)
+    for (const [reference, key, object] of referencesIn(kinds.get(by)!.shape, JSON.parse(fields)))
+      if (Number(object[key]) === id && !reference.isWeak && acceptsKind(reference, kind.name, type))
+        return true
+  return false
+}
+
+/**
+ * Finds references that forbid to clear records, because the referencing record stays and needs them. `clearedIds` is an SQL
+ * query for the ids of the records to clear. Yields one example for each field of a kind.
+ */
+export function* findBlockingReferences(
+  { db, id: book }: Book,
+  clearedIds: string,
+): Generator<[record: number, referenced: number]> {
+  const cleared = new Set(sql(db, clearedIds).pluck().all())
+  const clearedKinds = sql(db, `select distinct kind from records where id in (${clearedIds})`)
+    .pluck()
+    .all() as string[]
+  const referencing = [...kinds.values()].filter(({ shape }) =>
+    clearedKinds.some((kind) => canReferenceKind(shape, kind, blocksClearing)),
+  )
+  const staying = sql(
+    db,
+    `select id, kind, fields from records where book = ? and deleted = 0 and id not in (${clearedIds})
+       and id in (select record from mentions where named in (${clearedIds}))
+       and kind in (select value from json_each(?))`,
+  ).iterate(book, JSON.stringify(referencing.map(({ name }) => name))) as Iterable<ReferencingRow>
+  const reported = new Set<string>()
+  for (const { id, kind, fields } of staying)
+    for (const [reference, key, object, path] of referencesIn(kinds.get(kind)!.shape, JSON.parse(fields))) {
+      const referenced = Number(object[key])
+      if (!blocksClearing(reference) || !cleared.has(referenced) || reported.has(`${kind} ${path}`)) continue
+      reported.add(`${kind} ${path}`)
+      yield [id, referenced]
+    }
+}
+
+const blocksClearing = ({ isWeak, whenCleared }: Reference) =>
+  whenCleared ? whenCleared === 'needed' : !isWeak
+
+/** Empties references to cleared records where a field allows it, such as the usual supplier of a product. */
+export function emptyReferences(book: Book, clearedIds: string): void {
+  const canBeEmptied = ({ reference }: Field<any>) => reference?.whenCleared === 'emptied'
+  const referencing = [...kinds.values()].filter(({ shape }) =>
+    Object.values<Field<any>>(shape).some(canBeEmptied),
+  )
+  const found = sql(
+    book.db,
+    `select id, kind, fields from records where book = ? and id not in (${clearedIds})
+       and id in (select record from mentions where named in (${clearedIds}))
+       and kind in (select value from json_each(?))`,
+  ).all(book.id, JSON.stringify(referencing.map(({ name }) => name))) as ReferencingRow[]
+  const cleared = new Set(sql(book.db, clearedIds).pluck().all())
+  for (const { id, kind, fields } of found) {
+    const { shape } = kinds.get(kind)!
+    const record = JSON.parse(fields) as FieldsObject
+    const keys = Object.keys(shape).filter((key) => canBeEmptied(shape[key]!) && cleared.has(record[key]))
+    const emptied = keys.map((key) => ({ [key]: 0, [nameFieldFor(key)]: '' }))
+    if (keys.length) book.patchRaw(kinds.get(kind)!, id, Object.assign({}, ...emptied))
+  }
+}
+
+/**
+ * Returns whether records of a shape can reference a kind, by references that pass the test: by default those that aren't
+ * weak.
+ */
+const canReferenceKind = (shape: Shape, kind: string, test = ({ isWeak }: Reference) => !isWeak): boolean =>
+  Object.values(shape).some(
+    ({ reference, rowShape }) =>
+      (reference && test(reference) && reference.kinds.some((each) => each.kind === kind)) ||
+      (rowShape && canReferenceKind(rowShape, kind, test)),
+  )
+
+const hasFixedName = (shape: Shape, key: string): boolean =>
+  !!shape[key]?.reference?.hasFixedName ||
+  Object.values(shape).some((field) => field.rowShape && hasFixedName(field.rowShape, key))
+
+interface ReferencingRow {
+  id: number
+  kind: string
+  fields: string
+}
+
+/**
+ * Calls `change` for every reference to a record, also in deleted ones, and `save` once for each record that was changed.
+ */
+function updateReferencingRecords(
+  book: Book,
+  id: number,
+  change: (object: FieldsObject, key: string, kind: string) => void,
+  save: (record: ReferencingRow, fields: FieldsObject) => void,
+): void {
+  const find = sql(book.db, 'select id, kind, fields from records where id = ? and book = ?')
+  for (const each of sql(book.db, 'select record from mentions where named = ?').pluck().all(id)) {
+    const record = find.get(each, book.id) as ReferencingRow | undefined
+    if (!record) continue
+    const fields = JSON.parse(record.fields)
+    let hasChanged = false
+    for (const object of objectsIn(fields))
+      for (const key of Object.keys(object).filter(
+        (each) => object[each] === id && isReferenceField(object, each),
+      )) {
+        change(object, key, record.kind)
+        hasChanged = true
+      }
+    if (hasChanged) save(record, fields)
+  }
+}
+
+/**
+ * Changes all references to a record, for example to another record with which it is merged. `change` gets the object with
+ * the reference and the name of its field. The records don't count as edited, and need no new approval.
+ */
+export function rewriteReferences(
+  book: Book,
+  id: number,
+  change: (object: FieldsObject, key: string) => void,
+): void {
+  const write = sql(book.db, 'update records set fields = ? where id = ?')
+  updateReferencingRecords(book, id, change, (record, fields) => {
+    write.run(JSON.stringify(fields), record.id)
+    book.rebuild(kinds.get(record.kind)!, record.id)
+  })
+}
+
+/** Updates the name of a record wherever others store it beside the id. */
+export function updateReferencedName(book: Book, id: number, name: string): void {
+  const write = sql(book.db, 'update records set fields = ? where id = ?')
+  // Few names are in the search text. Writing that column only if it changes saves updates of the large indexes.
+  const writeWords = sql(book.db, 'update records set words = @words where id = @id and words <> @words')
+  const rename = (object: FieldsObject, key: string, kind: string) => {
+    const nameField = nameFieldFor(key)
+    if (nameField in object && !hasFixedName(kinds.get(kind)!.shape, key)) object[nameField] = name
+  }
+  updateReferencingRecords(book, id, rename, ({ id, kind }, fields) => {
+    write.run(JSON.stringify(fields), id)
+    writeWords.run({ id, words: recordSearchText(kinds.get(kind)!, fields) })
+  })
+}

@@ -1,0 +1,50 @@
+// People type and paste the same phone number as 13800000003, 138 0000 0003, 138-0000-0003 or １３８…, and phones add invisible
+// characters. So texts are normalized before they are searched or compared.
+
+/** Converts full-width characters, capitals and all kinds of dashes, and removes invisible characters and middle dots. */
+const normalizeText = (text: string) =>
+  text
+    .normalize('NFKC')
+    .toLowerCase()
+    .replace(/[\p{Cf}·•・]/gu, '')
+    .replace(/\p{Pd}/gu, '-')
+const removeSpaces = (text: string) => text.replace(/\s/g, '')
+
+/** Normalizes a text and removes its spaces. Dashes stay. */
+export const normalizeSpelling = (text: string) => removeSpaces(normalizeText(text))
+/** Normalizes a text and removes its spaces and dashes. Use it to compare codes that people type. */
+export const compactText = (text: string) => normalizeSpelling(text).replaceAll('-', '')
+
+/** Normalizes a phone number or a login name for comparison, and removes the country code of a Chinese mobile number. */
+export const normalizePhoneOrName = (name = '') => compactText(name).replace(/^(\+|00)86(?=1\d{10}$)/, '')
+
+/** Matches a document number such as XS260315-0001, whose dash separates the day from the count, or any other dash. */
+const documentNumberOrDash = /([a-z]{2}\d{2,8}-\d{3,})|-/g
+/** Writes digits as capital letters, which don't occur in normalized texts. */
+const digitsToLetters = (text: string) => text.replace(/\d/g, (digit) => 'ABCDEFGHIJ'[Number(digit)]!)
+
+/**
+ * Normalizes a keyword, to look for it in a text built by `toSearchText`. One to four digits match only digits that stand
+ * together, so that "50" doesn't find XS260315-0001. A full stop at the end is ignored: dictation adds it.
+ */
+export function toSearchTerm(keyword = ''): string {
+  const words = keyword.replace(/。\s*$/, '')
+  return /^\d{1,4}$/.test(normalizeSpelling(words))
+    ? digitsToLetters(normalizeSpelling(words))
+    : normalizePhoneOrName(words)
+}
+
+/**
+ * Builds the text in which keywords are looked for, with one line for each value. A second line may hold the value with its
+ * digits as letters: only there, short numbers are found.
+ */
+export const toSearchText = (values: unknown[]) =>
+  values
+    .map((value) => String(value ?? ''))
+    .flatMap((value) => [
+      ...new Set([
+        compactText(value),
+        digitsToLetters(removeSpaces(normalizeText(value).replace(documentNumberOrDash, '$1'))),
+      ]),
+    ])
+    .join('\n')

@@ -1,0 +1,168 @@
+import { createHash, randomBytes } from 'node:crypto'
+import { Book } from './book'
+import { accountBook, company, role, user, type User } from './company'
+import { sql, type Db } from './database'
+import { jsonPath, type StoredRecord } from './kind'
+import { hashSecret, verifySecret } from './passwordHashing'
+import { refuse } from './refusal'
+import { allRights, type Rights } from './rights'
+import { normalizePhoneOrName, normalizeSpelling } from './searchText'
+
+export { hashSecret, verifySecret }
+
+/** A user, and the records that the books of his company share. */
+export interface Person {
+  user: User
+  company: Book
+}
+
+/** Returns the MD5 digest of a password. The app signs in with this digest; the service stores a salted hash of it. */
+export const digest = (plain: string) => createHash('md5').update(plain, 'utf8').digest('hex')
+
+/** Stores a password, given as its `digest`. */
+export const setPassword = (db: Db, userId: number, digest: string) =>
+  void sql(db, 'insert or replace into passwords values (?, ?)').run(userId, hashSecret(digest))
+
+/** Compares a password, given as its `digest`, with the stored one. For `name` see `verifySecret`. */
+export const verifyPassword = (db: Db, userId: number, digest: string, name = '') =>
+  verifySecret(
+    digest,
+    sql(db, 'select hash from passwords where user_id = ?').pluck().get(userId) as string | undefined,
+    name,
+  )
+
+const hashSessionKey = (key: string) => createHash('sha256').update(key).digest('hex')
+
+/** Signs a user in. Returns the session key, which every request of the app contains as `encryptKey`. */
+export function createSession(db: Db, userId: number, now: string): string {
+  const key = randomBytes(16).toString('hex')
+  sql(db, 'insert into sessions values (?, ?, ?)').run(hashSessionKey(key), userId, now)
+  return key
+}
+
+/** Signs a user out on all devices, except for the session with the key `exceptKey`. */
+export const endSessions = (db: Db, userId: number, exceptKey = '') =>
+  void sql(db, 'delete from sessions where user_id = ? and hash <> ?').run(userId, hashSessionKey(exceptKey))
+
+const isSessionValid = (db: Db, userId: string | undefined, key: string | undefined) =>
+  !!sql(db, 'select 1 from sessions where hash = ? and user_id = ?').get(
+    hashSessionKey(key ?? ''),
+    Number(userId) || 0,
+  )
+
+/** Returns a user with his effective rights: those of his role, if the company manages rights by role. */
+function getUserWithRights(companyRecords: Book, id: number): User {
+  const found = companyRecords.get(user, id)
+  const { db, actor } = companyRecords
+  const { user_manage_mode } = new Book(db, 0, actor).get(company, companyRecords.id)
+  if (user_manage_mode === 1 || found.user_type === 1) return found
+  const rights = sql(
+    db,
+    `select fields ->> ${jsonPath(role, 'rights')} from records where id = ? and kind = 'role'`,
+  )
+    .pluck()
+    .get(found.role_id) as string | undefined
+  return { ...found, rights: JSON.parse(rights ?? '{}') }
+}
+
+/** Returns a user with his company, or nothing if he has been deleted. */
+export function personById(db: Db, id: number, now: string): Person | undefined {
+  const query = "select book from records where id = ? and kind = 'user' and deleted = 0"
+  const companyId = sql(db, query).pluck().get(id) as number | undefined
+  if (companyId === undefined) return
+  const found = getUserWithRights(new Book(db, companyId, { user: { id, name: '' }, now }), id)
+  const name = found.real_name || found.user_name
+  return { user: found, company: new Book(db, companyId, { user: { id, name }, now }) }
+}
+
+/** Returns the users whose login names differ from `name` at most in case, spaces, dashes or a country code. */
+const findSimilarNames = (db: Db, name: string) =>
+  sql(
+    db,
+    `select id, fields ->> ${jsonPath(user, 'user_name')} as name from records
+     where kind = 'user' and deleted = 0 and normalizePhoneOrName(fields ->> ${jsonPath(user, 'user_name')}) = ?`,
+  ).all(normalizePhoneOrName(name)) as { id: number; name: string }[]
+
+/** Also true for a similar name. Phone keyboards change the case and add spaces, so such names can't belong to two users. */
+export const isLoginNameTaken = (db: Db, name: string) => findSimilarNames(db, name).length > 0
+
+/**
+ * Returns the user with a login name, and his company. If nobody has exactly this name, returns the user with a similar one,
+ * unless there are several. Of these, one whose name has the same dashes takes precedence.
+ */
+export function personByName(db: Db, name: string, now: string): Person | undefined {
+  const similar = findSimilarNames(db, name)
+  const onlyOne = (users: typeof similar) => (users.length === 1 ? users[0] : undefined)
+  const found =
+    similar.find((each) => each.name === name) ??
+    similar.find((each) => each.name === name.trim()) ??
+    onlyOne(similar.filter((each) => normalizeSpelling(each.name) === normalizeSpelling(name))) ??
+    onlyOne(similar)
+  return found && personById(db, found.id, now)
+}
+
+/** Refuses a user whom the administrator has disabled. Every way to sign in or to prove one's identity has to call this. */
+export function requireActiveUser({ user }: Person): void {
+  if (user.is_lock === 1) refuse('该账号已停用,请联系管理员')
+}
+
+/** Returns the user of a session. Refuses a wrong key, an ended session and a disabled user. */
+export function authenticate(
+  db: Db,
+  userId: string | undefined,
+  key: string | undefined,
+  now: string,
+): Person {
+  const person = isSessionValid(db, userId, key) ? personById(db, Number(userId), now) : undefined
+  if (!person) refuse('登录已失效,请重新登录')
+  requireActiveUser(person)
+  return person
+}
+
+export const rightsInBook = (user: User, bookId: number): Rights =>
+  user.user_type === 1 ? allRights : (user.rights[bookId] ?? {})
+
+/** Returns the account books that a user may open. */
+export const accessibleBooks = ({ user, company }: Person) =>
+  company
+    .all(accountBook, { order: 'id' })
+    .filter((book) => user.user_type === 1 || user.rights[book.id] !== undefined)
+
+/**
+ * Returns the account book with this id, by default the one that the user opened last. Refuses a book that he may not open.
+ */
+export function selectBook(
+  person: Person,
+  bookId?: number | string,
+): StoredRecord<(typeof accountBook)['shape']> {
+  const books = accessibleBooks(person)
+  const requested = Number(bookId) || 0
+  const book =
+    books.find(({ id }) => id === (requested || person.user.book_id)) ?? (requested ? undefined : books[0])
+  return (
+    book ?? refuse(books.length ? '暂无该账本权限,请在账本管理中切换账本' : '暂无该账本权限,请联系管理员分配')
+  )
+}
+
+/** Returns the field `UserInfo` of replies: the user, his account book and his rights, as the app stores them. */
+export function userInfo(person: Person, encryptKey: string, book_id?: number | string) {
+  const {
+    user,
+    company: { db, id, actor },
+  } = person
+  const book = selectBook(person, book_id)
+  const { is_command_password, is_fingerprint_password } = user
+  return {
+    UserId: user.id,
+    encryptKey,
+    book_id: book.id,
+    book_name: book.book_name,
+    UserName: user.user_name,
+    UserType: user.user_type,
+    CompanyName: new Book(db, 0, actor).get(company, id).company_name,
+    RoleName: user.role_name,
+    RoleValueList: [rightsInBook(user, book.id)],
+    secure_login_mode:
+      is_fingerprint_password === 1 ? (is_command_password === 1 ? 3 : 2) : is_command_password,
+  }
+}

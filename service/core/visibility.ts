@@ -1,0 +1,252 @@
+import type { Book } from './book'
+import { sql, type Db } from './database'
+import { jsonValue, type Field } from './fields'
+import { kinds } from './kind'
+import { ledgers } from './ledgers'
+
+// Row-level permissions. The administrator can restrict a sub-account to some counterparties, accounts, projects and so on.
+// Records that reference any other of these are hidden from it.
+
+/** The classes of data that can be restricted, each with the kind of its items. */
+export const scopeClasses = {
+  payee: { kind: 'counterparty' },
+  paytype: { kind: 'account' },
+  sponsor: { kind: 'category', type: 'sponsor' },
+  project: { kind: 'project' },
+  department: { kind: 'department' },
+  incometype: { kind: 'category', type: 'incometype' },
+  expendituretype: { kind: 'category', type: 'expendituretype' },
+} as const
+export type ScopeClass = keyof typeof scopeClasses
+
+/** What a sub-account may work with in one book. */
+export interface Scope {
+  /** `mode` 1: only these items; 2: all but these items. A class without items isn't restricted. */
+  classes: Partial<Record<ScopeClass, { mode: number; items: { data_id: number; data_name: string }[] }>>
+  /** 1: records without a project are hidden. */
+  is_restrict_project_data: number
+  /** 1: records without a department are hidden. */
+  is_restrict_department_data: number
+}
+/** A field with the scope of a user in each book, by the id of the book. */
+export const scopes = jsonValue<Record<number, Scope>>({})
+
+/** What a user can see in a book. */
+export interface Visibility {
+  /** SQL condition for visible rows of `records`. It looks up the hidden items in temporary tables. */
+  condition: string
+  hiddenItems: HiddenItems[]
+  /** Changes whenever other items are hidden. */
+  cacheKey: string
+}
+/**
+ * The temporary table of a hidden item says which records are hidden with it:
+ * - `hidden`: all that reference the item
+ * - `hidden_handlers`: those that it handles (`sponsor_id`)
+ * - `hidden_staff`: staff records of this employee that have no department of their own
+ */
+type HiddenTable = 'hidden' | 'hidden_handlers' | 'hidden_staff'
+/** The hidden items themselves, or all items of a kind but some. */
+type HiddenItems = { in: HiddenTable } & ({ ids: number[] } | { book: number; kind: string; but: number[] })
+
+const hiddenIds = (table: HiddenTable = 'hidden') => `(select id from temp.${table})`
+/** SQL condition: the user has created the record, or is one of its approvers. Then it's visible whatever it references. */
+const involvesUser = `user_id = @me or id in (select record from awaited where user_id = @me)
+  or id in (select record from decided where user_id = @me)`
+
+/** SQL condition: a transfer is visible if one of its two accounts is. */
+const isVisibleTransfer = `kind = 'transfer' and (paytype_id not in ${hiddenIds()} or payee_id not in ${hiddenIds()})`
+
+interface References {
+  /** Columns of `records` that reference items of a class. */
+  columns: string[]
+  /** SQL conditions for records that reference such items in their rows, such as a bill over several accounts. */
+  rows: string[]
+}
+const cachedReferences = new Map<ScopeClass, References & { kindCount: number }>()
+
+/** Returns where records reference the items of a class. Fields without a column of their own don't count. */
+function referencesTo(name: ScopeClass): References {
+  const known = cachedReferences.get(name)
+  if (known?.kindCount === kinds.size) return known
+  const { kind, type } = { type: undefined, ...scopeClasses[name] }
+  const isReference = ({ reference }: Field<any>) =>
+    !!reference?.kinds.some((each) => each.kind === kind && each.type === type)
+  const columns = new Set<string>()
+  const rows = new Set<string>()
+  for (const { shape, columnsByField, splitFields } of kinds.values()) {
+    for (const [name, field] of Object.entries<Field<any>>(shape))
+      if (columnsByField[name] && isReference(field)) columns.add(columnsByField[name])
+    const [list, ...fields] = splitFields
+    for (const field of fields)
+      if (isReference(shape[list]!.rowShape![field]!))
+        rows.add(hasNoHiddenRow(list, columnsByField[fields[0]!]!, field))
+  }
+  const references = { columns: [...columns], rows: [...rows], kindCount: kinds.size }
+  cachedReferences.set(name, references)
+  return references
+}
+
+/** SQL condition: no row of a list references a hidden item. Rows are read only if the record's own field is 0. */
+const hasNoHiddenRow = (list: string, column: string, field: string) =>
+  `(${column} is null or ${column} <> 0 or not exists (
+    select 1 from json_each(fields, '$.${list}') part where part.value ->> '${field}' in ${hiddenIds()}))`
+
+/** Returns what a user can see in a book, or undefined if nothing is restricted. */
+export function visibilityOf(book: Book, user: number, scope: Scope | undefined): Visibility | undefined {
+  if (!scope) return
+  const classes = (Object.keys(scopeClasses) as ScopeClass[]).filter(
+    (name) => scope.classes[name]?.items.length,
+  )
+  const byProject = scope.is_restrict_project_data === 1
+  const byDepartment = scope.is_restrict_department_data === 1
+  if (!classes.length && !byProject && !byDepartment) return
+  const items = [
+    ...classes.flatMap((name) => hiddenItemsOf(book, name, scope.classes[name]!)),
+    ...(byDepartment || classes.includes('department') ? hiddenStaff(book, scope) : []),
+  ]
+  const references = classes.map(referencesTo)
+  const isUsed = (table: HiddenTable) => items.some((each) => each.in === table)
+  const staffKinds = [...kinds.values()].flatMap(({ name, isStaffRecord }) =>
+    isStaffRecord ? [`'${name}'`] : [],
+  )
+  const isStaffRecord = `kind in (${staffKinds.join()})`
+  const conditions = [
+    ...[...new Set(['id', ...references.flatMap((each) => each.columns)])].map(
+      (name) => `coalesce(${name}, 0) not in ${hiddenIds()}`,
+    ),
+    ...new Set(references.flatMap((each) => each.rows)),
+    ...(isUsed('hidden_handlers') ? [`coalesce(sponsor_id, 0) not in ${hiddenIds('hidden_handlers')}`] : []),
+    ...(isUsed('hidden_staff')
+      ? [
+          `(coalesce(employee_id, 0) not in ${hiddenIds('hidden_staff')} or department_id > 0 or not ${isStaffRecord})`,
+        ]
+      : []),
+    ...(byProject ? ['(project_id is null or project_id <> 0)'] : []),
+    ...(byDepartment ? [`(department_id is null or department_id <> 0 or ${isStaffRecord})`] : []),
+  ]
+  return {
+    // The slowest test comes last: SQLite evaluates it only for records that the others hide.
+    condition: `(${conditions.join(' and ')} or ${isVisibleTransfer} or ${involvesUser})`,
+    hiddenItems: items,
+    // The last id is part of the key, because a new item may have to be hidden as well.
+    cacheKey: JSON.stringify([items, sql(book.db, 'select last from sequence').pluck().get()]),
+  }
+}
+
+/** SQL that creates the temporary tables for the ids of hidden items. Each connection has its own. */
+export const hiddenItemTables = `
+create temp table if not exists hidden (id integer primary key);
+create temp table if not exists hidden_handlers (id integer primary key);
+create temp table if not exists hidden_staff (id integer primary key);
+create temp table if not exists hidden_from (key text);
+`
+/**
+ * Fills the temporary tables with the items that are hidden from a user, unless they are there already. The key of what they
+ * hold is in a table, too, so that a rollback restores both.
+ */
+export function loadHiddenItems(db: Db, { hiddenItems, cacheKey }: Visibility): void {
+  if (sql(db, 'select key from temp.hidden_from').pluck().get() === cacheKey) return
+  for (const table of ['hidden', 'hidden_handlers', 'hidden_staff', 'hidden_from'])
+    sql(db, `delete from temp.${table}`).run()
+  for (const each of hiddenItems)
+    if ('ids' in each)
+      sql(db, `insert or ignore into temp.${each.in} select value from json_each(?)`).run(
+        JSON.stringify(each.ids),
+      )
+    else
+      sql(
+        db,
+        `insert or ignore into temp.${each.in} select id from records
+         where book = ? and kind = ? and id not in (select value from json_each(?))`,
+      ).run(each.book, each.kind, JSON.stringify(each.but))
+  sql(db, 'insert into temp.hidden_from values (?)').run(cacheKey)
+}
+
+interface CategoryRow {
+  id: number
+  branch: number | null
+  parent: number | null
+}
+
+type Restriction = NonNullable<Scope['classes'][ScopeClass]>
+const idsOf = ({ items }: Restriction) => items.map(({ data_id }) => Number(data_id))
+
+/**
+ * Returns the items of a class that a user can't use. A category that is allowed or forbidden includes those below it. An
+ * allowed one also shows the category above it.
+ */
+function hiddenItemsOf(book: Book, name: ScopeClass, restriction: Restriction): HiddenItems[] {
+  const { kind, type } = { type: undefined, ...scopeClasses[name] }
+  const ids = idsOf(restriction)
+  const isForbidden = restriction.mode === 2
+  const allBut = { book: book.id, but: ids }
+  if (!type) return [isForbidden ? { in: 'hidden', ids } : { in: 'hidden', kind, ...allBut }]
+  const chosen = new Set(ids)
+  const all = sql(
+    book.db,
+    `select id, fields ->> 'branch_id' as branch, fields ->> 'parent_id' as parent from records
+     where book = ? and kind = ? and type = ?`,
+  ).all(book.id, kind, type) as CategoryRow[]
+  const branches = all.filter(({ id }) => chosen.has(id))
+  const isBelow = ({ parent }: CategoryRow) => !!parent && branches.some(({ branch }) => branch === parent)
+  const isAbove = ({ branch }: CategoryRow) => !!branch && branches.some(({ parent }) => parent === branch)
+  const isHidden = (item: CategoryRow) =>
+    isForbidden
+      ? chosen.has(item.id) || isBelow(item)
+      : !chosen.has(item.id) && !isBelow(item) && !isAbove(item)
+  return [
+    { in: 'hidden', ids: all.filter(isHidden).map(({ id }) => id) },
+    // Employees can handle bills, too.
+    ...(name === 'sponsor'
+      ? [{ in: 'hidden_handlers', ...(isForbidden ? { ids } : { kind: 'employee', ...allBut }) } as const]
+      : []),
+  ]
+}
+
+/**
+ * Returns the employees of hidden departments and, if records without a department are hidden, those without one. It reads
+ * their ids each time, because employees can change departments without getting a new id.
+ */
+function hiddenStaff(book: Book, { classes, is_restrict_department_data }: Scope): HiddenItems[] {
+  const { mode, items } = classes.department ?? { mode: 2, items: [] }
+  const isListed = `department_id in (select value from json_each(@ids))`
+  const isHidden = mode === 2 || !items.length ? isListed : `not ${isListed}`
+  const ids = sql(
+    book.db,
+    `select id from records where book = @book and kind = 'employee'
+       and iif(coalesce(department_id, 0) = 0, @alone, ${isHidden})`,
+  )
+    .pluck()
+    .all({
+      book: book.id,
+      ids: JSON.stringify(idsOf({ mode, items })),
+      alone: is_restrict_department_data === 1 ? 1 : 0,
+    }) as number[]
+  return [{ in: 'hidden_staff', ids: is_restrict_department_data === 1 ? [0, ...ids] : ids }]
+}
+
+/** SQL condition: a part of another record, such as the work on a task, is visible only if that record is. */
+function visiblePartsOnly(condition: string): string {
+  const parts = [...kinds.values()].filter(({ belongsTo }) => belongsTo).map(({ name }) => `'${name}'`)
+  return `(kind not in (${parts.join()}) or exists (select 1 from main.records where id = part.owner_id and ${condition}))`
+}
+
+const ledgersOwnedBy = (owner: string) =>
+  [...ledgers].flatMap(([name, each]) => (each.owner === owner ? [`'${name}'`] : [])).join()
+/** SQL expression for the id of the record that decides who sees a posting: see `owner` of a ledger. */
+const balanceOwner = () =>
+  `case when ledger in (${ledgersOwnedBy('party')}) then party when ledger in (${ledgersOwnedBy('record')}) then record else item end`
+
+/**
+ * Restricts a query to what a user can see: it reads filtered versions of the tables `records`, `effects` and `movements`.
+ * Postings whose owner isn't a record, but a row inside one, stay visible.
+ */
+export function restrictQuery(text: string, { condition }: Visibility): string {
+  const visiblePostings = (table: string) =>
+    `${table} as not materialized (select * from main.${table} moved
+      where not exists (select 1 from main.records where id = ${balanceOwner()} and not ${condition}))`
+  const tables = `records as not materialized (select * from main.records part where ${condition} and ${visiblePartsOnly(condition)}),
+    ${visiblePostings('effects')}, ${visiblePostings('movements')}`
+  return `with ${tables} select * from (${text}\n)`
+}

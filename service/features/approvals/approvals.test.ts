@@ -1,0 +1,326 @@
+import { beforeEach, expect, test } from 'vitest'
+import { accountBook, auditSetting, grant } from '../../core'
+import { type Ask, type TestCompany, openCompany } from '../../testing'
+import { income } from '../../records/money/bills'
+import type { Operation } from '../../../src/shared/rights'
+import { openShop } from '../trade/shop.testing'
+import { department, employee } from '../../records/basics/staff'
+import { workflowInstance } from '../../records/office/approvals'
+
+let company: TestCompany
+let ask: Ask
+let clerk: ReturnType<TestCompany['addUser']>
+const bills = grant(['income_list', 'expenditure_list'], ['show', 'view', 'add', 'edit', 'delete'])
+
+beforeEach(() => {
+  company = openCompany()
+  // Nothing waits yet but what a test enters.
+  for (const { id } of company.book.all(income, { where: { audit_status: 1 } }))
+    company.book.remove(income, id)
+  ask = company.ask
+  clerk = company.addUser(bills)
+})
+const approvers = (...ids: number[]) => ids.map((user_id) => ({ user_id, user_name: `${user_id}` }))
+const setting = (fields: object) =>
+  ask('UserService.SaveAuditSettingWithDeptProject', { audit_setting_list: [fields] })
+const enter = (money: number) => {
+  const { CategoryList } = ask('CategoryService.GetCategoryList', { category_type: 'paytype' })
+  const bill = { money, income_date: '2026-03-15', paytype_id: CategoryList[0].category_id }
+  return ask('FinanceService.SaveIncome', bill).id as number
+}
+
+test('an approver finds what waits in one place, and decides several records at once or none', () => {
+  setting({ workflow_type: 1, is_one_approve: 1, audit_mode: 1, audit_user_list: approvers(clerk.id) })
+  const [one, two, three] = [enter(10), enter(20), enter(30)] as [number, number, number]
+  const nav = () => {
+    const { AuditTypeNav, total_todo_count } = clerk.ask('UserService.GetAuditCenterNav')
+    const type = AuditTypeNav.find((each: any) => each.audit_type_id === 1)
+    expect(total_todo_count).toBe(type.todo_count)
+    return [type.audit_type_name, type.todo_count]
+  }
+  expect(nav()).toEqual(['收入账单', 3])
+  const { TodoList, RecordCount } = clerk.ask('UserService.GetTodoList', { pageSize: 2 })
+  expect([RecordCount, TodoList.map((row: any) => [row.target_id, row.amount])]).toEqual([
+    3,
+    [
+      [three, '30.00'],
+      [two, '20.00'],
+    ],
+  ])
+  const decide = (op_type: number, ...ids: number[]) =>
+    clerk.ask('FinanceService.AccountBatchAudit', {
+      op_type,
+      remark: '核对无误',
+      todo_list: ids.map((target_id) => ({ audit_type: 1, target_id })),
+    })
+  // One that was decided meanwhile refuses them all, by name.
+  decide(2, three)
+  expect(() => decide(1, one, three)).toThrow('收入账单 2026-03-15：该数据已审核')
+  expect(nav()).toEqual(['收入账单', 2])
+  decide(1, one, two)
+  expect(nav()).toEqual(['收入账单', 0])
+  const done = (status?: number) =>
+    clerk
+      .ask('UserService.GetDoneList', { status })
+      .DoneList.map((row: any) => [row.target_id, row.operate_command])
+  expect(done()).toEqual([
+    [three, '驳回'],
+    [two, '通过'],
+    [one, '通过'],
+  ])
+  expect(done(2)).toHaveLength(1)
+
+  // A request to take one back waits under a type of its own.
+  ask('FinanceService.ApplyRevokeIncome', { incomeId: one })
+  const [revocation] = clerk.ask('UserService.GetTodoList', { audit_type: 43 }).TodoList
+  expect(revocation).toMatchObject({ target_id: one, audit_type_cn: '收入账单撤销' })
+  clerk.ask('FinanceService.AccountBatchAudit', { op_type: 1, todo_list: [revocation] })
+  expect(company.book.get(income, one).audit_status).toBe(2)
+})
+
+test('what is on its way shows to its maker, to those who decide, and to the administrator, with whom it waits for', () => {
+  const other = company.addUser(bills)
+  const in_order = { workflow_type: 1, is_one_approve: 2, audit_in_order: 1, audit_mode: 1 }
+  setting({ ...in_order, audit_user_list: approvers(clerk.id, other.id) })
+  const id = enter(10)
+  const pending = (who: Ask) =>
+    who('UserService.GetAllTodoList', { audit_type: 1 }).TodoList.filter((row: any) => row.target_id === id)
+  for (const who of [ask, clerk.ask, other.ask])
+    expect(pending(who)).toMatchObject([{ status_cn: '待测试审核' }])
+  expect(pending(company.addUser(bills).ask)).toEqual([])
+  expect(other.ask('UserService.GetTodoList').RecordCount).toBe(0)
+  const passedBy = (who: Ask) => {
+    who('FinanceService.AuditIncome', { incomeId: id, auditType: 1 })
+    const { audithistory_list, unaudit_list } = ask('FinanceService.GetIncomeInfo', {
+      incomeId: id,
+    }).IncomeInfo
+    return [audithistory_list, unaudit_list].map((list) => list.map((each: any) => each.user_id))
+  }
+  expect(passedBy(clerk.ask)).toEqual([[clerk.id], [other.id]])
+  expect(passedBy(other.ask)).toEqual([[clerk.id, other.id], []])
+})
+
+test('nothing waits for whoever can’t decide on it any more, and each is told what concerns him', () => {
+  const [other, third] = [company.addUser(bills), company.addUser(bills)]
+  const one = { workflow_type: 1, is_one_approve: 1, audit_mode: 1 }
+  const waits = () =>
+    [clerk, other, third, { ask }].map(
+      (who) => who.ask('UserService.GetTodoList', { audit_type: 1 }).RecordCount,
+    )
+  const news = (who: Ask) =>
+    who('UserService.GetMessageList', { is_read: 0 }).MessageList.map(
+      ({ title }: any) => title.split('：')[0],
+    )
+  setting({ ...one, audit_user_list: approvers(clerk.id, other.id) })
+  const id = enter(10)
+  expect(waits()).toEqual([1, 1, 0, 0])
+  setting({ ...one, audit_user_list: approvers(other.id, third.id) })
+  expect(waits()).toEqual([0, 1, 1, 0])
+  setting({ ...one, audit_user_list: approvers(third.id, clerk.id) })
+  expect(waits()).toEqual([1, 0, 1, 0])
+  // Once one has decided, the other has nothing left to read.
+  const told = '收入账单待您审核'
+  expect([clerk, other, third].map((who) => news(who.ask).includes(told))).toEqual([true, false, true])
+  clerk.ask('FinanceService.AuditIncome', { incomeId: id, auditType: 1 })
+  expect(news(third.ask)).not.toContain(told)
+  // Whoever has asked to take it back gets the answer.
+  other.ask('FinanceService.ApplyRevokeIncome', { incomeId: id })
+  clerk.ask('FinanceService.AuditRevokeIncome', { incomeId: id, auditType: 2 })
+  expect(news(other.ask)).toContain('收入账单撤销驳回')
+  clerk.ask('FinanceService.IncomeChangeStatus', { incomeId: id })
+  expect(news(ask)).toContain('收入账单变更为待审核')
+  // One who opens this book no more is replaced by the administrator.
+  setting({ ...one, audit_user_list: approvers(third.id) })
+  expect(waits()).toEqual([0, 0, 1, 0])
+  ask('UserService.SaveBook', { book_id: undefined, book_name: '门店' })
+  const elsewhere = company.company.first(accountBook, { book_name: '门店' })!.id
+  const book_list = [{ book_id: elsewhere, is_checked: 1 }]
+  ask('UserService.SaveUser_Step2', { id: third.id, book_list })
+  expect(ask('UserService.GetTodoList', { audit_type: 1 }).RecordCount).toBe(1)
+})
+
+test('departments and projects have a list of approvers each; saving one keeps the other', () => {
+  const load = () => ask('UserService.GetAuditSetting', { workflow_type: 1 }).AuditSettingList[0]
+  const { dept_audit_user_list: departments, project_audit_user_list: projects } = load()
+  expect(Math.min(departments.length, projects.length)).toBeGreaterThan(0)
+  const named = (list: any[]) => list.map((entry) => ({ ...entry, user_list: approvers(clerk.id) }))
+  const apart = { workflow_type: 1, audit_mode: 2 }
+  setting({ ...apart, audit_type: 1, deptproject_audit_user_list: named(departments) })
+  setting({ ...apart, audit_type: 2, deptproject_audit_user_list: named(projects) })
+  const after = load()
+  expect(after.dept_audit_user_list[0].user_list).toHaveLength(1)
+  expect(after.project_audit_user_list[0].user_list).toHaveLength(1)
+  const line = () => ask('UserService.GetAuditSettingWithDeptProject').AuditSettingList[0].workflow_list[0]
+  expect(line()).toMatchObject({ workflow_type: 1, audit_mode: 2, audit_user_count: 1 })
+
+  // A department that has gone asks nobody.
+  const { id: item_id } = company.book.save(department, { department_name: '仓库' })
+  const store = { item_id, item_name: '仓库', user_list: approvers(company.addUser(bills).id) }
+  const both = [...named(departments), store]
+  setting({ ...apart, audit_type: 1, deptproject_audit_user_list: both })
+  expect(line().audit_user_count).toBe(2)
+  company.book.remove(department, item_id)
+  expect(line().audit_user_count).toBe(1)
+  // Whoever enters it anew means the same one.
+  setting({ ...apart, audit_type: 1, deptproject_audit_user_list: load().dept_audit_user_list })
+  company.book.save(department, { department_name: '仓库' })
+  expect(line().audit_user_count).toBe(2)
+
+  // A project that rests for a while keeps its approvers. Where the last one has gone, the administrator is named.
+  const [{ item_id: projectId }] = after.project_audit_user_list
+  ask('ProjectService.SaveProject', { projectId, is_enabled: 0 })
+  setting({ ...apart, audit_type: 2, deptproject_audit_user_list: load().project_audit_user_list })
+  ask('ProjectService.SaveProject', { projectId, is_enabled: 1 })
+  const users = () =>
+    load().project_audit_user_list.find(({ item_id }: any) => item_id === projectId).user_list
+  expect(users()).toHaveLength(1)
+  ask('UserService.DeleteUser', { id: clerk.id })
+  expect([users(), line().audit_user_count]).toMatchObject([[{ user_name: '林青' }], 1])
+  clerk = company.addUser(bills)
+  expect(() => clerk.ask('UserService.GetAuditSetting', { workflow_type: 1 })).toThrow('本账号暂无权限')
+})
+
+test('a form is filed from a template, decided with pictures, and keeps its questions when the template changes', () => {
+  const template = ask('WorkflowService.GetWorkflowModuleInfo', {
+    module_id: 1,
+    is_sys: 1,
+  }).WorkflowModuleInfo
+  const audit_setting_list = { is_one_approve: 1, audit_mode: 1, audit_user_list: approvers(clerk.id) }
+  const save = (fields: object) =>
+    ask('WorkflowService.SaveWorkflowModule', {
+      status: 1,
+      module_name: '请假',
+      audit_setting_list,
+      ...fields,
+    })
+  const { id: module_id } = save({ module_id: 0, field_list: template.field_list })
+  const menu = () => ask('WorkflowService.GetWorkflowModuleMenu', { status: 1 }).WorkflowModuleList
+  expect(menu()).toMatchObject([{ id: module_id, module_name: '请假' }])
+
+  const fields = ask('WorkflowService.GetWorkflowFieldList', { module_id }).WorkflowFieldList
+  expect(fields).toHaveLength(template.field_list.length)
+  // A copy has questions of its own.
+  expect(fields[0].field_id).not.toBe(template.field_list[0].field_id)
+  // Whoever fills it in answers what is switched on, in the order of its numbers; the editor shows all as they stand.
+  const [first, second] = fields
+  const changed = [{ ...first, is_enabled: 0 }, { ...second, sort_id: 99 }, ...fields.slice(2)]
+  save({ module_id, field_list: changed })
+  const ids = (list: any[]) => list.map(({ field_id }) => field_id)
+  expect(ids(ask('WorkflowService.GetWorkflowFieldList', { module_id }).WorkflowFieldList)).toEqual(
+    ids([...fields.slice(2), second]),
+  )
+  const { WorkflowModuleInfo } = ask('WorkflowService.GetWorkflowModuleInfo', { module_id })
+  expect(ids(WorkflowModuleInfo.field_list)).toEqual(ids(fields))
+  save({ module_id, field_list: fields })
+  const field_list = fields.map((field: any) => ({ ...field, field_value: field.field_title }))
+  field_list[4].field_value = [{ name: 'a.png', size: 3, url: '/files/a.png' }]
+  const { id: instance_id } = ask('WorkflowService.SaveWorkflowInstance', {
+    instance_id: 0,
+    module_id,
+    field_list,
+  })
+
+  save({
+    module_id,
+    field_list: fields.map((field: any, index: number) => ({ ...field, is_delete: index ? 1 : 0 })),
+  })
+  expect(ask('WorkflowService.GetWorkflowFieldList', { module_id }).WorkflowFieldList).toEqual([fields[0]])
+  expect(() => ask('WorkflowService.DeleteWorkflowModule', { module_id })).toThrow('该模板已有审批单')
+
+  const attach = {
+    attach_id: '0',
+    attach_filename: 'b.png',
+    attach_filepath: '/files/b.png',
+    attach_filesize: '5',
+  }
+  clerk.ask('WorkflowService.AuditWorkflowInstance', {
+    instance_id,
+    auditType: 1,
+    remark: '好好休息',
+    ...attach,
+  })
+  const { WorkflowInstanceInfo: form } = clerk.ask('WorkflowService.GetWorkflowInstanceInfo', { instance_id })
+  expect(form).toMatchObject({ status: 3, employee_name: '林青', module_name: '请假' })
+  expect(JSON.parse(form.field_list[4].field_value)[0].url).toBe('/files/a.png')
+  expect(form.audithistory_list).toMatchObject([
+    { remark: '好好休息', attach_list: [{ file_path: '/files/b.png' }] },
+  ])
+  // Paused, or without approvers, it is not offered any more.
+  company.book.remove(auditSetting, company.book.first(auditSetting, { module_id })!.id)
+  expect(menu()).toEqual([])
+})
+
+test('an edited form keeps its answers to what its user wasn’t asked, and loses those to questions that are gone', () => {
+  const keep = (field_list: object[], module_id = 0) =>
+    ask('WorkflowService.SaveWorkflowModule', { module_id, module_name: '外出', status: 1, field_list }).id
+  const titles = ['事由', '地点', '车辆', '同行']
+  const module_id = keep(titles.map((field_title, index) => ({ field_title, sort_id: index + 1 })))
+  const questions = () => ask('WorkflowService.GetWorkflowFieldList', { module_id }).WorkflowFieldList
+  const save = (fields: any[], answer: string, instance_id = 0) =>
+    ask('WorkflowService.SaveWorkflowInstance', {
+      instance_id,
+      module_id,
+      field_list: fields.map((field) => ({ ...field, field_value: answer })),
+    }).id
+  const all = questions()
+  const id = save(all, '旧')
+  const answers = () =>
+    company.book
+      .get(workflowInstance, id)
+      .field_list.map(({ field_title, field_value }) => field_title + field_value)
+
+  const [reason, place, car, others] = all
+  keep([reason, { ...place, is_enabled: 0 }, car, others], module_id)
+  const shown = questions()
+  save(shown, '新', id)
+  expect(answers()).toEqual(['事由新', '地点旧', '车辆新', '同行新'])
+  // Somebody still has the questions before him that were asked then.
+  keep([reason, place, { ...car, is_delete: 1 }, { ...others, is_enabled: 0 }], module_id)
+  save(shown, '改', id)
+  expect(answers()).toEqual(['事由改', '地点旧', '同行改'])
+})
+
+test('a form goes to the approvers of the department that its maker works in, or else to the administrator', () => {
+  const { department_id: item_id } = company.book.first(employee, { real_name: '林青' })!
+  const audit_setting_list = {
+    audit_mode: 2,
+    audit_type: 1,
+    is_one_approve: 1,
+    dept_audit_user_list: [{ item_id, item_name: '', user_list: approvers(clerk.id) }],
+  }
+  const { id: module_id } = ask('WorkflowService.SaveWorkflowModule', {
+    module_id: 0,
+    status: 1,
+    module_name: '外出',
+    field_list: [{ field_title: '事由', control_type: 'single-text' }],
+    audit_setting_list,
+  })
+  const [field] = ask('WorkflowService.GetWorkflowFieldList', { module_id }).WorkflowFieldList
+  const answered = { module_id, instance_id: 0, field_list: [{ ...field, field_value: '送样品' }] }
+  const waits = (who: Ask) => who('UserService.GetTodoList', { audit_type: 21 }).TodoList
+  ask('WorkflowService.SaveWorkflowInstance', answered)
+  expect(waits(clerk.ask)).toMatchObject([{ audit_type_cn: '外出', remark: '送样品' }])
+  expect(waits(ask)).toEqual([])
+  // A dash in the place of a number tells nobody.
+  company.book.save(employee, { real_name: '临时工', mobile: '-', department_id: item_id, status: 1 })
+  company.addUser(grant(['workflow_instance_list'])).ask('WorkflowService.SaveWorkflowInstance', answered)
+  expect(waits(ask)).toHaveLength(1)
+})
+
+test('a sum that an approver may not see on the record is told to him nowhere else', () => {
+  const shop = openShop()
+  const buyer = (...operations: Operation[]) =>
+    shop.addUser(grant(['stock_purchase_list'], ['view', ...operations]))
+  const [clerk, chief] = [buyer(), buyer('viewfinanceinfo')]
+  const audit_setting_list = [
+    { workflow_type: 12, audit_mode: 1, audit_user_list: approvers(clerk.id, chief.id) },
+  ]
+  shop.ask('UserService.SaveAuditSettingWithDeptProject', { audit_setting_list })
+  shop.buy(3)
+  const told = (who: Ask) => [
+    who('UserService.GetTodoList').TodoList[0].amount,
+    who('UserService.GetMessageList', { is_read: 0 }).MessageList[0].title.split('：')[1],
+  ]
+  expect(told(clerk.ask)).toEqual(['****', '****'])
+  expect(told(chief.ask)).toEqual(['21.00', '21.00元'])
+})

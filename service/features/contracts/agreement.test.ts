@@ -1,0 +1,354 @@
+import { expect, test } from 'vitest'
+import { auditSetting, dryRun } from '../../core'
+import { seededRandom, runRandomSteps } from '../../core/consistency.testing'
+import type { Reply } from '../../testing'
+import { counterparty } from '../../records/basics/counterparties'
+import { department, employee } from '../../records/basics/staff'
+import { product } from '../../records/goods/products'
+import { purchaseBill } from '../../records/deals/purchaseBills'
+import { type TradeSide, tradeSides } from '../../records/deals/sides'
+import { pettyCash } from '../../records/money/loans'
+import { openShop } from '../trade/shop.testing'
+
+// Whatever happens to contracts, to the orders that deliver them and to the money that was booked for them, in whatever order,
+// and however much of it is refused: what is left of a contract is what it says less what has followed from it.
+
+const sides = Object.values(tradeSides)
+const word = (name: string) => name[0]!.toUpperCase() + name.slice(1)
+const near = (sum: number) => expect.closeTo(sum, 4)
+const total = <Row>(rows: Row[], of: (row: Row) => unknown) =>
+  rows.reduce((sum, row) => sum + Number(of(row)), 0)
+
+/** A shop with two partners; whatever names the department needs approval. */
+function openContracts(seed: number) {
+  const { upTo, one } = seededRandom(seed)
+  const shop = openShop({ sales_minus: 1, contract_audited_edit: seed % 2 })
+  const { ask, stock, book, db, typed, pot, paytype_id, warehouse_id } = shop
+  const contracts = (action: string, fields: object = {}) => ask(`ContractInvoiceService.${action}`, fields)
+  const finance = (action: string, fields: object = {}) => ask(`FinanceService.${action}`, fields)
+  const parties = [shop.payee_id, book.save(counterparty, { customer_name: '恒信' }).id]
+  const employee_id = book.save(employee, { real_name: '周禾' }).id
+  book.patch(product, pot, { sales_commission_rate: 10 })
+  const approved = book.save(department, { department_name: '市场部' }).id
+  const wanted = [1, 2, 3].map(() => book.save(purchaseBill, { product_id: pot, quantity: 1 }).id)
+  const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
+  const dept_audit_user_list = [{ item_id: approved, user_list }]
+  for (const { kind, contract, bills, debts } of sides)
+    for (const { approvalCode: workflow_type } of [kind, contract.kind, bills.kind, debts.kind])
+      book.save(auditSetting, { workflow_type, audit_mode: 2, audit_type: 1, dept_audit_user_list })
+
+  const ids = { sales: [] as number[], purchase: [] as number[] }
+  const money = (most: unknown) => upTo(Math.max(0, Math.round(Number(most) * 100)) + 1) / 100
+  const infoOf = (contractId: number, more: object = {}): Reply =>
+    contracts('GetContractInfo', { contractId, ...more }).ContactInfo
+
+  const line = ({ name }: TradeSide) => ({
+    id: 0,
+    product_id: pot,
+    unit: '个',
+    quantity: upTo(6),
+    sale_price: money(20),
+    tax_rate: one([0, 13]),
+    bill_id: name === 'purchase' && !upTo(4) ? one(wanted) : 0,
+  })
+  const head = () => ({
+    payee_id: one(parties),
+    employee_id,
+    department_id: one([0, 0, 0, approved]),
+    date: `2026-03-0${1 + upTo(9)}`,
+    discount_amount: one([0, 3]),
+    contract_amount_type: one([1, 1, 2]),
+    total_amount: 1 + money(200),
+    status: one([0, 1, 1, 1]),
+  })
+  function sign(side: TradeSide) {
+    const product_data = Array.from({ length: 1 + upTo(3) }, () => line(side))
+    const { contract_type } = side.contract
+    ids[side.name].push(contracts('SaveContract', { contract_type, ...head(), product_data }).id)
+  }
+  function edit(side: TradeSide, contractId: number) {
+    const lines = infoOf(contractId).product_list.map((old: Reply) => ({ ...old, quantity: upTo(8) }))
+    const kept = upTo(3) ? { payee_id: infoOf(contractId).payee_id, status: 1 } : {}
+    contracts('SaveContract', {
+      contractId,
+      ...head(),
+      ...kept,
+      product_data: [...lines.slice(upTo(2)), line(side)],
+    })
+  }
+  function deliver(side: TradeSide, contract_id: number) {
+    const { product_list, payee_id, discount_amount } = infoOf(contract_id, { is_deliver: 1 })
+    stock(`Save${word(side.name)}`, {
+      op_type: 1,
+      contract_id,
+      payee_id,
+      warehouse_id,
+      discount_amount,
+      department_id: one([0, 0, 0, approved]),
+      date: '2026-03-12',
+      product_data: product_list.map(({ id, quantity, sale_price, ...goods }: Reply) => ({
+        contract_product_id: id,
+        product_id: goods.product_id,
+        unit: goods.unit,
+        quantity: upTo(quantity + 2),
+        [side.price]: sale_price,
+      })),
+    })
+  }
+  function pay(side: TradeSide, contractId: number) {
+    const { amount_balance: most } = infoOf(contractId)
+    const [now, open] = [one([0, money(most), Number(most)]), one([0, 0, money(most)])]
+    contracts('ContractPayment', {
+      contractId,
+      pay_amount: now,
+      unpay_amount: open,
+      offset_amount: one([0, 0, money(20)]),
+      petty_cash_amount: one([0, 0, money(20)]),
+      category_id: typed(side.name === 'sales' ? 'incometype' : 'expendituretype'),
+      paytype_id,
+      date: '2026-03-13',
+    })
+  }
+
+  /** What has followed from a contract: its orders, bills and debts. */
+  const ordersOf = (side: TradeSide, contract_id: number) => book.all(side.kind, { where: { contract_id } })
+  const billsOf = (side: TradeSide, contract_id: number) =>
+    book.all(side.bills.kind, { where: { contract_id } })
+  const debtsOf = (side: TradeSide, contract_id: number) =>
+    book.all(side.debts.kind, { where: { contract_id } })
+
+  function changeOrder(side: TradeSide, id: number) {
+    const order = one(ordersOf(side, id))
+    if (!order) return
+    const name = word(side.name)
+    const key = { [side.id]: order.id }
+    const saved = {
+      ...key,
+      date: order.date,
+      product_data: order.product_list.map((each) => ({ ...each, quantity: 1 + upTo(5) })),
+    }
+    one([
+      () => stock(`Audit${name}`, { ...key, auditType: one([1, 1, 2]) }),
+      () => stock(`Revoke${name}`, key),
+      () => stock(`Save${name}`, saved),
+      () => stock(`Delete${name}`, key),
+      // Its money is the contract's.
+      () => stock(`${name}Payment`, { ...key, amount: 0, paytype_id }),
+    ])()
+  }
+  function changeMoney(side: TradeSide, id: number) {
+    const { bills, debts } = side
+    const [bill, debt] = [one(billsOf(side, id)), one(debtsOf(side, id))]
+    const [ofBill, ofDebt] = [word(bills.kind.name), word(debts.kind.name)]
+    const paid = {
+      [`${bills.kind.name}_id`]: bill?.id,
+      cancellation_ids: debt?.id,
+      cancellation_amount: 1,
+    }
+    const steps = [
+      ...(bill
+        ? [
+            () => finance(`Audit${ofBill}`, { [bills.id]: bill.id, auditType: one([1, 1, 2]) }),
+            () => finance(`Delete${ofBill}`, { [bills.id]: bill.id }),
+            () =>
+              finance(`Save${ofBill}`, {
+                [bills.id]: bill.id,
+                money: money(bill.money * 1.5),
+                payee_id: one(parties),
+              }),
+            // It has paid for the contract, and can't pay a debt as well.
+            () => finance(side.name === 'sales' ? 'ReceiveDebtByIncome' : 'PayDebtByExpenditure', paid),
+          ]
+        : []),
+      ...(debt
+        ? [
+            () => finance(`Audit${ofDebt}`, { [debts.id]: debt.id, auditType: one([1, 1, 2]) }),
+            () => finance(`Delete${ofDebt}`, { [debts.id]: debt.id }),
+            () =>
+              finance(`Save${ofBill}`, {
+                money: money(debt.amount),
+                bad_amount: one([0, 0.5]),
+                payee_id: debt.payee_id,
+                relation_id: debt.id,
+                relation_type: 1,
+                category_id: typed(side.name === 'sales' ? 'incometype' : 'expendituretype'),
+                paytype_id,
+                [bills.date]: '2026-03-14',
+              }),
+          ]
+        : []),
+    ]
+    if (steps.length) one(steps)()
+  }
+  /** Some of what a contract has delivered comes back. */
+  function giveBack(side: TradeSide, id: number) {
+    const order = one(ordersOf(side, id))
+    if (!order) return
+    const name = word(side.name)
+    const product_data = order.product_list.map(({ id: refund_product_id, product_id, unit, quantity }) => ({
+      refund_product_id,
+      product_id,
+      unit,
+      quantity: 1 + upTo(quantity),
+    }))
+    const { payee_id } = order
+    const head = { op_type: 2, relation_id: order.id, payee_id, warehouse_id, date: '2026-03-14' }
+    const back = stock(`Save${name}`, { ...head, product_data }).id
+    stock(`${name}Payment`, { [side.id]: back, amount: 0, paytype_id })
+  }
+  const decide = (_: TradeSide, contractId: number) =>
+    contracts('AuditContract', { contractId, auditType: one([1, 1, 1, 2]) })
+  function remove({ name }: TradeSide, contractId: number) {
+    contracts('DeleteContract', { contractId })
+    ids[name].splice(ids[name].indexOf(contractId), 1)
+  }
+  function hold() {
+    const common = { paytype_id, date: '2026-03-02' }
+    for (const payee_id of parties) {
+      finance('SavePreReceivable', { ...common, payee_id, add_type: 'pre_receive', amount: 30 })
+      finance('SavePrePayable', { ...common, payee_id, add_type: 'pre_pay', amount: 30 })
+    }
+    book.save(pettyCash, { category_id: 3, employee_id, money: 50, ...common })
+  }
+  hold()
+
+  const steps = [
+    deliver,
+    deliver,
+    pay,
+    pay,
+    changeOrder,
+    changeOrder,
+    giveBack,
+    changeMoney,
+    changeMoney,
+    decide,
+    edit,
+    sign,
+    remove,
+  ]
+  function step() {
+    const side = one(sides)
+    const id = one(ids[side.name]) ?? 0
+    ;(ids[side.name].length < 4 ? sign : one(steps))(side, id)
+  }
+
+  function check() {
+    const taken: number[] = []
+    for (const side of sides) {
+      for (const id of ids[side.name]) {
+        const info = infoOf(id)
+        const lives = ({ audit_status }: { audit_status: number }) => audit_status === 1 || audit_status === 3
+        const orders = ordersOf(side, id).filter((each) => lives(each) && each.order_status === 2)
+        const booked = [
+          ...billsOf(side, id)
+            .filter(lives)
+            .map(({ money }) => money),
+          ...debtsOf(side, id)
+            .filter(lives)
+            .map(({ amount }) => amount),
+        ]
+        const of = info.contract_no
+        if (orders.length || booked.length) expect(info.audit_status, of).toBe(3)
+        if (lives(info as never))
+          taken.push(...info.product_list.map((each: Reply) => each.bill_id).filter(Boolean))
+
+        const open = Number(info.total_amount) - total(booked, (amount) => amount)
+        expect(Number(info.amount_balance), `${of}: open`).toEqual(near(open))
+        expect(open, of).toBeGreaterThan(-0.001)
+        const rest = new Map<number, number>(
+          infoOf(id, { is_deliver: 1 }).product_list.map((each: Reply) => [each.id, each.quantity]),
+        )
+        for (const { id: place, quantity } of info.product_list as Reply[]) {
+          const lines = orders.flatMap(({ product_list }) => product_list)
+          const gone = total(
+            lines.filter(({ contract_product_id }) => contract_product_id === place),
+            (each) => each.quantity,
+          )
+          expect(rest.get(place) ?? 0, `${of}: left`).toEqual(
+            near(info.audit_status === 3 ? quantity - gone : 0),
+          )
+          expect(gone, of).toBeLessThanOrEqual(quantity)
+        }
+        expect(info.deliver_quantity, of).toEqual(near(total(orders, ({ quantity }) => quantity)))
+        const received = billsOf(side, id).filter(({ audit_status }) => audit_status === 3)
+        const later = debtsOf(side, id).filter(({ audit_status }) => audit_status === 3)
+        expect(Number(info.amount), `${of}: paid`).toEqual(
+          near(
+            total(received, ({ money }) => money) +
+              total(later, (each) => each.amount - each.amount_balance + each.written_off),
+          ),
+        )
+      }
+      for (const deliver_status of ['', 1, 11, 2, 3, 4]) {
+        const { contract_type } = side.contract
+        const asked = { contract_type, deliver_status, pageSize: 999 }
+        const { ContractList: rows, RecordCount, ...sums } = contracts('GetContractList', asked)
+        expect(RecordCount).toBe(rows.length)
+        if (deliver_status) for (const row of rows) expect(row.deliver_status).toBe(deliver_status)
+        const figures = { total_amount: 'total_amount', amount_balance: 'amount_balance', total_quantity: 'quantity', total_deliver_quantity: 'deliver_quantity' } // prettier-ignore
+        for (const [sum, of] of Object.entries(figures))
+          expect(Number(sums[sum]), `${sum} of state ${deliver_status}`).toEqual(
+            near(total(rows, (row: Reply) => row[of])),
+          )
+      }
+    }
+    // What a contract brings to its seller, less what its goods take back, is what he is owed.
+    const sheets = [
+      ...ids.sales
+        .filter((contractId) => infoOf(contractId).audit_status === 3)
+        .map((contractId) => contracts('GetContractProfitInfo', { contractId }).ContractProfitInfo as Reply),
+      ...book
+        .all(tradeSides.sales.kind, { where: { op_type: 2 } })
+        .map(({ id: salesId }) => stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo as Reply),
+    ]
+    const { CommissionList } = stock('GetCommissionToPayList', { pageSize: 999, pageIndex: 1 })
+    expect(
+      total(CommissionList as Reply[], ({ amount }) => amount),
+      'commissions',
+    ).toEqual(near(total(sheets, (sheet) => sheet.sales_commission_amount)))
+
+    const bought = wanted.filter((id) => book.get(purchaseBill, id).bought === 1)
+    expect(taken.toSorted(), 'lines of the purchase list').toEqual(bought)
+  }
+
+  /** A step is open on a contract just when its flag says so. */
+  function tryFlags() {
+    const refusal = (run: () => unknown) => {
+      let told = ''
+      dryRun(db, () => {
+        try {
+          run()
+        } catch (error) {
+          told = (error as Error).message
+        }
+      })
+      return told
+    }
+    for (const side of sides)
+      for (const contractId of ids[side.name]) {
+        const { action_list: can, contract_no, product_list: product_data, ...info } = infoOf(contractId)
+        const { payee_id, contract_amount_type, total_amount } = info
+        const same = { contractId, status: 1, payee_id, contract_amount_type, total_amount, product_data }
+        const told = {
+          edit: refusal(() => contracts('SaveContract', same)),
+          delete: refusal(() => contracts('DeleteContract', { contractId })),
+          audit: refusal(() => contracts('AuditContract', { contractId, auditType: 1 })),
+          payment: refusal(() => contracts('ContractPayment', { contractId, unpay_amount: 0.01 })),
+          commission: refusal(() => contracts('GetContractProfitInfo', { contractId })),
+        }
+        for (const [flag, refused] of Object.entries(told))
+          expect(can[flag], `${flag} of ${contract_no}: ${refused}`).toBe(refused ? '0' : '1')
+      }
+  }
+  return { book, step, check, tryFlags }
+}
+
+test.each([1, 2, 3, 4])(
+  'contracts agree with what has followed from them, whatever that was (%i)',
+  (seed) => {
+    const contracts = openContracts(seed)
+    runRandomSteps(contracts)
+    contracts.tryFlags()
+  },
+)

@@ -1,0 +1,229 @@
+import { expect, test } from 'vitest'
+import { grant, user } from '../../core'
+import type { Ask, Reply } from '../../testing'
+import { attribute } from '../../records/basics/attributes'
+import { openShop } from '../trade/shop.testing'
+
+/** The shop with one sales contract: 10 flower pots at 10 with 13% tax, less 13. */
+function open(more: object = {}) {
+  const shop = openShop()
+  const { ask, stock, line, payee_id, head } = shop
+  const service = (action: string, fields: object = {}, as: Ask = ask) =>
+    as(`ContractInvoiceService.${action}`, fields)
+  const sign = (fields: object = {}): number =>
+    service('SaveContract', {
+      contract_type: 1,
+      status: 1,
+      payee_id,
+      date: '2026-03-10',
+      discount_amount: 13,
+      product_data: [line(10, { tax_rate: 13 })],
+      ...fields,
+    }).id
+  const id = sign(more)
+  const info = (fields: object = {}, as?: Ask): Reply =>
+    service('GetContractInfo', { contractId: id, ...fields }, as).ContactInfo
+  const deliver = (quantity: number, fields: object = {}, as: Ask = ask) => {
+    const { product_list, discount_amount } = info({ is_deliver: 1 })
+    const [{ id: contract_product_id, product_id, unit, sale_price, tax_rate }] = product_list
+    const product_data = [{ contract_product_id, product_id, unit, sale_price, tax_rate, quantity }]
+    const sent = { op_type: 1, ...head, contract_id: id, discount_amount, product_data, ...fields }
+    return as('StockService.SaveSales', sent).id as number
+  }
+  return { ...shop, stock, service, sign, id, info, deliver }
+}
+
+test('a contract is delivered in parts, at once into stock, and gives its discount once', () => {
+  const { id, info, deliver, sale, stock, state, receive } = open()
+  expect(info()).toMatchObject({ total_amount: '100.00', amount_balance: '100.00', deliver_status: 2 })
+  const first = deliver(4)
+  expect(sale(first)).toMatchObject({
+    order_status: 2,
+    total_amount: '32.20',
+    // Its money is the contract's.
+    amount: '0.00',
+    amount_balance: '0.00',
+    contract_list: [{ id }],
+    action_list: { payment: '0', commission: '1' },
+  })
+  expect(() => receive(first, 0)).toThrow('请在合同中处理财务')
+  expect(state()).toEqual({ stock: 36, money: 0, owed: 0, owing: 0 })
+  expect(info()).toMatchObject({
+    deliver_status: 3,
+    deliver_quantity: 4,
+    sale_list: [{ id: first, quantity: 4 }],
+  })
+  const { discount_amount, product_list } = info({ is_deliver: 1 })
+  expect([discount_amount, product_list[0].quantity]).toEqual(['0.00', 6])
+
+  expect(() => deliver(6.5)).toThrow('交付数量不能大于合同数量')
+  deliver(6)
+  expect(info()).toMatchObject({ deliver_status: 4, action_list: { sales_deliver: '0' } })
+  // Taken back it delivers nothing until it is saved again, with goods of the contract alone.
+  stock('RevokeSales', { salesId: first })
+  expect([state().stock, info().deliver_quantity]).toEqual([34, 6])
+  const [line] = sale(first).product_list
+  const again = (lines: object[]) => stock('SaveSales', { salesId: first, product_data: lines })
+  const foreign = { ...line, id: 0, contract_product_id: 0 }
+  expect(() => again([line, foreign])).toThrow('只能交付合同中的产品')
+  again([{ ...line, quantity: 3 }])
+  expect([state().stock, info().deliver_quantity]).toEqual([31, 9])
+})
+
+test('money is booked in parts, and what is paid later for its debt counts too', () => {
+  const { ask, id, info, service, paid, state, payee_id, paytype_id, typed } = open()
+  const pay = (fields: object) => service('ContractPayment', { contractId: id, ...paid(0), ...fields })
+  ask('FinanceService.SavePreReceivable', {
+    payee_id,
+    add_type: 'pre_receive',
+    amount: 20,
+    paytype_id,
+    date: '2026-03-01',
+  })
+  expect(() => pay({ pay_amount: 60, unpay_amount: 40.01 })).toThrow('财务处理金额大于待处理总额')
+  expect(() => pay({ offset_amount: 20.01 })).toThrow('预收货款')
+  expect(() => pay({ pay_amount: 5, paytype_id: 0 })).toThrow('请选择支付账户')
+  pay({ pay_amount: 30, offset_amount: 20, unpay_amount: 10, petty_cash_amount: 9 })
+  expect(state()).toMatchObject({ money: 50, owed: 10 })
+  const { receivable_list, income_list, prereceivable_list, ...now } = info()
+  expect(now).toMatchObject({ amount: '50.00', amount_balance: '40.00' })
+  expect([income_list, prereceivable_list, receivable_list].map((list) => list[0].amount)).toEqual([
+    '30.00',
+    '20.00',
+    '10.00',
+  ])
+  const bill = {
+    relation_type: 1,
+    relation_id: receivable_list[0].id,
+    payee_id,
+    paytype_id,
+    category_id: typed('incometype'),
+  }
+  ask('FinanceService.SaveIncome', { ...bill, money: 10, income_date: '2026-03-12' })
+  expect(info()).toMatchObject({ amount: '60.00', amount_balance: '40.00' })
+  // A bill that has paid for the contract leads there; no request makes another one do so.
+  expect(
+    ask('FinanceService.GetIncomeInfo', { incomeId: income_list[0].id }).IncomeInfo.contract_list,
+  ).toMatchObject([{ id }])
+  ask('FinanceService.SaveIncome', {
+    ...bill,
+    relation_type: 0,
+    relation_id: 0,
+    contract_id: id,
+    money: 5,
+    income_date: '2026-03-12',
+  })
+  expect(info().amount_balance).toBe('40.00')
+})
+
+test('only money counts as received, and its rows are for who may open the bills', () => {
+  const { id, info, service, paid, payee_id, paytype_id, typed, ask, addUser, company, book } = open()
+  service('ContractPayment', { contractId: id, ...paid(0), pay_amount: 30, unpay_amount: 10 })
+  const [{ id: relation_id }] = info().receivable_list
+  ask('FinanceService.SaveIncome', {
+    relation_type: 1,
+    relation_id,
+    money: 10,
+    bad_amount: 1,
+    payee_id,
+    paytype_id,
+    category_id: typed('incometype'),
+    income_date: '2026-03-12',
+  })
+  const told = (reader = ask) => {
+    const { amount, income_list, receivable_list } = info({}, reader)
+    return [amount, income_list.map((row: Reply) => row.amount), receivable_list.length]
+  }
+  expect(told()).toEqual(['39.00', ['30.00', '9.00'], 1])
+  const contracts = grant(['contract_list1'], ['view', 'viewfinanceinfo'])
+  expect(told(addUser(contracts).ask)).toEqual(['39.00', [], 0])
+  const clerk = addUser({ ...contracts, ...grant(['income_list', 'receivable_list'], ['view']) })
+  expect(told(clerk.ask)).toEqual(told())
+  const hidden = { paytype: { mode: 2, items: [{ data_id: paytype_id, data_name: '' }] } }
+  const scope = { classes: hidden, is_restrict_project_data: 0, is_restrict_department_data: 0 }
+  company.patch(user, clerk.id, { scopes: { [book.id]: scope } })
+  expect(told(clerk.ask)).toEqual(['39.00', [], 1])
+})
+
+test('the orders that deliver a contract stand beside it for those who may open them', () => {
+  const { addUser, service, line, payee_id, head, stock } = open()
+  const maker = addUser(grant(['contract_list1'], ['add']))
+  const terms = { contract_type: 1, status: 1, payee_id, date: '2026-03-10', product_data: [line(10)] }
+  const { id: contractId } = service('SaveContract', terms, maker.ask)
+  const told = (reader?: Ask): Reply => service('GetContractInfo', { contractId }, reader).ContactInfo
+  const [{ id: contract_product_id }] = told().product_list
+  const product_data = [line(4, { contract_product_id })]
+  const { id } = stock('SaveSales', { op_type: 1, ...head, contract_id: contractId, product_data })
+  expect(told(addUser(grant(['contract_list1'], ['view'])).ask).sale_list).toMatchObject([{ id }])
+  expect(() => maker.ask('StockService.GetSalesInfo', { salesId: id })).toThrow('暂无该权限')
+  expect(told(maker.ask)).toMatchObject({ deliver_quantity: 4, sale_list: [] })
+})
+
+test('once it was quoted, a contract remembers how its prices have changed', () => {
+  const { id, info, service } = open({ status: 0 })
+  const price = (sale_price: number) =>
+    service('SaveContract', {
+      contractId: id,
+      status: 0,
+      product_data: [{ ...info().product_list[0], sale_price }],
+    })
+  price(9)
+  expect(info().quoted_price_list).toEqual([])
+  service('SendContractQuote', { contractId: id })
+  price(8)
+  price(8)
+  expect(info()).toMatchObject({ quote_status: 2, quoted_price_list: [{ old_price: 9, new_price: 8 }] })
+})
+
+test('a typed amount stands beside the lines', () => {
+  const { info, sign } = open({ contract_amount_type: 2, total_amount: 500 })
+  expect(info()).toMatchObject({ total_amount: '500.00', tax_amount: '13.00' })
+  expect(() => sign({ contract_amount_type: 2 })).toThrow('请输入合同金额')
+})
+
+test('contracts of both sides are shared, each by its own key', () => {
+  const { ask, id, sign } = open()
+  const key = (data_id: number) => ask('UserService.CreateShare', { share_type: 3, data_id }).share_key
+  const bought = sign({ contract_type: 2 })
+  expect(key(bought)).not.toBe(key(id))
+  expect(key(bought)).toBe(key(bought))
+})
+
+test('the rights to contracts reach as far as their pages, and no further', () => {
+  const { ask, addUser, deliver, info, service, sell, payee_id, paytype_id } = open()
+  sell(1)
+  const held = { payee_id, add_type: 'pre_receive', amount: 20, paytype_id, date: '2026-03-01' }
+  ask('FinanceService.SavePreReceivable', held)
+  const clerk = addUser(grant(['contract_list1'], ['show', 'view', 'edit', 'payment'])).ask
+  const id = deliver(2, {}, clerk)
+  const list = (fields: object) => clerk('StockService.GetSalesList', { op_type: 1, ...fields }).SalesList
+  // Also where he looks for it among all orders.
+  for (const asked of [{ from: 'contract' }, {}, { payee_id }]) expect(list(asked)).toMatchObject([{ id }])
+  expect(() => list({ order_status: 0 })).toThrow('暂无该权限')
+  const other = addUser(grant(['contract_list1'], ['view', 'viewfinanceinfo'])).ask
+  expect(other('StockService.GetSalesInfo', { salesId: id }).salesInfo.total_amount).toBe('9.60')
+  expect(clerk('FinanceService.GetPreReceivePayBalance', { payee_id, op_type: 1 }).Balance).toBe('20.00')
+
+  const reader = addUser(grant(['contract_list1'], ['show', 'view'])).ask
+  const { total_amount, product_list, quantity, sale_list } = info({}, reader)
+  expect([total_amount, product_list[0].sale_price, quantity, sale_list[0].total_amount]).toEqual([
+    '',
+    '',
+    10,
+    '',
+  ])
+  expect(service('GetContractList', { contract_type: 1 }, reader)).toMatchObject({
+    total_amount: '',
+    total_quantity: 10,
+    ContractList: [{ total_amount: '', quantity: 10 }],
+  })
+  expect(() => service('GetContractList', { contract_type: 2 }, reader)).toThrow('暂无该权限')
+})
+
+test('orders of one contract may repeat its answers', () => {
+  const { book, deliver } = open()
+  const { id } = book.save(attribute, { field_title: '合同号', is_unique: 1, show_in_contract: 1 })
+  const answer = { [`cf_${id}`]: 'A-1' }
+  deliver(1, answer)
+  expect(() => deliver(1, answer)).not.toThrow()
+})

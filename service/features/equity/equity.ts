@@ -1,0 +1,141 @@
+import {
+  type Actions,
+  type Context,
+  approvalActions,
+  actionWithRight,
+  addOrEditRight,
+  viewAction,
+} from '../../actions'
+import {
+  type RequestFields,
+  allowedActions,
+  refuse,
+  round,
+  toReply,
+  approvalStatusText,
+  approvalTrail,
+  formatAmount,
+} from '../../core'
+import { answered, checkAnswers } from '../../records/basics/answers'
+import { makerOf } from '../../records/office/people'
+import { type ShareholderBill, dividend, investment, investmentNames } from '../../records/money/equity'
+
+type BillKind = typeof investment
+
+function save(kind: BillKind, id: string | undefined, fields: RequestFields, { book }: Context, sign = 1) {
+  const amount = Number(fields.money)
+  if (!(amount > 0)) refuse('输入金额不能为0')
+  const { charge_amount = '0', charge_id = '0' } = fields // a bill that tells none has none
+  if (Number(charge_amount) < 0) refuse('手续费不能小于0')
+  const saved = book.save(kind, { ...fields, money: sign * amount, charge_amount, charge_id }, id)
+  checkAnswers(book, kind, saved)
+  return { id: saved.id }
+}
+
+const shownBill = (kind: BillKind, bill: ShareholderBill, context: Context) => {
+  return {
+    ...toReply(kind, bill),
+    category_name: investmentNames[bill.category_id] ?? '',
+    user_name: makerOf(context.company, bill),
+    status: bill.audit_status,
+    status_cn: approvalStatusText(bill),
+    ...answered(context.book)(bill),
+  }
+}
+
+function detail(kind: BillKind, bill: ShareholderBill, context: Context) {
+  const { book, hasRight } = context
+  return {
+    ...shownBill(kind, bill, context),
+    ...approvalTrail(book.approval(kind, bill.id)),
+    action_list: allowedActions(book, kind, bill, hasRight),
+  }
+}
+
+function list(kind: BillKind, fields: RequestFields, context: Context) {
+  const { book } = context
+  const { rows, count } = book.list(kind, { order: '-date', page: fields })
+  // What waits or was rejected is listed, and counts nowhere.
+  const { money } = book.totals(kind, { where: { audit_status: 3 } }, 'money')
+  const all = { RecordCount: count, TotalMoney: formatAmount(money) }
+  return { rows: rows.map((bill) => shownBill(kind, bill, context)), all }
+}
+
+/** What a kind comes to with each shareholder in a period, the largest first, and each one's share in percent. */
+function byShareholder(kind: BillKind, { start_time, end_time }: RequestFields, { book }: Context) {
+  const date = { from: start_time, to: end_time }
+  const sums = book.sumsBy(kind, 'sponsor_id', { where: { date } }, 'money')
+  const total = sums.reduce((sum, { money }) => sum + money, 0)
+  return {
+    total: formatAmount(total),
+    rows: sums
+      .toSorted((one, other) => other.money - one.money)
+      .map(({ name, money }) => ({
+        shareholder_name: name,
+        amount: formatAmount(money),
+        percent: total ? round((money / total) * 100) : 0,
+      })),
+  }
+}
+
+export const InvestmentBonusService = {
+  SaveInvestment: actionWithRight(
+    addOrEditRight('investmentbonus_list', 'investmentId'),
+    ({ investmentId, ...fields }, context) => {
+      const withdrawn = fields.category_id === '2'
+      const given = { ...fields, category_id: withdrawn ? '2' : '1' }
+      return save(investment, investmentId, given, context, withdrawn ? -1 : 1)
+    },
+  ),
+  SaveBonus: actionWithRight(
+    addOrEditRight('investmentbonus_list', 'bonusId'),
+    ({ bonusId, ...fields }, context) => save(dividend, bonusId, fields, context),
+  ),
+
+  GetInvestmentInfo: viewAction(investment, 'investmentId', (bill, context) => ({
+    InvestmentInfo: detail(investment, bill, context),
+  })),
+  GetBonusInfo: viewAction(dividend, 'bonusId', (bill, context) => ({
+    BonusInfo: detail(dividend, bill, context),
+  })),
+
+  GetInvestmentList: actionWithRight('investmentbonus_list.show', (fields, context) => {
+    const { rows, all } = list(investment, fields, context)
+    return { InvestmentList: rows, ...all }
+  }),
+  GetBonusList: actionWithRight('investmentbonus_list.show', (fields, context) => {
+    const { rows, all } = list(dividend, fields, context)
+    return { BonusList: rows, ...all }
+  }),
+
+  GetInvestmentBonusStatistics: actionWithRight('investmentbonus_list.show', (fields, context) => {
+    const [invested, paid] = [investment, dividend].map((kind) => byShareholder(kind, fields, context))
+    return {
+      Total_Investment: invested!.total,
+      Total_Bonus: paid!.total,
+      InvestmentStatisticList: invested!.rows.map(({ shareholder_name, amount, percent }) => ({
+        shareholder_name,
+        investment_amount: amount,
+        investment_percent: percent,
+      })),
+      BonusStatisticList: paid!.rows.map(({ shareholder_name, amount, percent }) => ({
+        shareholder_name,
+        bonus_amount: amount,
+        bonus_percent: percent,
+      })),
+    }
+  }),
+
+  ...approvalActions(investment, 'investmentId', {
+    audit: 'AuditInvestment',
+    applyRevoke: 'ApplyRevokeInvestment',
+    auditRevoke: 'AuditRevokeInvestment',
+    remove: 'DeleteInvestment',
+  }),
+  ...approvalActions(dividend, 'bonusId', {
+    audit: 'AuditBonus',
+    applyRevoke: 'ApplyRevokeBonus',
+    auditRevoke: 'AuditRevokeBonus',
+    remove: 'DeleteBonus',
+  }),
+} satisfies Actions

@@ -1,0 +1,163 @@
+import { expect, test } from 'vitest'
+import { Book, auditSetting, balance, grant } from '../../core'
+import { rebuildAll } from '../../core/rebuild'
+import { product } from '../../records/goods/products'
+import { flowsOf, taskMove } from '../../records/making/moves'
+import { openWorkshop } from './workshop.testing'
+
+function openTask(settings: object = {}, alone = false) {
+  const shop = openWorkshop(settings)
+  const { make, line, soil, stand, payee_id, warehouse_id, employee_id, ask, typed, paytype_id } = shop
+  const head = { task_id: 0, task_name: '花架喷漆', payee_id, planned_completion_date: '2026-04-01' }
+  const stands = line(stand, 10, { unit_price: 5 })
+  const product_data = alone ? [stands] : [stands, line(soil, 4, { unit_price: 2.5 })]
+  const task_id: number = make('outsourcing_save', { ...head, product_data, status: 2 }).id
+  const info = () => make('get_outsourcing_info', { task_id }).TaskInfo
+  const products = (op_type?: number) =>
+    make('get_outsourcing_product_list', { task_id, op_type }).ProductList as any[]
+  const rows = (field: string, counts: number[]) =>
+    products().map(({ id }, index) => ({ id, [field]: counts[index] ?? '', unit_price: 5 }))
+  const accept = (...counts: number[]) =>
+    make('outsourcing_acceptance_save', { task_id, product_data: rows('qualified_quantity', counts) })
+  const store = (op_type: number, ...counts: number[]) =>
+    make('outsourcing_inbound', {
+      task_id,
+      op_type,
+      warehouse_id,
+      product_data: rows('inbound_quantity', counts),
+    })
+  const link = { relation_id: task_id, payee_id, project_id: 0 }
+  const spend = (money: number, more: object = {}): number =>
+    ask('FinanceService.SaveExpenditure', {
+      ...link,
+      relation_type: 12,
+      money,
+      expenditure_date: '2026-03-15',
+      paytype_id,
+      ...more,
+    }).id
+  const owe = (amount: number): number =>
+    ask('FinanceService.SavePayable', {
+      ...link,
+      relation_type: 4,
+      amount,
+      date: '2026-03-15',
+      category_id: typed('payabletype'),
+    }).id
+  return { ...shop, task_id, info, products, accept, store, spend, owe, employee_id }
+}
+
+test('material goes to the supplier, products come back checked, and the task costs what is billed for it', () => {
+  const { make, task_id, info, products, accept, store, pick, stockOf, ...shop } = openTask()
+  const { pot, soil, stand, spend, owe, ask, addUser } = shop
+  const planned = make('task_material_save', {
+    task_id,
+    product_id: pot,
+    unit: '个',
+    quantity: 6,
+    purchase_price: 6,
+    amount: 36,
+    spec: '',
+  })
+  expect(() => make('task_material_save', { material_id: planned.id, task_id, quantity: 0 })).toThrow(
+    '所需数量',
+  )
+  pick(task_id, 1, 6)
+  expect(() => make('task_material_delete', { material_id: planned.id })).toThrow('[花盆]已有出入库记录')
+  expect(() => store(1, 1)).toThrow('[花架]没有待入库的合格品,请先验收')
+  accept(8, 4)
+  expect(products(1).map(({ max_inbound }) => max_inbound)).toEqual([8, 4])
+  store(1, 8, 4)
+  store(2, 3)
+  expect(stockOf(pot, soil, stand)).toEqual([34, 14, 5])
+
+  spend(20)
+  const debt = owe(40)
+  expect(info()).toMatchObject({
+    quantity: 14,
+    stock_in_quantity: 9,
+    total_amount: '96.00',
+    material_amount: '36.00',
+    working_amount: '60.00',
+    amount_balance: '40.00',
+    step_list: { material_step: 2, acceptance_step: 1, inbound_step: 1, pay_step: 1, complete_step: 0 },
+  })
+  const fees = make('get_outsourcing_fee_list', { task_id }) as any
+  expect(fees.FeeList.map(({ fee_type, fee }: any) => [fee_type, fee])).toEqual([
+    [2, '40.00'],
+    [1, '20.00'],
+  ])
+  // Who may not open them learns what they come to.
+  const clerk = addUser(grant(['production_task', 'payable_list'], ['show', 'view', 'edit']))
+  expect(clerk.ask('ProductionService.get_outsourcing_fee_list', { task_id })).toMatchObject({
+    FeeList: [{ fee_id: debt }],
+    RecordCount: 1,
+    working_amount: '60.00',
+  })
+  spend(40, { relation_type: 1, relation_id: debt })
+  expect([info().step_list.pay_step, info().total_amount]).toEqual([2, '96.00'])
+
+  expect(() => make('outsourcing_delete', { task_id })).toThrow('可以作废')
+  // It may be complete before all of it is back.
+  make('outsourcing_complete', { task_id })
+  expect(() => owe(5)).toThrow('该任务已完工')
+  expect(() => accept(1)).toThrow('该任务已完工')
+  expect(ask('FinanceService.GetPayableInfo', { payableId: debt }).PayableInfo.relation_id).toBe(task_id)
+})
+
+test('what came from a supplier costs his price, and the material that he got', () => {
+  const { make, task_id, accept, products, pick, book, ...shop } = openTask({ purchased_sync_price: 1 }, true)
+  const { pot, stand, warehouse_id } = shop
+  make('task_material_save', { task_id, product_id: pot, unit: '个', quantity: 20, purchase_price: 6 })
+  pick(task_id, 1, 20)
+  accept(10)
+  // The next plan starts with the product's price, which holds the material already.
+  for (const unit_price of [5, 5, 17]) {
+    const product_data = products().map(({ id }) => ({ id, inbound_quantity: 3, unit_price }))
+    make('outsourcing_inbound', { task_id, op_type: 1, warehouse_id, product_data })
+    expect(book.get(product, stand).purchase_price).toBe(17)
+  }
+})
+
+test.each([['planned now'], ['planned in an older file']])(
+  'a price that the plan has taken over from its product holds the material, whatever that costs by now: %s',
+  (planned) => {
+    const { make, line, stand, pot, payee_id, warehouse_id, book, db, pick } = openWorkshop()
+    book.patch(product, stand, { purchase_price: 17, typed_prices: [{ said: 1, ratio: 1, price: 17 }] })
+    const head = { task_id: 0, task_name: '花架喷漆', payee_id, planned_completion_date: '2026-04-01' }
+    const product_data = [line(stand, 10, { unit_price: 17 })]
+    const task_id: number = make('outsourcing_save', { ...head, product_data, status: 2 }).id
+    make('task_material_save', { task_id, product_id: pot, unit: '个', quantity: 20, purchase_price: 6 })
+    pick(task_id, 1, 20)
+    new Book(db, book.id, { ...book.actor, now: '2026-03-17 09:00:00' }).save(
+      product,
+      { purchase_price: 20 },
+      stand,
+    )
+    if (planned !== 'planned now') {
+      db.exec(`update records set fields = json_remove(fields, '$.priced', '$.holds_material')`)
+      rebuildAll(db)
+    }
+    const [{ id }] = make('get_outsourcing_product_list', { task_id }).ProductList
+    make('outsourcing_acceptance_save', { task_id, product_data: [{ id, qualified_quantity: 10 }] })
+    const costs = (unit_price: number) => {
+      const stored = [{ id, inbound_quantity: 1, unit_price }]
+      make('outsourcing_inbound', { task_id, op_type: 1, warehouse_id, product_data: stored })
+      return book.first(taskMove, { flow: flowsOf('product', 1) })!.lines[0]!.cost
+    }
+    // Another price that somebody types as it comes in is for the work, unless it is the product's.
+    expect([costs(17), costs(5), costs(20)]).toEqual([17, 17, 20])
+  },
+)
+
+test('a bill that still awaits approval holds its task as well', () => {
+  const { make, book, addUser, task_id, info, spend } = openTask()
+  const audit_user_list = [{ user_id: addUser().id, user_name: '', audit_user_group_id: 0 }]
+  book.save(auditSetting, { workflow_type: 2, audit_mode: 1, audit_user_list })
+  const expenditureId = spend(20)
+  expect(info()).toMatchObject({ working_amount: '0.00', action_list: { delete: '0' } })
+  expect(balance(book, 'taskBills', { item: task_id })).toMatchObject({ quantity: 1, amount: 0 })
+  make('outsourcing_cancel', { task_id })
+  expect(info()).toMatchObject({ status: 5, step_list: { complete_step: 5 } })
+  expect(expenditureId).toBeGreaterThan(0)
+})

@@ -1,0 +1,292 @@
+import { beforeEach, expect, test } from 'vitest'
+import { balance, grant } from '../../core'
+import { type TestCompany, type Reply, openCompany } from '../../testing'
+import { warehouse } from '../../records/goods/products'
+
+let opened: TestCompany
+let ask: TestCompany['ask']
+let [main, shop, category] = [0, 0, 0]
+const stock = (action: string, fields?: object) => ask(`StockService.${action}`, fields)
+const tree = (more: object = {}): Reply[] =>
+  ask('CategoryService.GetMultiCategoryList', { category_type: 'producttype', ...more }).MultiCategoryList
+
+beforeEach(() => {
+  opened = openCompany()
+  ask = opened.ask
+  main = opened.book.first(warehouse)!.id
+  shop = stock('SaveWarehouse', { warehouse_name: '门店', sort_id: 2 }).id
+  category = tree({ unclassified: 1 })[0]!.category_id
+})
+
+const add = (product_name: string, fields: object = {}): number =>
+  stock('SaveProduct', { product_name, category_id: category, unit: '个', sale_price: 10, ...fields }).id
+const info = (productId: number) => stock('GetProductInfo', { productId }).ProductInfo
+const names = (fields: object = {}) =>
+  stock('GetProductList', fields).ProductList.map((row: Reply) => row.product_name)
+const lying = (item: number, party?: number) =>
+  balance(opened.book, 'stock', { item, ...(party && { party }) }).quantity
+
+test('the opening stock of one warehouse is replaced alone, and figures left open stay open', () => {
+  const id = add('花盆', { [`warehouse_stock_${main}`]: 8, [`warehouse_stock_${shop}`]: 2.5, stock_min: '' })
+  stock('SaveProduct', { productId: id, [`warehouse_stock_${shop}`]: 4, sale_price: 0.00000012 })
+  expect(info(id)).toMatchObject({
+    product_type: '1',
+    sale_price: '0.00000012',
+    purchase_price: '',
+    stock_min: '',
+    stock_count: '12',
+    category_name: '默认分类',
+    warehouse_list: [
+      { stock_count_init: 8, stock_count: 8 },
+      { stock_count_init: 4, stock_count: 4 },
+    ],
+  })
+  expect(
+    stock('GetWarehouseList', { productId: id }).WarehouseList.map((row: Reply) => row.init_stock_count),
+  ).toEqual([8, 4])
+})
+
+test('a product is sold in its usual unit, and its units have a price and a stock each', () => {
+  const id = add('花盆', {
+    [`warehouse_stock_${main}`]: 30,
+    [`warehouse_stock_${shop}`]: 6,
+    purchase_price: 4,
+    is_multi_unit: 1,
+    vice_unit1: '箱',
+    vice_unit_ratio1: 12,
+    vice_unit_is_default1: 1,
+    vice_unit_sale_price1: 100,
+    vice_unit_purchase_price1: '',
+  })
+  const [row] = stock('SelectProduct', { warehouse_id: main }).ProductList
+  expect(row).toMatchObject({ id, unit: '箱', sale_price: '100', purchase_price: '48', stock_count: '2.5' })
+  expect(row.unit_list).toMatchObject([{ vice_unit: '个', stock_count: '30' }, { vice_unit: '箱' }])
+  expect(stock('SelectProduct').ProductList[0].stock_count).toBe('3')
+  expect(stock('UpdateProductStockCount', { productId: id, warehouse_id: shop }).stock_count).toBe(6)
+
+  const twice = { vice_unit2: '箱', vice_unit_ratio2: 10 }
+  expect(() => stock('SaveProduct', { productId: id, ...twice })).toThrow('换算倍数必须一致')
+  // Whoever only picks goods learns what they are called, not what they cost.
+  const seen = opened.addUser().ask('StockService.SelectProduct').ProductList[0]
+  expect([seen.product_name, seen.sale_price, seen.purchase_price, seen.unit_list[1].sale_price]).toEqual([
+    '花盆',
+    '',
+    '',
+    '',
+  ])
+  const seller = opened.addUser(grant(['stock_sale_list'], ['add'])).ask('StockService.SelectProduct')
+  expect([seller.ProductList[0].sale_price, seller.ProductList[0].purchase_price]).toEqual(['100', ''])
+})
+
+test('a unit that is added later costs what it holds, until somebody prices it', () => {
+  // Forms send 0 for the prices of units that aren't in use.
+  const unused = { vice_unit1: '', vice_unit_sale_price1: 0, vice_unit_purchase_price1: 0 }
+  const productId = add('花盆', { purchase_price: 4, ...unused })
+  const box = { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12 }
+  stock('SaveProduct', { productId, ...box })
+  const price = () => stock('SelectProduct').ProductList[0].unit_list[1]
+  expect(price()).toMatchObject({ vice_unit: '箱', sale_price: '120', purchase_price: '48' })
+  stock('SaveProduct', { productId, vice_unit_sale_price1: 100 })
+  expect(price()).toMatchObject({ sale_price: '100', purchase_price: '48' })
+})
+
+test('lists narrow by kind, category and stock; what is off the shelf is not offered', () => {
+  const [food, drinks] = (() => {
+    const node = (category_name: string, child_data: object[] = []) => ({
+      category_name,
+      child_data,
+      sort_id: 1,
+    })
+    const category_list = [node('食品', [node('饮料', [node('茶')])])]
+    ask('CategoryService.SaveMultiCategory', { category_type: 'producttype', category_list })
+    const [top] = tree()
+    return [top!.category_id, top!.child_data[0].child_data[0].category_id]
+  })()
+  add('花盆', { [`warehouse_stock_${main}`]: 1 })
+  const tea = add('绿茶', { category_id: drinks })
+  add('安装', { product_type: 5 })
+  expect(names()).toEqual(['花盆', '绿茶'])
+  expect(names({ product_type: 5 })).toEqual(['安装'])
+  expect(names({ category_id: food })).toEqual(['绿茶'])
+  expect(names({ stock_state: 2 })).toEqual(['花盆'])
+  expect(names({ stock_state: 3 })).toEqual(['绿茶'])
+  expect(info(tea).category_name).toBe('食品->饮料->茶')
+
+  const offered = (fields = {}) => stock('SelectProduct', fields).RecordCount
+  ask('UserService.SaveCompanyInfo', { select_product_show_zero: 2 })
+  expect([
+    offered({ op_type_name: '销售出货产品选择' }),
+    offered({ op_type_name: '采购进货产品选择' }),
+  ]).toEqual([1, 2])
+  stock('UpdateProductStatus', { productId: tea, status: 2 })
+  expect([offered(), offered({ op_type_name: '盘点产品选择' })]).toEqual([1, 2])
+  expect(names()).toContain('绿茶')
+})
+
+test('in the bin a product keeps its stock; it goes for good only when nothing names it', () => {
+  const pot = add('花盆', { [`warehouse_stock_${main}`]: 9 })
+  const stand = add('花架', { [`warehouse_stock_${main}`]: 9 })
+  const fields = { product_name: '花架套装', category_id: category, unit: '套' }
+  const part = (product_id: number, quantity = 1) => ({ product_id, unit: '个', quantity })
+  stock('SaveProductAssemble', { ...fields, product_data: [part(pot)] })
+  for (const productId of [pot, stand]) {
+    expect(() => stock('DeleteProductEntirely', { productId })).toThrow('回收站')
+    stock('DeleteProduct', { productId })
+  }
+  expect([names(), names({ is_recycle_bin: 1 }).length, lying(pot)]).toEqual([['花架套装'], 2, 9])
+  // Whoever may edit it doesn't bring it back by that.
+  stock('SaveProduct', { productId: pot, is_recycle_bin: 0 })
+  expect(names()).toEqual(['花架套装'])
+  expect(() => stock('DeleteProductEntirely', { productId: pot })).toThrow('该产品已被使用,不能删除')
+  stock('DeleteProductEntirely', { productId: stand })
+  expect(lying(stand)).toBe(0)
+  stock('RecoveryProduct', { productId: pot })
+  expect(names()).toContain('花盆')
+})
+
+test('assembling and splitting move both sides, and never more than there is', () => {
+  const pot = add('花盆', {
+    [`warehouse_stock_${main}`]: 25,
+    is_multi_unit: 1,
+    vice_unit1: '箱',
+    vice_unit_ratio1: 10,
+  })
+  const soil = add('营养土', {
+    unit: '公斤',
+    [`warehouse_stock_${main}`]: 0.9,
+    [`warehouse_stock_${shop}`]: 5,
+  })
+  const help = add('安装', { product_type: 5 })
+  const product_data = [
+    { product_id: pot, unit: '箱', quantity: 1 },
+    { product_id: soil, unit: '公斤', quantity: 0.3 },
+    { product_id: help, unit: '个', quantity: 1 },
+  ]
+  const fields = { product_name: '套装', category_id: category, unit: '套' }
+  const productId = stock('SaveProductAssemble', { ...fields, product_data }).id
+  const most = () =>
+    stock('GetAssembleInboundProduct', { productId }).WarehouseList.map((row: Reply) => [
+      row.inbound_count_max,
+      row.split_count_max,
+    ])
+  expect(most()).toEqual([
+    [2, 0],
+    [0, 0],
+  ])
+  const move = (action: string, count: number) =>
+    stock(action, { productId, [`warehouse_stock_${main}`]: count })
+  expect(() => move('ProductAssembleInbound', 3)).toThrow('默认仓库操作库存数量不能大于2')
+  expect(() => move('ProductAssembleInbound', -1)).toThrow('不能小于0')
+  const fromNothing = { productId: pot, [`warehouse_stock_${main}`]: 1 }
+  expect(() => stock('ProductAssembleInbound', fromNothing)).toThrow('该产品不是组装产品')
+  move('ProductAssembleInbound', 2)
+  expect([lying(productId), lying(pot, main), lying(soil, main), lying(help)]).toEqual([2, 5, 0.3, 0])
+  expect(() => move('SplitProduct', 3)).toThrow('不能大于2')
+  move('SplitProduct', 1)
+  expect([lying(productId), lying(pot, main), lying(soil, main)]).toEqual([1, 15, 0.6])
+
+  const paper = add('卡纸', {
+    [`warehouse_stock_${main}`]: 10,
+    is_multi_unit: 1,
+    vice_unit1: '包',
+    vice_unit_ratio1: 3,
+  })
+  stock('SaveProductAssemble', { productId, product_data: [{ product_id: paper, unit: '包', quantity: 1 }] })
+  expect(info(productId).assemble_list[0].stock_count).toBe('3.333333')
+
+  const itself = [{ product_id: productId, unit: '套', quantity: 1 }]
+  expect(() => stock('SaveProductAssemble', { productId, product_data: itself })).toThrow('不能包含自身')
+})
+
+test('how much of its parts a product takes follows from their units, whatever a request says', () => {
+  const pot = add('花盆', { [`warehouse_stock_${main}`]: 40 })
+  const part = { product_id: pot, unit: '个', quantity: 2, ratio: 0.001, measured: `${pot} 个` }
+  const boxed = { product_name: '礼盒', category_id: category, unit: '个', product_data: [part] }
+  const productId = stock('SaveProductAssemble', boxed).id
+  stock('SaveProduct', { productId, assemble_list: [{ product_id: productId, unit: '个', quantity: 1 }] })
+  stock('ProductAssembleInbound', { productId, [`warehouse_stock_${main}`]: 5 })
+  expect([lying(pot), lying(productId)]).toEqual([30, 5])
+
+  // A larger box changes no set that holds one, until somebody changes how many.
+  stock('SaveProduct', { productId: pot, is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 6 })
+  const holds = (quantity: number) => ({
+    productId,
+    product_data: [{ product_id: pot, unit: '箱', quantity }],
+  })
+  stock('SaveProductAssemble', holds(1))
+  stock('SaveProduct', { productId: pot, vice_unit_ratio1: 10, spec: '大号' })
+  stock('SaveProductAssemble', { ...holds(1), remark: '春季' })
+  expect(stock('GetAssembleInboundProduct', { productId }).assemble_list[0].spec).toBe('大号')
+  stock('SplitProduct', { productId, [`warehouse_stock_${main}`]: 1 })
+  expect(lying(pot)).toBe(36)
+  stock('SaveProductAssemble', holds(2))
+  stock('SplitProduct', { productId, [`warehouse_stock_${main}`]: 1 })
+  expect(lying(pot)).toBe(56)
+})
+
+test('a category that the saved tree lacks stays; the products of a deleted one go to the default', () => {
+  const save = (category_list: object) =>
+    ask('CategoryService.SaveMultiCategory', { category_type: 'producttype', category_list })
+  save([
+    { category_name: '花卉', sort_id: 2 },
+    { category_name: '食品', sort_id: '1.5', child_data: [{ category_name: '饮料', sort_id: '' }] },
+  ])
+  const [food, flowers] = tree()
+  const tea = add('绿茶', { category_id: food!.child_data[0].category_id })
+  const [other] =
+    (save([{ category_name: '后来的' }]), tree().filter((each) => each.category_name === '后来的'))
+  expect(tree()).toHaveLength(3)
+  save([{ ...food, is_delete: 1, child_data: [{ ...food!.child_data[0], is_delete: 1 }] }, flowers])
+  expect(tree().map((each) => each.category_id)).toEqual([flowers!.category_id, other!.category_id])
+  expect(info(tea)).toMatchObject({ category_id: String(category), category_name: '默认分类' })
+  expect(() => save([{ category_id: category, category_name: '改名' }])).toThrow('不存在')
+})
+
+test('what is counted in one unit is never counted in another size of it, and units keep apart', () => {
+  const box = { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12 }
+  const boxes = add('可乐', { unit: '箱', [`warehouse_stock_${main}`]: 20 })
+  expect(() => stock('SaveProduct', { productId: boxes, unit: '瓶', ...box })).toThrow(
+    '现有库存和单据都按"箱"计数,基本单位不能改为更小的"瓶"',
+  )
+  const bottles = add('雪碧', { unit: '瓶', ...box })
+  stock('SavePurchaseBill', { product_id: bottles, unit: '箱', quantity: 1 })
+  expect(() => stock('SaveProduct', { productId: bottles, unit: '箱', is_multi_unit: 0 })).toThrow('1箱=12瓶')
+  // Another name for the same is fine, and so is another size of what nobody has counted yet.
+  stock('SaveProduct', { productId: boxes, unit: '件' })
+  stock('SaveProduct', { productId: add('芬达', { unit: '箱' }), unit: '瓶', ...box })
+  expect([info(boxes).unit, lying(boxes)]).toEqual(['件', 20])
+
+  // The list of units renames those of products, too, where one may have that name for another size already.
+  stock('SaveProduct', { productId: bottles, vice_unit1: '提' })
+  const { id } = stock('GetUnitList').UnitList.find((each: Reply) => each.unit_name === '瓶')
+  expect(() => stock('SaveUnit', { unitId: id, unit_name: '提' })).toThrow('[雪碧]的单位"提"重复')
+})
+
+test('a renamed unit and a merged warehouse take along what names them', () => {
+  const id = add('花盆', { [`warehouse_stock_${main}`]: 3, [`warehouse_stock_${shop}`]: 4 })
+  const { UnitList } = stock('GetUnitList')
+  const piece = UnitList.find((each: Reply) => each.unit_name === '个')
+  expect(() => stock('SaveUnit', { unitId: piece.id, unit_name: '箱' })).toThrow('已存在')
+  expect(() => stock('DeleteUnit', { unitId: piece.id })).toThrow('已被使用')
+  const set = { product_name: '套装', category_id: category, unit: '套' }
+  const product_data = [{ product_id: id, unit: '个', quantity: 2 }]
+  const productId = stock('SaveProductAssemble', { ...set, product_data }).id
+  stock('SaveUnit', { unitId: piece.id, unit_name: '只' })
+  expect([info(id).unit, info(productId).assemble_list[0].unit]).toEqual(['只', '只'])
+  stock('SaveProduct', { productId: id, unit: '件' })
+  expect(info(productId).assemble_list[0].unit).toBe('件')
+  // Older documents say 个 or 只, and so does whatever is made from them.
+  for (const unit of ['个', '只']) {
+    const wanted = stock('SavePurchaseBill', { product_id: id, unit, quantity: 1 })
+    const { PurchaseBillList } = stock('GetPurchaseBillList')
+    expect(PurchaseBillList.find((each: Reply) => each.id === wanted.id).unit).toBe('件')
+  }
+
+  expect(() => stock('DeleteWarehouse', { warehouseId: shop })).toThrow('已被使用')
+  const merge = { warehouse_id: shop, to_warehouse_id: main }
+  for (const place of [shop, main])
+    expect(() => stock('WarehouseMerge', { ...merge, seen: `${place}:0` })).toThrow('该数据已被修改')
+  stock('WarehouseMerge', merge)
+  expect([lying(id, main), info(id).warehouse_list.length]).toEqual([7, 1])
+  expect(() => stock('SaveWarehouse', { warehouseId: shop, warehouse_name: '门店' })).toThrow('已被删除')
+})

@@ -1,0 +1,40 @@
+import { type Actions, signedInAction, actionWithRight, addOrEditRight } from '../../actions'
+import { refuse } from '../../core'
+import { nameFieldFor, rewriteReferences } from '../../core/references'
+import { product, warehouse } from '../../records/goods/products'
+import { openingAt } from '../../records/goods/openings'
+
+export const StockService = {
+  GetWarehouseList: signedInAction(({ productId, status }, { book, hasRight }) => {
+    const sees = hasRight('stock_product_list.view') || hasRight('stock_product_list.edit')
+    const found = Number(productId) > 0 && sees ? book.find(product, productId) : undefined
+    return {
+      WarehouseList: book
+        .all(warehouse, { where: { status }, order: 'sort_id' })
+        .map((each) => ({ ...each, ...(found && { init_stock_count: openingAt(found, each.id) }) })),
+    }
+  }),
+  GetWarehouseInfo: signedInAction(({ warehouseId }, { book }) => ({
+    WarehouseInfo: book.get(warehouse, warehouseId),
+  })),
+
+  SaveWarehouse: actionWithRight(addOrEditRight('stock_warehouse', 'warehouseId'), (fields, { book }) => ({
+    id: book.save(warehouse, fields, fields.warehouseId).id,
+  })),
+  DeleteWarehouse: actionWithRight('stock_warehouse.delete', ({ warehouseId }, { book }) =>
+    book.remove(warehouse, warehouseId),
+  ),
+
+  /** Whatever names the one warehouse names the other from then on; its goods lie there. */
+  WarehouseMerge: actionWithRight('stock_warehouse.edit', ({ warehouse_id, to_warehouse_id }, { book }) => {
+    const [from, to] = [book.get(warehouse, warehouse_id), book.get(warehouse, to_warehouse_id)]
+    if (from.id === to.id) refuse('合并仓库不能一致')
+    // Neither may have become another one since the user has seen it.
+    book.patch(warehouse, to.id, {})
+    rewriteReferences(book.unrestricted, from.id, (part, key) => {
+      part[key] = to.id
+      if (nameFieldFor(key) in part) part[nameFieldFor(key)] = to.warehouse_name
+    })
+    book.remove(warehouse, from.id)
+  }),
+} satisfies Actions

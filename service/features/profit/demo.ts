@@ -1,0 +1,65 @@
+import type { Kind, StoredRecord } from '../../core'
+import type { Seeder } from '../../sampleData'
+import { category } from '../../records/basics/categories'
+import { employee } from '../../records/basics/staff'
+import { dealt, purchase, sales } from '../../records/deals/documents'
+import type { LinkType } from '../../records/deals/profitLinks'
+import { expenditure, income } from '../../records/money/bills'
+import { payable, receivable } from '../../records/money/debts'
+import { StockService } from './profit'
+
+export const dependsOn = ['trade', 'bills', 'receivables', 'staff']
+
+/** A sale with all that can count for its profit: what staff got for it, and records of every kind. */
+export const seedDemo: Seeder = ({ daysAgo, bookOn, callAction }) => {
+  const book = bookOn(daysAgo(9))
+  const sale = book.first(sales, { order_status: dealt.closed, op_type: 1, payee_name: '悦读书屋' })!
+  const person = (real_name: string) => book.first(employee, { real_name })!.id
+  const [seller, fitter] = [person('江晚'), person('陆远')]
+
+  callAction(9, StockService.SaveSalesCommission, {
+    salesId: sale.id,
+    product_data: sale.product_list.map(({ id, amount }, place) => ({
+      id,
+      sales_commission_rate: 3,
+      sales_commission_amount: Math.round(amount * 3) / 100,
+      sales_employee_id: seller,
+      ...(!place && {
+        technical_installation_fee: 40,
+        technical_installation_fee_rate: Math.round(4000 / amount),
+        technical_erector_id: fitter,
+      }),
+    })),
+  })
+  const { id: category_id, category_name } = book.first(category, { category_type: 'commissiontype' })!
+  const item = {
+    employee_id: seller,
+    category_id,
+    category_name,
+    date: daysAgo(9),
+    amount: 30,
+    remark: '老客户介绍',
+  }
+  callAction(9, StockService.SaveSalesOtherCommission, { salesId: sale.id, commission_data: [item] })
+
+  const linked: [LinkType, Kind][] = [
+    [1, expenditure],
+    [2, income],
+    [3, payable],
+    [4, receivable],
+    [6, purchase],
+  ]
+  for (const [relation_type, kind] of linked) {
+    const amountOf = (each: any): number => each.money ?? each.total_amount ?? each.amount
+    const found = (book.all(kind, { where: { owner_id: 0, audit_status: 3 } }) as StoredRecord<any>[])
+      .filter((each) => amountOf(each) > 0 && !each.contract_id && each.op_type !== 2)
+      .toSorted((a, b) => amountOf(a) - amountOf(b))
+    const [one] = found
+    if (one)
+      callAction(9, StockService.SaveSalesRelation, {
+        salesId: sale.id,
+        relation_type,
+        relation_data: [{ relation_id: one.id }],
+      })
+  }
+}

@@ -1,0 +1,40 @@
+import type { SeedContext } from '../../sampleData'
+import { account } from '../../records/basics/accounts'
+import { expenditure, income } from '../../records/money/bills'
+import { category } from '../../records/basics/categories'
+import { project } from '../../records/basics/projects'
+
+export const dependsOn = ['staff', 'receivables']
+
+const budgets = { 云杉咖啡新店布置: 60000, 南山小学美术节: 20000, 花艺市集: 4000, 门店翻新: 9000 }
+
+/** Days ago, project, category, amount, remark. What was spent is below 0. */
+const bills: [number, string, string, number, string][] = [
+  [24, '花艺市集', '采购支出', -1260, '花材和花瓶'],
+  [13, '花艺市集', '销售收入', 3860, '首日摊位销售'],
+  [12, '花艺市集', '销售收入', 5240, '次日摊位销售'],
+  [12, '花艺市集', '服务收入', 1500, '现场花艺课'],
+  [21, '线上商城', '销售收入', 4980, '商城订单货款'],
+  [7, '线上商城', '销售收入', 6320, '商城订单货款'],
+  [6, '线上商城', '办公费', -420, '商城域名和服务费'],
+]
+
+/** What the projects brought and cost, and budgets: one of them is used up, and more. */
+export function seedDemo({ daysAgo, bookOn }: SeedContext): void {
+  const book = bookOn(daysAgo(30))
+  const named = (project_name: string) => book.first(project, { project_name })!.id
+  for (const [name, budget] of Object.entries(budgets)) book.patch(project, named(name), { budget })
+
+  const { id: paytype_id } = book.first(account, { paytype_name: '微信' })!
+  const { id: sponsor_id } = book.first(category, { category_type: 'sponsor' })!
+  for (const [ago, name, category_name, amount, detail] of bills)
+    bookOn(daysAgo(ago)).save(amount > 0 ? income : expenditure, {
+      money: Math.abs(amount),
+      date: daysAgo(ago),
+      category_id: book.first(category, { category_name })!.id,
+      project_id: named(name),
+      paytype_id,
+      sponsor_id,
+      detail,
+    })
+}

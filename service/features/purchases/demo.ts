@@ -1,0 +1,67 @@
+import { round } from '../../core'
+import type { Seeder } from '../../sampleData'
+import { product, warehouse } from '../../records/goods/products'
+import { employee } from '../../records/basics/staff'
+import { enterDocument } from '../trade/documents'
+import { tradeSides } from '../../records/deals/sides'
+import { purchaseBill } from '../../records/deals/purchaseBills'
+
+export const dependsOn = ['trade']
+
+/** What the shop still has to buy, and what it has ordered off its list. */
+export const seedDemo: Seeder = ({ daysAgo, bookOn }) => {
+  const want = (ago: number, product_name: string, quantity: number, wisher: string, remark = '') => {
+    const book = bookOn(daysAgo(ago))
+    const {
+      id: product_id,
+      purchase_price,
+      purchase_tax_rate,
+      unit,
+      payee_id,
+    } = book.first(product, {
+      product_name,
+    })!
+    const { id: employee_id, department_id } = book.first(employee, { real_name: wisher })!
+    return book.save(purchaseBill, {
+      product_id,
+      product_name,
+      unit,
+      quantity,
+      purchase_price: Number(purchase_price) || 0,
+      tax_rate: Number(purchase_tax_rate) || 0,
+      payee_id,
+      employee_id,
+      department_id,
+      remark,
+    })
+  }
+  const ordered = [want(9, '礼品袋', 300, '江晚', '节前包装'), want(9, '瓦楞纸箱', 200, '韩冬')]
+  want(4, '素描铅笔', 60, '江晚', '库存快用完了')
+  want(3, '国画颜料', 24, '江晚')
+  want(1, '拉菲草', 50, '韩冬', '海棠花艺要货')
+
+  const book = bookOn(daysAgo(7))
+  const purchase = enterDocument({ book }, tradeSides.purchase, {
+    op_type: 1,
+    date: daysAgo(7),
+    warehouse_id: book.first(warehouse, { warehouse_name: '城东仓库' })!.id,
+    payee_id: ordered[0]!.payee_id,
+    employee_id: book.first(employee, { real_name: '韩冬' })!.id,
+    product_list: ordered.map(({ id, product_id, unit, quantity, purchase_price, tax_rate }) => ({
+      product_id,
+      unit,
+      quantity,
+      purchase_price,
+      tax_rate,
+      bill_id: id,
+    })),
+  })
+  // The supplier has asked for more since, and for a little less on the boxes.
+  enterDocument({ book: bookOn(daysAgo(5)) }, tradeSides.purchase, {
+    id: purchase.id,
+    product_list: purchase.product_list.map(({ id, purchase_price }, place) => ({
+      id,
+      purchase_price: round(purchase_price + (place ? -0.05 : 0.1)),
+    })),
+  })
+}

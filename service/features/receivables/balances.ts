@@ -1,0 +1,133 @@
+import { type Actions, actionWithRight } from '../../actions'
+import { type Book, type RequestFields, parsePage, toSearchTerm, formatAmounts } from '../../core'
+import { recordNames } from '../../core/links'
+import { ledgerFieldSql } from '../../core/ledgerFields'
+import { debtSums } from './debts'
+import { type DebtSide, debtSides, paidOf } from '../../records/money/debts'
+
+// What stands open between the company and its counterparties: all of them side by side, or one in detail.
+
+interface Party {
+  payee_id: number
+  balance: number
+  count: number
+  all_owed: number
+  all_balance: number
+  all_bad: number
+}
+
+const orders: Record<number, string> = { 2: 'balance,', 3: 'balance desc,' }
+
+/** Whoever owes or is owed, or once did: whom the last debt was entered for comes first. */
+function parties({ kind }: DebtSide, fields: RequestFields, book: Book) {
+  const { size, offset } = parsePage(fields)
+  const find = (zero: 0 | 1) =>
+    book.query<Party>(
+      `select *, count(*) over () as count from (
+       select debtor as payee_id, last, round(balance, 2) as balance,
+         total(owed) over () as all_owed, total(balance) over () as all_balance, total(bad) over () as all_bad
+       from (select payee_id as debtor, max(id) as last, total(amount) filter (where audit_status = 3) as owed,
+               total(${ledgerFieldSql(kind, 'amount_balance', book)}) as balance, -total(${ledgerFieldSql(kind, 'written_off', book)}) as bad
+             from records where book = @book and kind = @kind and deleted = 0 and payee_id > 0 group by payee_id)
+         join records party on party.id = debtor and instr(party.words, @keyword) > 0)
+     where balance <> 0 or not @zero
+     order by ${orders[Number(fields.sort_order)] ?? ''} last desc limit @size offset @offset`,
+      {
+        kind: kind.name,
+        keyword: toSearchTerm(fields.keyword),
+        zero,
+        size,
+        offset,
+      },
+    )
+  const rows = find(fields.un_show_zero === '1' ? 1 : 0)
+  // The sums count what is hidden, too, even if that is every row.
+  const [{ all_owed, all_balance, all_bad } = { all_owed: 0, all_balance: 0, all_bad: 0 }] = rows.length
+    ? rows
+    : find(0)
+  const names = recordNames(
+    book,
+    rows.map(({ payee_id }) => payee_id),
+  )
+  return {
+    rows: rows.map(({ payee_id, balance }) => ({
+      payee_id,
+      payee_name: names.get(payee_id)!,
+      ...formatAmounts({ final_balance: balance }),
+    })),
+    count: rows[0]?.count ?? 0,
+    // A credit is set off within its counterparty, where it adds nothing to what was paid.
+    sums: formatAmounts({ owed: all_owed, paid: all_owed - all_balance - all_bad, balance: all_balance }),
+  }
+}
+
+/** One counterparty's debts, each with what has become of it. */
+function statement(side: DebtSide, fields: RequestFields, book: Book) {
+  const where = { payee_id: Number(fields.payee_id) || 0, audit_status: 3 }
+  const { rows, count } = book.list(side.kind, { where, order: '-date', page: fields })
+  return {
+    count,
+    sums: formatAmounts(debtSums(side, book, { where })),
+    lines: rows.map((debt) => ({
+      id: debt.id,
+      date: debt.date,
+      category_name: debt.category_name,
+      ...formatAmounts({ amount: debt.amount, paid: paidOf(debt), bad: -debt.written_off }),
+    })),
+  }
+}
+
+export const FinanceService = {
+  GetReceivableCustomerList: actionWithRight('receivable_list.show', (fields, { book }) => {
+    const { rows, count, sums } = parties(debtSides.receivable, fields, book)
+    return {
+      CustomerList: rows,
+      RecordCount: count,
+      total_receivable_amount: sums.owed,
+      total_received_amount: sums.paid,
+      total_final_balance: sums.balance,
+    }
+  }),
+  GetPayableCustomerList: actionWithRight('payable_list.show', (fields, { book }) => {
+    const { rows, count, sums } = parties(debtSides.payable, fields, book)
+    return {
+      CustomerList: rows,
+      RecordCount: count,
+      total_payable_amount: sums.owed,
+      total_paid_amount: sums.paid,
+      total_final_balance: sums.balance,
+    }
+  }),
+  GetReceivableDetail: actionWithRight('receivable_list.show', (fields, { book }) => {
+    const { lines, count, sums } = statement(debtSides.receivable, fields, book)
+    return {
+      ReceivableDetail: lines.map(({ amount, paid, bad, ...line }) => ({
+        ...line,
+        receivable_amount: amount,
+        received_amount: paid,
+        bad_amount: bad,
+      })),
+      RecordCount: count,
+      total_receivable_amount: sums.amount,
+      total_received_amount: sums.paid,
+      total_bad_amount: sums.bad,
+      total_final_balance: sums.balance,
+    }
+  }),
+  GetPayableDetail: actionWithRight('payable_list.show', (fields, { book }) => {
+    const { lines, count, sums } = statement(debtSides.payable, fields, book)
+    return {
+      PayableDetail: lines.map(({ amount, paid, bad, ...line }) => ({
+        ...line,
+        payable_amount: amount,
+        paid_amount: paid,
+        bad_amount: bad,
+      })),
+      RecordCount: count,
+      total_payable_amount: sums.amount,
+      total_paid_amount: sums.paid,
+      total_bad_amount: sums.bad,
+      total_final_balance: sums.balance,
+    }
+  }),
+} satisfies Actions

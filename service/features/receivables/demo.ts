@@ -1,0 +1,109 @@
+import type { Seeder } from '../../sampleData'
+import { setDepartmentApprover } from '../../sampleData/approvers'
+import { account } from '../../records/basics/accounts'
+import { expenditure, income } from '../../records/money/bills'
+import { category } from '../../records/basics/categories'
+import { dueDate } from '../../records/basics/dueDate'
+import { counterparty, subUnit } from '../../records/basics/counterparties'
+import { project } from '../../records/basics/projects'
+import { department } from '../../records/basics/staff'
+import { type Debt, debtSides } from '../../records/money/debts'
+
+/** Days ago, with whom, amount, category, remark; and what has been paid of it since. */
+type Row = [ago: number, party: string, amount: number, category: string, remark: string, paid?: number]
+
+const owed: Row[] = [
+  [96, '拾光家居', 4280, '货款', '春季陈列道具', 4280],
+  [74, '晨光文具店', 6350, '货款', '开学季备货'],
+  [58, '南山小学', 12800, '服务费', '校庆会场布置', 8000],
+  [45, '云杉咖啡', 2160, '货款', '杯套和纸袋'],
+  [41, '海棠花艺', 980, '货款', '包装纸'],
+  [35, '晨光文具店', 860, '服务费', '橱窗陈列'],
+  [30, '向日葵幼儿园', 5600, '服务费', '活动室墙面布置', 2000],
+  [24, '悦读书屋', 3420, '货款', '书展展架'],
+  [18, '云杉咖啡', 3880, '货款', '新店开业物料'],
+  [12, '晨光文具店', 2750, '货款', '补货'],
+  [10, '晨光文具店', -350, '其他应收', '退回受潮纸张'],
+  [6, '蓝湾健身', 1980, '服务费', '门头灯箱安装'],
+  [1, '南山小学', 4200, '服务费', '毕业典礼布置定金'],
+]
+const owing: Row[] = [
+  [82, '恒信纸业', 9600, '货款', '特种纸一批', 9600],
+  [63, '星河印刷', 4350, '货款', '宣传册印刷', 2000],
+  [52, '稳固货架', 5200, '货款', '仓库货架'],
+  [37, '恒信纸业', 11200, '货款', '季度用纸'],
+  [29, '嘉禾包装', 3680, '货款', '纸箱和填充物', 1680],
+  [20, '通达物流', 1460, '费用', '三月份专线'],
+  [17, '悦读书屋', 520, '费用', '书展摊位费'],
+  [14, '彩虹颜料', 2240, '货款', '丙烯颜料'],
+  [9, '恒信纸业', -600, '其他应付', '来货短少,供应商补偿'],
+  [3, '安达快递', 730, '费用', '月结快递费'],
+]
+
+/** What customers owe and what is owed to suppliers: open, overdue, partly paid, credited; some of it awaits approval. */
+export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
+  const start = bookOn(daysAgo(150))
+  const named = (type: string, name: string) =>
+    start.first(category, { category_type: type, category_name: name })?.id ??
+    start.first(category, { category_type: type })!.id
+  const bank = start.first(account, { paytype_name: '对公账号' })!.id
+  const shop = start.first(project)!.id
+  const sponsor_id = start.first(category, { category_type: 'sponsor' })!.id
+  const branch = start.first(subUnit, { project_name: '城东店' })!
+  const marketing = start.first(department, { department_name: '市场部' })!
+
+  for (const [name, rows] of [
+    ['receivable', owed],
+    ['payable', owing],
+  ] as const) {
+    const { kind, bill } = debtSides[name]
+    const pay = bill === 'income' ? income : expenditure
+    const from = named(
+      bill === 'income' ? 'incometype' : 'expendituretype',
+      bill === 'income' ? '收回应收款' : '偿还应付款',
+    )
+    const owe = ([ago, party, amount, category_name, remark]: Row, more = {}): Debt => {
+      const found = start.first(counterparty, { customer_name: party })!
+      const account_period = dueDate(daysAgo(ago), {
+        rule: found[`${name}_account_period_rule`],
+        days: found[`${name}_account_period_rule1`] || 30,
+        day: found[`${name}_account_period_rule2`],
+        least: found[`${name}_account_period_min`],
+        postpone: found[`${name}_postpone_non_working_days`],
+      })
+      return bookOn(daysAgo(ago)).save(kind, {
+        amount,
+        date: daysAgo(ago),
+        account_period,
+        payee_id: found.id,
+        category_id: named(`${name}type`, category_name),
+        remark,
+        ...(branch.payee_id === found.id && { payee_project_id: branch.id }),
+        ...more,
+      })
+    }
+
+    for (const row of rows) {
+      const [ago, , , , remark, paid] = row
+      const { id, payee_id } = owe(row, ago % 4 ? {} : { project_id: shop })
+      const later = Math.max(ago - 16, 0)
+      if (paid)
+        bookOn(daysAgo(later)).save(pay, {
+          money: paid,
+          date: daysAgo(later),
+          category_id: from,
+          paytype_id: bank,
+          sponsor_id,
+          payee_id,
+          detail: remark,
+          relation_id: id,
+          relation_type: 1,
+        })
+    }
+
+    setDepartmentApprover(start, administrator.user, marketing, [kind.approvalCode])
+    const waits = { department_id: marketing.id }
+    if (name === 'receivable') owe([2, '松果摄影', 1500, '服务费', '影棚背景制作'], waits)
+    else owe([1, '星河印刷', 860, '货款', '活动海报加印'], waits)
+  }
+}

@@ -1,0 +1,117 @@
+import { expect, test } from 'vitest'
+import { auditSetting } from '../../core'
+import { type Reply, openCompany } from '../../testing'
+import { category } from '../../records/basics/categories'
+import { employee } from '../../records/basics/staff'
+
+function open({ approved = false } = {}) {
+  const { ask, book, company, addUser } = openCompany()
+  const { id: user_id } = company.actor.user
+  if (approved)
+    book.save(auditSetting, {
+      workflow_type: 51,
+      audit_mode: 1,
+      audit_user_list: [{ user_id, user_name: '林青', audit_user_group_id: 0 }],
+    })
+  const person = (real_name: string) => book.first(employee, { real_name })!.id
+  const [zhou, han] = [person('周禾'), person('韩冬')]
+  const travel = book.first(category, { category_name: '差旅费' })!.id
+  const claim = { employee_id: zhou, money: 300, date: '2026-03-10', category_id: travel }
+  const file = (fields: object): number =>
+    ask('EmployeeService.SaveReimbursementByUserId', { ...claim, ...fields }).id
+  const accounts = ask('CategoryService.GetCategoryList', { category_type: 'paytype' }).CategoryList
+  const pay = (relation_id: number, money: number, more: object = {}): number =>
+    ask('FinanceService.SaveExpenditure', {
+      money,
+      expenditure_date: '2026-03-11',
+      paytype_id: accounts[0].category_id,
+      category_id: travel,
+      relation_id,
+      relation_type: 2,
+      ...more,
+    }).id
+  const show = (reimbursementId: number): Reply =>
+    ask('EmployeeService.GetReimbursementInfo', { reimbursementId }).reimbursementInfo
+  const list = (fields: object = {}): Reply => {
+    const { reimbursementList, ...totals } = ask('EmployeeService.GetReimbursementList', fields)
+    const { total_amount, total_audited_amount, total_unaudit_amount } = totals
+    const found = reimbursementList.map(({ id }: Reply) => id)
+    return [found, total_amount, total_audited_amount, total_unaudit_amount]
+  }
+  return { ask, addUser, claim, file, pay, show, list, han }
+}
+
+test('a claim goes from its entry through approval to the bill that pays it, and back', () => {
+  const { ask, file, pay, show, list, han } = open({ approved: true })
+  const [id, other, refused] = [file({}), file({ employee_id: han, money: 80 }), file({ money: 20 })]
+  expect(show(id)).toMatchObject({
+    money: '300.00',
+    status_cn: '待报销',
+    audit_status_cn: '待审核',
+    action_list: { audit: '1', edit: '1', transfer_expenditure: '0', view_expenditure: '0' },
+  })
+  expect(() => pay(id, 300)).toThrow('该报销单未通过审核')
+  const decide = (reimbursementId: number, auditType: 1 | 2) =>
+    ask('EmployeeService.AuditReimbursement', { reimbursementId, auditType })
+  decide(id, 1)
+  decide(refused, 2)
+
+  const bill = pay(id, 300)
+  expect(show(id)).toMatchObject({
+    status_cn: '已报销',
+    expenditure_id: bill,
+    expenditure_list: [{ id: bill, category_name: '差旅费', amount: '300.00' }],
+    action_list: {
+      edit: '0',
+      delete: '0',
+      change_status: '0',
+      transfer_expenditure: '0',
+      view_expenditure: '1',
+    },
+  })
+  // What was paid can't be taken back behind the bill.
+  const reimbursementId = id
+  for (const action of ['DeleteReimbursement', 'ReimbursementChangeStatus'])
+    expect(() => ask(`EmployeeService.${action}`, { reimbursementId })).toThrow('请先删除关联的支出账单')
+
+  const all = [refused, other, id]
+  expect(list()).toEqual([all, '400.00', '300.00', '80.00'])
+  expect(list({ status: 0 })).toEqual([[other], '80.00', '0.00', '80.00'])
+  expect(list({ status: 2 })).toEqual([[refused], '20.00', '0.00', '0.00'])
+  expect(list({ status: 3, audit_status: 3 })).toEqual([[id], '300.00', '300.00', '0.00'])
+  expect(list({ status: 10 })).toEqual([[], '0.00', '0.00', '0.00'])
+  const { EmployeeList } = ask('EmployeeService.GetReimbursementEmployeeList')
+  expect(EmployeeList.map((row: Reply) => Object.values(row).slice(1))).toEqual([
+    ['韩冬', '0.00', '80.00'],
+    ['周禾', '300.00', '0.00'],
+  ])
+
+  ask('FinanceService.DeleteExpenditure', { expenditureId: bill })
+  expect(show(id)).toMatchObject({ status_cn: '待报销', action_list: { transfer_expenditure: '1' } })
+  expect(list({ status: 10 })[0]).toEqual([id])
+})
+
+test('whoever may not see the claims sees the own ones', () => {
+  const { addUser, file, claim } = open()
+  const clerk = addUser({ reimbursement_list: { add: 1 } })
+  const look = (reimbursementId: number) =>
+    clerk.ask('EmployeeService.GetReimbursementInfo', { reimbursementId }).reimbursementInfo
+  const other = file({})
+  expect(() => look(other)).toThrow('暂无该权限')
+  expect(() => clerk.ask('EmployeeService.GetReimbursementList')).toThrow('暂无该权限')
+  const own = clerk.ask('EmployeeService.SaveReimbursementByUserId', claim).id
+  expect(look(own)).toMatchObject({ money: '300.00', action_list: { edit: '0', transfer_expenditure: '0' } })
+})
+
+test('a claim that is paid in part waits for the rest', () => {
+  const { ask, file, pay, show, list } = open()
+  const id = file({ money: 342 })
+  const first = pay(id, 100)
+  expect(show(id)).toMatchObject({ status_cn: '待报销', action_list: { transfer_expenditure: '1' } })
+  expect(list({ status: 10 })).toEqual([[id], '242.00', '100.00', '242.00'])
+  pay(id, 242)
+  expect(show(id)).toMatchObject({ status_cn: '已报销' })
+  expect([list({ status: 10 })[0], list({ status: 3 })[0]]).toEqual([[], [id]])
+  ask('FinanceService.DeleteExpenditure', { expenditureId: first })
+  expect(show(id)).toMatchObject({ status_cn: '待报销' })
+})

@@ -1,0 +1,158 @@
+import { daysInMonth } from '../../../src/shared/calendar'
+import { type Actions, type Context, actionWithRight } from '../../actions'
+import {
+  type Book,
+  type RequestFields,
+  parsePage,
+  toSearchTerm,
+  formatAmount,
+  formatAmounts,
+} from '../../core'
+import { ledgerFieldSql } from '../../core/ledgerFields'
+import { dayOf } from '../../records/basics/series'
+import { type DebtSide, debtFlows, debtSides } from '../../records/money/debts'
+import { pageOf } from './sums'
+
+// What counterparties owe and are owed: for each of them what became of it, and each open debt by how long it is overdue.
+
+/** The period chooses debts by their own day; whatever has settled them since counts, also a credit of another day. */
+function byParty(ledger: 'receivable' | 'payable', fields: RequestFields, book: Book) {
+  const { start_time, end_time, payee_ids } = fields
+  const inTime = `and item in (select item from effects
+    where book = @book and ledger = @ledger and flow = 0 and date >= @from and date <= @to || '~')`
+  const { rows, all, count } = pageOf(
+    book,
+    `select party as of, total(amount) filter (where flow = 0) as owed,
+       total(-amount) filter (where flow = ${debtFlows.paid}) as settled, total(amount) as open,
+       total(-amount) filter (where flow = ${debtFlows.writtenOff}) as bad
+     from effects where book = @book and ledger = @ledger ${start_time || end_time ? inTime : ''}
+       ${payee_ids ? 'and party in (select value from json_each(@parties))' : ''}
+     group by party`,
+    {
+      measures: { owed: 'yuan', settled: 'yuan', open: 'yuan', bad: 'yuan' },
+      order: 'open desc, owed desc',
+      values: {
+        ledger,
+        from: start_time || '',
+        to: end_time || '9999',
+        parties: JSON.stringify((payee_ids ?? '').split(',').map(Number)),
+      },
+      page: fields,
+    },
+  )
+  return {
+    rows: rows.map(({ name, owed, settled, open, bad }) => ({
+      name,
+      ...formatAmounts({ owed, settled, open, bad }),
+    })),
+    all: formatAmounts(all),
+    RecordCount: count,
+  }
+}
+
+function debts(fields: RequestFields, { book }: Context) {
+  if (fields.debt_type === '1') {
+    const { rows, all, RecordCount } = byParty('receivable', fields, book)
+    return {
+      RecordCount,
+      TotalSum_Receivable: all.owed,
+      TotalSum_Received: all.settled,
+      TotalSum_UnReceive: all.open,
+      TotalSum_ReceivableBad: all.bad,
+      ReceivableStatisticList: rows.map(({ name, owed, settled, open, bad }) => ({
+        payee_name: name,
+        receivable_amount: owed,
+        received_amount: settled,
+        unreceive_amount: open,
+        bad_amount: bad,
+      })),
+    }
+  }
+  const { rows, all, RecordCount } = byParty('payable', fields, book)
+  return {
+    RecordCount,
+    TotalSum_Payable: all.owed,
+    TotalSum_Payed: all.settled,
+    TotalSum_UnPay: all.open,
+    TotalSum_PayableBad: all.bad,
+    PayableStatisticList: rows.map(({ name, owed, settled, open, bad }) => ({
+      payee_name: name,
+      payable_amount: owed,
+      payed_amount: settled,
+      unpay_amount: open,
+      bad_amount: bad,
+    })),
+  }
+}
+
+/** The day so many calendar months ago, the last of its month where that is shorter. */
+export function monthsBefore(today: string, months: number): string {
+  const [year = 0, month = 0, day = 0] = today.split('-').map(Number)
+  return dayOf(Date.UTC(year, month - 1 - months, Math.min(day, daysInMonth(year, month - months))))
+}
+/** How many months a debt is overdue, by the codes of the filter: more than the first, up to the second. */
+const bands = new Map<string, [number, number?]>([
+  ['1', [0, 1]],
+  ['2', [1, 3]],
+  ['3', [3, 6]],
+  ['4', [6]],
+])
+
+interface Open {
+  id: number
+  due: string
+  open: number
+  count: number
+}
+
+/** Open debts, the longest overdue first. What has no due date is never overdue. */
+function aging({ kind }: DebtSide, fields: RequestFields, { book, today }: Context) {
+  const band = bands.get(fields.overdue_days_type ?? '')
+  const { size, offset } = parsePage(fields)
+  const rows = book.query<Open>(
+    `select id, due, open, count(*) over () as count from
+       (select id, due, ${ledgerFieldSql(kind, 'amount_balance', book)} as open from records
+        where book = @book and kind = @kind and deleted = 0
+          ${fields.keyword?.trim() ? 'and instr(words, @keyword) > 0' : ''} and (@category = 0 or category_id = @category))
+     where open > 0 and due < @before and due >= @from ${band ? "and due <> ''" : ''}
+     order by due = '', due, id limit @size offset @offset`,
+    {
+      kind: kind.name,
+      keyword: toSearchTerm(fields.keyword),
+      category: Number(fields.category_id) || 0,
+      before: band ? monthsBefore(today, band[0]) : '~',
+      from: band?.[1] ? monthsBefore(today, band[1]) : '',
+      size,
+      offset,
+    },
+  )
+  return {
+    RecordCount: rows[0]?.count ?? 0,
+    rows: rows.map(({ id, due, open }) => {
+      const { payee_name, category_name, amount, remark } = book.get(kind, id)
+      const days = due ? (Date.parse(today) - Date.parse(due.slice(0, 10))) / 86_400_000 : 0
+      return {
+        id,
+        payee_name,
+        category_name,
+        account_period: due,
+        overdue_days: Math.max(0, days),
+        amount: formatAmount(amount),
+        amount_balance: formatAmount(open),
+        remark,
+      }
+    }),
+  }
+}
+
+export const FinanceService = {
+  DebtStatistic2: actionWithRight('statistics_receivablepayable.show', debts),
+  GetReceivableAging: actionWithRight('receivable_aging.show', (fields, context) => {
+    const { rows, RecordCount } = aging(debtSides.receivable, fields, context)
+    return { ReceivableAgingList: rows, RecordCount }
+  }),
+  GetPayableAging: actionWithRight('payable_aging.show', (fields, context) => {
+    const { rows, RecordCount } = aging(debtSides.payable, fields, context)
+    return { PayableAgingList: rows, RecordCount }
+  }),
+} satisfies Actions

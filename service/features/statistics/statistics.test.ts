@@ -1,0 +1,249 @@
+import { expect, test } from 'vitest'
+import { Book, grant } from '../../core'
+import { rebuildAll } from '../../core/rebuild'
+import { account, transfer } from '../../records/basics/accounts'
+import { category } from '../../records/basics/categories'
+import { counterparty } from '../../records/basics/counterparties'
+import { project } from '../../records/basics/projects'
+import { department } from '../../records/basics/staff'
+import { expenditure, income } from '../../records/money/bills'
+import { product } from '../../records/goods/products'
+import { receivable } from '../../records/money/debts'
+import { type Reply, openCompany } from '../../testing'
+import { openShop } from '../trade/shop.testing'
+import { monthsBefore } from './debts'
+
+/** A day on which the small company has no bills of its own. */
+const day = '2025-06-10'
+
+function open() {
+  const company = openCompany()
+  const { book, ask } = company
+  const [cash, bank] = book.all(account, { order: 'id' }).map(({ id }) => id) as [number, number]
+  const typed = (category_type: string, category_name: string) =>
+    book.first(category, { category_type, category_name })!.id
+  const payee_id = book.first(counterparty)!.id
+  const finance = (action: string, fields: object = {}): Reply => ask(`FinanceService.${action}`, fields)
+  return { ...company, cash, bank, typed, payee_id, finance }
+}
+
+test('of a bill over several accounts those parts count whose categories are asked for; all of them are every one', () => {
+  const { book, ask, cash, bank, typed, finance } = open()
+  const [sold, served] = [typed('incometype', '销售收入'), typed('incometype', '服务收入')]
+  const project_id = book.save(project, { project_name: '花房' }).id
+  const department_id = book.save(department, { department_name: '园艺部' }).id
+  book.save(income, {
+    date: day,
+    money: 100,
+    project_id,
+    department_id,
+    paytype_list: [
+      { paytype_id: cash, money: 60, category_id: sold, charge_amount: 0 },
+      { paytype_id: bank, money: 40, category_id: served, charge_amount: 1 },
+    ],
+    charge_amount: 1,
+  })
+  book.save(income, { date: day, money: 5, paytype_id: cash })
+  const range = { start_time: day, end_time: day }
+  const offered = (status?: number) =>
+    ask('CategoryService.GetCategoryList', { category_type: 'incometype', status })
+      .CategoryList.map((each: Reply) => each.category_id)
+      .join()
+  const sums = (incometype_ids: number | string) => {
+    const bills = finance('AdvanceStatistic', { ...range, stat_type: 1, incometype_ids })
+    const profit = finance('ProfitStatistic2', {
+      ...range,
+      profit_statistics_mode: 1,
+      incometype_ids: incometype_ids || -1,
+    })
+    const [told, also] = [bills.IncomeTypeStatisticList, profit.income_list]
+    expect(told).toEqual(also)
+    expect(bills.TotalSum_Income).toBe(profit.total_income_amount)
+    return told.map((each: Reply) => `${each.category_name} ${each.amount}`)
+  }
+  const all = ['销售收入 60.00', '服务收入 40.00', '未分类 5.00']
+  expect(sums('')).toEqual(all)
+  expect(sums(offered(1))).toEqual(all)
+  expect(sums(served)).toEqual(['服务收入 40.00'])
+  // They count where their bill belongs, and nowhere besides.
+  const chosen = { ...range, profit_statistics_mode: 1, incometype_ids: served }
+  const places = ['ProjectStatistic', 'DepartmentStatistic'].flatMap((action) =>
+    finance(action, chosen).data_list.map((each: Reply) => [
+      each.project_name ?? each.department_name,
+      each.amount_1,
+    ]),
+  )
+  expect(places).toEqual([
+    ['花房', '40.00'],
+    ['园艺部', '40.00'],
+  ])
+  // Nothing is ticked of a kind: it doesn't count.
+  const none = finance('ProfitStatistic2', { ...range, profit_statistics_mode: 1 })
+  expect([none.total_profit, none.income_list, none.charge_amount]).toEqual(['0.00', [], 0])
+})
+
+test.each([
+  [{ stat_type: 1, start_time: '2024-6-10', end_time: '2024-6-10', sponsor_id: 0 }, '1.00'],
+  [{ stat_type: 2, start_time: '2024-6-10', end_time: '2024-6-10', sponsor_id: 0 }, '3.00'],
+  [{ stat_type: 2, start_time: '2024-6', end_time: '2024-6', sponsor_id: 0 }, '3.00'],
+  [{ stat_type: 3, start_time: '2024-01-01', end_time: '2024-01-01', sponsor_id: 0 }, '7.00'],
+  // Who names one day, and says how to group, asks for that day.
+  [{ stat_type: 2, start_time: '2024-06-10', end_time: '2024-06-10' }, '1.00'],
+  [{ stat_type: 3, start_time: '2024-06-30', end_time: '2024-06-30' }, '2.00'],
+  [{ stat_type: 2, start_time: '2024-06-10', end_time: '2024-06-30' }, '3.00'],
+  [{ stat_type: 1, start_time: '2024-06-11', end_time: '2024-07-31' }, '6.00'],
+])('%o asks for its day, month or year, or for a range', (asked, sum) => {
+  const { book, cash, finance } = open()
+  for (const [date, money] of [
+    ['2024-06-10', 1],
+    ['2024-06-30', 2],
+    ['2024-07-31', 4],
+  ] as const)
+    book.save(income, { date, money, paytype_id: cash })
+  expect(finance('AdvanceStatistic', asked).TotalSum_Income).toBe(sum)
+})
+
+test('what settles a debt is neither sold nor earned twice', () => {
+  const { book, cash, payee_id, finance } = open()
+  const { id } = book.save(receivable, { amount: 80, date: day, payee_id })
+  const receipt = { money: 50, paytype_id: cash, payee_id, relation_id: id, relation_type: 1 }
+  book.save(income, { ...receipt, date: '2025-06-20', bad_amount: 10 })
+  const june = { start_time: '2025-06-01', end_time: '2025-06-30' }
+  expect(finance('TurnoverStatistic', june)).toMatchObject({
+    Total_Turnover: '80.00',
+    Total_Income: '0.00',
+    received_amount: '50.00',
+    IncomeTypeStatisticList: [],
+  })
+  const profit = (profit_statistics_mode: 1 | 2, range: object = june) =>
+    finance('ProfitStatistic2', {
+      ...range,
+      profit_statistics_mode,
+      incometype_ids: -1,
+      receivabletype_ids: -1,
+    })
+  expect(profit(1)).toMatchObject({ total_profit: '70.00', receivable_bad_amount: '10.00' })
+  expect(profit(2)).toMatchObject({ total_profit: '50.00', total_income_amount: '50.00' })
+  expect(profit(2)).not.toHaveProperty('receivable_list')
+  // The day of the debt stays as it was told: what was lost counts when it was.
+  expect(profit(1, { start_time: day, end_time: day }).total_profit).toBe('80.00')
+  // Whatever has settled them since counts with the debts of a period.
+  expect(finance('DebtStatistic2', { debt_type: 1, start_time: day, end_time: day })).toMatchObject({
+    RecordCount: 1,
+    TotalSum_Receivable: '80.00',
+    TotalSum_Received: '50.00',
+    TotalSum_UnReceive: '20.00',
+    TotalSum_ReceivableBad: '10.00',
+  })
+  expect(
+    finance('DebtStatistic2', { debt_type: 1, start_time: '2025-06-11', end_time: '2025-06-30' }),
+  ).toMatchObject({ RecordCount: 0, TotalSum_Receivable: '0.00' })
+})
+
+test('open debts stand by how many calendar months they are overdue; without a due date they never are', () => {
+  const { book, payee_id, finance } = open()
+  expect([monthsBefore('2026-03-31', 1), monthsBefore('2026-01-15', 3)]).toEqual(['2026-02-28', '2025-10-15'])
+  const owe = (remark: string, account_period: string, amount = 10) =>
+    book.save(receivable, { amount, remark, account_period, date: day, payee_id })
+  owe('今天到期', '2026-03-15')
+  owe('满一个月', '2026-02-15')
+  owe('超过一个月', '2026-02-14')
+  owe('超过半年', '2025-09-14')
+  owe('未约定', '')
+  owe('退款', '2025-01-01', -10)
+  const aging = (fields: object = {}) =>
+    finance('GetReceivableAging', fields).ReceivableAgingList.map(
+      (row: Reply) => `${row.remark} ${row.overdue_days}`,
+    )
+  expect(aging()).toEqual(['超过半年 182', '超过一个月 29', '满一个月 28', '今天到期 0', '未约定 0'])
+  const bands = [1, 2, 3, 4].map((overdue_days_type) => aging({ overdue_days_type }).join())
+  expect(bands).toEqual(['满一个月 28', '超过一个月 29', '', '超过半年 182'])
+  expect(aging({ keyword: '未约定' })).toEqual(['未约定 0'])
+})
+
+test('the flow of money has a row for each record, and counts what its settings say', () => {
+  const { book, cash, bank, payee_id, finance } = open()
+  const parts = [cash, bank].map((paytype_id) => ({
+    paytype_id,
+    money: 50,
+    charge_amount: 0,
+    category_id: 0,
+  }))
+  book.save(income, { date: day, money: 100, paytype_list: parts })
+  book.save(income, { date: day, money: -20, paytype_id: cash, detail: '退款' })
+  book.save(expenditure, { date: day, money: 30, paytype_id: bank })
+  book.save(transfer, { date: day, amount: 7, charge_amount: 1, paytype_id: cash, transfer_paytype_id: bank })
+  book.save(receivable, { date: day, amount: 500, payee_id })
+  const flow = (fields: object = {}) => {
+    const asked = { time_type: 1, start_time: '2025-6', end_time: '2025-6', ...fields }
+    const { FinanceFlow, ...told } = finance('GetFinanceFlow', asked)
+    const totals = [told.total_amount_income, told.total_amount_expenditure, told.amount_balance]
+    return [FinanceFlow.map((row: Reply) => `${row.flow_type} ${row.amount}`), totals]
+  }
+  const rows = ['收入 100.00', '收入 -20.00', '支出 -30.00', '转入 7.00', '转出 -7.00']
+  expect(flow({ sort: 2 })).toEqual([rows, ['100.00', '51.00', '49.00']])
+  finance('SaveFinanceFlowSetting', { show_expenditure: 0, show_receivable: 1 })
+  expect(flow({ sort: 2 })).toEqual([
+    rows.filter((row) => !row.startsWith('支出')),
+    ['600.00', '21.00', '579.00'],
+  ])
+  expect(flow({ start_time: '2025-5', end_time: '2025-5' })).toEqual([[], ['0.00', '0.00', '0.00']])
+})
+
+test('goods that came in or left count at the price of their document, whatever they cost by now', () => {
+  const { stock, book, db, pot, sell, buy, receive, pay, line, head } = openShop()
+  receive(sell(3, { discount_amount: 3 }), 27)
+  pay(buy(4), 28)
+  stock('SaveInbound', { ...head, product_data: [line(2, { purchase_price: 5 })] })
+  const told = () =>
+    ['Inbound', 'Outbound'].map((way) => {
+      const { total_quantity, total_price } = stock(`${way}Summary`)
+      return [total_quantity, total_price]
+    })
+  const before = told()
+  expect(before).toEqual([
+    [46, '278.00'], // 40 at 6 were there at first, 4 were bought at 7, 2 came in at 5
+    [3, '27.00'],
+  ])
+  const later = new Book(db, book.id, { ...book.actor, now: '2026-04-02 10:00:00' })
+  later.save(product, { purchase_price: 60 }, pot)
+  expect(told()).toEqual(before)
+  later.patch(product, pot, { purchase_price: 6 })
+  // A file in which neither steps nor products have kept what they were worth.
+  db.exec(`update records set fields = json_remove(fields, '$.lines[0].amount') where kind = 'stockStep';
+    update records set fields = json_remove(fields, '$.purchase_prices') where kind = 'product'`)
+  rebuildAll(db)
+  later.save(product, { purchase_price: 60 }, pot)
+  expect(told()).toEqual(before)
+})
+
+test('goods that only change places concern their warehouses, and nobody learns prices that are not for him', () => {
+  const { addUser, stock, pot, warehouse_id, sell, receive } = openShop()
+  stock('SaveWarehouse', { warehouse_name: '门店' })
+  const places = stock('GetWarehouseList').WarehouseList as Reply[]
+  const shop = places.find(({ warehouse_name }) => warehouse_name === '门店')!.id
+  stock('SaveAllocation', {
+    warehouse_id,
+    to_warehouse_id: shop,
+    date: '2026-03-11',
+    product_data: [{ product_id: pot, unit: '个', quantity: 5 }],
+  })
+  receive(sell(3), 30)
+  const moved = (action: 'Inbound' | 'Outbound', fields: object = {}) =>
+    stock(`${action}Summary`, { start_time: '2026-03-10', end_time: '2026-03-15', ...fields })
+  // What was there at first has come in as well, as in the journal.
+  expect([moved('Inbound').total_quantity, moved('Outbound').total_quantity]).toEqual([40, 3])
+  expect(moved('Inbound', { warehouse_id: shop }).InboundSummaryList).toEqual([
+    { product_name: '花盆', spec: '', unit: '个', inbound_count: 5, cost_price: '30.00' },
+  ])
+  expect(moved('Outbound', { warehouse_id }).total_quantity).toBe(8)
+
+  const clerk = addUser(grant(['stock_statistics_outbound', 'stock_sale_list'], ['show'])).ask
+  const told = clerk('StockService.OutboundSummary', { warehouse_id })
+  expect([told.total_quantity, told.total_price]).toEqual([8, ''])
+  expect(clerk('StockService.GetSalesProductList', { op_type: 1 })).toMatchObject({
+    total_quantity: 3,
+    total_amount: '',
+  })
+  expect(() => clerk('StockService.CustomerRanking')).toThrow('暂无该权限')
+})

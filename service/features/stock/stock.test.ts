@@ -1,0 +1,583 @@
+import { beforeEach, expect, test } from 'vitest'
+import { type Rights, clearDatasets, grant, dryRun } from '../../core'
+import { type TestCompany, type Reply, openCompany } from '../../testing'
+import { category } from '../../records/basics/categories'
+import { counterparty } from '../../records/basics/counterparties'
+import { warehouse } from '../../records/goods/products'
+import { freeSerials, surplusSerials } from '../../records/goods/serials'
+
+let opened: TestCompany
+let ask: TestCompany['ask']
+let [main, shop, pot, fridge, payee_id] = [0, 0, 0, 0, 0]
+
+const refusal = (action: string, fields: object, by = ask) => {
+  try {
+    by(action, fields)
+    return ''
+  } catch (error) {
+    return (error as Error).message
+  }
+}
+const save = (action: string, fields: object): number => ask(`StockService.${action}`, fields).id
+const stock = (productId: number, warehouse_id = 0): number =>
+  ask('StockService.UpdateProductStockCount', { productId, warehouse_id }).stock_count
+const rows = (action: string, list: string, fields = {}): Reply[] =>
+  ask(`StockService.${action}`, fields)[list]
+const listed = (fields = {}) =>
+  rows('GetProductSNList', 'ProductSNList', fields)
+    .map((each) => each.serial_number)
+    .toSorted()
+
+beforeEach(() => {
+  opened = openCompany()
+  ;({ ask } = opened)
+  const { book } = opened
+  main = book.save(warehouse, { warehouse_name: '主仓', sort_id: 1 }).id
+  shop = book.save(warehouse, { warehouse_name: '门店', sort_id: 2 }).id
+  payee_id = book.first(counterparty)!.id
+  const { id: category_id } = book.save(category, { category_type: 'producttype', category_name: '日用' })
+  const usual = { category_id, unit: '个', sale_price: 20, purchase_price: 12.5 }
+  pot = save('SaveProduct', { ...usual, product_name: '花盆', [`warehouse_stock_${main}`]: 10 })
+  fridge = save('SaveProduct', {
+    ...usual,
+    product_name: '冰箱',
+    is_serial_number: 1,
+    [`warehouse_stock_${main}`]: 2,
+    [`product_sn_${main}`]: 'A1,A2',
+  })
+})
+
+const line = (product_id: number, quantity: number, more = {}) => ({
+  id: 0,
+  product_id,
+  unit: '个',
+  quantity,
+  ...more,
+})
+const order = (...product_data: object[]) => ({
+  warehouse_id: main,
+  payee_id,
+  date: '2026-03-10',
+  product_data,
+})
+
+test('an other order waits for its step, is held by it, and can be changed once that is taken back', () => {
+  const inboundId = save(
+    'SaveInbound',
+    order(line(pot, 3, { purchase_price: 10, tax_rate: 13 }), line(fridge, 1)),
+  )
+  const info = () => ask('StockService.GetInboundInfo', { inboundId }).inboundInfo
+  const { order_no } = info()
+  save('SaveInbound', { inboundId, order_no: 'QR1' })
+  expect(info()).toMatchObject({
+    order_no,
+    amount: '33.90',
+    quantity: 4,
+    order_status_cn: '待入库',
+    product_list: [
+      { balance: 3, stock_count: 10 },
+      { balance: 1, is_serial_number: 1 },
+    ],
+    action_list: { edit: '1', delete: '1', stock_in: '1', stock_out: '0', revoke: '0' },
+  })
+  expect(stock(pot)).toBe(10)
+  const step = { op_type: 5, data_id: inboundId }
+  ask('StockService.StockInOut', step)
+  expect([stock(pot), info().order_status_cn]).toEqual([13, '部分入库'])
+  expect(refusal('StockService.StockInOut', step)).toBe('请选择序列号')
+  const [, { id }] = info().product_list
+  ask('StockService.StockInOut', { ...step, [`stock_inout_sn_${id}_${fridge}`]: 'B1,,' })
+  expect(info()).toMatchObject({
+    order_status_cn: '已成交',
+    product_sn_flow: [{ product_name: '冰箱', serial_number: 'B1' }],
+    action_list: { edit: '0', delete: '0', stock_in: '0', revoke: '1' },
+  })
+  expect(refusal('StockService.StockInOut', step)).toBe('该订单已全部出入库')
+  expect(refusal('StockService.DeleteInbound', { inboundId })).toBe('该其它入库单已入库,请先更改状态')
+
+  ask('StockService.RevokeInbound', { inboundId })
+  expect([stock(pot), stock(fridge), listed()]).toEqual([10, 2, ['A1', 'A2']])
+  ask('StockService.DeleteInbound', { inboundId })
+  expect(rows('GetInboundList', 'InboundList')).toEqual([])
+})
+
+test('where the company asks for no step, goods move with the order, but not with one that has waited for its step', () => {
+  const inboundId = save('SaveInbound', order(line(pot, 3)))
+  ask('UserService.SaveCompanyInfo', { inventory_in_out: 2, sales_minus: 2 })
+  ask('StockService.SaveInbound', { ...order(line(pot, 3)), inboundId, remark: '周五到货' })
+  expect([stock(pot), rows('GetInboundList', 'InboundList')[0]!.order_status_cn]).toEqual([10, '待入库'])
+  ask('StockService.DeleteInbound', { inboundId })
+  const outboundId = save('SaveOutbound', order(line(pot, 4)))
+  expect([stock(pot, main), rows('GetOutboundList', 'OutboundList')[0]!.order_status_cn]).toEqual([
+    6,
+    '已成交',
+  ])
+  expect(refusal('StockService.SaveOutbound', order(line(pot, 7)))).toBe('[花盆]在主仓的库存不足,现有6')
+  expect(refusal('StockService.SaveOutbound', order(line(pot, -7)))).toBe('[花盆]数量不能小于0')
+  ask('StockService.RevokeOutbound', { outboundId })
+  ask('StockService.SaveOutbound', { ...order(line(pot, 5)), outboundId })
+  expect(stock(pot)).toBe(5)
+  // Once it asks for steps again, no order goes past the warehouse.
+  ask('StockService.RevokeOutbound', { outboundId })
+  ask('UserService.SaveCompanyInfo', { inventory_in_out: 1 })
+  ask('StockService.SaveOutbound', { outboundId, remark: '周五发货' })
+  expect(stock(pot)).toBe(10)
+})
+
+test('nobody moves or posts what has changed since he saw it', () => {
+  const changed = '该数据已被修改,请返回刷新后再操作'
+  const inboundId = save('SaveInbound', order(line(pot, 3)))
+  const seen = ({ id, revision }: Reply) => ({ seen: `${id}:${revision}` })
+  const before = seen(ask('StockService.GetInboundInfo', { inboundId }).inboundInfo)
+  ask('StockService.SaveInbound', { ...order(line(pot, 30)), inboundId })
+  expect(refusal('StockService.StockInOut', { op_type: 5, data_id: inboundId, ...before })).toBe(changed)
+  const product_data = [line(pot, 10, { actual_quantity: 9 })]
+  const take = { warehouse_id: main, date: '2026-03-10', product_data }
+  const checkId = save('SaveCheck', take)
+  const uncorrected = seen(ask('StockService.GetCheckInfo', { checkId }).checkInfo)
+  ask('StockService.SaveCheck', { ...take, checkId, remark: '复核' })
+  expect(refusal('StockService.CheckPosting', { checkId, ...uncorrected })).toBe(changed)
+  expect(stock(pot)).toBe(10)
+})
+
+test('who may not see prices gets none', () => {
+  const clerk = opened.addUser(
+    grant(['stock_outbound_list', 'stock_check', 'stock_purchase_bill'], ['show', 'view']),
+  )
+  const outboundId = save('SaveOutbound', order(line(pot, 1, { purchase_price: 9 })))
+  const seen = clerk.ask('StockService.GetOutboundInfo', { outboundId }).outboundInfo
+  expect([seen.amount, seen.product_list[0].purchase_price, seen.quantity]).toEqual(['', '', 1])
+  const checkId = save('SaveCheck', order(line(pot, 1, { actual_quantity: 1 })))
+  save('SavePurchaseBill', line(pot, 1, { purchase_price: 9 }))
+  const [counted] = clerk.ask('StockService.GetCheckInfo', { checkId }).checkInfo.product_list
+  const [wanted] = clerk.ask('StockService.GetPurchaseBillList').PurchaseBillList
+  expect([counted.sale_price, wanted.purchase_price, wanted.amount]).toEqual(['', '', ''])
+  expect(refusal('StockService.StockInOut', { op_type: 6, data_id: outboundId }, clerk.ask)).toBe(
+    '暂无该权限',
+  )
+})
+
+test('a stock take changes the books when it is posted, and not before', () => {
+  const product_data = [line(pot, 10, { actual_quantity: 7.5 }), line(fridge, 2, { actual_quantity: 3 })]
+  const checkId = save('SaveCheck', { warehouse_id: main, date: '2026-03-10', product_data })
+  expect(ask('StockService.GetCheckInfo', { checkId }).checkInfo).toMatchObject({
+    quantity: 10.5,
+    profit_quantity: 1,
+    loss_quantity: -2.5,
+    status: '未过账',
+    action_list: { posting: '1', revoke_posting: '0', edit: '1', delete: '1' },
+  })
+  expect(stock(pot)).toBe(10)
+  ask('StockService.CheckPosting', { checkId })
+  expect([stock(pot), stock(fridge)]).toEqual([7.5, 3])
+  expect(refusal('StockService.CheckPosting', { checkId })).toBe('该盘点已过账')
+  expect(refusal('StockService.DeleteCheck', { checkId })).toBe('该盘点已过账,请先撤销过账')
+  expect(refusal('StockService.SaveCheck', { checkId, product_data })).toBe('该盘点已过账,请先撤销过账')
+  ask('StockService.RevokePosting', { checkId })
+  expect([stock(pot), stock(fridge)]).toEqual([10, 2])
+})
+
+test('a stock take counts pieces, also where boxes were counted', () => {
+  ask('StockService.SaveProduct', {
+    productId: pot,
+    is_multi_unit: 1,
+    vice_unit1: '箱',
+    vice_unit_ratio1: 12,
+    [`warehouse_stock_${main}`]: 601,
+  })
+  const { stock_count } = ask('StockService.SelectProduct', { warehouse_id: main }).ProductList.find(
+    ({ id }: Reply) => id === pot,
+  ).unit_list[1]
+  const take = (actual_quantity: number | string) => {
+    const product_data = [line(pot, stock_count, { unit: '箱', actual_quantity })]
+    const checkId = save('SaveCheck', { warehouse_id: main, date: '2026-03-10', product_data })
+    ask('StockService.CheckPosting', { checkId })
+    const found = stock(pot)
+    ask('StockService.RevokePosting', { checkId })
+    return found
+  }
+  expect([take(50), take(stock_count)]).toEqual([600, 601])
+  // All of it can go elsewhere: nothing of a piece stays behind.
+  ask('StockService.SaveAllocation', {
+    ...order(line(pot, stock_count, { unit: '箱' })),
+    to_warehouse_id: shop,
+  })
+  expect([stock(pot, main), stock(pot, shop)]).toEqual([0, 601])
+})
+
+test('a product that was counted in two places is held against the books once', () => {
+  const product_data = [line(pot, 10, { actual_quantity: 4 }), line(pot, 10, { actual_quantity: 6 })]
+  const checkId = save('SaveCheck', { warehouse_id: main, date: '2026-03-10', product_data })
+  const info = () => ask('StockService.GetCheckInfo', { checkId }).checkInfo
+  expect(info()).toMatchObject({
+    profit_quantity: 6,
+    loss_quantity: -6,
+    product_list: [{ quantity: 10 }, { quantity: 0 }],
+  })
+  ask('StockService.CheckPosting', { checkId })
+  expect(stock(pot)).toBe(10)
+})
+
+test('a transfer takes from one warehouse what it gives to the other', () => {
+  const places = { warehouse_id: main, to_warehouse_id: shop, date: '2026-03-10' }
+  const allocationId = save('SaveAllocation', { ...places, product_data: [line(pot, 4)] })
+  expect([stock(pot, main), stock(pot, shop), stock(pot)]).toEqual([6, 4, 10])
+  const { product_list } = ask('StockService.GetAllocationInfo', { allocationId }).allocationInfo
+  // All that lay there before can still be moved.
+  expect(product_list[0]).toMatchObject({ stock_count: 10, quantity: 4 })
+  ask('StockService.SaveAllocation', {
+    allocationId,
+    product_data: [{ id: product_list[0].id, quantity: 10 }],
+  })
+  expect([stock(pot, main), stock(pot, shop)]).toEqual([0, 10])
+  expect(
+    refusal('StockService.SaveAllocation', {
+      ...places,
+      to_warehouse_id: main,
+      product_data: [line(pot, 1)],
+    }),
+  ).toBe('调出仓库和调入仓库不能相同')
+  expect(refusal('StockService.SaveAllocation', { ...places, product_data: [line(pot, 1)] })).toBe(
+    '[花盆]调拨数量不能大于库存',
+  )
+  expect(refusal('StockService.SaveAllocation', { ...places, product_data: [line(pot, -1)] })).toBe(
+    '[花盆]数量不能小于0',
+  )
+  ask('StockService.DeleteAllocation', { allocationId })
+  expect([stock(pot, main), stock(pot, shop)]).toEqual([10, 0])
+})
+
+test('switching serial numbers on and off leaves the stock alone, and numbers typed on the way name its pieces', () => {
+  ask('UserService.SaveCompanyInfo', { inventory_in_out: 2 })
+  // The form empties its rows whenever they are switched, and sends what has been typed since.
+  const switched = (is_serial_number: 0 | 1, counts: [number, number] = [0, 0], serials = ['', '']) =>
+    refusal('StockService.SaveProduct', {
+      productId: pot,
+      is_serial_number,
+      ...Object.fromEntries(
+        [main, shop].flatMap((place, index) => [
+          [`warehouse_stock_${place}`, counts[index]],
+          [`product_sn_${place}`, serials[index]],
+        ]),
+      ),
+    })
+  const there = () => [stock(pot, main), stock(pot, shop), ...listed({ product_id: pot })]
+  expect([switched(1, [2, 0], ['P1,P2', '']), there()]).toEqual(['', [10, 0, 'P1', 'P2']])
+  expect([switched(0), there()]).toEqual(['', [10, 0, 'P1', 'P2']])
+
+  save('SaveInbound', order(line(pot, 30)))
+  const places = { warehouse_id: main, to_warehouse_id: shop, date: '2026-03-10' }
+  ask('StockService.SaveAllocation', { ...places, product_data: [line(pot, 5)] })
+  expect(switched(1, [0, 6], ['', 'S1,S2,S3,S4,S5,S6'])).toContain('在门店有5件库存未登记序列号')
+  expect([switched(1, [2, 1], ['P2,P3', 'S1']), there()]).toEqual(['', [35, 5, 'P1', 'P2', 'P3', 'S1']])
+  expect(switched(0, [12, 0])).toBe('[花盆]在主仓现有库存35,要改成别的数量请做库存盘点')
+  expect([switched(0, [35, 5]), there().slice(0, 2)]).toEqual(['', [35, 5]])
+})
+
+test('whoever is to choose among goods that have no serial numbers yet is told where to give them some', () => {
+  ask('StockService.SaveProduct', { productId: pot, is_serial_number: 1 })
+  const data_id = save('SaveOutbound', order(line(pot, 2)))
+  const step = { op_type: 6, data_id }
+  expect(refusal('StockService.StockInOut', step)).toContain('[花盆]的库存还没有序列号')
+  ask('StockService.SaveSerialNumber', { product_id: pot, warehouse_id: main, serial_number: 'P1,P2' })
+  expect(refusal('StockService.StockInOut', step)).toBe('请选择序列号')
+})
+
+test('a product goes with its serial numbers, until one of them has moved', () => {
+  ask('StockService.DeleteProduct', { productId: fridge })
+  ask('StockService.DeleteProductEntirely', { productId: fridge })
+  expect(listed()).toEqual([])
+})
+
+test('after a clearing a kept product has as many serial numbers as pieces, and the others may come again', () => {
+  const found = [line(fridge, 2, { actual_quantity: 3 })]
+  const checkId = save('SaveCheck', { warehouse_id: main, date: '2026-03-10', product_data: found })
+  ask('StockService.CheckPosting', { checkId })
+  ask('StockService.SaveSerialNumber', { product_id: fridge, warehouse_id: main, serial_number: 'C1' })
+  const move = (side: 'Inbound' | 'Outbound', serial: string) => {
+    const id = save(`Save${side}`, order(line(fridge, 1)))
+    const name = side === 'Inbound' ? 'inbound' : 'outbound'
+    const [row] = ask(`StockService.Get${side}Info`, { [`${name}Id`]: id })[`${name}Info`].product_list
+    const step = { op_type: side === 'Inbound' ? 5 : 6, data_id: id }
+    ask('StockService.StockInOut', { ...step, [`stock_inout_sn_${row.id}_${fridge}`]: serial })
+  }
+  move('Inbound', 'B1')
+  move('Outbound', 'A1')
+  // What was short before has nothing to do with what is cleared.
+  const less = [line(fridge, 4, { actual_quantity: 3 })]
+  const short = save('SaveCheck', { warehouse_id: main, date: '2026-03-11', product_data: less })
+  ask('StockService.CheckPosting', { checkId: short })
+  const known = listed({ status: 1 })
+  const surplus = surplusSerials(opened.book)
+  clearDatasets(opened.book, ['timing'])
+  freeSerials(opened.book, surplus)
+  expect(listed({ status: 1 })).toEqual(known)
+  clearDatasets(opened.book, ['stock'])
+  freeSerials(opened.book)
+  expect([stock(fridge), listed()]).toEqual([2, ['A1', 'A2']])
+  for (const serial of ['B1', 'C1']) move('Inbound', serial)
+  expect([stock(fridge), listed({ status: 1 })]).toEqual([4, ['A1', 'A2', 'B1', 'C1']])
+})
+
+test('two products may carry one serial number: each has its own', () => {
+  const { id: category_id } = opened.book.first(category, { category_type: 'producttype' })!
+  const freezer = save('SaveProduct', {
+    product_name: '冰柜',
+    category_id,
+    unit: '台',
+    is_serial_number: 1,
+    [`warehouse_stock_${main}`]: 1,
+    [`product_sn_${main}`]: 'A1',
+  })
+  const outboundId = save('SaveOutbound', order(line(fridge, 1)))
+  const [{ id }] = ask('StockService.GetOutboundInfo', { outboundId }).outboundInfo.product_list
+  const step = { op_type: 6, data_id: outboundId }
+  ask('StockService.StockInOut', { ...step, [`stock_inout_sn_${id}_${fridge}`]: 'A1' })
+  const lying = (product_id: number) => listed({ product_id, status: 1 })
+  expect([lying(fridge), lying(freezer)]).toEqual([['A2'], ['A1']])
+  // Where nothing lay from the start after all, no number does.
+  ask('StockService.SaveProduct', {
+    productId: freezer,
+    [`warehouse_stock_${main}`]: 0,
+    [`product_sn_${main}`]: '',
+  })
+  expect(lying(freezer)).toEqual([])
+})
+
+test('serial numbers follow goods that were moved without them', () => {
+  const places = { warehouse_id: main, to_warehouse_id: shop, date: '2026-03-10' }
+  ask('StockService.SaveAllocation', { ...places, product_data: [line(fridge, 1)] })
+  // Nobody has told which of the two went to the shop: either may be sold there, but not both.
+  const inStock = (warehouse_id: number) => listed({ product_id: fridge, warehouse_id, status: 1 })
+  expect([inStock(main), inStock(shop)]).toEqual([
+    ['A1', 'A2'],
+    ['A1', 'A2'],
+  ])
+  const outboundId = save('SaveOutbound', { ...order(line(fridge, 1)), warehouse_id: shop })
+  const [{ id }] = ask('StockService.GetOutboundInfo', { outboundId }).outboundInfo.product_list
+  ask('StockService.StockInOut', {
+    op_type: 6,
+    data_id: outboundId,
+    [`stock_inout_sn_${id}_${fridge}`]: 'A2',
+  })
+  expect([inStock(main), inStock(shop), stock(fridge)]).toEqual([['A1'], [], 1])
+})
+
+test('the register names pieces that lie there, and tells what has become of each', () => {
+  const add = { product_id: fridge, warehouse_id: main, serial_number: 'C1' }
+  expect(refusal('StockService.SaveSerialNumber', add)).toContain('有0件库存未登记序列号')
+  expect(refusal('StockService.SaveSerialNumber', { ...add, serial_number: 'A1' })).toBe('序列号A1已存在')
+  const product_data = [line(fridge, 2, { actual_quantity: 3 })]
+  const checkId = save('SaveCheck', { warehouse_id: main, date: '2026-03-10', product_data })
+  ask('StockService.CheckPosting', { checkId })
+  ask('StockService.SaveSerialNumber', { ...add, serial_number: ',C1,' })
+  expect([listed(), stock(fridge)]).toEqual([['A1', 'A2', 'C1'], 3])
+
+  const outboundId = save('SaveOutbound', order(line(fridge, 1)))
+  const lineOf = () => ask('StockService.GetOutboundInfo', { outboundId }).outboundInfo
+  const key = `stock_inout_sn_${lineOf().product_list[0].id}_${fridge}`
+  ask('StockService.StockInOut', { op_type: 6, data_id: outboundId, [key]: 'A1' })
+  const entry = (keyword: string) => rows('GetProductSNList', 'ProductSNList', { keyword })[0]!
+  expect(entry('A1')).toMatchObject({ status: '已使用', warehouse_name: '主仓', product_name: '冰箱' })
+  const used = { SerialNumberId: entry('A1').id }
+  expect(ask('StockService.GetSerialNumberInfo', used).SerialNumberInfo).toMatchObject({
+    status: 2,
+    warehouse_id: main,
+  })
+  expect(refusal('StockService.DeleteSerialNumber', used)).toBe('已使用的序列号不能删除')
+
+  // It was another one that went out: the first is in stock again.
+  expect(refusal('StockService.SaveSerialNumber', { ...used, serial_number: 'A9' })).toBe(
+    '序列号A9不在该仓库的库存中',
+  )
+  ask('StockService.SaveSerialNumber', { ...used, serial_number: 'C1' })
+  expect([listed({ status: 1 }), listed({ status: 2 })]).toEqual([['A1', 'A2'], ['C1']])
+  expect(lineOf().product_sn_flow).toEqual([{ product_name: '冰箱', serial_number: 'C1' }])
+
+  ask('StockService.SaveSerialNumber', { SerialNumberId: entry('A2').id, serial_number: 'A-2' })
+  ask('StockService.DeleteSerialNumber', { SerialNumberId: entry('A-2').id })
+  expect([listed(), stock(fridge)]).toEqual([['A1', 'C1'], 2])
+  expect(rows('GetProductSNFlow', 'ProductSNFlow', { keyword: 'c1' })).toMatchObject([
+    { op_type: '出库', relation_type: 13, relation_id: outboundId, relation_type_cn: '其它出库' },
+    { op_type: '入库', relation_type: 1, relation_id: fridge },
+  ])
+})
+
+test('the journal tells each movement with what it has left, and its totals those of all', () => {
+  const outboundId = save('SaveOutbound', order(line(pot, 4)))
+  ask('StockService.StockInOut', { op_type: 6, data_id: outboundId })
+  const places = { warehouse_id: main, to_warehouse_id: shop, date: '2026-03-16' }
+  const transfer = save('SaveAllocation', { ...places, product_data: [line(pot, 5)] })
+  const water = ask('StockService.GetStockInventory', { keyword: '花盆' })
+  expect(water).toMatchObject({ RecordCount: 4, total_inbound_count: 15, total_outbound_count: 9 })
+  expect(
+    water.ProductList.map((each: Reply) => [
+      each.relation_type,
+      each.relation_id,
+      each.inbound_count - each.outbound_count,
+      each.warehouse_stock_count,
+      each.stock_count,
+    ]),
+  ).toEqual([
+    [9, transfer, -5, 1, 6],
+    [8, transfer, 5, 5, 6],
+    [13, outboundId, -4, 6, 6],
+    [1, pot, 10, 10, 10],
+  ])
+  const count = (fields: object) => ask('StockService.GetStockInventory', fields).RecordCount
+  expect([
+    count({ payee_id }),
+    count({ warehouse_id: shop }),
+    count({ start_count: 5, end_count: '' }),
+    count({ start_count: '', end_count: 4 }),
+  ]).toEqual([1, 1, 3, 2])
+})
+
+test('the balance sums what its filters select, and warnings name what has left its limits', () => {
+  const all = ask('StockService.GetStockBalance', { sort_order: 2 })
+  expect(all).toMatchObject({ total_stock_count: 12, total_stock_balance: '150.00', RecordCount: 2 })
+  expect(all.ProductList.map((each: Reply) => each.stock_count)).toEqual([2, 10])
+  expect(ask('StockService.GetStockBalance', { warehouse_id: shop })).toMatchObject({ total_stock_count: 0 })
+  const clerk = opened.addUser(grant(['stock_balance'], ['show'])).ask('StockService.GetStockBalance')
+  expect([clerk.total_stock_balance, clerk.ProductList[0].purchase_price]).toEqual(['', ''])
+
+  const warned = () => rows('GetStockForewarn', 'ProductList').map((each) => each.product_name)
+  const limits = { productId: pot, open_stock_forewarn: 1, stock_min: 10, stock_max: 20 }
+  ask('StockService.SaveProduct', limits)
+  expect(warned()).toEqual([])
+  ask('StockService.SaveProduct', { ...limits, stock_min: 11 })
+  expect(warned()).toEqual(['花盆'])
+  ask('StockService.SaveProduct', { ...limits, stock_max: 9 })
+  expect(warned()).toEqual(['花盆'])
+})
+
+test('a piece can be followed from its purchase to the customer and back', () => {
+  const deal = (side: 'Purchase' | 'Sales', op_type: 1 | 2, more = {}) => {
+    const key = side === 'Sales' ? 'salesId' : 'purchaseId'
+    const id = save(`Save${side}`, {
+      ...order(line(fridge, 1, { sale_price: 20, purchase_price: 12, ...more })),
+      op_type,
+    })
+    const info = (): Reply => ask(`StockService.Get${side}Info`, { [key]: id })[`${side.toLowerCase()}Info`]
+    const code = (side === 'Sales' ? 0 : 2) + op_type
+    const move = (serial: string) => {
+      const [{ id: of }] = info().product_list
+      const step = { op_type: code, data_id: id, [`stock_inout_sn_${of}_${fridge}`]: serial }
+      return refusal('StockService.StockInOut', step)
+    }
+    expect(move('A1')).toBe('该订单尚未成交')
+    ask(`StockService.${side}Payment`, { [key]: id, amount: 0 })
+    return { info, move, revoke: () => ask(`StockService.Revoke${side}`, { [key]: id }) }
+  }
+  const bought = deal('Purchase', 1)
+  expect(bought.info()).toMatchObject({ action_list: { stock_in: '1' }, product_list: [{ balance: 1 }] })
+  expect(bought.move('N1')).toBe('')
+  const sold = deal('Sales', 1)
+  expect(sold.move('N1')).toBe('')
+  expect(sold.info()).toMatchObject({
+    action_list: { stock_out: '0' },
+    product_sn_flow: [{ serial_number: 'N1' }],
+  })
+  expect(() => bought.revoke()).toThrow('序列号N1已出库')
+  const back = deal('Sales', 2)
+  expect(back.move('A1')).toBe('[冰箱]的序列号A1已在库存中')
+  expect(back.move('N1')).toBe('')
+  expect(
+    rows('GetProductSNFlow', 'ProductSNFlow', { keyword: 'N1' }).map((each) => each.relation_type),
+  ).toEqual([5, 4, 2])
+  expect(stock(fridge)).toBe(3)
+})
+
+test('what was sold before it had serial numbers comes back without, and what is sold since with them', () => {
+  const deal = (more: object) => {
+    const salesId = save('SaveSales', more)
+    ask('StockService.SalesPayment', { salesId, amount: 0 })
+    const [{ id, is_serial_number }] = ask('StockService.GetSalesInfo', { salesId }).salesInfo.product_list
+    return { salesId, id, is_serial_number }
+  }
+  const sell = () => deal({ ...order(line(pot, 2, { sale_price: 20 })), op_type: 1 })
+  const giveBack = ({ salesId: relation_id, id: refund_product_id }: ReturnType<typeof sell>) =>
+    deal({ ...order(line(pot, 1, { sale_price: 20, refund_product_id })), op_type: 2, relation_id })
+  const move = (op_type: 1 | 2, { salesId: data_id, id }: ReturnType<typeof sell>, serials = '') =>
+    refusal('StockService.StockInOut', { op_type, data_id, [`stock_inout_sn_${id}_${pot}`]: serials })
+  const before = sell()
+  move(1, before)
+  ask('StockService.SaveProduct', { productId: pot, is_serial_number: 1 })
+  ask('StockService.SaveSerialNumber', { product_id: pot, warehouse_id: main, serial_number: 'P1,P2' })
+  // Without its sale, too, as long as there is none to choose.
+  const bringBack = () => deal({ ...order(line(pot, 1, { sale_price: 20 })), op_type: 2 })
+  const alone = bringBack()
+  expect([alone.is_serial_number, move(2, alone), stock(pot)]).toEqual([0, '', 9])
+  const since = sell()
+  expect([since.is_serial_number, move(1, since, 'P1,P2'), stock(pot)]).toEqual([1, '', 7])
+  expect(bringBack().is_serial_number).toBe(1)
+
+  const [plain, named] = [before, since].map(giveBack) as [typeof before, typeof before]
+  expect([plain.is_serial_number, move(2, plain), stock(pot)]).toEqual([0, '', 8])
+  expect([named.is_serial_number, move(2, named), move(2, named, 'P2')]).toEqual([1, '请选择序列号', ''])
+  expect([stock(pot), listed({ product_id: pot, status: 1 })]).toEqual([9, ['P2']])
+})
+
+test('whoever takes other goods in or out does so for orders that he may open, and learns no money there', () => {
+  const deal = (side: 'Sales' | 'Purchase', op_type: 1 | 2) => {
+    const key = side === 'Sales' ? 'salesId' : 'purchaseId'
+    const goods = line(pot, 1, { sale_price: 20, purchase_price: 12 })
+    const id = save(`Save${side}`, { ...order(goods), op_type })
+    ask(`StockService.${side}Payment`, { [key]: id, amount: 0 })
+    return { side, key, id, op_type: (side === 'Sales' ? 0 : 2) + op_type }
+  }
+  const orders = [deal('Sales', 1), deal('Sales', 2), deal('Purchase', 1), deal('Purchase', 2)]
+  /** The steps that somebody may take. The page of an order offers just those. */
+  const taken = (rights: Rights, opens = true) => {
+    const clerk = opened.addUser(rights).ask
+    return orders.flatMap(({ side, key, id, op_type }) => {
+      let refused = ''
+      const step = { op_type, data_id: id }
+      dryRun(opened.db, () => (refused = refusal('StockService.StockInOut', step, clerk)))
+      const told = refusal(`StockService.Get${side}Info`, { [key]: id }, clerk)
+      expect(told).toBe(opens ? '' : '暂无该权限')
+      if (opens) {
+        const info = clerk(`StockService.Get${side}Info`, { [key]: id })[`${side.toLowerCase()}Info`]
+        const offered = refused ? '0' : '1'
+        expect(info.action_list).toMatchObject({ stock_in: offered, stock_out: offered })
+        const [{ purchase_price, sale_price = '' }] = info.product_list
+        expect([info.total_amount, purchase_price, sale_price]).toEqual(['', '', ''])
+      }
+      return refused ? [] : [op_type]
+    })
+  }
+  const lists = ['sale', 'sale_refund', 'purchase', 'purchase_refund'] as const
+  const looking = grant(
+    lists.map((name) => `stock_${name}_list` as const),
+    ['show', 'view'],
+  )
+  const [into, out] = [grant(['stock_inbound_list'], ['edit']), grant(['stock_outbound_list'], ['edit'])]
+  expect(taken(looking)).toEqual([])
+  expect(taken({ ...looking, ...out })).toEqual([1, 4])
+  expect(taken({ ...looking, ...into })).toEqual([2, 3])
+  expect(taken({ ...into, ...out }, false)).toEqual([])
+  // Of goods that come back he picks the serial numbers.
+  expect(refusal('StockService.GetProductSNList', {}, opened.addUser(into).ask)).toBe('')
+})
+
+test('reports tell prices to who may see those of products, and name records to who may open them', () => {
+  const outboundId = save('SaveOutbound', order(line(fridge, 1)))
+  const [{ id }] = ask('StockService.GetOutboundInfo', { outboundId }).outboundInfo.product_list
+  const step = { op_type: 6, data_id: outboundId, [`stock_inout_sn_${id}_${fridge}`]: 'A1' }
+  ask('StockService.StockInOut', step)
+  ask('StockService.SaveProduct', { productId: pot, open_stock_forewarn: 1, stock_min: 11 })
+  const told = (...more: Parameters<typeof grant>) => {
+    const reports = grant(['stock_inventory', 'stock_forewarn', 'stock_product_list'], ['show'])
+    const clerk = opened.addUser({ ...reports, ...grant(...more) }).ask
+    const { ProductList: moved, ...totals } = clerk('StockService.GetStockInventory')
+    expect(totals).toMatchObject({ RecordCount: 3, total_outbound_count: 1 })
+    const [warned] = clerk('StockService.GetStockForewarn').ProductList
+    const [serial] = clerk('StockService.GetProductSNFlow').ProductSNFlow
+    return [moved[0].purchase_price, warned.purchase_price, moved[0].relation_id, serial.relation_id]
+  }
+  expect(told(['stock_inbound_list'], ['add', 'edit'])).toEqual(['', '', 0, 0])
+  expect(told(['stock_outbound_list'], ['view'])).toEqual(['', '', outboundId, outboundId])
+  expect(told(['stock_product_list'], ['show', 'viewpurchaseprice'])).toEqual([12.5, 12.5, 0, 0])
+  // Whoever keeps the products enters their prices.
+  expect(told(['stock_product_list'], ['show', 'edit'])).toEqual([12.5, 12.5, 0, 0])
+})

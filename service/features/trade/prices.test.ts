@@ -1,0 +1,163 @@
+import { expect, test } from 'vitest'
+import { Book, balance, clearDatasets } from '../../core'
+import { seededRandom } from '../../core/consistency.testing'
+import { product } from '../../records/goods/products'
+import { tradeSides } from '../../records/deals/sides'
+import { priceOf } from '../../records/goods/worth'
+import { closeDeal } from './closing'
+import { openShop } from './shop.testing'
+
+test('a product costs what was last paid for it, or typed since, whatever comes late or is taken back', () => {
+  for (let seed = 1; seed <= 12; seed++) {
+    const { upTo, one } = seededRandom(seed)
+    const { buy, stock, book, pot, line, db } = openShop()
+    /** In the order in which it was said. */
+    let said = [{ id: 0, day: '', price: 6 }]
+    for (let hour = 0; hour < 25; hour++) {
+      const now = `2026-03-${16 + Math.floor(hour / 8)} 1${hour % 8}:00:00`
+      const at = new Book(db, book.id, { ...book.actor, now })
+      const price = Math.round(100 * (7 + upTo(90)) + hour) / 100
+      const gone = one(said.filter(({ id }) => id))
+      const step = upTo(4)
+      if (step < 2) {
+        const date = `2026-03-${11 + upTo(9)}`
+        const id = buy(1, { date, product_data: [line(1, { purchase_price: price })] })
+        closeDeal({ book: at }, tradeSides.purchase, { purchaseId: `${id}` })
+        // What is dated ahead counts from the day on which it was said.
+        said.push({ id, day: date < now ? date : now.slice(0, 10), price })
+      } else if (gone && step === 2) {
+        stock('RevokePurchase', { purchaseId: gone.id })
+        said = said.filter((each) => each !== gone)
+      } else {
+        at.save(product, { purchase_price: price }, pot)
+        said.push({ id: 0, day: now.slice(0, 10), price })
+      }
+      const last = said.toSorted((a, b) => a.day.localeCompare(b.day)).at(-1)!
+      expect(book.get(product, pot).purchase_price, `seed ${seed}`).toBe(last.price)
+      expect(priceOf(at, pot), `seed ${seed}`).toBe(last.price)
+    }
+  }
+})
+
+test('goods cost one and the same on their page, in the next sale, in stock and in reports', () => {
+  const { stock, buy, pay, sell, receive, line, book, pot, warehouse_id, typed } = openShop()
+  const category_id = typed('producttype')
+  /** What a report says that one more is worth which a stock take has found. */
+  const found = (id: number) => {
+    const quantity = balance(book, 'stock', { item: id }).quantity
+    const counted = { id: 0, product_id: id, unit: '', quantity, actual_quantity: quantity + 1 }
+    const { id: checkId } = stock('SaveCheck', { warehouse_id, date: '2026-03-15', product_data: [counted] })
+    const worth = () =>
+      stock('InboundSummary', { keyword: book.get(product, id).product_name }).total_price as number
+    const before = worth()
+    stock('CheckPosting', { checkId })
+    const after = worth()
+    stock('RevokePosting', { checkId })
+    return (after - before).toFixed(2)
+  }
+  const sold = (id: number) => {
+    const salesId = sell(0, { product_data: [line(1, { product_id: id, unit: '' })] })
+    receive(salesId, 0)
+    const { purchase_price } = stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo
+    stock('RevokeSales', { salesId })
+    return purchase_price
+  }
+  const costs = (id: number) => {
+    const { product_name: keyword } = book.get(product, id)
+    const { total_stock_balance, total_stock_count } = stock('GetStockBalance', { keyword })
+    return [
+      Number(stock('GetProductInfo', { productId: id }).ProductInfo.purchase_price).toFixed(2),
+      (total_stock_balance / total_stock_count).toFixed(2),
+      found(id),
+      sold(id),
+    ]
+  }
+  const all = (price: string) => [price, price, price, price]
+  const goods = (product_name: string, more: object = {}) =>
+    book.save(product, {
+      product_name,
+      category_id,
+      unit: '个',
+      opening: [{ warehouse_id, count: 9 }],
+      ...more,
+    }).id
+  const [soil, paid] = [
+    goods('花土', { cost_price: 5.5 }),
+    goods('花铲', { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12, purchase_price: 12 }),
+  ]
+  const kit = stock('SaveProductAssemble', {
+    product_name: '套装',
+    category_id,
+    unit: '套',
+    [`warehouse_stock_${warehouse_id}`]: 2,
+    product_data: [
+      { product_id: pot, unit: '个', quantity: 2 },
+      { product_id: soil, unit: '个', quantity: 1 },
+    ],
+  }).id
+  expect([pot, soil, paid, kit].map(costs)).toEqual(['6.00', '5.50', '12.00', '17.50'].map(all))
+  const bought = buy(0, {
+    date: '2026-03-15',
+    product_data: [
+      line(1),
+      line(1, { purchase_price: 0 }),
+      line(1, { product_id: paid, unit: '箱', purchase_price: 120 }),
+    ],
+  })
+  pay(bought, 0)
+  pay(buy(0, { date: '2026-03-15', product_data: [line(3, { purchase_price: 0 })] }), 0)
+  expect([pot, paid, kit].map(costs)).toEqual(['7.00', '10.00', '19.50'].map(all))
+  stock('RevokePurchase', { purchaseId: bought })
+  expect([pot, paid, kit].map(costs)).toEqual(['6.00', '12.00', '17.50'].map(all))
+  // A form that was open meanwhile gives back what it has shown.
+  stock('SaveProductAssemble', { productId: kit, purchase_price: 19.5, shown_price: 19.5 })
+  expect(costs(kit)).toEqual(all('17.50'))
+})
+
+test('an emptied price takes back what was typed: the latest other one holds, and former days keep theirs', () => {
+  const { buy, pay, stock, book, pot, line } = openShop()
+  const bought = buy(0, { date: '2026-03-12', product_data: [line(1)] })
+  pay(bought, 0)
+  const costs = () => [book.get(product, pot).purchase_price, priceOf(book, pot, '2026-03-11')]
+  const type = (purchase_price: number | '') => stock('SaveProduct', { productId: pot, purchase_price })
+  type(8)
+  expect(costs()).toEqual([8, 6])
+  type('')
+  expect(costs()).toEqual([7, 6])
+  stock('RevokePurchase', { purchaseId: bought })
+  expect(costs()).toEqual(['', 6])
+  expect(priceOf(book, pot)).toBe(0)
+})
+
+test('where purchases are not to set prices, sales cost what was last paid, whatever is typed since', () => {
+  const { buy, pay, sell, receive, stock, book, pot, line } = openShop({ purchased_sync_price: 2 })
+  const cost = () => {
+    const salesId = sell(1)
+    receive(salesId, 10)
+    return stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo.purchase_price
+  }
+  expect(cost()).toBe('6.00')
+  pay(buy(0, { date: '2026-03-12', product_data: [line(1, { purchase_price: 9 })] }), 0)
+  stock('SaveProduct', { productId: pot, purchase_price: 8 })
+  expect([book.get(product, pot).purchase_price, cost()]).toEqual([8, '9.00'])
+})
+
+test('two units of one size keep prices of their own, and goods theirs when their purchases are cleared away', () => {
+  const { buy, pay, stock, book, pot, typed, warehouse_id, line } = openShop()
+  const units = { is_multi_unit: 1, vice_unit1: '只', vice_unit_ratio1: 1, vice_unit_purchase_price1: 7 }
+  stock('SaveProduct', { productId: pot, ...units })
+  const opening = [{ warehouse_id, count: 5 }]
+  const unpriced = { product_name: '花土', unit: '袋', category_id: typed('producttype'), opening }
+  const soil = book.save(product, unpriced).id
+  pay(buy(0, { product_data: [line(1, { product_id: soil, unit: '袋', purchase_price: 8 })] }), 0)
+  const vase = book.save(product, { ...unpriced, product_name: '花瓶', purchase_price: 3 }).id
+  pay(buy(0, { product_data: [line(1, { product_id: vase, unit: '袋', purchase_price: 5 })] }), 0)
+  clearDatasets(book, ['purchase'])
+  expect([pot, soil, vase].map((id) => book.get(product, id).purchase_price)).toEqual([6, 8, 5])
+  expect(book.get(product, pot).vice_unit_purchase_price1).toBe(7)
+  expect(priceOf(book, soil)).toBe(8)
+  // Those were a trial: the first real purchase counts, also that of an earlier day.
+  const real = line(1, { product_id: soil, unit: '袋', purchase_price: 9 })
+  pay(buy(0, { date: '2026-03-01', product_data: [real] }), 0)
+  expect([book.get(product, soil).purchase_price, priceOf(book, soil)]).toEqual([9, 9])
+})

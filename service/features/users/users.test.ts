@@ -1,0 +1,371 @@
+import { beforeEach, expect, test } from 'vitest'
+import {
+  Book,
+  accountBook,
+  auditSetting,
+  company as companies,
+  grant,
+  logOperation,
+  canDecide,
+  message,
+  sessions,
+  user,
+} from '../../core'
+import { type Ask, type TestCompany, openCompany } from '../../testing'
+import { account } from '../../records/basics/accounts'
+import { category } from '../../records/basics/categories'
+import { department, employee } from '../../records/basics/staff'
+import { income } from '../../records/money/bills'
+import { treeOf } from './rightsTree'
+
+let company: TestCompany
+let ask: Ask
+beforeEach(() => {
+  company = openCompany()
+  ask = company.ask
+})
+const add = (user_name = 'xiaohe', more: object = {}) =>
+  ask('UserService.SaveUser_Step1', {
+    id: 0,
+    user_name,
+    real_name: '小禾',
+    password: 'secret1',
+    is_lock: 0,
+    ...more,
+  }).UserInfo
+const login = (loginName: string, password: string) =>
+  ask('UserService.Login', { loginName, password: sessions.digest(password) }).UserInfo
+const as =
+  (user: any): Ask =>
+  (action, fields) =>
+    ask(action, { userId: user.UserId, encryptKey: user.encryptKey, ...fields })
+
+/** Ticks operations in a tree of rights, as the page does. */
+function tick(tree: any[], ...rights: string[]) {
+  for (const { child } of tree)
+    for (const module of child)
+      for (const operation of module.child)
+        if (rights.includes(`${module.type}.${operation.type}`)) operation.is_checked = 1
+  return tree
+}
+
+test('an account tells what its new records start with', () => {
+  expect(add()).toMatchObject({
+    project_id: 0,
+    is_need_invoice: 0,
+    account_sort_type: 1,
+    payee_selector_type: 1,
+  })
+})
+
+test('a sub-account is made in four steps, works with its rights at once, and no longer than allowed', () => {
+  const { id, book_list, is_date_today } = add()
+  expect([is_date_today, book_list[0].is_checked]).toEqual([1, 1])
+  expect(() => add()).toThrow('该登录账号已被使用')
+  expect(() => login('xiaohe', 'secret1')).toThrow('暂无该账本权限')
+  ask('UserService.SaveUser_Step2', {
+    id,
+    book_list: book_list.map((book: any) => ({ ...book, is_checked: 1 })),
+  })
+  const user = login('xiaohe', 'secret1')
+  const list = () => as(user)('FinanceService.GetIncomeList').RecordCount
+  expect(list).toThrow('暂无该权限')
+  const { role_value_list } = ask('UserService.GetRoleValueList', { currentUserId: id })
+  ask('UserService.SaveUser_Step3', { id, role_values: tick(role_value_list, 'income_list.show') })
+  expect(list()).toBeGreaterThan(0)
+
+  const flows = () => ask('UserService.GetAuditList', { currentUserId: id }).audit_list
+  const checked = () =>
+    flows()
+      .filter((flow: any) => flow.is_checked)
+      .map((flow: any) => flow.workflow_type)
+  expect(checked()).toEqual([])
+  const audit_list = flows().map((flow: any) => ({ ...flow, is_checked: flow.workflow_type < 3 ? 1 : 0 }))
+  ask('UserService.SaveUser_Step4', { id, audit_list })
+  expect(checked()).toEqual([1, 2])
+  // Also where each department has approvers of its own, and none has any yet.
+  company.book.save(auditSetting, { workflow_type: 51, audit_mode: 2, audit_type: 1 })
+  const all = flows().map((flow: any) => ({ ...flow, is_checked: flow.workflow_type === 51 ? 1 : 0 }))
+  ask('UserService.SaveUser_Step4', { id, audit_list: all })
+  expect(checked()).toEqual([51])
+
+  const fields = { id, user_name: 'xiaohe', real_name: '小禾', telephone: '' }
+  ask('UserService.SaveUser_Step1', { ...fields, is_lock: 1 })
+  expect(list).toThrow('该账号已停用')
+  ask('UserService.SaveUser_Step1', { ...fields, is_lock: 0 })
+  ask('UserService.ResetPassword', { resetUserId: id, password: 'another' })
+  expect(list).toThrow('登录已失效')
+  expect(login('xiaohe', 'another').UserId).toBe(id)
+  ask('UserService.DeleteUser', { id })
+  expect(() => login('xiaohe', 'another')).toThrow('账号或密码错误')
+  expect(add('xiaohe').id).not.toBe(id)
+})
+
+test('a tick tells for which departments somebody approves, and those who wait go on at once', () => {
+  const { book, addUser } = company
+  const [sales, marketing] = book.all(department, { order: 'id' }).map(({ id }) => id)
+  const rights = grant(['income_list'], ['show'])
+  const [ann, ben, cat] = [addUser(rights).id, addUser(rights).id, addUser(rights).id]
+  const setting = book.getOrCreate(auditSetting, { workflow_type: 1, module_id: 0 }).id
+  const by = (item_id: number, user_id: number) => ({
+    item_id,
+    item_name: '',
+    is_one_approve: 1,
+    is_audit_by_group: 0,
+    audit_in_order: 0,
+    user_list: [{ user_id, user_name: '', audit_user_group_id: 0 }],
+  })
+  book.save(
+    auditSetting,
+    {
+      is_one_approve: 2,
+      audit_mode: 2,
+      audit_type: 1,
+      dept_audit_user_list: [by(sales!, ann), by(marketing!, ben)],
+    },
+    setting,
+  )
+  const { id } = book.save(income, { money: 5, date: '2026-03-15', department_id: marketing })
+  const flow = (currentUserId: number) => ask('UserService.GetAuditList', { currentUserId }).audit_list[0]
+  const tick = (user: number, is_checked: number, shown = flow(user)) =>
+    ask('UserService.SaveUser_Step4', { id: user, audit_list: [{ ...shown, is_checked }] })
+  const approvers = () =>
+    book
+      .get(auditSetting, setting)
+      .dept_audit_user_list.map(({ user_list }) => user_list.map(({ user_id }) => user_id))
+  const told = () =>
+    [ann, ben, cat].map((reader_id) => book.totals(message, { where: { reader_id, about_id: id } }).count)
+
+  const own = flow(ann)
+  expect(own).toMatchObject({ workflow_name: '收入账单(销售部)', is_checked: 1 })
+  tick(ann, 1)
+  expect([approvers().slice(0, 2), told()]).toEqual([
+    [[ann], [ben]],
+    [0, 1, 0],
+  ])
+  // Whoever was taken off by mistake gets back what the page still names, and no more.
+  tick(ann, 0)
+  tick(ann, 1, own)
+  expect(approvers()).toEqual([[ann], [ben], []])
+
+  expect(flow(cat)).toMatchObject({ workflow_name: '收入账单(销售部、市场部)', is_checked: 0 })
+  // Of what others know already she is told at once.
+  tick(cat, 1)
+  tick(cat, 1)
+  expect([approvers(), told()]).toEqual([
+    [[ann, cat], [ben, cat], []],
+    [0, 1, 0],
+  ])
+  tick(ben, 0)
+  expect(canDecide(book.approval(income, id), cat)).toBe(true)
+  expect(told()).toEqual([0, 1, 0])
+  tick(cat, 0)
+  tick(ann, 0)
+  book.save(department, { department_name: '仓库' })
+  expect(flow(ann).workflow_name).toBe('收入账单(销售部、市场部、行政部等4个部门)')
+})
+
+test('only the administrator changes accounts; everybody their own name, and nobody the founder', () => {
+  const clerk = company.addUser()
+  const founder = company.book.actor.user.id
+  const save = (who: Ask, id: number, more: object = {}) =>
+    who('UserService.SaveUser_Step1', { id, user_name: 'x', real_name: '新名', is_lock: 1, ...more }).UserInfo
+  expect(() => save(clerk.ask, founder)).toThrow('本账号暂无权限')
+  // Neither the login name nor the state is a sub-account's own to change.
+  expect(() => save(clerk.ask, clerk.id)).toThrow('不能停用正在使用的账号')
+  const own = save(clerk.ask, clerk.id, { is_lock: 0 })
+  expect(own.real_name).toBe('新名')
+  expect(own.user_name).not.toBe('x')
+  expect(() => clerk.ask('UserService.GetUserInfo', { id: founder })).toThrow('本账号暂无权限')
+  const cards = (who: Ask) =>
+    who('UserService.GetUserList').UserList.map(({ id, role_type }: any) => [id, role_type])
+  expect(cards(clerk.ask)).toContainEqual([founder, 2])
+  expect(cards(clerk.ask)).toContainEqual([clerk.id, 1])
+  expect(() => ask('UserService.DeleteUser', { id: founder })).toThrow('主账号不能删除')
+  expect(() => save(ask, founder)).toThrow('主账号不能停用')
+  company.company.patch(user, clerk.id, { user_type: 1 }) // another administrator
+  const reset = { resetUserId: founder, password: 'stolen1' }
+  expect(() => clerk.ask('UserService.ResetPassword', reset)).toThrow('主账号密码不能重置')
+  expect(JSON.stringify(ask('UserService.GetLogList').LogList)).not.toContain('secret')
+  // A few digits find the count of a document, and not the day before it run on into that.
+  logOperation(company.book, '删除销售单', 'XS260317-9042')
+  const lines = (keyword: string) => ask('UserService.GetLogList', { keyword }).RecordCount
+  expect(['9042', '7904', 'xs2603179042'].map(lines)).toEqual([1, 0, 1])
+})
+
+test('where the company works with roles, a user has the rights of its own; changing over loses neither', () => {
+  const { db, book } = company
+  const { id } = add()
+  const rights = grant(['income_list'], ['show'])
+  const { RoleInfo } = ask('UserService.SaveRole_Step1', { role_id: 0, role_name: '会计', remark: '' })
+  const role_id = RoleInfo.id
+  ask('UserService.SaveRole_Step2', { role_id, book_list: [{ book_id: book.id, is_checked: 1 }] })
+  const { role_value_list } = ask('UserService.GetRoleValueList2', { currentRoleId: role_id })
+  ask('UserService.SaveRole_Step3', { role_id, role_values: tick(role_value_list, 'payable_list.show') })
+  ask('UserService.SaveUser_Step1', { id, user_name: 'xiaohe', real_name: '小禾', role_id })
+  ask('UserService.SaveUser_Step2', { id, book_list: [{ book_id: book.id, is_checked: 1 }] })
+  ask('UserService.SaveUser_Step3', {
+    id,
+    role_values: tick(
+      ask('UserService.GetRoleValueList', { currentUserId: id }).role_value_list,
+      'income_list.show',
+    ),
+  })
+
+  const granted = () => login('xiaohe', 'secret1').RoleValueList[0]
+  const mode = (user_manage_mode: number) =>
+    new Book(db, 0, book.actor).patch(companies, company.company.id, { user_manage_mode })
+  expect(granted()).toEqual(rights)
+  mode(2)
+  expect(granted()).toEqual(grant(['payable_list'], ['show']))
+  company.company.save(accountBook, { book_name: '门店' })
+  expect(add('xiaomi', { role_id }).book_list).toMatchObject([{ is_checked: 1 }, { is_checked: 0 }])
+  expect(() => ask('UserService.DeleteRole2', { role_id })).toThrow('该角色已被使用')
+  ask('UserService.SaveUser_Step1', { id, user_name: 'xiaohe', real_name: '小禾', role_id: 3 })
+  expect(login('xiaohe', 'secret1').UserType).toBe(1)
+  ask('UserService.SaveUser_Step1', { id, user_name: 'xiaohe', real_name: '小禾', role_id })
+  mode(1)
+  expect(granted()).toEqual(rights)
+})
+
+test('chosen data is all that a sub-account works with, in its lists and totals', () => {
+  const clerk = company.addUser(grant(['income_list', 'payment_account'], ['show']))
+  const [cash] = company.book.all(account, { order: 'sort_id' })
+  const info = () => ask('UserService.GetUserInfo', { id: clerk.id, book_id: company.book.id }).UserInfo
+  const save = (fields: object) => ask('UserService.SaveUser_Step5', { id: clerk.id, ...fields })
+  const names = () =>
+    clerk.ask('CategoryService.GetCategoryList', { category_type: 'paytype' }).CategoryList.length
+  const before = names()
+  save({ paytype_data: [{ data_id: cash!.id, data_name: cash!.paytype_name }] })
+  expect([names(), info().paytype_data_list]).toEqual([1, [{ data_id: cash!.id, data_name: '现金' }]])
+  const { RecordCount } = clerk.ask('FinanceService.GetIncomeList')
+  expect(RecordCount).toBe(company.book.totals(income, { where: { paytype_id: cash!.id } }).count)
+  // The switch form leaves the items, the item form the modes.
+  save({ user_select_data_mode_paytype: 2, is_restrict_project_data: 1 })
+  expect([names(), info().user_select_data_mode_paytype, info().is_restrict_project_data]).toEqual([
+    before - 1,
+    2,
+    1,
+  ])
+  const own = { id: clerk.id, book_id: company.book.id }
+  expect(clerk.ask('UserService.GetUserInfo', own).UserInfo.paytype_data_list).toEqual([])
+  // What the account does with itself meanwhile stands in nobody's way.
+  const seen = `${clerk.id}:${info().revision}`
+  clerk.ask('UserService.SaveUserSetting', { is_date_today: 1 })
+  save({ paytype_data: [], seen })
+  expect(names()).toBe(before)
+  for (const step of [
+    ['SaveUser_Step1', { user_name: '小禾', real_name: '小禾' }],
+    ['SaveUser_Step2', { book_list: [{ book_id: company.book.id, is_checked: 1 }] }],
+    ['SaveUser_Step3', { role_values: [] }],
+    ['SaveUser_Step5', { is_restrict_project_data: 0 }],
+  ] as const)
+    expect(() => ask(`UserService.${step[0]}`, { id: clerk.id, ...step[1], seen }), step[0]).toThrow(
+      '已被修改',
+    )
+  expect(ask('UserService.GetUserInfo', { id: clerk.id, book_id: 0 }).UserInfo.is_restrict_project_data).toBe(
+    0,
+  )
+})
+
+test('a name that stands for a handler and for staff is hidden as both', () => {
+  const { book } = company
+  const [handler, other] = ['林青', '周禾'].map(
+    (category_name) => book.save(category, { category_type: 'sponsor', category_name }).id,
+  )
+  const staff = book.save(employee, { real_name: '林青', status: 1 }).id
+  const clerk = company.addUser(grant(['income_list'], ['show']))
+  const bills = () => clerk.ask('FinanceService.GetIncomeList').RecordCount
+  const before = bills()
+  for (const sponsor_id of [handler, other, staff])
+    book.save(income, { money: 5, date: '2026-03-15', paytype_id: book.first(account)!.id, sponsor_id })
+  const tick = (...ids: unknown[]) => {
+    const sponsor_data = ids.map((data_id) => ({ data_id, data_name: '' }))
+    ask('UserService.SaveUser_Step5', { id: clerk.id, user_select_data_mode_sponsor: 2, sponsor_data })
+    return bills() - before
+  }
+  expect([tick(), tick(handler), tick(staff), tick(other)]).toEqual([3, 1, 1, 2])
+  // Another one of the staff with that name is somebody else, however often the page sends its ticks back.
+  const namesake = book.save(employee, { real_name: '林青', status: 1 }).id
+  book.save(income, { money: 5, date: '2026-03-15', sponsor_id: namesake })
+  expect([tick(staff), tick(staff, handler)]).toEqual([2, 2])
+})
+
+test('what waits for an approver goes along with whether he opens the book, whichever way that changes', () => {
+  const { db, book } = company
+  const shop = new Book(db, company.company.save(accountBook, { book_name: '门店' }).id, book.actor)
+  const role_id = ask('UserService.SaveRole_Step1', { role_id: 0, role_name: '会计', remark: '' }).RoleInfo.id
+  const { id } = add()
+  const audit_user_list = [{ user_id: id, user_name: '小禾', audit_user_group_id: 0 }]
+  const bills = [book, shop].map((of) => {
+    const rule = { workflow_type: 1, audit_mode: 1, is_one_approve: 1, audit_user_list }
+    of.save(auditSetting, rule, of.first(auditSetting, { workflow_type: 1 })?.id)
+    return of.save(income, { money: 5, date: '2026-03-15' }).id
+  })
+  const hisOwn = () =>
+    bills.map((bill) => db.prepare('select user_id from awaited where record = ?').pluck().get(bill) === id)
+  const account = { id, user_name: 'xiaohe', real_name: '小禾' }
+  const opens = (...books: Book[]) => books.map((each) => ({ book_id: each.id, is_checked: 1 }))
+  const mode = (user_manage_mode: number) => ['SaveCompanyInfo', { user_manage_mode }] as const
+  expect(hisOwn()).toEqual([false, false])
+  for (const [[step, fields], ...expected] of [
+    [['SaveUser_Step2', { id, book_list: opens(shop) }], false, true],
+    [['SaveUser_Step3', { id, role_values: [] }], true, true],
+    [['SaveUser_Step1', { ...account, is_lock: 1 }], false, false],
+    [['SaveUser_Step1', { ...account, is_lock: 0 }], true, true],
+    [['SaveUser_Step2', { id, book_list: opens(book) }], true, false],
+    [['SaveUser_Step3', { id, role_values: tick(treeOf(), 'income_list.show') }], true, false],
+    [['CopyBookData', { target_books: `${shop.id}`, copy_modules: '1' }], true, true],
+    [mode(2), false, false],
+    // The administrator has no role, either.
+    [['SaveUser_Step1', { ...account, role_id: 3 }], true, true],
+    [['SaveUser_Step1', { ...account, role_id }], false, false],
+    [['SaveRole_Step2', { role_id, book_list: opens(shop) }], false, true],
+    [['SaveRole_Step3', { role_id, role_values: [] }], true, true],
+    [['DeleteUser', { id }], false, false],
+  ] as const) {
+    ask(`UserService.${step}`, fields)
+    expect(hisOwn(), `${step} ${JSON.stringify(fields)}`).toEqual(expected)
+  }
+})
+
+test('nobody reaches what is hidden from him by writing its id otherwise', () => {
+  const { book } = company
+  const [cash, bank] = ['抽屉', '账外'].map((paytype_name) => book.save(account, { paytype_name }).id) as [
+    number,
+    number,
+  ]
+  const clerk = company.addUser(grant(['income_list'], ['add', 'view']))
+  const classes = { paytype: { mode: 1, items: [{ data_id: cash, data_name: '' }] } }
+  const scope = { classes, is_restrict_project_data: 0, is_restrict_department_data: 0 }
+  company.company.patch(user, clerk.id, { scopes: { [book.id]: scope } })
+  const earn = (fields: object) =>
+    clerk.ask('FinanceService.SaveIncome', { money: 5, income_date: '2026-03-15', ...fields })
+  expect(earn({ paytype_id: cash }).id).toBeGreaterThan(0)
+  const written = [`${bank}`, `0x${bank.toString(16)}`, `${bank}0e-1`, `${bank}.2`, ` +${bank}`]
+  for (const paytype_id of written) expect(() => earn({ paytype_id }), paytype_id).toThrow(/不存在|不是有效/)
+  const escaped = `\\u003${`${bank}`[0]}${`${bank}`.slice(1)}`
+  for (const id of [`"${escaped}"`, `${bank}0e-1`])
+    expect(() => earn({ paytype_id: 0, paytype_list: `[{"paytype_id":${id},"money":5}]` }), id).toThrow(
+      '不存在',
+    )
+})
+
+test('taking off the last approver of what has no department leaves that to the administrator', () => {
+  const { book, addUser } = company
+  const { id } = addUser(grant(['income_list'], ['show']))
+  const { id: setting } = book.getOrCreate(auditSetting, { workflow_type: 1, module_id: 0 })
+  const user_list = [{ user_id: id, user_name: '', audit_user_group_id: 0 }]
+  const [item_id = 0] = book.ids(department, { order: 'id' })
+  const dept_audit_user_list = [{ item_id, user_list }]
+  book.save(
+    auditSetting,
+    { audit_mode: 2, audit_type: 1, audit_user_list: user_list, dept_audit_user_list },
+    setting,
+  )
+  const shown = ask('UserService.GetAuditList', { currentUserId: id }).audit_list[0]
+  for (const is_checked of [0, 1]) {
+    ask('UserService.SaveUser_Step4', { id, audit_list: [{ ...shown, is_checked }] })
+    expect(book.save(income, { money: 5, date: '2026-03-15' }).audit_status).toBe(1)
+  }
+})

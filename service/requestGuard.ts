@@ -1,0 +1,122 @@
+import { isIPv4, isIPv6 } from 'node:net'
+import type { HttpBindings } from '@hono/node-server'
+import type { Context as Http, MiddlewareHandler } from 'hono'
+import { longText, refuse, type RequestFields } from './core'
+
+/** Returns the host names in the setting `HOSTS`. Whole URLs are fine, too: 'https://Books.example.com:8443/'. */
+export const parseHostNames = (list: string): string[] =>
+  list
+    .split(/[\s,，;；]+/)
+    .filter(Boolean)
+    .map((name) => new URL(name.includes('://') ? name : `https://${name}`).hostname)
+
+/**
+ * Creates middleware that rejects requests of foreign web pages. Any page that is open on this machine can send requests to
+ * the service, also under a host name of its own that resolves to 127.0.0.1 (DNS rebinding). So the host has to be this
+ * machine or one of `allowedHosts`, and the origin, if there is one, has to be the same host or an allowed one.
+ */
+export function checkHostAndOrigin(allowedHosts: string[], log: (line: string) => void): MiddlewareHandler {
+  const knownHosts = new Set(['127.0.0.1', 'localhost', '[::1]', ...allowedHosts])
+  const logged = new Set<string>()
+  return async (http, next) => {
+    const url = new URL(http.req.url)
+    const originHeader = http.req.header('origin')
+    const origin =
+      originHeader === undefined ? url : URL.canParse(originHeader) ? new URL(originHeader) : undefined
+    if (
+      knownHosts.has(url.hostname) &&
+      origin &&
+      (origin.host === url.host || allowedHosts.includes(origin.hostname))
+    )
+      return next()
+    const source = toLogLine(`${url.host}${originHeader ? ` from the web page ${originHeader}` : ''}`)
+    if (logged.size < 100 && !logged.has(source)) {
+      log(`Rejected a request to ${source}. If this host is yours, add it to HOSTS.`)
+      logged.add(source)
+    }
+    return http.text('本服务只接受本机页面的请求', 403)
+  }
+}
+
+/** Shortens text from a request to 200 characters without line breaks, so that it can't forge lines of the log. */
+export const toLogLine = (text: string) =>
+  text.slice(0, 200).replace(/[\s\p{C}]+/gu, ' ') + (text.length > 200 ? '…' : '')
+
+/**
+ * Refuses a request if one of its fields, or of the rows in its lists, contains too long a text or a path that leads to
+ * another host. Other users open the attachments of a record, so these have to be files of this service.
+ */
+export function validateFields(request: RequestFields): void {
+  const validate = (value: unknown, name: string): void => {
+    const isPath = /(path|url|icon)$/i.test(name)
+    const parsed = typeof value === 'string' && !isPath ? parseJsonList(value) : value
+    if (parsed && typeof parsed === 'object')
+      for (const [key, each] of Object.entries(parsed)) validate(each, isPath ? name : key)
+    else if (typeof value !== 'string') return
+    else if (isPath && !value.split(',').every(isLocalPath)) refuse('附件不在本服务中,请删除后重新上传')
+    else longText.parse(value, name)
+  }
+  validate(request, '')
+}
+/** Allows only plain paths. The address of another host contains `//` or `:`, and a link to a page of the app `?`. */
+const isLocalPath = (path: string) => !/[^\w./-]|\/\//.test(path)
+
+/**
+ * Replacer for `JSON.stringify`: changes paths that lead to another host to ones in `/files/`, where nothing is found.
+ * Records that were saved before `validateFields` existed may contain such paths.
+ */
+export function replaceForeignPaths(name: string, value: unknown): unknown {
+  if (typeof value !== 'string') return value
+  if (name === 'file_path') return toLocalPath(value)
+  // The answers of a form contain their files as JSON.
+  return name === 'field_value' ? value.replace(/(?<="url":")[^"]*/g, toLocalPath) : value
+}
+const toLocalPath = (path: string) => (isLocalPath(path) ? path : `/files/${path.replace(/^.*[^\w.-]/s, '')}`)
+
+/** Parses a list that was sent as JSON. Returns nothing for other texts, such as an object pasted into a remark. */
+function parseJsonList(text: string): object | undefined {
+  try {
+    return /^\s*\[/.test(text) ? JSON.parse(text) : undefined
+  } catch {
+    return
+  }
+}
+
+/**
+ * Returns the client's address, by which failed sign-ins are counted. Behind a proxy on this machine that is the last
+ * address in `X-Forwarded-For` outside of this machine: the proxy has added it, while those before it may be forged by the
+ * client.
+ */
+export function getClientAddress(http: Http, allowedHosts: string[]): string {
+  const direct = parseAddress((http.env as Partial<HttpBindings>)?.incoming?.socket.remoteAddress ?? '')
+  // Without allowed hosts there is no proxy, and the header can only come from the client.
+  if (!allowedHosts.length || !isLoopback(direct)) return toNetwork(direct)
+  const hops = (http.req.header('x-forwarded-for') ?? '').split(',').map(parseAddress)
+  return toNetwork(hops.findLast((hop) => !isLoopback(hop)) || direct)
+}
+
+const isLoopback = (address: string) => address === '::1' || address.startsWith('127.')
+
+/** Removes the port and brackets that some proxies add to an address. Returns '' for anything but an address. */
+function parseAddress(hop: string): string {
+  const address = hop
+    .trim()
+    .replace(/^\[(.*)\](:\d+)?$/, '$1')
+    .replace(/^([\d.]+):\d+$/, '$1')
+    .replace(/^::ffff:(?=[\d.]+$)/i, '')
+  return isIPv4(address) || isIPv6(address) ? address : ''
+}
+
+/**
+ * Shortens an IPv6 address to its network, the first 64 bits. A client usually owns its whole network and could take a new
+ * address for each attempt. Returns IPv4 addresses unchanged.
+ */
+function toNetwork(address: string): string {
+  if (!isIPv6(address)) return address
+  const [before = [], after = []] = new URL(`http://[${address.replace(/%.*/, '')}]`).hostname
+    .slice(1, -1)
+    .split('::')
+    .map((part) => part.split(':').filter(Boolean))
+  const between = Array(8 - before.length - after.length).fill('0')
+  return [...before, ...between, ...after].slice(0, 4).join(':')
+}

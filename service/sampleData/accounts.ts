@@ -1,0 +1,33 @@
+import { type Book, round } from '../core'
+import { type Account, account, chargeRule } from '../records/basics/accounts'
+
+/** Creates the payment accounts, cash and bank first. Wallets and cards charge a fee on money received. */
+export function createAccounts(book: Book): Account[] {
+  const rule = (charge_name: string, charge_rate: number, limits = {}) =>
+    book.save(chargeRule, { charge_name, charge_rate, user_name: book.actor.user.name, ...limits }).id
+  const code = rule('收款码', 0.38)
+  const card = rule('刷卡机', 0.6, { is_advance: 1, min_amount: 0.5, max_amount: 80 })
+  return [
+    book.patch(account, book.first(account)!.id, { initial_balance: 3000 }),
+    ...[
+      {
+        paytype_name: '对公账号',
+        initial_balance: 86000,
+        bank: '城东支行',
+        account_name: '青禾商贸有限公司',
+      },
+      { paytype_name: '微信', initial_balance: 5200, charge_id: code },
+      { paytype_name: '支付宝', initial_balance: 2600, charge_id: code },
+      { paytype_name: '银行卡', initial_balance: 12000, charge_id: card },
+    ].map((each, index) => book.save(account, { ...each, sort_id: index + 2 })),
+  ]
+}
+
+/** Returns the fields of the handling charge for money received. Only knows the simple rules of the seed data. */
+export function calculateCharge(book: Book, { charge_id }: Account, money: number) {
+  const rule = book.find(chargeRule, charge_id)
+  if (!rule) return {}
+  const { charge_rate, min_amount, max_amount } = rule
+  const charge = Math.max(min_amount, Math.min(max_amount || Infinity, (money * charge_rate) / 100))
+  return { charge_id, charge_amount: round(charge) }
+}

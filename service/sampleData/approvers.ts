@@ -1,0 +1,30 @@
+import { type Book, type StoredRecord, type User, auditSetting } from '../core'
+import type { department } from '../records/basics/staff'
+
+type Department = StoredRecord<(typeof department)['shape']>
+
+/** Makes a user the approver of what a department enters. `codes` are the `approvalCode`s of the kinds of record. */
+export function setDepartmentApprover(
+  book: Book,
+  { id: user_id, real_name: user_name }: Pick<User, 'id' | 'real_name'>,
+  { id: item_id, department_name: item_name }: Department,
+  codes: number[],
+): void {
+  for (const workflow_type of codes)
+    book.save(auditSetting, {
+      workflow_type,
+      is_one_approve: 1,
+      audit_mode: 2,
+      audit_type: 1,
+      dept_audit_user_list: [
+        {
+          item_id,
+          item_name,
+          user_list: [{ user_id, user_name, audit_user_group_id: 0 }],
+          is_one_approve: 1,
+          is_audit_by_group: 0,
+          audit_in_order: 0,
+        },
+      ],
+    })
+}

@@ -1,0 +1,100 @@
+import { toast } from '@/shell/messages'
+import { restartAt } from '@/shell/pages'
+import { storage } from '@/shell/storage'
+import { loadFormSettings } from './companyCache'
+import type { Flag } from '@/shared/flagNames'
+import { raiseFlags } from './flags'
+import { type SavedAccount, rememberAccount, savedAccounts } from './savedAccounts'
+import { callService } from './serviceClient'
+import { UserServiceUrl } from '@/shared/services'
+import { type SessionRecord, getGlobalUserInfo } from './session'
+
+// Switching books or accounts, and signing out. The phone deletes the cached data of the former book or account, and reload
+// flags make the tab pages load again.
+
+/** Reload flags that are raised at each change of the session. */
+const commonFlags: Flag[] = [
+  'sync_statistic_summary',
+  'sync_company_vip_info',
+  'sync_index_type',
+  'sync_index_home_module',
+  'sync_income_bill',
+  'sync_spend_bill',
+  'sync_income_select_tag',
+  'sync_spend_select_tag',
+  'sync_more_function',
+  'sync_more_bar',
+  'sync_custom_data',
+]
+/** Further reload flags, by what changes: the book, the account, or nobody is signed in any more. */
+const flagsByChange = {
+  toBook: ['syn_switch_book_one'],
+  toAccount: ['switch_account', 'update_me_info'],
+  out: ['update_me_info'],
+} satisfies Record<string, Flag[]>
+
+/**
+ * Replaces the session, or ends it if `UserInfo` is missing. Clears the storage except for the saved accounts, the pending
+ * saves and what belongs to the phone itself.
+ */
+export function replaceSession(
+  change: keyof typeof flagsByChange,
+  UserInfo?: SessionRecord,
+  accountList: SavedAccount[] = savedAccounts(),
+) {
+  const open_saves = storage.get('open_saves')
+  // This credential belongs to the phone. Without its id, the next fingerprint would create another one.
+  const fingerprint_key = storage.get('fingerprint_key')
+  // Figures that are hidden from customers at the counter stay hidden for the next user.
+  const home_data_hide = storage.get('home_data_hide')
+  storage.clear()
+  const values = { UserInfo, accountList, open_saves, fingerprint_key, home_data_hide }
+  for (const [key, value] of Object.entries(values))
+    if (value && (!Array.isArray(value) || value.length)) storage.set(key, value)
+  raiseFlags(...commonFlags, ...flagsByChange[change])
+  if (UserInfo) void loadFormSettings()
+}
+
+/** Opens the sign-in page for another account. The current account is saved, so that the user can switch back to it. */
+export function signInToAnotherAccount() {
+  const session = getGlobalUserInfo()
+  if (session) rememberAccount(session, session.UserName, true)
+  replaceSession('out')
+  storage.set('account_is_save', 1)
+  restartAt('login', { is_save: 1 })
+}
+
+/** Returns the saved accounts without the one that is signed in. */
+export function otherAccounts(): SavedAccount[] {
+  const accounts = savedAccounts()
+  const current = accounts.findIndex(({ loginName }) => loginName === getGlobalUserInfo()?.UserName)
+  return accounts.filter((_, index) => index !== current)
+}
+
+/** Switches to a book, or reloads the current one. Returns false and changes nothing if the service refuses. */
+export async function switchBook(book_id: number | string, overlay = true): Promise<boolean> {
+  const reply = await callService(UserServiceUrl, 'StartLogin', { book_id }, { overlay })
+  if (!reply) return false
+  if (Number(reply.UserInfo.book_id) !== Number(book_id)) {
+    toast('该账本已被删除或暂无权限')
+    return false
+  }
+  replaceSession('toBook', reply.UserInfo)
+  return true
+}
+
+/** Switches to a saved account, in the book that it used last. Returns false if the service refuses. */
+export async function switchAccount({ userId, encryptKey }: SavedAccount): Promise<boolean> {
+  const fields = { userId, encryptKey, book_id: undefined }
+  const reply = await callService(UserServiceUrl, 'StartLogin', fields, {
+    overlay: true,
+    failed: '登录异常,请检查网络并重试',
+  })
+  if (!reply) return false
+  const { UserName, CompanyName } = reply.UserInfo
+  const accounts = savedAccounts().map((account) =>
+    account.loginName === UserName ? { ...account, company_name: CompanyName } : account,
+  )
+  replaceSession('toAccount', reply.UserInfo, accounts)
+  return true
+}

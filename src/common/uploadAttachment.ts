@@ -1,0 +1,42 @@
+import type { Reply } from './serviceClient'
+import { appAccount, appPassword, FinanceServiceUrl } from '@/shared/services'
+import { getEncryptKey, getGlobalUserInfo } from './session'
+
+/**
+ * Uploads a file to the finance service and reports the progress in percent. The reply contains the path of the stored file
+ * (`uploadedPath`). Resolves with null if there was no valid reply.
+ */
+export function uploadAttachment(file: File, onProgress?: (percent: number) => void) {
+  const form = new FormData()
+  form.append('action', 'UploadAttach')
+  form.append('appAccount', appAccount)
+  form.append('appPassword', appPassword)
+  form.append('userId', String(getGlobalUserInfo()?.UserId ?? ''))
+  form.append('encryptKey', getEncryptKey())
+  form.append('attach', file, file.name)
+
+  return new Promise<Reply | null>((done) => {
+    const request = new XMLHttpRequest() // fetch reports no upload progress
+    request.open('POST', FinanceServiceUrl)
+    request.upload.addEventListener('progress', ({ loaded, total }) =>
+      onProgress?.(Math.floor((loaded / total) * 100)),
+    )
+    request.addEventListener('loadend', () => {
+      console.log('UploadAttach', request.responseText)
+      done(request.status === 200 ? parse(request.responseText) : null)
+    })
+    request.send(form)
+  })
+}
+
+function parse(text: string): Reply | null {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return null
+  }
+}
+
+/** Returns the path of the stored file from the reply to its upload, or '' if the upload failed. */
+export const uploadedPath = (reply: Reply | null) =>
+  reply?.ReturnValue === 'true' ? String(reply.AttachPath ?? '') : ''

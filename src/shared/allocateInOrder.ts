@@ -1,0 +1,14 @@
+const roundToCents = (value: number) => Math.round(value * 100) / 100
+
+/**
+ * Allocates a total to open balances, one after the other: each gets its full balance until nothing is left. Balances of 0
+ * or below get nothing. Returns the amount for each balance.
+ */
+export function allocateInOrder(balances: number[], total: number): number[] {
+  let rest = total
+  return balances.map((balance) => {
+    const amount = roundToCents(Math.max(0, Math.min(balance, rest)))
+    rest = roundToCents(rest - amount)
+    return amount
+  })
+}

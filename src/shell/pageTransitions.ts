@@ -1,0 +1,35 @@
+import { nextTick, shallowRef, watch } from 'vue'
+import { hasEnteredApp, livePages, pageStack, topPage } from './pages'
+
+// Pages slide in from the right, and out to the right when they close. The browser animates snapshots of the screen (View
+// Transitions), so a closed page can be removed at once. The styles of the animation are in App.vue.
+
+const prefersReducedMotion = matchMedia('(prefers-reduced-motion: reduce)')
+/** Whether the browser has already animated the change, such as after a swipe back. */
+let isAnimatedByBrowser = false
+addEventListener('popstate', (event) => (isAnimatedByBrowser = event.hasUAVisualTransition), true)
+
+/** Returns the pages to render, with the visible one as `top`. Changes of the page stack reach it with their animation. */
+export function useDisplayedPages() {
+  const current = () => ({
+    pages: livePages(),
+    top: topPage(),
+    height: pageStack.length,
+    hasEntered: hasEnteredApp(),
+  })
+  const displayed = shallowRef(current())
+
+  watch(current, (next) => {
+    const { top: before, height, hasEntered } = displayed.value
+    const opensOrCloses = before !== next.top && height !== next.height && hasEntered === next.hasEntered
+    const animates = opensOrCloses && !isAnimatedByBrowser && !prefersReducedMotion.matches
+    isAnimatedByBrowser = false
+    if (!animates || !('startViewTransition' in document)) return void (displayed.value = next)
+    document.documentElement.dataset.move = next.height > height ? 'on' : 'back'
+    document.startViewTransition(() => {
+      displayed.value = current() // the stack may have changed again since `next`
+      return nextTick()
+    })
+  })
+  return displayed
+}
