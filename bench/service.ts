@@ -11,9 +11,9 @@ import {
   user as users,
 } from '../service/core'
 import { fillBooks, signIn } from '../service/sampleData'
-import { counterparty } from '../service/records/basics/counterparties'
-import { department } from '../service/records/basics/staff'
-import { tradeSides } from '../service/records/deals/sides'
+import { counterparty } from '../service/records/masterData/counterparties'
+import { department } from '../service/records/masterData/staff'
+import { tradeSides } from '../service/records/deals/tradeSides'
 import { expenditure, income } from '../service/records/money/bills'
 import { answer } from '../service/server'
 
@@ -281,7 +281,7 @@ function enterOrders(samples: Book, count: number, onDay: OnDay): number {
     const payee_id = parties[n % parties.length]!
     const serverOnly = {
       ...pattern,
-      order_no: `${side.numbers[1]}${day.replaceAll('-', '')}-${n}`,
+      order_no: `${side.numberPrefixes[1]}${day.replaceAll('-', '')}-${n}`,
       payee_id,
       date: day,
       department_id: 0,

@@ -15,13 +15,13 @@ const importsOf = (path: string) =>
 
 /** Which other folders in records/ each folder may import. */
 const allowedImports: Record<string, string[]> = {
-  basics: [],
-  office: ['basics'],
-  money: ['basics'],
-  goods: ['basics'],
-  deals: ['basics', 'money', 'goods'],
-  making: ['basics', 'money', 'goods', 'deals'],
-  members: ['basics', 'money', 'goods', 'deals'],
+  masterData: [],
+  office: ['masterData'],
+  money: ['masterData'],
+  goods: ['masterData'],
+  deals: ['masterData', 'money', 'goods'],
+  production: ['masterData', 'money', 'goods', 'deals'],
+  members: ['masterData', 'money', 'goods', 'deals'],
 }
 
 test('records are built in layers, and features import records, but not each other', () => {

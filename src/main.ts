@@ -3,6 +3,7 @@ import { createApp, watch } from 'vue'
 import App from './App.vue'
 import { possiblyLostSaves } from './common/pendingSaves'
 import { getGlobalUserInfo } from './common/session'
+import { keepSessionFresh } from './common/sessionRefresh'
 import './components/tokens.css'
 import Login from './pages/session/login/login.vue'
 import { manageFocus } from './shell/focus'
@@ -39,14 +40,15 @@ enableKeyboardControl()
 manageFocus()
 emulateTouch()
 acceptFullWidthDigits()
+keepSessionFresh()
 
 // If the reply to a save got lost, the user is told the result of the save on the next page.
 watch(
   () => topPage()?.name,
   async (name) => {
     if (!hasEnteredApp() || name === 'login' || !possiblyLostSaves().length) return
-    const { settleSaves } = await import('./components/save/lostSaves')
-    await settleSaves()
+    const { reportLostSaves } = await import('./components/save/lostSaves')
+    await reportLostSaves()
   },
   { immediate: true },
 )

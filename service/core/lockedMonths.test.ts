@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { Book, openDatabase, periodLock, sessions } from './'
 import { fillBooks, signIn } from '../sampleData'
-import { project } from '../records/basics/projects'
+import { project } from '../records/masterData/projects'
 
 test('an update of the service reports the locked months whose figures it changes, and no others', () => {
   const folder = mkdtempSync(join(tmpdir(), 'books-'))

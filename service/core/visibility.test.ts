@@ -22,17 +22,17 @@ import {
   text,
   user,
 } from './'
-import { account, transfer } from '../records/basics/accounts'
-import { category } from '../records/basics/categories'
-import { department, employee } from '../records/basics/staff'
-import { payroll } from '../records/making/wages'
-import { reimbursement } from '../records/money/claims'
+import { account, transfer } from '../records/masterData/accounts'
+import { category } from '../records/masterData/categories'
+import { department, employee } from '../records/masterData/staff'
+import { payroll } from '../records/production/wages'
+import { reimbursement } from '../records/money/expenseClaims'
 import { prereceivable } from '../records/money/advances'
 import { income } from '../records/money/bills'
 import { receivable } from '../records/money/debts'
 import { loan } from '../records/money/loans'
-import { counterparty } from '../records/basics/counterparties'
-import { project } from '../records/basics/projects'
+import { counterparty } from '../records/masterData/counterparties'
+import { project } from '../records/masterData/projects'
 
 // What a sub-account can see in a book that the administrator has restricted for it.
 

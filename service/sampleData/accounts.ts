@@ -1,5 +1,5 @@
 import { type Book, round } from '../core'
-import { type Account, account, chargeRule } from '../records/basics/accounts'
+import { type Account, account, chargeRule } from '../records/masterData/accounts'
 
 /** Creates the payment accounts, cash and bank first. Wallets and cards charge a fee on money received. */
 export function createAccounts(book: Book): Account[] {

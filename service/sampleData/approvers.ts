@@ -1,5 +1,5 @@
 import { type Book, type StoredRecord, type User, auditSetting } from '../core'
-import type { department } from '../records/basics/staff'
+import type { department } from '../records/masterData/staff'
 
 type Department = StoredRecord<(typeof department)['shape']>
 

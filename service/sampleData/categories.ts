@@ -1,6 +1,6 @@
 import { income } from '../records/money/bills'
-import { attribute } from '../records/basics/attributes'
-import { category, tag } from '../records/basics/categories'
+import { customField } from '../records/masterData/customFields'
+import { category, tag } from '../records/masterData/categories'
 import type { SeedContext } from './'
 
 const secondLevels = {
@@ -35,7 +35,7 @@ export function seedCategoryLevels({ daysAgo, bookOn }: SeedContext): void {
 export function seedCategories({ daysAgo, bookOn }: SeedContext): void {
   const start = bookOn(daysAgo(150))
   tags.forEach((title, index) => start.save(tag, { title, sort_id: index + 1 }))
-  const [receipt] = fields.map((field, index) => start.save(attribute, { ...field, sort_id: index + 1 }))
+  const [receipt] = fields.map((field, index) => start.save(customField, { ...field, sort_id: index + 1 }))
 
   start.all(income, { where: { audit_status: 3 }, order: '-date', limit: 3 }).forEach((bill, index) => {
     const number = `${bill.date.slice(0, 4)}-${String(318 - index).padStart(4, '0')}`

@@ -1,5 +1,5 @@
-import { category } from '../records/basics/categories'
-import { counterparty, subUnit } from '../records/basics/counterparties'
+import { category } from '../records/masterData/categories'
+import { counterparty, subUnit } from '../records/masterData/counterparties'
 import type { SeedContext } from './'
 
 type Row = [name: string, contact: string, group: string, more?: object]

@@ -1,6 +1,6 @@
 import { expenditure, income } from '../records/money/bills'
-import { project } from '../records/basics/projects'
-import { employee } from '../records/basics/staff'
+import { project } from '../records/masterData/projects'
+import { employee } from '../records/masterData/staff'
 import type { SeedContext } from './'
 
 /**

@@ -1,4 +1,4 @@
-import { department, employee } from '../records/basics/staff'
+import { department, employee } from '../records/masterData/staff'
 import type { SeedContext } from './'
 
 const departments = {

@@ -159,3 +159,5 @@ export async function loadCategories(type: CachedCategories) {
   const items = rows.map(toCategoryItem)
   storage.set(type, type === 'sponsor' ? items.map(({ value, label }) => ({ value, label })) : items)
 }
+export const loadAllCategories = () =>
+  Promise.all((['incometype', 'expendituretype', 'sponsor'] as const).map(loadCategories))

@@ -1,13 +1,13 @@
 import { expect, test } from '../app'
 
-test('an account is added and listed, edited and kept while bills need it', async ({ app, page }) => {
+test("adds, lists and edits an account, and doesn't delete it while it has bills", async ({ app, page }) => {
   await app.open('payTypeManage')
   await expect(page.getByRole('button', { name: /^微信/ })).toContainText('手续费: 收款码')
   await page.getByRole('button', { name: '新增账户' }).click()
   await page.getByRole('button', { name: '保存' }).click()
   await expect(app.toast).toHaveText('名称不能为空')
 
-  // Hidden boxes keep their text.
+  // Hidden fields keep their values.
   await page.getByLabel('名称').fill('备用卡')
   await page.getByRole('switch', { name: '填写账户更多信息' }).click()
   await page.getByLabel('开户行').fill('城西支行')
@@ -34,7 +34,7 @@ test('an account is added and listed, edited and kept while bills need it', asyn
   await expect(page.getByLabel('名称')).toHaveValue('现金')
 })
 
-test('who may only look is offered no transfer and adds no account', async ({ app, page }) => {
+test("users with read access can't transfer money or add accounts", async ({ app, page }) => {
   await app.open('payTypeManage', {}, 'clerk')
   await page.getByRole('button', { name: '新增账户' }).click()
   await expect(app.toast).toHaveText('暂无编辑支付账户权限')
@@ -42,7 +42,7 @@ test('who may only look is offered no transfer and adds no account', async ({ ap
   await expect(app.top).toHaveAttribute('data-page', 'payTypeManage')
 })
 
-test('balances are told for a period and a handler once asked for', async ({ app, page }) => {
+test('shows balances for a period and a handler after the search', async ({ app, page }) => {
   await app.open('payTypeSearch')
   await expect(page.getByText('对公账号')).toBeVisible()
   const ask = async () => {
@@ -73,10 +73,7 @@ test('balances are told for a period and a handler once asked for', async ({ app
   expect(Object.keys(await ask())).not.toEqual(expect.arrayContaining(['sponsor_id']))
 })
 
-test('the picker keeps its pseudo account through a search and lists what is added', async ({
-  app,
-  page,
-}) => {
+test('the picker shows the pseudo account during a search, and lists new accounts', async ({ app, page }) => {
   await app.open('commonSelectPayType', { show_other: 1 })
   await page.getByPlaceholder('请输入搜索关键词').fill('保险箱')
   await page.getByRole('button', { name: '搜索' }).click()

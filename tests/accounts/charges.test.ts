@@ -1,6 +1,6 @@
 import { expect, test } from '../app'
 
-test('a rule is made, becomes the default of an account and is taken from it', async ({ app, page }) => {
+test('creates a charge rule, and sets and clears it as the default of an account', async ({ app, page }) => {
   const { PayTypeList } = await app.ask('FinanceService', 'GetPayTypeList')
   const { paytype_id, paytype_name } = PayTypeList[0]
   await app.open('payTypeHandlingCharge', { paytype_id, paytype_name })
@@ -38,7 +38,7 @@ test('a rule is made, becomes the default of an account and is taken from it', a
   expect(app.sent('SavePayTypeChargeSetting').at(-1)).toMatchObject({ charge_id: '0' })
 })
 
-test('a rule that the user may not change shows no buttons', async ({ app, page }) => {
+test('a charge rule without edit permission shows no buttons', async ({ app, page }) => {
   const { PayTypeChargeList } = await app.ask('FinanceService', 'GetPayTypeChargeList')
   await app.open('editorHandlingCharge', { charge_id: PayTypeChargeList[0].id }, 'clerk')
   await expect(page.getByLabel('手续费名称')).toHaveValue('收款码')
@@ -46,7 +46,7 @@ test('a rule that the user may not change shows no buttons', async ({ app, page 
   await expect(page.getByRole('button', { name: '删除' })).toBeHidden()
 })
 
-test('a split charges each account by its rule and asks for its category', async ({ app, page }) => {
+test('a split payment charges each account by its rule and requires categories', async ({ app, page }) => {
   await app.open('payTypeIncomeBill', { max_money: 1500 })
   const card = page.getByRole('group', { name: '银行卡' })
   const amount = card.getByLabel('金额', { exact: true })
@@ -63,7 +63,7 @@ test('a split charges each account by its rule and asks for its category', async
   await page.getByRole('button', { name: '收款码', exact: true }).click()
   await expect(charge).toHaveValue('3.8')
 
-  // Back without a choice changes nothing; a choice goes into the line that asked.
+  // Closing the picker without a selection changes nothing. A selected category goes into the line that opened the picker.
   await card.getByRole('button', { name: /^分类/ }).click()
   await expect(app.top).toHaveAttribute('data-page', 'commonSelectClassify')
   await page.goBack()

@@ -1,6 +1,6 @@
 import { type App, expect, test } from '../app'
 
-/** What the accounts hold, as their list shows it. */
+/** Balances as the list of accounts shows them. */
 async function balances(app: App) {
   const { PayTypeList, total_balance } = await app.ask('FinanceService', 'GetPayTypeList')
   const held = Object.fromEntries(
@@ -9,7 +9,7 @@ async function balances(app: App) {
   return { ...held, total: Number(total_balance) } as Record<string, number>
 }
 
-test('a transfer is entered, corrected and deleted, and the balances follow', async ({ app, page }) => {
+test('creates, edits and deletes a transfer, and updates the balances', async ({ app, page }) => {
   const before = await balances(app)
   await app.open('payTypeManage')
   await page.getByRole('button', { name: '账户转账' }).click()
@@ -69,7 +69,7 @@ test('a transfer is entered, corrected and deleted, and the balances follow', as
   expect(await balances(app)).toEqual(before)
 })
 
-test('an edited transfer keeps its other files, but for those taken off', async ({ app, page }) => {
+test('an edited transfer keeps its files except removed ones', async ({ app, page }) => {
   const file = (attach_id: number, name: string) => ({
     attach_id,
     file_name: name,
@@ -102,7 +102,7 @@ test('an edited transfer keeps its other files, but for those taken off', async 
   ])
 })
 
-test('a deleted transfer stays readable and takes no further change', async ({ app, page }) => {
+test('a deleted transfer can be read but not changed', async ({ app, page }) => {
   const { PayTypeTransferList } = await app.ask('FinanceService', 'GetPayTypeTransferList')
   const { id } = PayTypeTransferList[0]
   await app.open('transferPayTypeDetail', { id })
@@ -118,7 +118,7 @@ test('a deleted transfer stays readable and takes no further change', async ({ a
   await expect(page.getByText('转入账户')).toBeVisible()
 })
 
-test('of a transfer whose other account is hidden the service says that it stays', async ({ app, page }) => {
+test('the service refuses to delete a transfer with a hidden account', async ({ app, page }) => {
   const accounts = {
     paytype_id: 1,
     paytype_name: '现金',

@@ -1,6 +1,6 @@
 import { button, enter, expect, expectChecks, pickDay, test, today, typeAmount } from '../app'
 
-test('money paid in advance is entered, then used up, and stands in both lists', async ({ app, page }) => {
+test('enters an advance and uses it, and lists both records', async ({ app, page }) => {
   await enter(app, 'moreChargeAccount', { comeType: 3 })
   await button(page, '预收货款').click()
   await expect(app.top).toHaveAttribute('data-page', 'preReceivableAccount')
@@ -63,7 +63,7 @@ test('money paid in advance is entered, then used up, and stands in both lists',
   await expect(app.top.getByRole('link')).toHaveText([/云杉咖啡\s*650\.00/])
 })
 
-test('a loan is given with interest and a typed charge, and changed later', async ({ app, page }) => {
+test('enters a loan with interest and a handling charge, and edits it', async ({ app, page }) => {
   await enter(app, 'prePayableAccount', { add_type: 'lend' })
   await typeAmount(page, '金额:', '1000')
   await page.getByLabel('利息').fill('30')
@@ -100,7 +100,7 @@ test('a loan is given with interest and a typed charge, and changed later', asyn
   expect(PrePayableInfo).toMatchObject({ amount: '800.00', charge_amount: '0.00', interest: '30.00' })
 })
 
-test('the menu opens the sections asked for, and nothing that the user may not enter', async ({
+test('the menu opens the requested sections, and no forms without the right to them', async ({
   app,
   page,
 }) => {
@@ -121,7 +121,7 @@ test('the menu opens the sections asked for, and nothing that the user may not e
   await expect(app.top).toHaveAttribute('data-page', 'moreChargeAccount')
 })
 
-test('what was deleted is entered again by its own button alone', async ({ app, page }) => {
+test('a deleted record can only be restored with its own button', async ({ app, page }) => {
   const { CustomerList } = await app.ask('CustomerService', 'GetCustomerList')
   const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', { category_type: 'paytype' })
   const { id: prereceivableId } = await app.ask('FinanceService', 'SavePreReceivable', {
@@ -145,7 +145,7 @@ test('what was deleted is entered again by its own button alone', async ({ app, 
   await expect(app.toast).toHaveText('更新成功')
 })
 
-test('no form enters an offset of two advances again', async ({ app, page }) => {
+test("an offset between advances can't be edited or restored in a form", async ({ app, page }) => {
   const { CustomerList } = await app.ask('CustomerService', 'GetCustomerList')
   const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', { category_type: 'paytype' })
   const save = (action: string, fields = {}) =>

@@ -2,7 +2,7 @@ import type { PageName } from '../../src/shell/pages'
 import { auditSetting, Book } from '../../service/core'
 import { type App, button, expect, test, today } from '../app'
 
-const advance = async (app: App, add_type: string, amount: number, more = {}) => {
+const createAdvance = async (app: App, add_type: string, amount: number, more = {}) => {
   const { CustomerList } = await app.ask('CustomerService', 'GetCustomerList', { keyword: '恒信纸业' })
   const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', { category_type: 'paytype' })
   const fields = { payee_id: CustomerList[0].id, paytype_id: CategoryList[0].category_id, date: '2026-03-02' }
@@ -10,10 +10,13 @@ const advance = async (app: App, add_type: string, amount: number, more = {}) =>
   return { id: id as number, payee_id: CustomerList[0].id as number }
 }
 
-test('a counterparty shows its advances by type, sorted anew in each tab', async ({ app, page }) => {
-  await advance(app, 'pre_pay', 500, { charge_amount: 2 })
-  await advance(app, 'refund_pre_pay', 120, { date: '2026-03-01' })
-  await advance(app, 'pay_deposit', 80)
+test('lists the advances of a counterparty by type, with its own order on each tab', async ({
+  app,
+  page,
+}) => {
+  await createAdvance(app, 'pre_pay', 500, { charge_amount: 2 })
+  await createAdvance(app, 'refund_pre_pay', 120, { date: '2026-03-01' })
+  await createAdvance(app, 'pay_deposit', 80)
   await app.open('prepayManage')
   await expect(app.top.getByText('预付货款: 380.00,押金: 80.00,借款: 0.00')).toBeVisible()
   await app.top.getByText('恒信纸业').click()
@@ -29,14 +32,14 @@ test('a counterparty shows its advances by type, sorted anew in each tab', async
     app.sent('GetPrePayableList').map(({ category_id, sort_order }) => `${category_id} ${sort_order}`),
   ).toEqual(['5 1', '5 2', '5 4', '3 1'])
 
-  // What is started here starts empty, and the panel is gone on the way back.
+  // The form opens empty, and the panel is closed when the user returns.
   await button(page, '操作账户').click()
   await button(page, '收回押金').click()
   await expect(button(page, '来往单位 请选择来往单位')).toBeVisible()
   await button(page, '返回').click()
   await expect(page.getByText('快速预付记账')).toBeHidden()
 
-  // A record that is deleted takes itself out of the lists below.
+  // A deleted record disappears from the lists below.
   await rows.first().click()
   await button(page, '删除').click()
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
@@ -60,7 +63,7 @@ for (const [name, query, asked] of [
   ['searchAdvanceDetailList', { project_id: 0, payee_project_id: 9 }, { payee_project_id: '9' }],
   ['searchPrepayDetailList', { project_id: 0, payee_project_id: '' }, {}],
 ] as [PageName, Record<string, string | number>, object][])
-  test(`${name} asks for what it was opened with`, async ({ app }) => {
+  test(`${name} sends the criteria of its query`, async ({ app }) => {
     await app.open(name, query)
     const action = /advance/i.test(name) ? 'GetPreReceivableList' : 'GetPrePayableList'
     await expect.poll(() => app.sent(action).length).toBe(1)
@@ -69,12 +72,12 @@ for (const [name, query, asked] of [
     await expect(app.top.getByText('暂无数据')).toBeVisible()
   })
 
-test('an approver passes an advance, and its maker asks for it back', async ({ app, page }) => {
+test('approves an createAdvance, and its creator requests the revocation', async ({ app, page }) => {
   const { UserId, book_id } = await app.signIn()
   const book = new Book(app.db, book_id, { user: { id: UserId, name: '' }, now: `${today} 09:00:00` })
   const approver = { user_id: UserId, user_name: '林青', audit_user_group_id: 0 }
   book.save(auditSetting, { workflow_type: 81, audit_user_list: [approver] })
-  const { id } = await advance(app, 'pre_pay', 500)
+  const { id } = await createAdvance(app, 'pre_pay', 500)
   await app.open('prepayDetail', { prepayableId: id })
   const decide = async (name: string, title: string) => {
     await button(page, name).click()

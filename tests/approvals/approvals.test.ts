@@ -3,7 +3,7 @@ import { type App, expect, test, today } from '../app'
 const tap = (app: App, name: string | RegExp) =>
   app.top.getByRole('button', { name, exact: typeof name === 'string' }).click()
 
-test('an approver sees what waits by type, and passes several records at once with one remark', async ({
+test('an approver sees pending records by type, and approves several at once with one remark', async ({
   app,
 }) => {
   await app.open('checkBillNumberManage')
@@ -24,7 +24,7 @@ test('an approver sees what waits by type, and passes several records at once wi
   await app.skip()
   await expect(app.top.getByText('共 0 条审核记录')).toBeVisible()
 
-  // What was decided is listed, and opens the record itself.
+  // The list of past decisions opens the record.
   await app.top.getByRole('tab', { name: '已审核', exact: true }).click()
   await app.top
     .getByRole('button', { name: /收入账单.*通过/ })
@@ -33,31 +33,32 @@ test('an approver sees what waits by type, and passes several records at once wi
   await expect(app.top.getByText('核对无误')).toBeVisible()
 })
 
-test('nobody passes a bill that says something else than the list', async ({ app }) => {
+test('a bill that was changed since the list was loaded can’t be approved', async ({ app }) => {
   const { TodoList } = await app.ask('UserService', 'GetTodoList', { audit_type: 1 })
   await app.open('checkBillList', { audit_type_id: 1, audit_type_name: '收入账单' })
   await app.top.getByRole('checkbox', { name: '全选' }).click()
   await app.ask('FinanceService', 'SaveIncome', { incomeId: TodoList[0].id, money: 99_999 })
   await tap(app, '通过')
   await app.top.getByRole('button', { name: '确定' }).click()
-  const question = app.page.getByRole('dialog').filter({ hasText: '该数据已被修改' })
-  await question.getByRole('button', { name: '重新加载' }).click()
+  const dialog = app.page.getByRole('dialog').filter({ hasText: '该数据已被修改' })
+  await dialog.getByRole('button', { name: '重新加载' }).click()
   await expect(app.top.getByText(/99,?999/).first()).toBeVisible()
   await tap(app, '通过')
   await app.top.getByRole('button', { name: '确定' }).click()
   await expect(app.toast).toHaveText('操作成功')
 })
 
-test('ticks stay in sight, and go with what somebody else has decided meanwhile', async ({ app }) => {
+test('the selection is kept on all pages, without records on which others have decided', async ({ app }) => {
   const { userId } = await app.session()
-  const by = { is_one_approve: 1, audit_mode: 1, audit_user_list: [{ user_id: userId, user_name: '' }] }
-  const audit_setting_list = [{ workflow_type: 1, ...by }]
+  const rules = { is_one_approve: 1, audit_mode: 1, audit_user_list: [{ user_id: userId, user_name: '' }] }
+  const audit_setting_list = [{ workflow_type: 1, ...rules }]
   await app.ask('UserService', 'SaveAuditSettingWithDeptProject', { audit_setting_list })
   const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', { category_type: 'paytype' })
   const bill = { income_date: today, paytype_id: CategoryList[0].category_id }
   for (let money = 1; money <= 25; money++) await app.ask('FinanceService', 'SaveIncome', { ...bill, money })
   const { TodoList } = await app.ask('UserService', 'GetTodoList', { audit_type: 1, pageSize: 99 })
-  const ticked = (count: number) => expect(app.top.getByText('已选')).toContainText(`已选 ${count} 条`)
+  const expectSelected = (count: number) =>
+    expect(app.top.getByText('已选')).toContainText(`已选 ${count} 条`)
 
   await app.open('checkBillList', { audit_type_id: 1, audit_type_name: '收入账单' })
   const rows = app.top.getByRole('checkbox', { name: /^选择/ })
@@ -68,35 +69,35 @@ test('ticks stay in sight, and go with what somebody else has decided meanwhile'
   await app.top.getByRole('tab', { name: '已审核', exact: true }).click()
   await expect(rows).toHaveCount(0)
   await app.top.getByRole('tab', { name: '待审核', exact: true }).click()
-  await ticked(TodoList.length)
+  await expectSelected(TodoList.length)
 
   await app.ask('FinanceService', 'AuditIncome', { incomeId: TodoList.at(-1).id, auditType: 1 })
   await tap(app, '通过')
   await app.top.getByRole('button', { name: '确定' }).click()
   await app.page.getByRole('dialog').getByRole('button', { name: '重新加载' }).click()
-  await ticked(TodoList.length - 1)
+  await expectSelected(TodoList.length - 1)
   await tap(app, '通过')
   await app.top.getByRole('button', { name: '确定' }).click()
   await expect(app.toast).toHaveText('操作成功')
-  await ticked(0)
+  await expectSelected(0)
 })
 
-test('nobody passes a form that says something else than he has read', async ({ app }) => {
-  const question = { field_id: 0, control_type: 'digit', field_title: '金额', is_enabled: 1, sort_id: 1 }
-  const template = { module_name: '付款', icon: '/static/navbar/hb_6.png', status: 1, field_list: [question] }
+test('a form that was changed since it was opened can’t be approved', async ({ app }) => {
+  const field = { field_id: 0, control_type: 'digit', field_title: '金额', is_enabled: 1, sort_id: 1 }
+  const template = { module_name: '付款', icon: '/static/navbar/hb_6.png', status: 1, field_list: [field] }
   const { id: module_id } = await app.ask('WorkflowService', 'SaveWorkflowModule', template)
   const { WorkflowFieldList } = await app.ask('WorkflowService', 'GetWorkflowFieldList', { module_id })
-  const file = (field_value: string, instance_id = 0) =>
+  const submitForm = (field_value: string, instance_id = 0) =>
     app.ask('WorkflowService', 'SaveWorkflowInstance', {
       instance_id,
       module_id,
       field_list: WorkflowFieldList.map((field: object) => ({ ...field, field_value })),
     })
-  const { id: reportId } = await file('500')
+  const { id: reportId } = await submitForm('500')
   await app.open('workflowDetail', { reportId })
   await tap(app, '审批通过')
   await app.top.getByLabel('审核备注').fill('同意')
-  await file('50000', reportId)
+  await submitForm('50000', reportId)
   await tap(app, '提 交')
   await app.page.getByRole('dialog').getByRole('button', { name: '重新加载' }).click()
   await expect(app.top.getByText('50000')).toBeVisible()
@@ -105,7 +106,7 @@ test('nobody passes a form that says something else than he has read', async ({ 
   await expect(app.toast).toHaveText('提交成功')
 })
 
-test('another type is chosen on the list itself, which then begins anew', async ({ app }) => {
+test('selecting another type reloads the list and clears the selection', async ({ app }) => {
   await app.open('checkBillList', { audit_type_id: 0, audit_type_name: '全部审核列表' })
   await app.top.getByRole('checkbox', { name: '全选' }).click()
   await tap(app, '切换类型')
@@ -114,7 +115,7 @@ test('another type is chosen on the list itself, which then begins anew', async 
   expect(app.sent('GetTodoList').at(-1)).toMatchObject({ audit_type: '2' })
 })
 
-test('what is deleted out of the list leaves it', async ({ app }) => {
+test('a deleted record disappears from the list', async ({ app }) => {
   const { RecordCount: count } = await app.ask('UserService', 'GetTodoList', { audit_type: 1 })
   await app.open('checkBillList', { audit_type_id: 1, audit_type_name: '收入账单' })
   await app.top
@@ -128,7 +129,7 @@ test('what is deleted out of the list leaves it', async ({ app }) => {
   await expect(app.top.getByText(`共 ${count - 1} 条审核记录`)).toBeVisible()
 })
 
-test('a department gets approvers of its own, and everybody else keeps theirs', async ({ app }) => {
+test('changing the approvers of a department keeps the other settings', async ({ app }) => {
   await app.open('auditList')
   await tap(app, /收入账单/)
   await tap(app, /市场部/)
@@ -144,7 +145,7 @@ test('a department gets approvers of its own, and everybody else keeps theirs', 
   await expect(app.top.getByRole('button', { name: /支出账单/ })).toContainText('1人')
 })
 
-test('a form is built from a template of the library, filled in, and decided', async ({ app, page }) => {
+test('a form is created from a library template, filled in, and approved', async ({ app, page }) => {
   test.slow()
   await app.open('workflowModuleManage')
   await tap(app, /请假申请/)
@@ -190,7 +191,7 @@ test('a form is built from a template of the library, filled in, and decided', a
 
   const { WorkflowInstanceList } = await app.ask('WorkflowService', 'GetWorkflowInstanceList', { status: 1 })
   const reportId = WorkflowInstanceList[0].id
-  // Answers that could not be read are not saved over.
+  // A form that can't be loaded can't be saved.
   app.refuse('GetWorkflowInstanceInfo', '网络繁忙')
   await app.open('workflowWrite', { reportId, module_id })
   await expect(app.top.getByText('网络繁忙')).toBeVisible()
@@ -209,7 +210,7 @@ test('a form is built from a template of the library, filled in, and decided', a
   await expect(app.top.getByRole('button', { name: '审批通过' })).toHaveCount(0)
 })
 
-test('an edited form keeps its pictures, and choices whose options are called otherwise by now', async ({
+test('an edited form keeps its pictures, and selected options that the template no longer contains', async ({
   app,
   page,
 }) => {
@@ -217,25 +218,25 @@ test('an edited form keeps its pictures, and choices whose options are called ot
     module_name: '报修',
     icon: '/static/navbar/hb_6.png',
     status: 1,
-    field_list: ['select:新楼,旧楼', 'checkbox:水,电', 'multi-pic:'].map((each, place) => {
-      const [control_type, item_option] = each.split(':')
+    field_list: ['select:新楼,旧楼', 'checkbox:水,电', 'multi-pic:'].map((text, index) => {
+      const [control_type, item_option] = text.split(':')
       return {
         field_id: 0,
         control_type,
         item_option,
-        field_title: `问题${place}`,
+        field_title: `问题${index}`,
         is_enabled: 1,
-        sort_id: place,
+        sort_id: index,
       }
     }),
   })
   const { WorkflowFieldList } = await app.ask('WorkflowService', 'GetWorkflowFieldList', { module_id })
-  const answers = ['东楼', '水,灯', [{ name: '一.png', size: 1, url: '/static/navbar/hb_1.png' }]]
+  const values = ['东楼', '水,灯', [{ name: '一.png', size: 1, url: '/static/navbar/hb_1.png' }]]
   const { id: reportId } = await app.ask('WorkflowService', 'SaveWorkflowInstance', {
     module_id,
-    field_list: WorkflowFieldList.map((field: object, place: number) => ({
+    field_list: WorkflowFieldList.map((field: object, index: number) => ({
       ...field,
-      field_value: answers[place],
+      field_value: values[index],
     })),
   })
 
@@ -259,9 +260,9 @@ test('an edited form keeps its pictures, and choices whose options are called ot
   ])
 })
 
-test('nobody sets the approvers of a template over those that somebody else has set', async ({ app }) => {
-  const given = { module_name: '外出', icon: '/static/navbar/hb_6.png', status: 1, field_list: [] }
-  const { id: module_id } = await app.ask('WorkflowService', 'SaveWorkflowModule', given)
+test('approvers of a template that were changed by another user can’t be overwritten', async ({ app }) => {
+  const template = { module_name: '外出', icon: '/static/navbar/hb_6.png', status: 1, field_list: [] }
+  const { id: module_id } = await app.ask('WorkflowService', 'SaveWorkflowModule', template)
   await app.open('workflowModuleEditor', { module_id })
   await tap(app, '下一步')
   await expect(app.top.getByText('审核人列表')).toBeVisible()
@@ -271,7 +272,7 @@ test('nobody sets the approvers of a template over those that somebody else has 
   await expect(app.page.getByRole('dialog')).toContainText('该数据已被修改')
 })
 
-test('a service that replies with no more than it has to is understood', async ({ app }) => {
+test('replies with only the required fields work', async ({ app }) => {
   const item = { audit_type: '2', audit_type_cn: '支出账单', date: '2026-03-18', remark: '', payee_name: '' }
   const TodoList = [
     { ...item, id: '7', target_id: '70', amount: 0 },

@@ -1,8 +1,8 @@
 import { Book } from '../../service/core'
-import { employee } from '../../service/records/basics/staff'
+import { employee } from '../../service/records/masterData/staff'
 import { type App, today } from '../app'
 
-/** The test company's book, to put into it what only the staff's own program files. */
+/** Opens the book of the test company, to create records that only the staff app can create. */
 export async function bookOf(app: App, now = `${today} 07:00:00`) {
   const { userId, book_id } = await app.session()
   const book = new Book(app.db, book_id, { user: { id: userId, name: '' }, now })

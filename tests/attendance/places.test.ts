@@ -1,6 +1,6 @@
 import { expect, test } from '../app'
 
-test('a place is found on the map, saved with its hours, changed and deleted', async ({ app, page }) => {
+test('selects a place on the map, saves it with its hours, edits and deletes it', async ({ app, page }) => {
   await app.open('outClockAddress')
   await page.getByRole('button', { name: '新增打卡地址' }).click()
   await page.getByRole('button', { name: '保存' }).click()
@@ -10,7 +10,7 @@ test('a place is found on the map, saved with its hours, changed and deleted', a
   await expect(app.toast).toHaveText('请选择打卡地址')
 
   await page.getByRole('button', { name: '选择打卡地址' }).click()
-  await page.evaluate(() => postMessage({ address: '别处', longitude: 1, latitude: 1 })) // not the map's word
+  await page.evaluate(() => postMessage({ address: '别处', longitude: 1, latitude: 1 })) // a message from another window is ignored
   const map = page.frameLocator('iframe')
   await map.getByLabel('经度').fill('120.155')
   await map.getByLabel('纬度').fill('130')
@@ -55,7 +55,7 @@ test('a place is found on the map, saved with its hours, changed and deleted', a
   await expect(page.getByText('门店')).toBeHidden()
 })
 
-test('a switch that could not be saved turns back', async ({ app, page }) => {
+test("a switch is reset if it can't be saved", async ({ app, page }) => {
   await app.open('outClockAddress')
   const on = page.getByRole('switch', { name: '是否开启地址打卡' })
   app.refuse('SaveFieldPunchRule', '暂无该权限')

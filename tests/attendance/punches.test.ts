@@ -4,7 +4,7 @@ import { bookOf } from './company'
 
 const photos = (...urls: string[]) => JSON.stringify(urls.map((url) => ({ url })))
 
-/** Three take part; two punched today, one yesterday. */
+/** Three enrolled employees: two have punched today, one yesterday. */
 async function openPunches(app: App) {
   const { book, idOf } = await bookOf(app, '2026-03-01 08:00:00')
   for (const name of ['周禾', '陆远', '江晚']) book.save(punchStaff, { employee_id: idOf(name) })
@@ -17,7 +17,7 @@ async function openPunches(app: App) {
   await app.open('outClockManage')
 }
 
-test('each day tells who has punched, and whoever opens a punch has read it', async ({ app, page }) => {
+test('shows the counts of each day, and marks opened punches as read', async ({ app, page }) => {
   await openPunches(app)
   const figures = page.locator('dl')
   const rows = page.locator('.list-item')
@@ -50,7 +50,7 @@ test('each day tells who has punched, and whoever opens a punch has read it', as
   await expect(rows).toHaveCount(0)
 })
 
-test('the punches of one person hang by their month', async ({ app, page }) => {
+test('shows the punches of an employee by month', async ({ app, page }) => {
   await openPunches(app)
   const { idOf } = await bookOf(app)
   await app.open('outClockRecords', { employee_id: idOf('周禾') })
@@ -62,7 +62,7 @@ test('the punches of one person hang by their month', async ({ app, page }) => {
   expect(app.sent('GetFieldPunchList').at(-1)).toMatchObject({ start_time: '2026-2', is_employee: '1' })
 })
 
-test('a punch whose files cannot be read shows all else', async ({ app, page }) => {
+test('a punch with invalid file lists still shows its other fields', async ({ app, page }) => {
   const record = { employee_name: '周禾', address: '南山路18号', longitude: '120.15', latitude: '30.27' }
   app.answer('GetFieldPunchInfo', { FieldPunchInfo: { ...record, pictures: '', videos: '[null]' } })
   await app.open('outClockDetail', { punch_id: 7 })

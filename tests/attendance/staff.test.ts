@@ -1,9 +1,9 @@
-import { employee } from '../../service/records/basics/staff'
+import { employee } from '../../service/records/masterData/staff'
 import { punchPlace, punchStaff } from '../../service/records/office/attendance'
 import { expect, test } from '../app'
 import { bookOf } from './company'
 
-test('staff is enrolled, linked to places from both sides, and taken off again', async ({ app, page }) => {
+test('enrols employees, links them to places from both sides, and removes them', async ({ app, page }) => {
   const { book } = await bookOf(app)
   for (const address of ['门店', '仓库']) book.save(punchPlace, { address, longitude: 120, latitude: 30 })
   const save = async () => {
@@ -55,7 +55,7 @@ test('staff is enrolled, linked to places from both sides, and taken off again',
   await expect(cards).toContainText('江晚')
 })
 
-test('nobody loses the enrolment for lying on a page that was not loaded', async ({ app, page }) => {
+test("employees on pages that weren't loaded stay enrolled", async ({ app, page }) => {
   const { book, idOf } = await bookOf(app)
   for (let count = 1; count <= 130; count++) {
     const { id } = book.save(employee, { real_name: `外勤${count}`, status: 1, sort_id: 100 + count })

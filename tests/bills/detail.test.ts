@@ -1,22 +1,22 @@
 import { type App, button, expect, test } from '../app'
 
-/** The first bill of the demonstration in this state: 1 awaits approval, 3 stands. */
-async function billOf(app: App, name: 'Income' | 'Expenditure', status: number) {
+/** Finds the first bill of the sample data with this approval status: 1 awaits approval, 3 approved. */
+async function findBill(app: App, name: 'Income' | 'Expenditure', status: number) {
   const reply = await app.ask('FinanceService', `Get${name}List`, { status })
   return reply[`${name}List`][0] as { id: number; money: string }
 }
 
-/** Lets the service tell of one bill, and changes what it says. */
-async function told(app: App, name: 'Income' | 'Expenditure', changes: object) {
-  const { id } = await billOf(app, name, 3)
+/** Changes the reply for one bill. */
+async function changeBillReply(app: App, name: 'Income' | 'Expenditure', changes: object) {
+  const { id } = await findBill(app, name, 3)
   const field = name === 'Income' ? 'incomeId' : 'expenditureId'
   const { [`${name}Info`]: bill } = await app.ask('FinanceService', `Get${name}Info`, { [field]: id })
   app.answer(`Get${name}Info`, { [`${name}Info`]: { ...bill, ...changes } })
   return id
 }
 
-test('a bill is passed, asked back and taken back, each with its remark', async ({ app, page }) => {
-  const { id, money } = await billOf(app, 'Income', 1)
+test('approves a bill, requests its revocation and revokes it, each with a remark', async ({ app, page }) => {
+  const { id, money } = await findBill(app, 'Income', 1)
   await app.open('billDetail', { id, bill_type: 0 })
   await expect(app.top).toContainText(`￥${money}`)
   await expect(app.top).toContainText('待审核人员')
@@ -37,7 +37,7 @@ test('a bill is passed, asked back and taken back, each with its remark', async 
   await expect(app.top).toContainText('备注: 同意')
   await expect(button('通过')).toBeHidden()
 
-  // What was typed last time is still there.
+  // The text that was typed before is still there.
   await app.store('sync_check_bill_list', 0)
   await button('申请撤销').click()
   await expect(remark).toHaveValue('同意')
@@ -54,8 +54,8 @@ test('a bill is passed, asked back and taken back, each with its remark', async 
   expect(app.sent('AuditRevokeIncome')).toMatchObject([{ auditType: '1' }])
 })
 
-test('a bill is deleted after a question that names what it takes back', async ({ app, page }) => {
-  const id = await told(app, 'Expenditure', { relation_type: '1', relation_id: 5 })
+test('asks before deleting a bill, and names the records that are reopened', async ({ app, page }) => {
+  const id = await changeBillReply(app, 'Expenditure', { relation_type: '1', relation_id: 5 })
   await app.open('billDetail', { id, bill_type: 1 })
   for (const answer of ['取消', '确定']) {
     await page.getByRole('button', { name: '更多', exact: true }).click()
@@ -89,8 +89,8 @@ test('a bill is deleted after a question that names what it takes back', async (
   await expect(page.getByRole('button', { name: '更多', exact: true })).toBeVisible()
 })
 
-test('an approver puts a bill back to awaiting approval', async ({ app, page }) => {
-  const { id } = await billOf(app, 'Expenditure', 1)
+test('an approver resets a bill to awaiting approval', async ({ app, page }) => {
+  const { id } = await findBill(app, 'Expenditure', 1)
   await app.ask('FinanceService', 'AuditExpenditure', { expenditureId: id, auditType: 1 })
   await app.open('billDetail', { id, bill_type: 1 })
   await page.getByRole('button', { name: '更多', exact: true }).click()
@@ -103,7 +103,7 @@ test('an approver puts a bill back to awaiting approval', async ({ app, page }) 
 
 test('what a bill settled and came from opens from it', async ({ app, page }) => {
   const debt = { id: 91, category_name: '货款', cancellation_amount: '60.00', date: '2026-03-01' }
-  const id = await told(app, 'Expenditure', {
+  const id = await changeBillReply(app, 'Expenditure', {
     petty_cash_list: [{ id: 92, money: '30.00' }],
     cancellation_list: [{ ...debt, amount: '100.00', amount_balance: '40.00', remark: '纸箱' }],
   })
@@ -123,20 +123,20 @@ test('what a bill settled and came from opens from it', async ({ app, page }) =>
   await expect(page).toHaveURL(/workerLoanDetail\?come_loan_type=2&id=92$/)
 })
 
-test('a bill leads to the claim behind it, unless that is closed to its reader', async ({ app, page }) => {
+test("links to the bill's expense claim if the user may open it", async ({ app, page }) => {
   const claim = { relation_type: 2, relation_id: 93 }
-  const open = await told(app, 'Expenditure', { ...claim, action_list: {} })
+  const open = await changeBillReply(app, 'Expenditure', { ...claim, action_list: {} })
   await app.open('billDetail', { id: open, bill_type: 1 })
   await expect(button(page, /^关联报销单/)).toBeVisible()
-  const id = await told(app, 'Expenditure', { ...claim, action_list: { view_relation: '0' } })
+  const id = await changeBillReply(app, 'Expenditure', { ...claim, action_list: { view_relation: '0' } })
   await app.open('billDetail', { id, bill_type: 1 })
   await expect(app.top).toContainText('支付账户')
   await expect(button(page, /^关联报销单/)).toHaveCount(0)
 })
 
-test('a bill settles no more than is open, and only for who may', async ({ app, page }) => {
+test('a bill can settle only open amounts, and only with the right to do so', async ({ app, page }) => {
   const owed = (cancellation_amount: string) =>
-    told(app, 'Income', { money: '100.00', payee_id: 7, payee_name: 'A&B', cancellation_amount })
+    changeBillReply(app, 'Income', { money: '100.00', payee_id: 7, payee_name: 'A&B', cancellation_amount })
   const settle = async (id: number) => {
     await app.open('billDetail', { id, bill_type: 0 })
     await page.getByRole('button', { name: '收回应收款' }).click()
@@ -164,11 +164,14 @@ test('a bill settles no more than is open, and only for who may', async ({ app, 
   await expect(app.toast).toHaveText('暂无收回应收款权限')
 })
 
-test('a bill is shared by a link, until its links are reset', async ({ app, page }) => {
+test('shares a bill by a link that works until links are reset', async ({ app, page }) => {
   await page.addInitScript(() =>
     Object.assign(navigator, { share: async (data: object) => console.info('shared', JSON.stringify(data)) }),
   )
-  const id = await told(app, 'Expenditure', { expenditure_date: '2026-03-02', category_name: '差旅费' })
+  const id = await changeBillReply(app, 'Expenditure', {
+    expenditure_date: '2026-03-02',
+    category_name: '差旅费',
+  })
   await app.open('billDetail', { id, bill_type: 1 })
   const choose = async (entry: string) => {
     await page.getByRole('button', { name: '分享' }).click()
@@ -198,8 +201,11 @@ test('a bill is shared by a link, until its links are reset', async ({ app, page
   expect((await share()).url).not.toBe(first.url)
 })
 
-test('without a record there is nothing to decide; a record that was there stays', async ({ app, page }) => {
-  const { id } = await billOf(app, 'Income', 1)
+test("shows no actions if the bill can't be loaded, and keeps a bill that was loaded before", async ({
+  app,
+  page,
+}) => {
+  const { id } = await findBill(app, 'Income', 1)
   app.refuse('GetIncomeInfo', '暂无该权限')
   await app.open('billDetail', { id, bill_type: 0 })
   await expect(page.getByText('暂无该权限')).toBeVisible()
@@ -224,11 +230,8 @@ test('without a record there is nothing to decide; a record that was there stays
   await expect(app.top).toContainText('待审核人员')
 })
 
-test('what somebody has deleted meanwhile stays deleted, in whichever form it is open', async ({
-  app,
-  page,
-}) => {
-  const { id } = await billOf(app, 'Income', 1)
+test("saving a form doesn't restore a bill that another user has deleted", async ({ app, page }) => {
+  const { id } = await findBill(app, 'Income', 1)
   await app.open('addIncomeBill', { id })
   await expect(page.getByRole('button', { name: /^支付账户/ })).not.toContainText('请选择')
   await app.ask('FinanceService', 'DeleteIncome', { incomeId: id })

@@ -5,10 +5,15 @@ import { type App, expect, test, today } from '../app'
 const button = (page: Page, name: string | RegExp, exact = typeof name === 'string') =>
   page.getByRole('button', { name, exact })
 const save = (page: Page) => button(page, '保存').click()
-const category = (page: Page, name: string) => page.getByRole('radio', { name }).click()
+const selectCategory = (page: Page, name: string) => page.getByRole('radio', { name }).click()
 
-/** Opens an entry page with what the home tab keeps for it: the user's defaults and the book's switches. */
-async function enter(app: App, name: PageName, query: Record<string, string | number> = {}, switches = {}) {
+/** Opens an entry page with the settings that the home tab stores: the user's defaults and the book's switches. */
+async function openEntryPage(
+  app: App,
+  name: PageName,
+  query: Record<string, string | number> = {},
+  switches = {},
+) {
   const { VipInfo } = await app.ask('UserService', 'GetCompanyVipInfo')
   const { BookInfo } = await app.ask('UserService', 'GetBookInfo')
   await app.store('vip_info', VipInfo)
@@ -16,25 +21,25 @@ async function enter(app: App, name: PageName, query: Record<string, string | nu
   await app.open(name, query)
 }
 
-/** A new bill is saved and its page has gone; gives what was sent. */
-async function saved(app: App, action: 'SaveIncome' | 'SaveExpenditure', text = '添加账单成功') {
+/** Waits until a new bill is saved and its page is closed. Returns the request. */
+async function expectSaved(app: App, action: 'SaveIncome' | 'SaveExpenditure', text = '添加账单成功') {
   await expect(app.toast).toHaveText(text)
   await app.skip()
   return app.sent(action).at(-1)!
 }
 
-test('an expense takes four taps and its amount', async ({ app, page }) => {
+test('enters an expense with four taps and an amount', async ({ app, page }) => {
   await app.open('index')
-  const spent = page.getByText('今日支出').locator('..')
-  const before = await spent.textContent()
+  const todayExpense = page.getByText('今日支出').locator('..')
+  const before = await todayExpense.textContent()
   await button(page, '快速记账').click()
   await button(page, '支出记账').click()
   for (const key of ['1', '2', '9', '删除', '8', '.', '5']) await button(page, key).click()
   await expect(page.getByLabel('支出金额')).toHaveValue('128.5')
-  await category(page, '办公费')
+  await selectCategory(page, '办公费')
   await save(page)
 
-  const bill = await saved(app, 'SaveExpenditure')
+  const bill = await expectSaved(app, 'SaveExpenditure')
   expect(bill).toMatchObject({
     money: '128.5',
     category_name: '办公费',
@@ -51,13 +56,10 @@ test('an expense takes four taps and its amount', async ({ app, page }) => {
   for (const absent of ['expenditureId', 'relation_id', 'charge_amount', 'is_receivablepayable_offset'])
     expect(bill).not.toHaveProperty(absent)
   await expect(app.top).toHaveAttribute('data-page', 'index')
-  await expect(spent).not.toHaveText(before!)
+  await expect(todayExpense).not.toHaveText(before!)
 })
 
-test('an income is charged by its account, settles a debt, and carries what the company asks for', async ({
-  app,
-  page,
-}) => {
+test('enters an income with a handling charge, a settled debt and custom fields', async ({ app, page }) => {
   app.answer('GetCustomerList', {
     RecordCount: 2,
     CustomerList: [
@@ -65,9 +67,9 @@ test('an income is charged by its account, settles a debt, and carries what the 
       { id: 8, customer_name: '海棠花艺', balance: 0, have_payee_project: 0 },
     ].map((party) => ({ ...party, customer_type_name: '客户', category_name: '普通' })),
   })
-  await enter(app, 'addIncomeBill')
+  await openEntryPage(app, 'addIncomeBill')
   await page.getByLabel('收入金额').fill('200')
-  await category(page, '服务收入')
+  await selectCategory(page, '服务收入')
   await button(page, /^二级分类/).click()
   await button(page, /安装维修/).click()
   await button(page, /^支付账户/).click()
@@ -82,7 +84,7 @@ test('an income is charged by its account, settles a debt, and carries what the 
   await app.skip(100)
   await expect(charge).toHaveValue('1.14')
 
-  // What the counterparty owes is settled unless somebody says no, and then it stays so.
+  // The counterparty's debts are settled by default. If the user switches this off, it stays off.
   const offset = page.getByRole('switch', { name: '抵消应收款' })
   const choose = async (party: string) => {
     await button(page, /^来往单位/).click()
@@ -102,7 +104,7 @@ test('an income is charged by its account, settles a debt, and carries what the 
   await page.getByLabel('收据编号').fill('318')
   app.answer('SaveIncome', {})
   await save(page)
-  const bill = await saved(app, 'SaveIncome')
+  const bill = await expectSaved(app, 'SaveIncome')
   expect(bill).toMatchObject({
     category_name: '服务收入',
     category_name2: '安装维修',
@@ -115,11 +117,11 @@ test('an income is charged by its account, settles a debt, and carries what the 
   expect(Object.entries(bill).find(([name]) => name.startsWith('cf_'))?.[1]).toBe('318')
 })
 
-test('the advance of a counterparty pays in place of an account', async ({ app, page }) => {
+test("pays a bill from the counterparty's advance", async ({ app, page }) => {
   await app.store('erpSetInfo', { income_expenditure_offset_receivable_payable: 0 })
-  await enter(app, 'addSpendBill')
+  await openEntryPage(app, 'addSpendBill')
   await page.getByLabel('支出金额').fill('50')
-  await category(page, '办公费')
+  await selectCategory(page, '办公费')
   const charge = page.getByRole('switch', { name: '手续费' })
   await charge.click()
   await button(page, /^支付账户/).click()
@@ -134,7 +136,7 @@ test('the advance of a counterparty pays in place of an account', async ({ app, 
   await page.getByRole('link', { name: '恒信纸业' }).click()
   await expect(page.getByText(/剩余可预付货款消费金额/)).toBeVisible()
   expect(app.sent('GetCustomerList').at(-1)).toMatchObject({ add_type: 'refund_pre_pay_consume' })
-  // What is left of the advance concerns no other account.
+  // The advance's balance disappears if another account is selected.
   const choose = async (account: string) => {
     await button(page, /^支付账户/).click()
     await page.getByText(account, { exact: true }).click()
@@ -144,18 +146,21 @@ test('the advance of a counterparty pays in place of an account', async ({ app, 
   await choose('预付账户')
   app.answer('SaveExpenditure', {})
   await save(page)
-  expect(await saved(app, 'SaveExpenditure')).toMatchObject({ paytype_id: '-2', payee_id: '7' })
+  expect(await expectSaved(app, 'SaveExpenditure')).toMatchObject({ paytype_id: '-2', payee_id: '7' })
 })
 
-test('saved and on with the next: the form is empty, a similar bill asks first', async ({ app, page }) => {
+test('after saving, the form is empty for the next bill, and similar bills are listed', async ({
+  app,
+  page,
+}) => {
   const DuplicateBillList = [
     { id: 9, date: today, amount: 88, paytype_name: '现金', sponsor_name: '公司', detail: '' },
   ]
   app.refuse('SaveIncome', '已有相似的账单', { DuplicateRecordCount: 1, DuplicateBillList })
-  await enter(app, 'addIncomeBill')
+  await openEntryPage(app, 'addIncomeBill')
   const amount = page.getByLabel('收入金额')
   await amount.fill('88')
-  await category(page, '销售收入')
+  await selectCategory(page, '销售收入')
   await page.getByLabel('备注').fill('门店')
   const next = button(page, '保存再记一笔')
   await next.click()
@@ -176,15 +181,15 @@ test('saved and on with the next: the form is empty, a similar bill asks first',
   await expect(amount).toBeFocused()
   await expect(page.getByLabel('备注')).toHaveValue('')
   await amount.fill('5')
-  await category(page, '销售收入')
+  await selectCategory(page, '销售收入')
   await next.click()
   await expect(app.toast).toHaveText('支付账户不能为空')
 })
 
-test('a bill whose answer got lost is not booked twice', async ({ app, page }) => {
-  await enter(app, 'addSpendBill')
+test('a save is booked once even if its reply is lost', async ({ app, page }) => {
+  await openEntryPage(app, 'addSpendBill')
   await page.getByLabel('支出金额').fill('36.6')
-  await category(page, '办公费')
+  await selectCategory(page, '办公费')
   const total = async () => (await app.ask('FinanceService', 'GetExpenditureList')).RecordCount
   const before = await total()
   const lose = async () => {
@@ -199,10 +204,10 @@ test('a bill whose answer got lost is not booked twice', async ({ app, page }) =
   await expect(app.toast).toHaveText('添加账单成功')
   expect(await total()).toBe(before + 1)
 
-  // What was changed since is not taken for saved.
-  await enter(app, 'addSpendBill')
+  // Values that were changed since are saved as another bill.
+  await openEntryPage(app, 'addSpendBill')
   await page.getByLabel('支出金额').fill('36.6')
-  await category(page, '工资')
+  await selectCategory(page, '工资')
   await lose()
   await page.getByLabel('支出金额').fill('36.7')
   await save(page)
@@ -210,7 +215,7 @@ test('a bill whose answer got lost is not booked twice', async ({ app, page }) =
   expect(await total()).toBe(before + 2)
 })
 
-test('Back puts the number keys away before it leaves the bill', async ({ app, page }) => {
+test('Back closes the number keys first, then the form', async ({ app, page }) => {
   await app.open('index')
   await button(page, '快速记账').click()
   await button(page, '收入记账').click()
@@ -220,7 +225,7 @@ test('Back puts the number keys away before it leaves the bill', async ({ app, p
   const amount = page.getByLabel('收入金额')
   await expect(amount).toHaveValue('5')
 
-  // Whoever taps into the amount goes on at its end.
+  // A tap into the amount puts the cursor at its end.
   await amount.fill('1755.3')
   await amount.blur()
   await amount.click({ position: { x: 30, y: 20 } })
@@ -231,18 +236,18 @@ test('Back puts the number keys away before it leaves the bill', async ({ app, p
   await expect(app.top).toHaveAttribute('data-page', 'index')
 })
 
-test('a bill is changed, put right and copied', async ({ app, page }) => {
+test('edits, corrects and copies a bill', async ({ app, page }) => {
   const { IncomeList } = await app.ask('FinanceService', 'GetIncomeList', { status: 3, pageSize: 100 })
   const { id } = IncomeList.find((bill: any) => bill.charge_amount > 0 && bill.category_name === '销售收入')
   const info = async () => (await app.ask('FinanceService', 'GetIncomeInfo', { incomeId: id })).IncomeInfo
   const before = await info()
 
-  await enter(app, 'addIncomeBill', { id })
+  await openEntryPage(app, 'addIncomeBill', { id })
   await expect(page.getByLabel('收入金额')).toHaveValue(`${before.money}`)
   await expect(page.getByLabel('手续费金额')).toHaveValue(`${before.charge_amount}`)
   await page.getByRole('switch', { name: '手续费' }).click()
   await save(page)
-  expect(await saved(app, 'SaveIncome', '更新账单成功')).toMatchObject({ incomeId: `${id}` })
+  expect(await expectSaved(app, 'SaveIncome', '更新账单成功')).toMatchObject({ incomeId: `${id}` })
   expect(await info()).toMatchObject({
     ...Object.fromEntries(
       ['money', 'date', 'category_id', 'paytype_id', 'payee_id', 'sponsor_id', 'detail', 'answers'].map(
@@ -252,26 +257,26 @@ test('a bill is changed, put right and copied', async ({ app, page }) => {
     charge_amount: '0.00',
   })
 
-  await enter(app, 'addIncomeBill', { id, correction: 1 })
+  await openEntryPage(app, 'addIncomeBill', { id, correction: 1 })
   await button(page, /^收入分类/).click()
   await expect(app.toast).toHaveText('更正功能不能修改分类信息')
   await page.getByLabel('收入金额').fill('7')
   await save(page)
-  await saved(app, 'SaveIncome', '更新账单成功')
+  await expectSaved(app, 'SaveIncome', '更新账单成功')
   expect(await info()).toMatchObject({ money: '7.00', category_id: before.category_id })
 
-  await enter(app, 'addIncomeBill', { id, copy: 1 })
+  await openEntryPage(app, 'addIncomeBill', { id, copy: 1 })
   await expect(page.getByLabel('收入金额')).toHaveValue('7.00')
   await save(page)
-  expect(await saved(app, 'SaveIncome', '更新账单成功')).toMatchObject({ incomeId: '0', money: '7.00' })
+  expect(await expectSaved(app, 'SaveIncome', '更新账单成功')).toMatchObject({ incomeId: '0', money: '7.00' })
   const { RecordCount } = await app.ask('FinanceService', 'GetIncomeList', { start_amount: 7, end_amount: 7 })
   expect(RecordCount).toBe(2)
 })
 
-test('pictures and files go with their bill, and come back with it', async ({ app, page }) => {
-  await enter(app, 'addSpendBill')
+test('saves pictures and files with a bill, and shows them again', async ({ app, page }) => {
+  await openEntryPage(app, 'addSpendBill')
   await page.getByLabel('支出金额').fill('36')
-  await category(page, '办公费')
+  await selectCategory(page, '办公费')
   await button(page, /^更多/).click()
   const attach = async (control: RegExp, name: string) => {
     const chooser = page.waitForEvent('filechooser')
@@ -286,7 +291,7 @@ test('pictures and files go with their bill, and come back with it', async ({ ap
   await expect(page.getByText('上传成功')).toBeVisible()
   await expect(page.getByText('上传中')).toBeHidden()
   await save(page)
-  await saved(app, 'SaveExpenditure')
+  await expectSaved(app, 'SaveExpenditure')
 
   const { ExpenditureList } = await app.ask('FinanceService', 'GetExpenditureList', { sort_order: 1 })
   const { id } = ExpenditureList[0]
@@ -298,16 +303,16 @@ test('pictures and files go with their bill, and come back with it', async ({ ap
   await app.open('addSpendBill', { id })
   await expect(button(page, '查看图片1')).toBeVisible()
   await save(page)
-  await saved(app, 'SaveExpenditure', '更新账单成功')
+  await expectSaved(app, 'SaveExpenditure', '更新账单成功')
   expect(await files()).toEqual(['小票.png', '合同，甲方.pdf'])
 })
 
-test('the calculator works an amount out, and keeps its sum while the bill is entered', async ({
+test('the calculator fills in the amount, and keeps its calculation until the bill is saved', async ({
   app,
   page,
 }) => {
   await app.store('caculator_top', '7 + 7')
-  await enter(app, 'addIncomeBill')
+  await openEntryPage(app, 'addIncomeBill')
   const amount = page.getByLabel('收入金额')
   const calculator = page.getByRole('region', { name: '计算器' })
   const work = async (keys: string) => {
@@ -332,8 +337,8 @@ test('the calculator works an amount out, and keeps its sum while the bill is en
   await expect(app.top).toHaveAttribute('data-page', 'addIncomeBill')
 })
 
-test('a bill that cannot be loaded cannot be saved over', async ({ app, page }) => {
-  await enter(app, 'addSpendBill', { id: 1 })
+test("a bill that couldn't be loaded can't be expectSaved", async ({ app, page }) => {
+  await openEntryPage(app, 'addSpendBill', { id: 1 })
   await expect(page.getByText('数据不存在或已被删除')).toBeVisible()
   await expect(button(page, '保存')).toBeHidden()
 })
@@ -353,11 +358,11 @@ const debt = {
   attribute_list: [{ field_title: '收据编号', field_value: '77' }],
 }
 
-test('a receivable becomes an income, less what nobody pays', async ({ app, page }) => {
+test('converts a receivable to an income, less the written-off part', async ({ app, page }) => {
   app.answer('GetReceivableInfo', { ReceivableInfo: debt })
   app.answer('SaveIncome', {})
   const link = { bill_type: 0, declare_id: 40, relation_type: 1 }
-  await enter(app, 'addIncomeBill', {
+  await openEntryPage(app, 'addIncomeBill', {
     ...link,
     bill_money: 500,
     bill_payee_id: 7,
@@ -378,9 +383,9 @@ test('a receivable becomes an income, less what nobody pays', async ({ app, page
   await dialog.getByLabel('金额').fill('80')
   await dialog.getByRole('button', { name: '确认' }).click()
   await expect(button(page, /^坏账/)).toContainText('本次实收: 220元, 坏账金额: 80 元')
-  await category(page, '销售收入')
+  await selectCategory(page, '销售收入')
   await save(page)
-  expect(await saved(app, 'SaveIncome')).toMatchObject({
+  expect(await expectSaved(app, 'SaveIncome')).toMatchObject({
     relation_id: '40',
     relation_type: '1',
     money: '300',
@@ -392,7 +397,7 @@ test('a receivable becomes an income, less what nobody pays', async ({ app, page
   expect(await app.stored('sync_receivable')).toBe(1)
 })
 
-test('a copy of a bill that settled a debt is a bill of its own', async ({ app, page }) => {
+test("a copy of a bill that settled a debt isn't linked to the debt", async ({ app, page }) => {
   const { IncomeList } = await app.ask('FinanceService', 'GetIncomeList', { status: 3 })
   const { id } = IncomeList[0]
   const { IncomeInfo } = await app.ask('FinanceService', 'GetIncomeInfo', { incomeId: id })
@@ -401,20 +406,20 @@ test('a copy of a bill that settled a debt is a bill of its own', async ({ app, 
     ['', /commonSelectPayType$/],
     ['1', /show_other=1$/],
   ] as const) {
-    await enter(app, 'addIncomeBill', { id, copy })
+    await openEntryPage(app, 'addIncomeBill', { id, copy })
     await button(page, /^支付账户/).click()
     await expect(page).toHaveURL(address)
   }
 })
 
-test('petty cash pays a claim as far as it goes', async ({ app, page }) => {
+test('petty cash pays an expense claim up to its balance', async ({ app, page }) => {
   const claim = { ...debt, money: 300, detail: '出差', petty_cash_amount: 500, payee_project_id: 4 }
   const filed = { category_id: 12, category_name: '差旅费', category_id2: 13, category_name2: '住宿' }
   app.answer('GetReimbursementInfo', {
     reimbursementInfo: { ...claim, ...filed, payee_project_name: '城东店' },
   })
   app.answer('SaveExpenditure', {})
-  await enter(
+  await openEntryPage(
     app,
     'addSpendBill',
     { bill_type: 1, declare_id: 41, relation_type: 2 },
@@ -429,11 +434,11 @@ test('petty cash pays a claim as far as it goes', async ({ app, page }) => {
   await pettyCash.click()
   await expect(account).toContainText('备用金账户')
 
-  // A picker of something else leaves the sub-unit alone.
+  // Other pickers don't clear the sub-unit.
   await button(page, /^经手人/).click()
   await button(page, /公司/).click()
   await expect(page.getByText('城东店')).toBeVisible()
-  // Of what somebody else has used meanwhile the user learns, and decides anew.
+  // If another user has used the petty cash meanwhile, the user has to decide again.
   app.refuse('SaveExpenditure', '金额不能大于备用金余额120.00', { petty_cash_amount: 120 })
   await save(page)
   await expect(page.getByText('备用金余额: 120')).toBeVisible()
@@ -444,7 +449,7 @@ test('petty cash pays a claim as far as it goes', async ({ app, page }) => {
   await button(page, /^现金/).click()
   await pettyCash.click()
   await save(page)
-  const last = await saved(app, 'SaveExpenditure')
+  const last = await expectSaved(app, 'SaveExpenditure')
   expect(app.sent('SaveExpenditure')).toMatchObject([
     { paytype_id: '-3', petty_cash_amount: '300' },
     { paytype_name: '现金', petty_cash_amount: '120' },
@@ -458,14 +463,14 @@ test('petty cash pays a claim as far as it goes', async ({ app, page }) => {
   })
 })
 
-test('an expense that petty cash has paid keeps that when it is changed', async ({ app, page }) => {
+test('an expense paid by petty cash keeps that payment when it is edited', async ({ app, page }) => {
   const bill = { money: '80.00', category_id: 3, category_name: '差旅费', paytype_id: -3, sponsor_id: 6 }
   const names = { paytype_name: '备用金账户', sponsor_name: '公司', detail: '', tags: '', attach_list: [] }
   const paid = { relation_type: 2, expenditure_date: today, petty_cash_list: [{ money: 80 }] }
   app.answer('GetExpenditureInfo', { ExpenditureInfo: { ...bill, ...names, ...paid } })
   app.answer('SaveExpenditure', {})
-  await enter(app, 'addSpendBill', { id: 12 })
-  // Where there is no more of it, the form tells still what it has paid.
+  await openEntryPage(app, 'addSpendBill', { id: 12 })
+  // The form still shows what petty cash has paid, even if none is left.
   app.refuse('SaveExpenditure', '金额不能大于备用金余额95.00', { petty_cash_amount: 95 })
   await save(page)
   await expect(app.toast).toHaveText('金额不能大于备用金余额95.00')
@@ -473,13 +478,13 @@ test('an expense that petty cash has paid keeps that when it is changed', async 
   await expect(page.getByRole('switch', { name: '备用金抵扣' })).toBeChecked()
   app.answer('SaveExpenditure', {})
   await save(page)
-  const sent = await saved(app, 'SaveExpenditure', '更新账单成功')
+  const sent = await expectSaved(app, 'SaveExpenditure', '更新账单成功')
   expect(sent).toMatchObject({ expenditureId: '12', paytype_id: '-3', is_petty_cash_offset: '1' })
   expect(sent).not.toHaveProperty('relation_id')
 })
 
-test('one income over two accounts', async ({ app, page }) => {
-  await enter(app, 'addIncomeBill')
+test('splits an income over two accounts', async ({ app, page }) => {
+  await openEntryPage(app, 'addIncomeBill')
   await page.getByRole('radio', { name: '多账户' }).click()
   await save(page)
   await expect(app.toast).toHaveText('请选择收款账户')
@@ -489,20 +494,20 @@ test('one income over two accounts', async ({ app, page }) => {
     const card = page.getByRole('group', { name: account })
     await card.getByLabel('金额', { exact: true }).fill(amount)
     await card.getByRole('button', { name: /^分类/ }).click()
-    await button(page, new RegExp(category)).click()
+    await button(page, new RegExp(selectCategory)).click()
   }
   await fill('现金', '100.10', '销售收入')
   await fill('微信', '50.05', '利息收入')
   await save(page)
   await expect(button(page, /^收入合计/)).toContainText('150.15')
-  // Taken up again, the split is as it was.
+  // When the split is opened again, it is unchanged.
   await button(page, /^收入合计/).click()
   await expect(page.getByRole('group', { name: '微信' }).getByLabel('金额', { exact: true })).toHaveValue(
     '50.05',
   )
   await save(page)
   await save(page)
-  const bill = await saved(app, 'SaveIncome')
+  const bill = await expectSaved(app, 'SaveIncome')
   expect(bill).toMatchObject({
     money: '150.15',
     category_id: '0',
@@ -515,7 +520,7 @@ test('one income over two accounts', async ({ app, page }) => {
     { paytype_name: '微信', money: '50.05', category_name: '利息收入', charge_amount: 0.19 },
   ])
 
-  // It keeps its accounts when it is changed; a copy needs one of its own.
+  // An edited bill keeps its accounts. A copy needs a new one.
   const { IncomeList } = await app.ask('FinanceService', 'GetIncomeList', { start_amount: 150.15 })
   const { id } = IncomeList.find((bill: any) => bill.category_name === '多类别')
   await app.open('addIncomeBill', { id })
@@ -523,17 +528,17 @@ test('one income over two accounts', async ({ app, page }) => {
   await expect(app.toast).toHaveText('多账户不可编辑支付账户')
   await page.getByLabel('备注').fill('周末')
   await save(page)
-  await saved(app, 'SaveIncome', '更新账单成功')
+  await expectSaved(app, 'SaveIncome', '更新账单成功')
   await app.open('addIncomeBill', { id, copy: 1 })
   await save(page)
   await expect(app.toast).toHaveText('收入分类不能为空')
 })
 
-test('an expense spread over periods goes on to its instalments', async ({ app, page }) => {
-  await enter(app, 'addSpendBill')
+test('splits an expense over periods and opens its instalments', async ({ app, page }) => {
+  await openEntryPage(app, 'addSpendBill')
   await page.getByRole('radio', { name: '分期分摊' }).click()
   await page.getByLabel('支出金额').fill('1200')
-  await category(page, '房租水电')
+  await selectCategory(page, '房租水电')
   await button(page, /^分摊周期/).click()
   await button(page, '季度').click()
   await page.getByLabel('分摊期数').fill('4')
@@ -552,13 +557,10 @@ test('an expense spread over periods goes on to its instalments', async ({ app, 
   })
 })
 
-test('a new bill takes up to three tags, and one that is missing is added on the way', async ({
-  app,
-  page,
-}) => {
-  await enter(app, 'addIncomeBill')
+test('a bill has up to three tags, and new tags can be added', async ({ app, page }) => {
+  await openEntryPage(app, 'addIncomeBill')
   await page.getByLabel('收入金额').fill('30')
-  await category(page, '销售收入')
+  await selectCategory(page, '销售收入')
   await button(page, /^更多/).click()
   await button(page, /^账单标签/).click()
   const tag = (name: string) => page.getByRole('checkbox', { name })
@@ -576,10 +578,10 @@ test('a new bill takes up to three tags, and one that is missing is added on the
   await tag('待补票据').click()
   await button(page, '确定').click()
   await save(page)
-  expect(await saved(app, 'SaveIncome')).toMatchObject({ tags: '重点客户,活动季,加急' })
+  expect(await expectSaved(app, 'SaveIncome')).toMatchObject({ tags: '重点客户,活动季,加急' })
 })
 
-test('the small editor changes a bill and leaves the rest of it alone', async ({ app, page }) => {
+test('the short form changes only its own fields', async ({ app, page }) => {
   const { IncomeList } = await app.ask('FinanceService', 'GetIncomeList', { status: 3, pageSize: 100 })
   const { id, charge_amount, payee_id } = IncomeList.find((bill: any) => bill.charge_amount > 0)
   await app.open('editorIncomeBill', { id })
@@ -603,7 +605,7 @@ test('the small editor changes a bill and leaves the rest of it alone', async ({
   })
 })
 
-test('what is refused lights up its row, also where that has another name', async ({ app, page }) => {
+test('highlights the row of a field that fails a check', async ({ app, page }) => {
   const lastLit = () =>
     page.evaluate(
       () =>
@@ -622,7 +624,7 @@ test('what is refused lights up its row, also where that has another name', asyn
     ['addIncomeBill', '收入'],
     ['addSpendBill', '支出'],
   ] as const) {
-    await enter(app, name)
+    await openEntryPage(app, name)
     await expectLit('输入金额不能为0', new RegExp(`^${what}金额`))
     await page.getByLabel(`${what}金额`).fill('20')
     await expectLit(`${what}分类不能为空`, /全部分类$/)

@@ -1,55 +1,60 @@
 import { type App, expect, test } from '../app'
 
-const envelope = /^(service|action|userId|encryptKey|book_id|app\w+|version|pageSize)$/
-/** What the app has asked for last, without what every request carries. */
-const asked = (app: App, action: string) =>
-  Object.fromEntries(Object.entries(app.sent(action).at(-1) ?? {}).filter(([name]) => !envelope.test(name)))
+const commonFields = /^(service|action|userId|encryptKey|book_id|app\w+|version|pageSize)$/
+/** Returns the last request of an action, without the fields that every request has. */
+const lastRequest = (app: App, action: string) =>
+  Object.fromEntries(
+    Object.entries(app.sent(action).at(-1) ?? {}).filter(([name]) => !commonFields.test(name)),
+  )
 
 const kinds = [
   ['incomeBill', 'GetIncomeList', '销售收入', '预收账户', '-1'],
   ['spendBill', 'GetExpenditureList', '采购支出', '预付账户', '-2'],
 ] as const
 for (const [list, action, category, advance, paytype_id] of kinds)
-  test(`${list} is narrowed by what is chosen, and asks only when that changes`, async ({ app, page }) => {
+  test(`${list} filters by the selected values, and loads again only if they change`, async ({
+    app,
+    page,
+  }) => {
     await app.open(list)
     await expect(page.getByRole('link').first()).toBeVisible()
-    const everything = { pageIndex: '1', time_type: '1' }
-    expect(asked(app, action)).toEqual(everything)
+    const unfiltered = { pageIndex: '1', time_type: '1' }
+    expect(lastRequest(app, action)).toEqual(unfiltered)
 
     const menus = page.locator('.van-dropdown-menu__item')
     const confirm = page.getByRole('button', { name: '确定' })
-    const choose = async (menu: number, ...names: string[]) => {
+    const selectOptions = async (menu: number, ...names: string[]) => {
       await menus.nth(menu).click()
       for (const name of names) await page.getByRole('radio', { name, exact: true }).click()
       await confirm.click()
       await expect(confirm).toBeHidden()
     }
-    await choose(2)
+    await selectOptions(2)
     expect(app.sent(action)).toHaveLength(1)
     await menus.nth(0).click()
     await page.getByRole('option', { name: category }).click()
-    await choose(1, '待审核', advance)
-    await choose(2, '添加时间', '按更新时间')
+    await selectOptions(1, '待审核', advance)
+    await selectOptions(2, '添加时间', '按更新时间')
     await expect(menus).toHaveText([category, `待审核·${advance}`, '添加时间·按更新时间'])
     await expect(page.getByText('暂无数据')).toBeVisible()
-    const { category_id, ...rest } = asked(app, action)
+    const { category_id, ...rest } = lastRequest(app, action)
     expect(Number(category_id)).toBeGreaterThan(0)
     expect(rest).toEqual({ pageIndex: '1', status: '1', paytype_id, time_type: '2', sort_order: '3' })
 
-    await choose(2, '账单时间', '默认排序', '本月')
+    await selectOptions(2, '账单时间', '默认排序', '本月')
     await expect(menus.nth(2)).toHaveText('本月')
     const month = { start_time: '2026-03-01', end_time: '2026-03-31' }
     await expect
-      .poll(() => asked(app, action))
-      .toEqual({ ...everything, category_id, status: '1', paytype_id, ...month })
+      .poll(() => lastRequest(app, action))
+      .toEqual({ ...unfiltered, category_id, status: '1', paytype_id, ...month })
 
     const before = app.sent(action).length
-    await choose(1)
-    await choose(2)
+    await selectOptions(1)
+    await selectOptions(2)
     expect(app.sent(action)).toHaveLength(before)
   })
 
-test('a list opens with what it held last; a refused one is empty and stays silent', async ({
+test('a list shows its cached rows first, and is empty without a message after a refusal', async ({
   app,
   page,
 }) => {
@@ -59,7 +64,7 @@ test('a list opens with what it held last; a refused one is empty and stays sile
   await expect(figure('总金额')).toHaveText(/^[\d,]+\.\d\d$/)
   const bills = await app.stored('spendList')
   expect(bills).toHaveLength(20)
-  // Pickers of other rooms keep the same list.
+  // Pickers of other features show the same list.
   await app.store('spendList', bills.slice(0, 3))
 
   app.fail('GetExpenditureList')
@@ -77,10 +82,7 @@ test('a list opens with what it held last; a refused one is empty and stays sile
   expect(await app.stored('spendList')).toBe('')
 })
 
-test('a bill is searched for, deleted, and gone from the results and the list below', async ({
-  app,
-  page,
-}) => {
+test('a deleted bill disappears from the search results and the list below', async ({ app, page }) => {
   await app.open('incomeBill')
   const count = () => app.sent('GetIncomeList').length
   await page.getByRole('button', { name: '搜索' }).click()
@@ -89,7 +91,7 @@ test('a bill is searched for, deleted, and gone from the results and the list be
   const found = app.top.locator('dl > div', { hasText: '账单数量' }).locator('dd')
   await expect(found).toHaveText(/^[1-9]/)
   const before = Number(await found.textContent())
-  expect(asked(app, 'GetIncomeList')).toMatchObject({ keyword: '门店销售' })
+  expect(lastRequest(app, 'GetIncomeList')).toMatchObject({ keyword: '门店销售' })
 
   await app.top.getByRole('link').first().click()
   await app.top.getByRole('button', { name: '更多', exact: true }).click()
@@ -108,7 +110,7 @@ test('a bill is searched for, deleted, and gone from the results and the list be
   expect(await app.stored('sync_income_bill')).toBe(0)
 })
 
-test('whoever deletes a bill far down the list comes back to where it stood', async ({ app, page }) => {
+test('keeps the scroll position of the list after a bill is deleted', async ({ app, page }) => {
   await app.open('incomeBill')
   const rows = app.top.getByRole('link')
   for (const far of [19, 39, 59, 29]) await rows.nth(far).scrollIntoViewIfNeeded()
@@ -126,7 +128,7 @@ test('whoever deletes a bill far down the list comes back to where it stood', as
   await expect(rows.nth(29)).toBeInViewport()
 })
 
-test('results ask for the criteria that say something, and keep their rows when refused', async ({
+test('search results send only criteria with a value, and keep their rows after a refusal', async ({
   app,
   page,
 }) => {
@@ -141,7 +143,7 @@ test('results ask for the criteria that say something, and keep their rows when 
 
   await open({ paytype_id: 0, department_id: 0, is_need_invoice: -1 })
   await expect(page.getByText('1234.50')).toBeVisible()
-  expect(asked(app, 'GetExpenditureList')).toEqual({ pageIndex: '1', ...ranges })
+  expect(lastRequest(app, 'GetExpenditureList')).toEqual({ pageIndex: '1', ...ranges })
 
   await open({
     selectKey: '0',
@@ -152,13 +154,13 @@ test('results ask for the criteria that say something, and keep their rows when 
   })
   await expect(page.getByRole('heading', { name: '支出明细' })).toBeVisible()
   const criteria = { keyword: '0', category_id: '7', paytype_id: '-2', is_need_invoice: '0', ...ranges }
-  await expect.poll(() => asked(app, 'GetExpenditureList')).toEqual({ pageIndex: '1', ...criteria })
+  await expect.poll(() => lastRequest(app, 'GetExpenditureList')).toEqual({ pageIndex: '1', ...criteria })
 
   app.refuse('GetExpenditureList', '服务繁忙')
   await page.getByText('第20笔').scrollIntoViewIfNeeded()
   await expect(app.toast).toHaveText('服务繁忙')
   await expect(page.getByRole('link')).toHaveCount(20)
-  expect(asked(app, 'GetExpenditureList')).toEqual({ pageIndex: '2', ...criteria })
+  expect(lastRequest(app, 'GetExpenditureList')).toEqual({ pageIndex: '2', ...criteria })
   const sent = app.sent('GetExpenditureList').length
   app.answer('GetExpenditureList', { ExpenditureList: [{ id: 21, category_name: '第21笔' }] })
   await page.getByRole('button', { name: '加载失败,点此重试' }).click()
@@ -167,10 +169,7 @@ test('results ask for the criteria that say something, and keep their rows when 
   expect(app.sent('GetExpenditureList')).toHaveLength(sent + 1)
 })
 
-test('the summary adds up, tells negative bills apart, and lists every change of a balance', async ({
-  app,
-  page,
-}) => {
+test('the cash flow summary shows totals, negative bills and all balance changes', async ({ app, page }) => {
   const { ReturnValue: _, PayTypeList: __, ...sums } = await app.ask('FinanceService', 'GetPayTypeList')
   await app.open('payTypeManage')
   await page.getByRole('button', { name: '资金流水' }).click()
@@ -188,7 +187,7 @@ test('the summary adds up, tells negative bills apart, and lists every change of
     data_id: 70 + index,
   }))
   app.answer('GetPayTypeBalanceChange', { RecordCount: 3, ChangeList: changes })
-  // Whoever sees some accounts alone is told what has gone to the others.
+  // Users who can see only some accounts also see the transfers to the others.
   const more = { loan_amount_minus: '-30.00', total_transfer_out_amount: '7.00' }
   app.answer('GetPayTypeList', { ...sums, ...more, has_minus_bill: '1' })
   await page.reload()
@@ -206,7 +205,7 @@ test('the summary adds up, tells negative bills apart, and lists every change of
     await page.goBack()
   }
 
-  // Half a period asks for none.
+  // A period without an end isn't sent.
   await page.getByRole('tab', { name: '流水汇总' }).click()
   await page.getByRole('button', { name: '筛选' }).click()
   await page.getByRole('button', { name: /^支付账户/ }).click()
@@ -215,9 +214,9 @@ test('the summary adds up, tells negative bills apart, and lists every change of
   await page.getByRole('button', { name: '确认' }).click()
   await page.getByRole('button', { name: '开始统计' }).click()
   await expect(page.getByText('支付账户: 现金').first()).toBeVisible()
-  expect(Object.keys(asked(app, 'GetPayTypeBalanceChange'))).toEqual(['paytype_id', 'pageIndex'])
+  expect(Object.keys(lastRequest(app, 'GetPayTypeBalanceChange'))).toEqual(['paytype_id', 'pageIndex'])
   await page.getByRole('button', { name: '筛选' }).click()
   await page.getByRole('button', { name: '重置' }).click()
   await expect(app.toast).toHaveText('重置成功')
-  expect(asked(app, 'GetPayTypeBalanceChange')).toEqual({ pageIndex: '1' })
+  expect(lastRequest(app, 'GetPayTypeBalanceChange')).toEqual({ pageIndex: '1' })
 })

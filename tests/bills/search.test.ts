@@ -1,7 +1,7 @@
 import { type App, expect, test } from '../app'
 
-/** The page in front and the criteria that it was opened with, in their order. */
-const opened = async ({ page, top }: App, name: string) => {
+/** Returns the page in front and its query, in order. */
+const openedPage = async ({ page, top }: App, name: string) => {
   await expect(top).toHaveAttribute('data-page', name)
   return Object.fromEntries(new URL(page.url()).searchParams)
 }
@@ -26,7 +26,7 @@ const nothing = {
   is_need_invoice: '-1',
 }
 
-test('bills are searched by whatever was chosen; without a choice every criterion asks for nothing', async ({
+test('the bill search sends the selected criteria, and empty values for the others', async ({
   app,
   page,
 }) => {
@@ -40,7 +40,7 @@ test('bills are searched by whatever was chosen; without a choice every criterio
   }
 
   await search.click()
-  expect(Object.entries(await opened(app, 'searchSpendBill'))).toEqual(Object.entries(nothing))
+  expect(Object.entries(await openedPage(app, 'searchSpendBill'))).toEqual(Object.entries(nothing))
   await page.goBack()
 
   await page.getByPlaceholder('请输入支出账单关键词').fill('a&b=50% #1?')
@@ -59,7 +59,7 @@ test('bills are searched by whatever was chosen; without a choice every criterio
   await page.getByRole('button', { name: '审核通过' }).click()
 
   await search.click()
-  const chosen = await opened(app, 'searchSpendBill')
+  const chosen = await openedPage(app, 'searchSpendBill')
   expect(chosen).toMatchObject({
     selectKey: 'a&b=50% #1?',
     start_amount: '12.5',
@@ -71,7 +71,7 @@ test('bills are searched by whatever was chosen; without a choice every criterio
     expect(Number(chosen[id]), id).toBeGreaterThan(0)
   await page.goBack()
 
-  // Another counterparty has other sub-units; another category another second level.
+  // Another counterparty clears the sub-unit, and another category the subcategory.
   await pick('来往单位', '通达物流')
   await expect(row('子单位')).toHaveAccessibleName('子单位 请选择子单位')
   await pick('来往单位', '海棠花艺')
@@ -84,10 +84,10 @@ test('bills are searched by whatever was chosen; without a choice every criterio
   for (const label of ['支出分类', '经手人', '支付账户', '审核状态', '来往单位'])
     await expect(row(label)).toHaveAccessibleName(`${label} 请选择${label}`)
   await search.click()
-  expect(await opened(app, 'searchSpendBill')).toEqual(nothing)
+  expect(await openedPage(app, 'searchSpendBill')).toEqual(nothing)
 })
 
-test('income and expense share the criteria, but not the account that only one of them is paid by', async ({
+test('income and expense bills share their search criteria, except for the advance account', async ({
   app,
   page,
 }) => {
@@ -107,7 +107,7 @@ test('income and expense share the criteria, but not the account that only one o
   await page.getByRole('button', { name: /^收入分类/ }).click()
   await page.getByRole('button', { name: '服务收入' }).click()
   await page.getByRole('button', { name: '搜索收入账单' }).click()
-  const criteria = await opened(app, 'searchIncomeBill')
+  const criteria = await openedPage(app, 'searchIncomeBill')
   expect(Number(criteria.selectBillIncomeId)).toBeGreaterThan(0)
   expect(criteria).not.toHaveProperty('selectBillSpendId')
   await expect(app.top.getByRole('link').first()).toContainText('服务收入')
@@ -127,10 +127,10 @@ for (const [searchType, title, list, category] of [
   [3, '预收款总流水搜索', 'advanceAllDetailList', {}],
   [4, '预付款总流水搜索', 'prepayAllDetailList', {}],
 ] as const)
-  test(`${title} opens its list with the criteria`, async ({ app, page }) => {
+  test(`${title} opens the list with the criteria`, async ({ app, page }) => {
     await app.open('allWaterBillSearch', { searchType })
     await expect(page.getByText(title)).toBeVisible()
     await page.getByPlaceholder('请输入账单关键词').fill('春')
     await page.keyboard.press('Enter')
-    expect(await opened(app, list)).toEqual({ ...flows, ...category })
+    expect(await openedPage(app, list)).toEqual({ ...flows, ...category })
   })

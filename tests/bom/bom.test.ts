@@ -6,7 +6,7 @@ const save = async (app: App, name = '保存') => {
   await app.skip()
 }
 
-test('what a product is made of is put together, and changed line by line', async ({ app, page }) => {
+test('adds materials to a product and edits them one by one', async ({ app, page }) => {
   await addGoods(app, { 花架: {}, 木板: { purchase_price: 6 }, 螺丝: { purchase_price: 0.1 } })
   await app.open('mrpGoodsBomManage')
   await expect(page.getByText('BOM产品列表 (3)')).toBeVisible()
@@ -14,7 +14,7 @@ test('what a product is made of is put together, and changed line by line', asyn
   await button(page, '添加物料').click()
   await button(page, '保存并提交').click()
   await expect(app.toast).toHaveText('BOM物料不能为空')
-  // The same material twice is one line; a quantity may be a part of any unit.
+  // The same material twice is one line. Quantities can be fractions.
   for (const name of ['木板', '螺丝', '木板']) {
     await button(page, '添加BOM物料').click()
     await app.top.getByPlaceholder('请输入搜索关键词').fill(name)
@@ -52,7 +52,7 @@ test('what a product is made of is put together, and changed line by line', asyn
   await expect(page.getByText('所需物料: 1 种')).toBeVisible()
 })
 
-test('a procedure of the library goes into a bill of materials, and is its own there', async ({
+test('copies a procedure from the library, and edits the copy without changing the original', async ({
   app,
   page,
 }) => {
@@ -67,7 +67,7 @@ test('a procedure of the library goes into a bill of materials, and is its own t
   await button(page, '保存').click()
   await expect(app.toast).toHaveText('请选择工序')
 
-  // One that the library lacks is added on the way.
+  // A missing procedure can be added from the picker.
   await button(page, '新增工序').click()
   await button(page, '保存').click()
   await expect(app.toast).toHaveText('工序名称不能为空')
@@ -85,18 +85,18 @@ test('a procedure of the library goes into a bill of materials, and is its own t
   await pick(second, third)
   await expect(app.top.locator('.row .name')).toHaveText([second, third])
   await button(page, '添加员工').click()
-  await page.goBack() // whoever was removed stays away
+  await page.goBack() // a removed employee doesn't come back
   await expect(app.top.locator('.row .name')).toHaveText([second, third])
   await save(app)
 
-  const found = page.getByRole('checkbox', { name: /覆膜/ })
+  const laminating = page.getByRole('checkbox', { name: /覆膜/ })
   await page.getByRole('checkbox', { name: /裁板/ }).click()
-  await found.click()
+  await laminating.click()
   await expect(page.getByText('已选 2 条')).toBeVisible()
   await app.top.getByPlaceholder('请输入搜索关键词').fill('覆')
   await app.top.getByPlaceholder('请输入搜索关键词').press('Enter')
   await expect(page.getByText('已选 0 条')).toBeVisible()
-  await found.click()
+  await laminating.click()
   await save(app)
 
   await page.getByRole('link', { name: /覆膜/ }).click()
@@ -114,10 +114,7 @@ test('a procedure of the library goes into a bill of materials, and is its own t
   await expect(app.top.getByText('暂无数据')).toBeVisible()
 })
 
-test('finished goods bring along what they are made of, for all that their unit holds', async ({
-  app,
-  page,
-}) => {
+test('adding a product adds its materials, calculated for the selected unit', async ({ app, page }) => {
   const { ids } = await addGoods(app, { 花架: boxed, 木板: { purchase_price: 6 } })
   const plank = { id: 0, product_id: ids.木板, unit: '个', quantity: 2, purchase_price: 6, amount: 12 }
   const bill = { bom_product_id: ids.花架, material_data: [plank] }
@@ -146,7 +143,7 @@ test('finished goods bring along what they are made of, for all that their unit 
   await materials()
 })
 
-test('a product that is not there yet is added where production chooses one', async ({ app, page }) => {
+test('the product pickers of production can add a product', async ({ app, page }) => {
   for (const [name, comeType] of [
     ['mrpTaskSelectGoods', 30],
     ['mrpCommonSelectGoods', 20],
@@ -157,7 +154,7 @@ test('a product that is not there yet is added where production chooses one', as
   }
 })
 
-test('whoever does the work is added where he is chosen, and stands there at once', async ({ app, page }) => {
+test('the employee picker can add an employee, and then lists him', async ({ app, page }) => {
   await app.open('workDataPremissionClassify', { classifyType: 4 })
   await button(page, '新增').click()
   await page.getByLabel('员工名称').fill('苏木')

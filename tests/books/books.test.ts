@@ -1,7 +1,7 @@
 import { type App, button, expect, test } from '../app'
 import type { Page } from '@playwright/test'
 
-/** Adds a second book, whose bills need a project. */
+/** Adds a second book, in which bills need a project. */
 async function addShop(app: App) {
   await app.ask('UserService', 'SaveBook', { book_id: 0, book_name: '城西门店' })
   const { BookList } = await app.ask('UserService', 'GetBookList')
@@ -9,9 +9,12 @@ async function addShop(app: App) {
   await app.ask('UserService', 'SaveBook', { book_id, is_project_required: 1 })
   return book_id as number
 }
-const inFront = (app: App, name: string) => expect(app.top).toHaveAttribute('data-page', name)
+const expectPage = (app: App, name: string) => expect(app.top).toHaveAttribute('data-page', name)
 
-test('another book is chosen from the home tab, and everything follows it', async ({ app, page }) => {
+test('switching books from the home tab loads the data and settings of the new book', async ({
+  app,
+  page,
+}) => {
   const book_id = await addShop(app)
   await app.open('index')
   await app.store('accountList', [
@@ -30,14 +33,14 @@ test('another book is chosen from the home tab, and everything follows it', asyn
   await button(page, '确定').click()
   await expect(app.toast).toHaveText('切换成功')
   await app.skip(1000)
-  await inFront(app, 'index')
+  await expectPage(app, 'index')
   await expect(page.getByRole('heading', { name: '城西门店' })).toBeVisible()
   expect((await app.stored('UserInfo')).book_id).toBe(book_id)
   expect(await app.stored('accountList')).toHaveLength(1)
   await expect.poll(async () => (await app.stored('customDataInfo'))?.is_project_required).toBe(1)
 })
 
-test('a book that is gone leads to the others', async ({ app, page }) => {
+test('the list of books works after the current book was deleted', async ({ app, page }) => {
   const book_id = await addShop(app)
   await app.open('bookManage')
   const session = await app.stored('UserInfo')
@@ -50,7 +53,7 @@ test('a book that is gone leads to the others', async ({ app, page }) => {
   await expect(app.toast).toHaveText('切换成功')
 })
 
-test('a sub-account may only switch', async ({ app, page }) => {
+test('a sub-account can only switch between books', async ({ app, page }) => {
   await app.open('bookManage', {}, 'clerk')
   await button(page, '添加账本').click()
   await expect(app.toast).toHaveText('该账号为子账号,暂无添加账本权限')
@@ -58,7 +61,7 @@ test('a sub-account may only switch', async ({ app, page }) => {
   await expect(page.locator('.van-action-sheet__item')).toHaveText(['切换到该账本'])
 })
 
-test('the name of the current book reaches the home tab at once; it can’t be deleted', async ({
+test('renaming the current book updates the home tab; the current book can’t be deleted', async ({
   app,
   page,
 }) => {
@@ -81,8 +84,8 @@ test('the name of the current book reaches the home tab at once; it can’t be d
   await expect(page.getByRole('heading', { name: '总店' })).toBeVisible()
 })
 
-async function prove(app: App, page: Page) {
-  const { pictureCode } = await import('../../service/records/office/verifyCodes')
+async function enterCodes(app: App, page: Page) {
+  const { latestPictureCode: pictureCode } = await import('../../service/records/office/verifyCodes')
   await expect(page.getByAltText('').first()).toBeVisible()
   await page.getByPlaceholder('请输入图形验证码').fill(pictureCode(app.db))
   await button(page, '获取验证码').click()
@@ -90,7 +93,7 @@ async function prove(app: App, page: Page) {
   await page.getByPlaceholder('请输入验证码').fill(app.smsCode('13800000001'))
 }
 
-test('clearing the current book takes time to read, what to clear, and a code; the tabs begin anew', async ({
+test('clearing the current book needs a countdown, a selection and a code, and reloads the tabs', async ({
   app,
   page,
 }) => {
@@ -109,15 +112,15 @@ test('clearing the current book takes time to read, what to clear, and a code; t
   await why.getByRole('button').click()
   await page.getByRole('checkbox', { name: '收入账单' }).click()
   await button(page, '下一步').click()
-  await prove(app, page)
+  await enterCodes(app, page)
   await button(page, '提交').click()
   await expect(app.toast).toHaveText('清除数据成功')
   await app.skip()
-  await inFront(app, 'index')
+  await expectPage(app, 'index')
   await expect(page.getByRole('button', { name: /^收入\s*0\.00/ })).toBeVisible()
 })
 
-test('a second company is added with its password, and chosen without', async ({ app, page }) => {
+test('a second account is added with its password, and later selected without', async ({ app, page }) => {
   const { createCompany } = await import('../../service/features/session/newCompany')
   const { sessions } = await import('../../service/core')
   const password = sessions.digest('123456')
@@ -142,12 +145,15 @@ test('a second company is added with its password, and chosen without', async ({
   await button(page, '切换到该账号').click()
   await expect(app.toast).toHaveText('登录成功')
   await app.skip(1000)
-  await inFront(app, 'index')
+  await expectPage(app, 'index')
   await expect.poll(async () => (await app.stored('vip_info'))?.company_name).toBe('青禾商贸有限公司')
   expect(await app.stored('accountList')).toHaveLength(2)
 })
 
-test('a linked account asks for its own start code, and is nobody’s before', async ({ app, page }) => {
+test('switching to another account needs its start code, and the session doesn’t change before', async ({
+  app,
+  page,
+}) => {
   const { createCompany } = await import('../../service/features/session/newCompany')
   const { sessions } = await import('../../service/core')
   const now = '2026-03-18 09:00:00'
@@ -166,7 +172,7 @@ test('a linked account asks for its own start code, and is nobody’s before', a
   const change = async () => {
     await app.top.getByText('青禾花艺').click()
     await button(page, '切换到该账号').click()
-    await inFront(app, 'digitalPasswordLogin')
+    await expectPage(app, 'digitalPasswordLogin')
   }
   const type = async (code: string) => {
     for (const digit of code) await button(page, digit).click()
@@ -175,22 +181,22 @@ test('a linked account asks for its own start code, and is nobody’s before', a
 
   await change()
   await app.top.getByRole('button', { name: '返回' }).last().click()
-  await inFront(app, 'switchAccount')
+  await expectPage(app, 'switchAccount')
   await change()
   await type('000000')
   await expect(app.top.getByText('密码验证失败,请重新输入密码')).toBeVisible()
   expect(await company()).toBe('青禾商贸有限公司')
   await page.reload()
-  await inFront(app, 'digitalPasswordLogin')
+  await expectPage(app, 'digitalPasswordLogin')
   expect(await company()).toBe('青禾商贸有限公司')
   await type('246810')
   await expect(app.toast).toHaveText('验证成功')
   await app.skip(1000)
-  await inFront(app, 'index')
+  await expectPage(app, 'index')
   expect(await company()).toBe('青禾花艺')
 })
 
-test('a seal needs its day, and can be revoked', async ({ app, page }) => {
+test('a period lock needs a date, and can be revoked', async ({ app, page }) => {
   await app.open('closeAccountManage')
   await button(page, '保存日期封账').click()
   await button(page, '确定').click()

@@ -1,6 +1,6 @@
 import { button, expect, test } from '../app'
 
-test('tiles change places under the finger, come and go, and show on the home tab', async ({ app, page }) => {
+test('tiles can be dragged, removed and added, and show on the home tab', async ({ app, page }) => {
   await app.open('index')
   await button(page, '编辑').click()
   const tiles = page.locator('[data-tile]')
@@ -11,7 +11,7 @@ test('tiles change places under the finger, come and go, and show on the home ta
   await page.mouse.move(from.x + 30, from.y + 30)
   await page.mouse.down()
   await page.mouse.move(to.x + 30, to.y + 30, { steps: 4 })
-  await page.mouse.move(to.x + 30, 800, { steps: 4 }) // beside them all the last one counts
+  await page.mouse.move(to.x + 30, 800, { steps: 4 }) // outside of the grid, the tile moves to the last place
   await page.mouse.up()
   const after = await names()
   const last = after.indexOf(before[0]!)
@@ -31,7 +31,7 @@ test('tiles change places under the finger, come and go, and show on the home ta
   await expect(page.getByRole('region', { name: '常用功能' }).getByText('工资管理')).toBeVisible()
 })
 
-test('an area that is switched off leaves the function menu', async ({ app, page }) => {
+test('an area that is switched off disappears from the function menu', async ({ app, page }) => {
   await app.open('index')
   await page.getByRole('button', { name: '功能' }).click()
   const menu = page.getByRole('navigation', { name: '功能分类' })
@@ -45,7 +45,7 @@ test('an area that is switched off leaves the function menu', async ({ app, page
   await expect(menu.getByText('进销存')).toBeHidden()
 })
 
-test('what a new bill begins with is chosen here, and given up again', async ({ app, page }) => {
+test('sets and clears the default values of new bills', async ({ app, page }) => {
   await app.open('index')
   await page.getByRole('button', { name: '我的' }).click()
   await page.getByText('默认数据设置').click()
@@ -65,7 +65,7 @@ test('what a new bill begins with is chosen here, and given up again', async ({ 
   await expect(button(page, /^默认经手人 请选择/)).toBeVisible()
 })
 
-test('the company’s settings go back as they came, with what makes two bills the same', async ({
+test('saves the company’s settings, with unchanged fields and the criteria for duplicate bills', async ({
   app,
   page,
 }) => {
@@ -83,7 +83,7 @@ test('the company’s settings go back as they came, with what makes two bills t
   await expect(app.top).toHaveAttribute('data-page', 'role')
 })
 
-test('a company is renamed where its name stands', async ({ app, page }) => {
+test('renames the company', async ({ app, page }) => {
   await app.open('index')
   await page.getByRole('button', { name: '我的' }).click()
   await page.getByRole('button', { name: '设置中心' }).first().click()

@@ -1,6 +1,6 @@
 import { expect, test } from '../app'
 
-test('a second-level category is added to the list that it is opened from', async ({ app, page }) => {
+test('adds a second-level category from the list of its parent', async ({ app, page }) => {
   await app.open('commonClassify', { classifyType: 1 })
   await expect(page.getByText('创建时间')).toBeHidden()
   await page.getByRole('button', { name: '利息收入的二级分类' }).click()
@@ -21,7 +21,7 @@ test('a second-level category is added to the list that it is opened from', asyn
   await expect(app.top.getByRole('button', { name: '3 利息收入' })).toBeVisible()
 })
 
-test('a fixed category lets only its place be changed', async ({ app, page }) => {
+test('only the position of a system category can be changed', async ({ app, page }) => {
   await app.open('commonClassify', { classifyType: 1 })
   await page.getByRole('button', { name: '1 销售收入' }).click()
   await expect(app.top.getByText('该分类为系统固定分类')).toBeVisible()
@@ -34,7 +34,7 @@ test('a fixed category lets only its place be changed', async ({ app, page }) =>
   expect(app.sent('SaveCategory')).toMatchObject([{ category_name: '销售收入', sort_id: '', parent_id: '0' }])
 })
 
-test('a hidden handler stays in the manager and leaves the picker; staff follow the handlers', async ({
+test('a hidden handler is listed in the settings but not in the picker, which shows employees after the handlers', async ({
   app,
   page,
 }) => {
@@ -59,7 +59,7 @@ test('a hidden handler stays in the manager and leaves the picker; staff follow 
   await expect(rows).toContainText(['公司 (隐藏)'])
 
   await page.goBack()
-  await expect(rows).toHaveText(['1公司', '2周禾']) // now the member of staff of that name
+  await expect(rows).toHaveText(['1公司', '2周禾']) // now the employee with this name
   await page.getByPlaceholder('请输入搜索关键词').fill('周')
   await page.getByRole('button', { name: '搜索' }).click()
   await expect.poll(() => app.sent('GetCategoryList').at(-1)).toMatchObject({ keyword: '周', status: '1' })
@@ -68,10 +68,7 @@ test('a hidden handler stays in the manager and leaves the picker; staff follow 
   await expect(page.getByRole('button', { name: /经手人/ }).first()).toContainText('周禾')
 })
 
-test('a category is merged into the second level of another, and no form offers it any more', async ({
-  app,
-  page,
-}) => {
+test('merges a category into a second-level one, and removes it from all forms', async ({ app, page }) => {
   await app.open('addIncomeBill')
   const chip = page.getByRole('radio', { name: '其他收入' })
   await expect(chip).toBeVisible()
@@ -96,7 +93,7 @@ test('a category is merged into the second level of another, and no form offers 
   await second.click()
   await app.top.getByRole('button', { name: '安装维修' }).click()
   await expect(second).toContainText('安装维修')
-  await choose('利息收入') // a second level belongs to its first
+  await choose('利息收入') // another first level clears the second level
   await expect(second).toBeHidden()
   await choose('服务收入')
   await second.click()
@@ -114,7 +111,7 @@ test('a category is merged into the second level of another, and no form offers 
   await expect(chip).toHaveCount(0)
 })
 
-test('nobody merges a category that goes by another name since he saw it', async ({ app, page }) => {
+test('rejects merging a category that was renamed meanwhile', async ({ app, page }) => {
   const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', {
     category_type: 'incometype',
   })
@@ -131,7 +128,7 @@ test('nobody merges a category that goes by another name since he saw it', async
   await expect(page.getByLabel('名 称')).toHaveValue('押金')
 })
 
-test('a category is moved under another, for those who may', async ({ app, page }) => {
+test('moves a category below another one, if the user has the right', async ({ app, page }) => {
   await app.open('commonClassify', { classifyType: 2 })
   await page.getByRole('button', { name: '4 办公费' }).click()
   await page.getByRole('button', { name: '移动' }).click()
@@ -145,7 +142,7 @@ test('a category is moved under another, for those who may', async ({ app, page 
   await expect(app.top.getByRole('button', { name: '办公费' })).toBeVisible()
 })
 
-test('who may not keep a list can still look at it', async ({ app, page }) => {
+test('users without edit permission can still see the categories', async ({ app, page }) => {
   await app.open('commonClassify', { classifyType: 1 }, 'clerk')
   await expect(app.top.getByText('销售收入')).toBeVisible()
   await expect(page.getByRole('button', { name: /^新增/ })).toBeHidden()

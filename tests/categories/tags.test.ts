@@ -1,9 +1,6 @@
 import { expect, test } from '../app'
 
-test('a tag is added, and its list asked for again even when it could not be deleted', async ({
-  app,
-  page,
-}) => {
+test('adds a tag, and reloads the list even if deleting fails', async ({ app, page }) => {
   await app.open('tagClassify')
   await page.getByRole('button', { name: '新增' }).click()
   await expect(page.getByRole('button', { name: '删除' })).toBeHidden()

@@ -1,23 +1,24 @@
 import { type App, button, expect, pickDay, test, typeAmount } from '../app'
-import { proveNumber } from '../session/codes'
+import { enterMessageCode } from '../session/codes'
 
 const code = '6901234500017'
 
-/** Fills the boxes of the page in front, by their labels. */
-async function fill({ top }: App, boxes: Record<string, string>) {
-  for (const [label, text] of Object.entries(boxes)) await top.getByLabel(label, { exact: true }).fill(text)
+/** Fills in the inputs of the top page, by their labels. */
+async function fill({ top }: App, valuesByLabel: Record<string, string>) {
+  for (const [label, text] of Object.entries(valuesByLabel))
+    await top.getByLabel(label, { exact: true }).fill(text)
 }
 async function save(app: App, name = '保存') {
   await app.top.getByRole('button', { name, exact: true }).click()
   await expect(app.toast).toHaveText(/成功/)
   await app.skip()
 }
-test('a new company sells on its first day, and its figures agree', async ({ app, page }) => {
+test('a new company sells goods on its first day, and all figures are correct', async ({ app, page }) => {
   const number = '13900000001'
   await app.open('registerTel', {}, null)
   await page.getByPlaceholder(/企业名称/).fill('禾木厨具')
   await page.getByPlaceholder(/手机号/).fill(number)
-  await proveNumber(app, number)
+  await enterMessageCode(app, number)
   await page.getByPlaceholder(/密码/).fill('abc123')
   await page.getByText('我已阅读并同意').click()
   await save(app, '提交')
@@ -61,7 +62,7 @@ test('a new company sells on its first day, and its figures agree', async ({ app
   await typeAmount(page, '本次实收', '100')
   await save(app)
 
-  // The goods have left with the deal: nobody has to know of another step.
+  // Closing the sale has also shipped the goods, without a separate step.
   await app.open('index')
   for (const figure of ['收入 100.00', '支出 0.00', '利润 100.00', '应收款 140.00'])
     await expect(app.top.getByRole('button', { name: figure }).first()).toBeVisible()

@@ -1,14 +1,14 @@
 import { type App, button, enter, expect, expectChecks, test, typeAmount } from '../app'
 import { addGoods } from '../products/goods'
-import { firstAsked, partyOf } from '../sales/documents'
+import { firstRequiredInputs, findCounterpartyId } from '../sales/documents'
 
 const ask = (app: App, action: string, fields: object = {}) =>
   app.ask('ContractInvoiceService', action, { ...fields })
 
-/** A contract about ten flower pots for 100 each, of either side. */
+/** Creates a contract for ten flower pots at 100 yuan each. */
 async function sign(app: App, contract_type: 1 | 2 = 1, more: object = {}) {
   const { ids } = await addGoods(app, { 花盆: { stock: 40 }, 营养土: { stock: 30 } })
-  const payee_id = await partyOf(app, '晨光文具店')
+  const payee_id = await findCounterpartyId(app, '晨光文具店')
   const line = { unit: '个', sale_price: 100 }
   const { id } = await ask(app, 'SaveContract', {
     contract_type,
@@ -25,7 +25,7 @@ async function sign(app: App, contract_type: 1 | 2 = 1, more: object = {}) {
   return { id: id as number, payee_id, info }
 }
 
-test('a contract is drawn up, delivered in parts and paid, and its page tells what is left', async ({
+test('a contract is created, delivered in parts and paid, and its page shows the remaining amounts', async ({
   app,
   page,
 }) => {
@@ -33,7 +33,7 @@ test('a contract is drawn up, delivered in parts and paid, and its page tells wh
   await enter(app, 'agreementManage')
   await button(page, '销售合同').click()
   await button(page, '新增销售合同').click()
-  await expectChecks(app, page, '保存并提交', firstAsked(app, '添加销售合同产品'))
+  await expectChecks(app, page, '保存并提交', firstRequiredInputs(app, '添加销售合同产品'))
   await button(page, /^1\. 花盆/).click()
   await page.getByLabel('数量', { exact: true }).fill('10')
   await page.getByRole('dialog').getByRole('button', { name: '保存' }).click()
@@ -79,7 +79,7 @@ test('a contract is drawn up, delivered in parts and paid, and its page tells wh
   await expect(app.top).toContainText('应收余额: 30.00元')
 })
 
-test('a stored contract keeps its lines and what was agreed of its amount; a draft asks nobody', async ({
+test('a stored contract keeps its lines and its entered amount, and a draft needs no approval', async ({
   app,
   page,
 }) => {
@@ -101,7 +101,10 @@ test('a stored contract keeps its lines and what was agreed of its amount; a dra
   expect(await info()).toMatchObject({ total_amount: '880.00', deliver_status: 1, status_cn: '草稿' })
 })
 
-test('a purchase contract brings its goods, and its employee pays with petty cash', async ({ app, page }) => {
+test('a purchase contract moves goods into stock, and petty cash of its employee can pay it', async ({
+  app,
+  page,
+}) => {
   const { EmployeeList } = await app.ask('EmployeeService', 'GetEmployeeList', { pageSize: 1 })
   const { id, info } = await sign(app, 2, { employee_id: EmployeeList[0].id, discount_amount: 50 })
   app.answer('GetLoanList', { LoanList: [], total_torepaid_amount: '80.00' })
@@ -129,7 +132,7 @@ test('a purchase contract brings its goods, and its employee pays with petty cas
   await expect(advance!).toHaveValue('0')
   await pettyCash!.fill('100')
   await expect(pettyCash!).toHaveValue('80')
-  // Several accounts pay what that leaves at most.
+  // Several accounts together can pay only what the other amounts leave.
   const several = page.getByRole('switch', { name: '多账户收款' })
   await several.click()
   await app.top.getByLabel('金额').first().fill('9999')
@@ -151,7 +154,7 @@ test('a purchase contract brings its goods, and its employee pays with petty cas
   ])
 })
 
-test('contracts are found by their state and by what a search asks', async ({ app, page }) => {
+test('contracts can be filtered by status and searched', async ({ app, page }) => {
   const { id, payee_id } = await sign(app, 1, { status: 0, remark: '秋季' })
   await enter(app, 'agreementList', { contract_type: 1 })
   await button(page, '全部状态').click()
@@ -173,7 +176,7 @@ test('contracts are found by their state and by what a search asks', async ({ ap
   expect([id, payee_id].every((each) => each > 0)).toBe(true)
 })
 
-test('pages of orders and contracts make do with what other services reply', async ({ app }) => {
+test('pages of orders and contracts accept replies of other services', async ({ app }) => {
   const line = {
     id: 1,
     product_id: 2,
@@ -241,7 +244,7 @@ test('pages of orders and contracts make do with what other services reply', asy
     ['agreementPayment', { contractId: 5 }, '应付金额'],
     ['erpSalesProfitsPurchaseCost', { salesId: 5, op_type: 1 }, '编辑'],
     ['erpSalesProfitsManage', { salesId: 5, op_type: 1 }, '利润明细'],
-    // Without its sort a contract counts as one with a supplier; its lines have one price.
+    // Without a type in its query, the page shows a purchase contract.
     ['agreementDetail', { contractId: 5 }, '单价(不含税):10'],
   ] as const
   for (const [name, query, text] of pages) {

@@ -1,6 +1,6 @@
 import { button, expect, test } from '../app'
 
-test('a counterparty is added, changed, stopped and deleted, and the lists follow', async ({ app, page }) => {
+test('adds, edits, disables and deletes a counterparty, and updates the lists', async ({ app, page }) => {
   await app.open('customer')
   await page.getByRole('button', { name: '新增来往单位' }).click()
   const save = page.getByRole('button', { name: '保存' })
@@ -56,7 +56,7 @@ test('a counterparty is added, changed, stopped and deleted, and the lists follo
   await expect(page.getByRole('link', { name: '安心五金' })).toBeHidden()
 })
 
-test('a counterparty with bills stays, and says why', async ({ app, page }) => {
+test("a counterparty with bills can't be deleted and shows the reason", async ({ app, page }) => {
   await app.open('customer')
   await page.getByRole('link', { name: '云杉咖啡' }).getByRole('button', { name: '查看详情' }).click()
   await page.getByRole('button', { name: '删除' }).click()
@@ -65,7 +65,7 @@ test('a counterparty with bills stays, and says why', async ({ app, page }) => {
   await expect(page.getByText('已有账单记录')).toBeVisible()
   await page.getByRole('button', { name: '关闭' }).click()
 
-  // Its portal login is bound; without that it is offered the code again.
+  // The login is bound to an account. After unbinding it, the page offers the QR code again.
   await page.getByRole('button', { name: '去解绑' }).click()
   await page.getByRole('button', { name: '确定' }).click()
   await expect(app.toast).toHaveText('解除绑定成功')
@@ -77,7 +77,7 @@ test('a counterparty with bills stays, and says why', async ({ app, page }) => {
     .toBeGreaterThan(0)
 })
 
-test('sums that somebody may not see are no sums', async ({ app, page }) => {
+test('hidden totals are shown as masked', async ({ app, page }) => {
   await app.open('customer', {}, 'clerk')
   await page.getByRole('link', { name: '云杉咖啡' }).getByRole('button', { name: '财务明细' }).click()
   await expect(button(page, '汇总明细')).toHaveText(/\*{4}\s*总流入\(元\)\s*\*{4}\s*总流出/)
@@ -87,7 +87,7 @@ test('sums that somebody may not see are no sums', async ({ app, page }) => {
   await expect(parts).toContainText('****应收款(元)')
 })
 
-test('pictures are saved before the other files of the record, each with its id', async ({ app, page }) => {
+test('saves pictures before other files, each with its id', async ({ app, page }) => {
   const file = (attach_id: number, file_name: string) => ({
     attach_id,
     file_name,
@@ -115,7 +115,7 @@ test('pictures are saved before the other files of the record, each with its id'
   })
 })
 
-test('sub-units are added from their list, changed in their detail and deleted', async ({ app, page }) => {
+test('adds, edits and deletes sub-units', async ({ app, page }) => {
   await app.open('customer')
   await page.getByRole('link', { name: '海棠花艺' }).getByText('海棠花艺').click()
   await page.getByRole('button', { name: '子单位列表' }).click()
@@ -145,7 +145,7 @@ test('sub-units are added from their list, changed in their detail and deleted',
   await expect(page.getByText('暂无数据')).toBeVisible()
 })
 
-test('no blank form for whoever may list counterparties, but not see them', async ({ app, page }) => {
+test("users who can only list counterparties don't get an empty form", async ({ app, page }) => {
   app.answer('GetCustomerInfo', { CustomerInfo: { id: 9, customer_name: '甲' } })
   await app.open('editorCustomer', { id: 9 })
   await expect(app.top.getByText('暂无该权限')).toBeVisible()

@@ -1,6 +1,6 @@
 import { expect, test } from '../app'
 
-test('the picker hands a counterparty to the page below, and its balance where that page wants it', async ({
+test('the picker returns the counterparty, and its balance if the page below needs it', async ({
   app,
   page,
 }) => {
@@ -27,7 +27,7 @@ test('the picker hands a counterparty to the page below, and its balance where t
   )
 })
 
-test('where the company wants it so, the picker starts with suppliers alone', async ({ app, page }) => {
+test('the picker starts with suppliers only, if the company has set that', async ({ app, page }) => {
   await app.store('vip_info', { payee_selector_type: 2 })
   await app.open('commonSelectCustomer', { comeType: 0, default_type: 2 })
   await expect(page.getByRole('button', { name: '供应商' })).toBeVisible()
@@ -49,10 +49,7 @@ test('where the company wants it so, the picker starts with suppliers alone', as
   expect(all).not.toHaveProperty('customer_type')
 })
 
-test('a further page asks for the suppliers by their tag, as the first did by its name', async ({
-  app,
-  page,
-}) => {
+test("requests the first page by the tag's name and further pages by its id", async ({ app, page }) => {
   await app.store('vip_info', { payee_selector_type: 2 })
   app.answer('GetCustomerList', ({ pageIndex }) => ({
     RecordCount: 21,

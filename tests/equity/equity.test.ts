@@ -1,14 +1,14 @@
 import { type App, expect, test } from '../app'
 
-const shareholder = (app: App, category_name: string) =>
+const createShareholder = (app: App, category_name: string) =>
   app.ask('CategoryService', 'SaveCategory', { category_type: 'shareholder', category_name })
 
-test('who has no shareholders yet is led to them; a form entered in full is saved', async ({ app, page }) => {
+test('offers to add shareholders if there are none, and saves a complete form', async ({ app, page }) => {
   await app.open('investmentBill', { selectType: 0 })
   await page.getByRole('button', { name: '新增股东投资' }).click()
   await page.getByRole('button', { name: '添加', exact: true }).click()
   await expect(app.top.getByRole('heading', { name: '股东管理' })).toBeVisible()
-  await shareholder(app, '沈嘉言')
+  await createShareholder(app, '沈嘉言')
   await page.reload()
   await page.getByRole('button', { name: '返回' }).click()
   await expect(page.getByRole('tab', { name: '股东撤资' })).toBeVisible()
@@ -38,7 +38,7 @@ test('who has no shareholders yet is led to them; a form entered in full is save
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
   await expect(app.toast).toHaveText('删除成功')
 
-  // Deleted, it is entered again only where somebody asks for that.
+  // A deleted record is only restored if the user asks for it.
   const { investmentId: id } = app.sent('DeleteInvestment')[0]!
   await app.open('addInvestment', { id: id! })
   await expect(page.getByText('该数据已被删除')).toBeVisible()
@@ -48,8 +48,8 @@ test('who has no shareholders yet is led to them; a form entered in full is save
   await expect(app.toast).toHaveText('更新成功')
 })
 
-test('who has paid in how much is told for the period that was chosen', async ({ app, page }) => {
-  await shareholder(app, '沈嘉言')
+test('the report shows investments by createShareholder for the selected period', async ({ app, page }) => {
+  await createShareholder(app, '沈嘉言')
   const first = async (category_type: string) =>
     (await app.ask('CategoryService', 'GetCategoryList', { category_type })).CategoryList[0].category_id
   const [sponsor_id, paytype_id] = [await first('shareholder'), await first('paytype')]

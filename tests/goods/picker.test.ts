@@ -1,7 +1,7 @@
 import { type App, expect, test } from '../app'
 import { addGoods, boxed } from '../products/goods'
 
-/** A document that has lines already, and opens the picker above itself. */
+/** Opens a goods picker for a form that already has these lines. */
 async function pickFor(app: App, comeType: number, key: string, lines: object[] | '' = '', query = {}) {
   await app.open('me')
   await app.store(key, lines)
@@ -14,7 +14,7 @@ const quantities = async (app: App, key: string) =>
     line.value_num,
   ])
 
-test('ticks and quantities survive a search, and never exceed what lies in the warehouse', async ({
+test('selected products and quantities survive a search, and can’t exceed the stock', async ({
   app,
   page,
 }) => {
@@ -54,7 +54,10 @@ test('ticks and quantities survive a search, and never exceed what lies in the w
   expect(await quantities(app, 'sales_order_select_goods')).toEqual([['花盆', '个', 1]])
 })
 
-test('a typed quantity is held against the stock, and cut where goods come whole', async ({ app, page }) => {
+test('a typed quantity can’t exceed the stock, and loses its decimals if the unit allows none', async ({
+  app,
+  page,
+}) => {
   const { warehouse } = await addGoods(app, { 花盆: { stock: 2 } })
   await pickFor(app, 5, 'sales_order_select_goods', '', { warehouse_id: warehouse })
   await page.getByRole('checkbox', { name: '花盆' }).click()
@@ -75,7 +78,7 @@ test('a typed quantity is held against the stock, and cut where goods come whole
   expect(await quantities(app, 'sales_order_select_goods')).toEqual([['花盆', '个', 1]])
 })
 
-test('a stock take begins with what the books hold, and counts nothing as well', async ({ app, page }) => {
+test('a stocktake starts with the quantity in the books, and accepts 0', async ({ app, page }) => {
   await addGoods(app, { 花盆: { stock: 7 }, 花架: {} })
   await pickFor(app, 1, 'take_select_goods')
   await page.getByRole('button', { name: '选好了' }).click()
@@ -89,7 +92,10 @@ test('a stock take begins with what the books hold, and counts nothing as well',
   ])
 })
 
-test('a member pays less, also after a first try that was refused', async ({ app, page }) => {
+test('a member gets his discount once, also after an attempt with an invalid quantity', async ({
+  app,
+  page,
+}) => {
   await addGoods(app, { 花盆: { sale_price: 100 }, 花架: {} })
   await pickFor(app, 12, 'sales_order_select_goods', '', { discount_rate: 8.5 })
   await page.getByRole('checkbox', { name: '花盆' }).click()
@@ -105,7 +111,7 @@ test('a member pays less, also after a first try that was refused', async ({ app
   ])
 })
 
-test('barcodes bring one product, or one after the other', async ({ app, page }) => {
+test('adds products by one barcode or by several in a row', async ({ app, page }) => {
   await addGoods(app, { 花盆: { bar_code: '69&#1', stock: 9 }, 花架: { bar_code: '692' } })
   await app.store('purchase_order_select_goods', '')
   await app.open('me')
@@ -129,7 +135,7 @@ test('barcodes bring one product, or one after the other', async ({ app, page })
   await page.getByRole('button', { name: '扫好了' }).click()
   expect(await quantities(app, 'purchase_order_select_goods')).toEqual([['花盆', '个', 4.5]])
 
-  // A company that sells what isn't there scans it as well.
+  // If the company allows negative stock, products without stock can be scanned, too.
   await app.store('erpSetInfo', { sales_minus: 1, select_product_repeat: 2 })
   await app.store('sales_order_select_goods', [])
   await app.open('erpCommonGoodsBarcode', { comeType: 5, warehouse_id: 0 })
@@ -140,7 +146,7 @@ test('barcodes bring one product, or one after the other', async ({ app, page })
   expect(await quantities(app, 'sales_order_select_goods')).toEqual([['花架', '个', 2]])
 })
 
-test('the settings of trade are saved whole, also from where only some show', async ({ app, page }) => {
+test('all trade settings are saved, also from a page that shows only some of them', async ({ app, page }) => {
   await app.open('erpSetManage', { isProject: 1 })
   await expect(page.getByText('开单模式')).toBeHidden()
   await page.getByRole('radiogroup', { name: '成本利润核算是否含税' }).getByText('不含税').click()
@@ -158,7 +164,7 @@ test('the settings of trade are saved whole, also from where only some show', as
   await expect(page.getByRole('radio', { name: '简易模式' })).toBeDisabled()
 })
 
-test('a quantity without a tick shows, and nobody takes the one that units open with', async ({
+test('marks a quantity without a tick, and drops the initial quantity of the unit panel if it is closed', async ({
   app,
   page,
 }) => {
@@ -179,7 +185,7 @@ test('a quantity without a tick shows, and nobody takes the one that units open 
   await expect(page.getByText('总数合计: 1')).toBeVisible()
 })
 
-test('production chooses one product for its form, whatever there is of it', async ({ app, page }) => {
+test('a production form selects a single product, whatever its stock', async ({ app, page }) => {
   await addGoods(app, { 花盆: { stock: 2 }, 花架: {} })
   await app.open('mrpTaskSelectGoods', { comeType: 30, warehouse_id: 0 })
   await page.getByRole('checkbox', { name: '花盆' }).click()

@@ -3,15 +3,15 @@ import { expect, test } from '../app'
 
 function qrCode(text: string) {
   const code = new QRCodeWriter().encode(text, BarcodeFormat.QR_CODE, 40, 40, new Map())
-  const dots = Array.from({ length: 1600 }, (_, dot) => [dot % 40, Math.floor(dot / 40)] as const)
-  const path = dots.filter(([x, y]) => code.get(x, y)).map(([x, y]) => `M${x} ${y}h1v1h-1z`)
+  const points = Array.from({ length: 1600 }, (_, index) => [index % 40, Math.floor(index / 40)] as const)
+  const path = points.filter(([x, y]) => code.get(x, y)).map(([x, y]) => `M${x} ${y}h1v1h-1z`)
   return Buffer.from(
     `<svg xmlns="http://www.w3.org/2000/svg" width="400" height="400" viewBox="0 0 40 40">
       <path fill="#fff" d="M0 0h40v40H0z"/><path d="${path.join('')}"/></svg>`,
   )
 }
 
-test('without a camera a code is typed, or read from a picture', async ({ app, page }) => {
+test('without a camera, a sign-in code can be typed or read from a picture', async ({ app, page }) => {
   app.answer('OnScanLoginQRCode', {})
   await app.open('index')
   const scan = async () => {

@@ -1,6 +1,6 @@
 import { expect, test } from '../app'
 
-test('the guide leads to each task and back to the same step', async ({ app, page }) => {
+test('the guide opens each task and returns to the same step', async ({ app, page }) => {
   await app.open('newPersonHelp')
   await page.getByRole('tab', { name: '第3步' }).click()
   await page.getByRole('button', { name: '月报表' }).click()
@@ -10,7 +10,7 @@ test('the guide leads to each task and back to the same step', async ({ app, pag
   expect(app.sent('GetCompanyInfo')).toEqual([])
 })
 
-test('customer service can be reached before signing in and when its service fails', async ({
+test('customer service contacts are shown before signing in, and when the request fails', async ({
   app,
   page,
 }) => {
@@ -28,8 +28,8 @@ test('customer service can be reached before signing in and when its service fai
   await expect(page.getByRole('button', { name: '客服邮箱' })).toHaveText('客服邮箱一个工作日内回复')
   expect(app.sent('GetCustomerService')[1]).not.toHaveProperty('userId')
 
-  // What the page hands to other apps.
-  const handed = page.evaluate(
+  // Collects the links that the page opens in other apps.
+  const openedLinks = page.evaluate(
     () =>
       new Promise((done) => {
         const links: string[] = []
@@ -43,12 +43,15 @@ test('customer service can be reached before signing in and when its service fai
   )
   await page.getByRole('button', { name: '电话' }).first().click()
   await page.getByRole('button', { name: 'QQ' }).first().click()
-  expect(await handed).toEqual(['tel:0101', 'mqqwpa://im/chat?chat_type=wpa&uin=77'])
+  expect(await openedLinks).toEqual(['tel:0101', 'mqqwpa://im/chat?chat_type=wpa&uin=77'])
   await app.skip()
   await expect(app.toast).toHaveText('本机没有安装QQ，无法启动')
 })
 
-test('articles show whole and harmless, and nothing when they fail', async ({ app, page }) => {
+test('articles are shown without unsafe HTML, and nothing is shown if they can’t be loaded', async ({
+  app,
+  page,
+}) => {
   await app.open('HelpDocumentList')
   await expect(page.getByText('序言')).toBeVisible()
   await page.getByRole('link', { name: '第一天：三步开始记账' }).click()
@@ -70,7 +73,7 @@ test('articles show whole and harmless, and nothing when they fail', async ({ ap
   await expect(app.toast).toBeHidden()
 })
 
-test('the manual keeps its own way back, and one step back leaves it', async ({ app, page }) => {
+test('the manual has its own back button, and Back leaves the manual', async ({ app, page }) => {
   await app.open('me')
   await page.getByRole('button', { name: '帮助文档' }).click()
   const manual = page.frameLocator('iframe')
@@ -90,7 +93,10 @@ test('the manual keeps its own way back, and one step back leaves it', async ({ 
   await expect(app.top).toHaveAttribute('data-page', 'me')
 })
 
-test('the version log shows every version at once, and can be asked for again', async ({ app, page }) => {
+test('the version log loads all versions at once, and can be loaded again after a failure', async ({
+  app,
+  page,
+}) => {
   app.fail('GetVersionList')
   await app.open('appVersionLog')
   const again = page.getByRole('button', { name: '加载失败' })

@@ -1,6 +1,6 @@
 import { expect, test } from '../app'
 
-test('home shows the book, its figures and what the user may open', async ({ app, page }) => {
+test('the home tab shows the account book and its figures, and can hide amounts', async ({ app, page }) => {
   await app.open('index')
   await expect(page.getByRole('heading', { name: '默认账本' })).toBeVisible()
   await expect(page.getByRole('button', { name: '应收款' }).last()).toBeVisible()
@@ -13,7 +13,7 @@ test('home shows the book, its figures and what the user may open', async ({ app
   expect(await app.stored('incometype')).not.toHaveLength(0)
 })
 
-test('a home tab that is left open tells the figures of a new day once they have come', async ({
+test('a home tab that stays open shows the figures of a new day as soon as they are loaded', async ({
   app,
   page,
 }) => {
@@ -31,7 +31,7 @@ test('a home tab that is left open tells the figures of a new day once they have
   await expect(page.getByText('本月 · 3月19日')).toBeVisible()
 })
 
-test('what a month has earned opens the report that tells the same', async ({ app, page }) => {
+test('the profit of the month opens a report with the same amount', async ({ app, page }) => {
   await app.open('index')
   const profit = page.getByRole('region', { name: '本月收支' }).getByRole('button', { name: '利润' })
   await expect(profit).toContainText(/\d\.\d\d/)
@@ -41,11 +41,11 @@ test('what a month has earned opens the report that tells the same', async ({ ap
   await expect(page.getByText('账单结余(元)').locator('..')).toContainText(amount)
 })
 
-test('what is answered after signing out is nobody’s any more', async ({ app, page }) => {
-  let answer = () => {}
+test('a reply that arrives after signing out isn’t stored', async ({ app, page }) => {
+  let sendReply = () => {}
   await page.route('**/UserService.ashx', async (route) => {
     if (!route.request().postData()?.includes('GetCompanyVipInfo')) return route.fallback()
-    await new Promise<void>((done) => (answer = done))
+    await new Promise<void>((done) => (sendReply = done))
     await route.fallback()
   })
   await app.open('index')
@@ -57,12 +57,12 @@ test('what is answered after signing out is nobody’s any more', async ({ app, 
   const late = page.waitForResponse(
     (response) => !!response.request().postData()?.includes('GetCompanyVipInfo'),
   )
-  answer()
+  sendReply()
   await late
   expect(await app.stored('vip_info')).toBeNull()
 })
 
-test('a clerk sees only the functions of their rights', async ({ app, page }) => {
+test('a user sees only the functions that his rights allow', async ({ app, page }) => {
   await app.open('index', {}, 'clerk')
   const tiles = page.getByRole('region', { name: '常用功能' })
   await expect(tiles.getByRole('button', { name: '支付账户' })).toBeVisible()
@@ -78,7 +78,7 @@ test('a clerk sees only the functions of their rights', async ({ app, page }) =>
   await expect(page.getByRole('button', { name: '子账号管理' })).toBeHidden()
 })
 
-test('the quick-add panel opens what the user may add', async ({ app, page }) => {
+test('the quick-add panel opens only forms that the user has the right to use', async ({ app, page }) => {
   await app.open('index', {}, 'clerk')
   const panel = page.getByRole('dialog', { name: '快速记账' })
   await page.getByRole('button', { name: '快速记账' }).click()
@@ -91,10 +91,7 @@ test('the quick-add panel opens what the user may add', async ({ app, page }) =>
   await expect(app.top).toHaveAttribute('data-page', 'addIncomeBill')
 })
 
-test('the menu follows the book’s locks and templates, and opens where it is asked to', async ({
-  app,
-  page,
-}) => {
+test('the menu shows templates, hides locked areas, and opens the requested area', async ({ app, page }) => {
   const templates = Array.from({ length: 14 }, (_, index) => ({
     id: index + 1,
     module_name: `日报${index + 1}`,
@@ -116,10 +113,7 @@ test('the menu follows the book’s locks and templates, and opens where it is a
   await expect(bars.getByRole('button', { name: '系统设置' })).toHaveAttribute('aria-current', 'true')
 })
 
-test('a tile of the menu’s own finds its bar, however late the menu learns what it holds', async ({
-  app,
-  page,
-}) => {
+test('a tile opens its area of the menu, even if the menu’s data arrives later', async ({ app, page }) => {
   const tile = (name: string) => app.top.getByRole('button', { name, exact: true })
   const bar = (name: string) =>
     page.getByRole('navigation', { name: '功能分类' }).getByRole('button', { name, exact: true })
@@ -130,14 +124,14 @@ test('a tile of the menu’s own finds its bar, however late the menu learns wha
       { module_id: '1401004', module_name: '备用金' },
     ],
   })
-  const learns = ['GetReportModuleList', 'GetWorkflowModuleMenu', 'GetBookTopNavigationList'].map((action) =>
-    app.hold(action),
+  const releases = ['GetReportModuleList', 'GetWorkflowModuleMenu', 'GetBookTopNavigationList'].map(
+    (action) => app.hold(action),
   )
   await page.setViewportSize({ width: 390, height: 420 })
   await app.open('index')
   await tile('统计报表').click()
   await expect(bar('统计报表')).toHaveAttribute('aria-current', 'true')
-  for (const learn of learns) learn()
+  for (const release of releases) release()
   await app.skip(0)
   await expect(bar('统计报表')).toHaveAttribute('aria-current', 'true')
   await expect(bar('统计报表')).toBeInViewport({ ratio: 1 })
@@ -145,7 +139,7 @@ test('a tile of the menu’s own finds its bar, however late the menu learns wha
   await page.getByRole('button', { name: '首页' }).click()
   await tile('生产').click()
   await expect(bar('生产')).toHaveAttribute('aria-current', 'true')
-  // Others open their page at once.
+  // Other tiles open a page.
   await page.getByRole('button', { name: '首页' }).click()
   await tile('备用金').click()
   await expect(app.top).toHaveAttribute('data-page', 'workerLoanManage')

@@ -1,6 +1,6 @@
 import { expect, test } from '../app'
 
-test('notices are read, filtered and lead to what they are about', async ({ app, page }) => {
+test('messages are read and filtered, and open the record that they are about', async ({ app, page }) => {
   await app.open('index')
   await page.getByRole('button', { name: '我的' }).click()
   const bell = page.getByRole('button', { name: '消息通知' })
@@ -23,7 +23,7 @@ test('notices are read, filtered and lead to what they are about', async ({ app,
   await expect(bell).toHaveText('4')
 })
 
-test('a long list of notices ends after its last page', async ({ app, page }) => {
+test('a long list of messages ends after its last page', async ({ app, page }) => {
   app.answer('GetMessageList', ({ pageIndex }) => {
     const start = (Number(pageIndex) - 1) * 20
     const rows = Array.from({ length: Math.min(20, 45 - start) }, (_, index) => ({ id: start + index + 1 }))
@@ -40,7 +40,7 @@ test('a long list of notices ends after its last page', async ({ app, page }) =>
   expect(app.sent('GetMessageList').map(({ pageIndex }) => pageIndex)).toEqual(['1', '2', '3'])
 })
 
-test('where a message leads depends on its kind; one that cannot be read shows nothing', async ({
+test('a message opens a record that depends on its type, and a message that can’t be loaded shows nothing', async ({
   app,
   page,
 }) => {

@@ -6,7 +6,7 @@ const png = Buffer.from(
 )
 const picture = (name: string) => ({ name, mimeType: 'image/png', buffer: png })
 
-test('feedback goes out with its pictures once all of them are stored', async ({ app, page }) => {
+test('feedback can be sent only when all its pictures are uploaded', async ({ app, page }) => {
   const replies = [{ AttachPath: '/files/a.png' }, { ReturnValue: 'false', ReturnMessage: '磁盘已满' }]
   app.answer('UploadAttach', () => replies.shift() ?? { AttachPath: '/files/late.png' })
   app.answer('SaveFeedback', {})
@@ -36,7 +36,7 @@ test('feedback goes out with its pictures once all of them are stored', async ({
   expect(sent!.album_filepath!.split(',').toSorted()).toEqual(['/files/a.png', '/files/late.png'])
 })
 
-test('a chosen picture is made lighter, stored, previewed and deleted', async ({ app, page }) => {
+test('a selected picture is reduced, uploaded, previewed and deleted', async ({ app, page }) => {
   await app.open('opinion')
   const photo = await page.evaluate(() => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 1200, height: 7200 })
@@ -55,7 +55,7 @@ test('a chosen picture is made lighter, stored, previewed and deleted', async ({
       await image.decode()
       return [image.naturalWidth, image.naturalHeight]
     }, path)
-  // A long screenshot stays readable, and what has become a JPEG is named as one.
+  // A long screenshot stays readable. A picture converted to JPEG gets that file extension.
   expect(await sizeOf(AttachPath)).toEqual([600, 3600])
   expect(await sizeOf(`${AttachPath}?small`)).toEqual([240, 240])
   expect(AttachPath).toMatch(/\.jpg$/)
@@ -68,7 +68,7 @@ test('a chosen picture is made lighter, stored, previewed and deleted', async ({
   await expect(page.getByRole('button', { name: '查看图片1' })).toBeHidden()
 })
 
-test('a thread is answered, gone on with and solved', async ({ app, page }) => {
+test('a feedback thread is answered, continued and resolved', async ({ app, page }) => {
   await app.open('me')
   await page.getByRole('button', { name: '意见反馈' }).click()
   await page.getByRole('button', { name: '添加意见反馈' }).click()
@@ -94,9 +94,9 @@ test('a thread is answered, gone on with and solved', async ({ app, page }) => {
   await expect(page.getByText('上传中', { exact: true })).toBeHidden()
   await send.click()
   await expect(app.toast).toHaveText('回复成功')
-  const mine = page.getByRole('article').filter({ hasText: '我的回复' })
-  await expect(mine).toContainText('重启后好了')
-  await expect(mine.getByRole('button', { name: '查看图片1' })).toBeVisible()
+  const ownReply = page.getByRole('article').filter({ hasText: '我的回复' })
+  await expect(ownReply).toContainText('重启后好了')
+  await expect(ownReply.getByRole('button', { name: '查看图片1' })).toBeVisible()
   await expect(page.getByLabel('回复内容')).toHaveValue('')
   await expect(page.getByRole('button', { name: '删除图片1' })).toBeHidden()
 

@@ -1,8 +1,8 @@
 import { expect, test } from '../app'
 
-// How the app stands on the phone's screen.
+// Layout on different screens.
 
-test('the status bar goes on in the colour of the head of each page', async ({ app, page }) => {
+test('the status bar has the colour of the page’s head', async ({ app, page }) => {
   const colour = () => page.locator('meta[name="theme-color"]').getAttribute('content')
   await app.open('login', {}, null)
   await expect(app.top).toBeVisible()
@@ -17,7 +17,10 @@ test('the status bar goes on in the colour of the head of each page', async ({ a
   await expect.poll(colour).toBe('#d93a2b')
 })
 
-test('a phone held sideways fills its screen, a desktop holds a phone', async ({ app, page }) => {
+test('the app fills the screen of a phone in landscape, and has the width of a phone on a desktop', async ({
+  app,
+  page,
+}) => {
   await page.setViewportSize({ width: 844, height: 390 })
   await app.open('index')
   const width = async () => (await page.locator('#app').boundingBox())?.width
@@ -26,10 +29,7 @@ test('a phone held sideways fills its screen, a desktop holds a phone', async ({
   expect(await width()).toBe(414)
 })
 
-test('a keyboard leaves room for the box that one types into, also on a phone held sideways', async ({
-  app,
-  page,
-}) => {
+test('the focused input stays visible above the keyboard, also in landscape', async ({ app, page }) => {
   await page.setViewportSize({ width: 800, height: 280 })
   await app.open('editorDepartment', { id: 0 })
   const name = page.getByLabel('名 称')
@@ -40,21 +40,21 @@ test('a keyboard leaves room for the box that one types into, also on a phone he
   await expect(name).toBeInViewport({ ratio: 1 })
 })
 
-test('a button that is busy tells of a save by itself, unless that takes long', async ({ app, page }) => {
+test('a save shows its progress on the button, and an overlay if it takes long', async ({ app, page }) => {
   await app.open('editorDepartment', { id: 0 })
   await page.getByLabel('名 称').fill('仓储部')
-  const arrive = app.hold('SaveDepartment')
+  const release = app.hold('SaveDepartment')
   const save = page.getByRole('button', { name: '保存' })
-  const box = page.getByText('加载中...')
+  const overlay = page.getByText('加载中...')
   await page.clock.pauseAt(new Date('2026-03-18T10:10:00+08:00'))
   await save.click()
   await expect(save.locator('.van-loading')).toBeVisible()
   await page.clock.runFor(1000)
-  await expect(box).toBeHidden()
+  await expect(overlay).toBeHidden()
   await expect(save.click({ timeout: 500 })).rejects.toThrow()
   await page.clock.runFor(1000)
-  await expect(box).toBeVisible()
-  arrive()
+  await expect(overlay).toBeVisible()
+  release()
   await page.clock.resume()
   await expect(app.toast).toHaveText('保存成功')
   expect(app.sent('SaveDepartment')).toHaveLength(1)

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { type App, button, enter, expect, expectChecks, pickDay, test, typeAmount } from '../app'
-import { owe } from '../receivables/debts'
+import { createDebt } from '../receivables/debts'
 
 const awaiting = { is_need_invoice: 1 }
 const choose = async (app: App, page: Page, row: string, name: string) => {
@@ -8,23 +8,23 @@ const choose = async (app: App, page: Page, row: string, name: string) => {
   await app.top.getByText(name, { exact: true }).click()
 }
 const confirm = (page: Page) => page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
-/** What its list says of the first counterparty. */
+/** Returns the texts of the first counterparty in the list. */
 const first = (app: App) => app.top.getByRole('link').first()
 
-test('an invoice over several bills follows from the totals, under the title of its counterparty', async ({
+test('an invoice for several bills has their total and the invoice title of the counterparty', async ({
   app,
   page,
 }) => {
-  await owe(app, 'Receivable', 80, { party: '南山小学', ...awaiting })
-  await owe(app, 'Receivable', 100, awaiting)
-  await owe(app, 'Receivable', 50, { date: '2026-03-01', ...awaiting })
+  await createDebt(app, 'Receivable', 80, { party: '南山小学', ...awaiting })
+  await createDebt(app, 'Receivable', 100, awaiting)
+  await createDebt(app, 'Receivable', 50, { date: '2026-03-01', ...awaiting })
   await enter(app, 'invoiceList', { invoice_type: 1 })
   await expect(first(app)).toContainText('晨光文具店开票余额 : 150.00')
   await button(page, '新增发票').click()
   await button(page, '保存发票').click()
   await expect(app.toast).toHaveText('输入金额不能为0')
 
-  // The title of its counterparty comes with its number, or neither does.
+  // Invoice title and tax number of the counterparty are filled in together.
   const [title, number] = [page.getByLabel('发票抬头'), page.getByLabel('发票税号')]
   await title.fill('个人')
   for (const [party, typed, taken, brought] of [
@@ -54,12 +54,12 @@ test('an invoice over several bills follows from the totals, under the title of 
   await expect(app.top.getByText('已开票金额 : 120.00')).toBeVisible()
 })
 
-test('a bill is invoiced whole at a tap, or needs no invoice until somebody wants one', async ({
+test('a bill can be invoiced in full with one tap, or marked as needing no invoice', async ({
   app,
   page,
 }) => {
-  const { payee_id, payee_name } = await owe(app, 'Payable', 100, awaiting)
-  await owe(app, 'Payable', 40, { date: '2026-03-01', ...awaiting })
+  const { payee_id, payee_name } = await createDebt(app, 'Payable', 100, awaiting)
+  await createDebt(app, 'Payable', 40, { date: '2026-03-01', ...awaiting })
   await enter(app, 'invoiceCustomerList', { payee_id, payee_name, invoice_type: 2 })
   await button(page, '不需要发票').first().click()
   await confirm(page)
@@ -99,11 +99,8 @@ test('a bill is invoiced whole at a tap, or needs no invoice until somebody want
   await expect(app.top.getByText('暂无数据')).toBeVisible()
 })
 
-test('an invoice that came first is written off against its bills, and is one like any other then', async ({
-  app,
-  page,
-}) => {
-  const { payee_id, payee_name } = await owe(app, 'Receivable', 60, awaiting)
+test('a pre-invoice that is assigned to bills becomes an ordinary invoice', async ({ app, page }) => {
+  const { payee_id, payee_name } = await createDebt(app, 'Receivable', 60, awaiting)
   await enter(app, 'invoiceCustomerList', { payee_id, payee_name, invoice_type: 1 })
   await button(page, '预开发票').click()
   await typeAmount(page, '开票金额', '100')
@@ -120,7 +117,7 @@ test('an invoice that came first is written off against its bills, and is one li
   await button(page, '下一步').click()
   await expect(app.toast).toHaveText('核销金额小于100')
   await page.goBack()
-  await owe(app, 'Receivable', 70, awaiting)
+  await createDebt(app, 'Receivable', 70, awaiting)
   await button(page, '核销').click()
   await expect(page.getByLabel('本次开票', { exact: true }).last()).toHaveValue('40')
   await button(page, '下一步').click()
@@ -135,10 +132,10 @@ test('an invoice that came first is written off against its bills, and is one li
   await expect(app.top).toHaveAttribute('data-page', 'addInvoice')
 })
 
-test('a bill below 0 is set off, and that can be taken back', async ({ app, page }) => {
-  const { payee_id, payee_name } = await owe(app, 'Receivable', -50, awaiting)
-  await owe(app, 'Receivable', 30, awaiting)
-  await owe(app, 'Receivable', 40, awaiting)
+test('a negative bill can be offset, and the offset deleted', async ({ app, page }) => {
+  const { payee_id, payee_name } = await createDebt(app, 'Receivable', -50, awaiting)
+  await createDebt(app, 'Receivable', 30, awaiting)
+  await createDebt(app, 'Receivable', 40, awaiting)
   await enter(app, 'invoiceCustomerList', { payee_id, payee_name, invoice_type: 1 })
   await button(page, '负数对冲').click()
   const boxes = page.getByLabel('本次对冲', { exact: true })
@@ -161,11 +158,11 @@ test('a bill below 0 is set off, and that can be taken back', async ({ app, page
   await expect(button(page, '负数对冲')).toBeVisible()
 })
 
-test('the journal finds invoices by period, type and word, and keeps earlier ones apart', async ({
+test('invoices can be filtered by period, type and keyword, and pre-invoices have a separate list', async ({
   app,
   page,
 }) => {
-  const { id, payee_id } = await owe(app, 'Receivable', 60, awaiting)
+  const { id, payee_id } = await createDebt(app, 'Receivable', 60, awaiting)
   const { CategoryList: types } = await app.ask('CategoryService', 'GetCategoryList', {
     category_type: 'invoicetype',
   })
@@ -199,7 +196,7 @@ test('the journal finds invoices by period, type and word, and keeps earlier one
   await expect(button(page, '核销')).toBeVisible()
 })
 
-test('a list knows by itself of which kind its invoices are', async ({ app, page }) => {
+test('the lists open invoices and pre-invoices with the right kind', async ({ app, page }) => {
   const row = {
     id: 9,
     category_name: '增值税普通发票',

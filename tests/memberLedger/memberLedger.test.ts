@@ -1,7 +1,7 @@
 import { type App, expect, test } from '../app'
 import { addGoods } from '../products/goods'
 
-/** A member of a shop in which its user works. */
+/** Creates a member of a shop in which the signed-in user works. */
 async function serve(app: App) {
   const ask = (action: string, fields: object = {}) => app.ask('MemberService', action, fields as never)
   const { id: project_id } = await app.ask('ProjectService', 'SaveProject', {
@@ -15,7 +15,7 @@ async function serve(app: App) {
   return { ask, project_id, query: { payee_id, payee_name, balance: '0.00' } }
 }
 
-test('money is put on a balance with a gift, unless that is switched off again, and goes with its bill', async ({
+test('a balance is recharged with an optional bonus, and the entry is deleted with its bill', async ({
   app,
   page,
 }) => {
@@ -49,7 +49,7 @@ test('money is put on a balance with a gift, unless that is switched off again, 
   await expect(app.top.getByText('暂无数据')).toBeVisible()
 })
 
-test('a package is put together, sold, and used no more often than it is good for', async ({ app, page }) => {
+test('a package is created, sold, and can’t be used more often than it allows', async ({ app, page }) => {
   const { ask, query } = await serve(app)
   const stock = (action: string, fields: object = {}) => app.ask('StockService', action, fields as never)
   const { warehouse: warehouse_id } = await addGoods(app, { 画框: { sale_price: 30 } })
@@ -112,7 +112,7 @@ test('a package is put together, sold, and used no more often than it is good fo
   await expect(page.getByText('消费次数: 2')).toBeVisible()
 })
 
-test('a ledger of all members starts with the shop of its user, and opens without shops, too', async ({
+test('the list of all members’ entries starts with the user’s shop, and also works without shops', async ({
   app,
   page,
 }) => {
@@ -127,7 +127,7 @@ test('a ledger of all members starts with the shop of its user, and opens withou
   await page.getByRole('option', { name: '全部门店' }).click()
   await expect(page.getByText('70.00').first()).toBeVisible()
 
-  // The only shop is no reason to leave out what belongs to none.
+  // Entries without a shop are listed, too, even if there is only one shop.
   const { UserId: id } = await app.stored('UserInfo')
   await ask('SaveShopDefault', { id, project_id: 0 })
   await page.reload()

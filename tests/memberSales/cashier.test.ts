@@ -2,7 +2,7 @@ import { button, enter, expect, expectChecks, test } from '../app'
 import { addMember } from '../members/member'
 import { addGoods } from '../products/goods'
 
-test('a member pays the price of his grade, from his card and in cash, and gets all back with the deal', async ({
+test('a member pays the discounted price with card and cash, and reopening the order returns both', async ({
   app,
   page,
 }) => {
@@ -62,7 +62,7 @@ test('a member pays the price of his grade, from his card and in cash, and gets 
   await app.skip()
   await expect(app.top.getByText('订单状态 : 意向订单')).toBeVisible()
 
-  // Whoever finds it among all sales takes the money the same way.
+  // An order that is opened from the list of all sales is paid on the same page.
   const own = { op_type: 1, is_member_order: 1 }
   const { SalesList } = await app.ask('StockService', 'GetSalesList', own)
   await app.open('erpSalesOrderDetail', { id: SalesList[0].id, op_type: 1 })
@@ -70,7 +70,7 @@ test('a member pays the price of his grade, from his card and in cash, and gets 
   await expect(app.top).toHaveAttribute('data-page', 'memberOrderPaymentFinance')
 })
 
-test('what a member has paid with points comes back as points, and the rest as money', async ({
+test('a return gives back points for what was paid with points, and money for the rest', async ({
   app,
   page,
 }) => {
@@ -110,7 +110,7 @@ test('what a member has paid with points comes back as points, and the rest as m
   await expect(app.toast).toHaveText('操作成功')
   expect(await holds()).toEqual([0, 750])
 
-  // The rest is an order of the member's own, refunded over two accounts.
+  // The other goods are returned without the order, and refunded over two accounts.
   const { salesInfo } = await app.ask('StockService', 'GetSalesInfo', { salesId })
   const { id: back } = await app.ask('StockService', 'SaveSales', {
     ...order,
@@ -133,7 +133,7 @@ test('what a member has paid with points comes back as points, and the rest as m
   await expect(app.toast).toHaveText('操作成功')
   expect(await holds()).toEqual([0, 900])
 
-  // Nobody is asked for money where points have paid all.
+  // If points have paid everything, no refund is asked for.
   await enter(app, 'editorSalesOrder', {
     refundSalesId: await sell(2, { offset_integral: 200, amount: 0 }),
     op_type: 2,
@@ -147,7 +147,7 @@ test('what a member has paid with points comes back as points, and the rest as m
   await expect(app.toast).toHaveText('操作成功')
   expect(await holds()).toEqual([0, 900])
 
-  // Points that have paid an order pay it again, also where they pay for nothing else any more.
+  // Points that have paid an order can pay it again, even if payments with points were turned off.
   const again = await sell(1, { offset_integral: 50, amount: 5 })
   await ask('SaveMemberSetting', { is_deduct_integral: 0 })
   await app.ask('StockService', 'RevokeSales', { salesId: again })
@@ -162,7 +162,7 @@ test('what a member has paid with points comes back as points, and the rest as m
   expect(await holds()).toEqual([0, 850])
 })
 
-test('who sells to members alone finds their orders and what they come to', async ({ app, page }) => {
+test("users who can only sell to members see members' orders with amounts", async ({ app, page }) => {
   const { payee_id, payee_name } = await addMember(app)
   const { ids, warehouse: warehouse_id } = await addGoods(app, { 花盆: {} })
   await app.ask('StockService', 'SaveSales', {
@@ -182,7 +182,7 @@ test('who sells to members alone finds their orders and what they come to', asyn
   await expect(button(page, '财务处理')).toBeVisible()
 })
 
-test('a payment without an order comes from the balance, from points, or in cash', async ({ app, page }) => {
+test('a payment without an order can use the balance, points or cash', async ({ app, page }) => {
   const { payee_id, payee_name, holds } = await addMember(app, { balance: 100, points: 50 })
   const query = { payee_id, payee_name, balance: '100.00', integral: '50' }
   await enter(app, 'memberFastPayment', query)
@@ -196,7 +196,7 @@ test('a payment without an order comes from the balance, from points, or in cash
   await expect(app.toast).toHaveText('请选择门店')
   await button(page, /^项目\/门店/).click()
   await app.top.getByText('翠湖店').click()
-  // Each way keeps its own amount.
+  // Each method keeps its own amount.
   await page.getByRole('tab', { name: '积分消费' }).click()
   await page.getByLabel('消费积分').fill('20')
   await page.getByRole('tab', { name: '余额消费' }).click()

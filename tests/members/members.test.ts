@@ -2,7 +2,7 @@ import type { PageName } from '../../src/shell/pages'
 import { button, expect, expectChecks, test } from '../app'
 import { addMember } from './member'
 
-test('a shop and a grade are set up, and a member joins, is found at the counter, changed and deleted', async ({
+test('a member of a new shop and level is added, found by the cashier, changed and deleted', async ({
   app,
   page,
 }) => {
@@ -70,7 +70,7 @@ test('a shop and a grade are set up, and a member joins, is found at the counter
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).click()
   await app.skip()
 
-  // Emptied, the desk is ready for the next one and asks nothing.
+  // Without a member, the cashier page is ready for the next one, and sends no requests.
   const asked = app.sent('GetMemberList').length
   await page.locator('.van-field__clear:visible').tap()
   await expect(app.top.getByText('温悦')).toBeHidden()
@@ -79,7 +79,10 @@ test('a shop and a grade are set up, and a member joins, is found at the counter
   await expect.poll(() => app.sent('GetMemberList').length).toBe(asked + 1)
 })
 
-test('a member is handed on to what he has come for, with what he holds', async ({ app, page }) => {
+test('the cashier page passes a selected member with balance and points to the next page', async ({
+  app,
+  page,
+}) => {
   const { payee_id } = await addMember(app, { balance: 120, points: 40 })
   await app.open('memberManage')
   await button(page, '快速收款').click()
@@ -98,7 +101,7 @@ test('a member is handed on to what he has come for, with what he holds', async 
   await expect(app.top.getByText('银卡(折扣：9折)')).toBeVisible()
 })
 
-test('points are switched on with their rates, and a tap on 是 takes it back', async ({ app, page }) => {
+test('points are switched on with their rates, and a tap on 是 switches them off', async ({ app, page }) => {
   await app.open('memberCreditSet')
   await page.getByRole('switch', { name: '积分产生开关' }).click()
   const recharge = page.getByRole('radiogroup', { name: '充值是否产生积分:' })
@@ -118,7 +121,7 @@ test('points are switched on with their rates, and a tap on 是 takes it back', 
   })
 })
 
-test('a clerk gets shops to work in, and one to start with', async ({ app, page }) => {
+test('a user is given shops and a default shop', async ({ app, page }) => {
   const { ask } = await addMember(app)
   await app.open('memberShopPermissManage')
   const clerk = app.top.locator('.list-item', { hasText: '周禾' })
@@ -130,7 +133,7 @@ test('a clerk gets shops to work in, and one to start with', async ({ app, page 
   await app.skip()
   await expect(clerk).toContainText('管理门店数: 1 个')
 
-  // What a colleague changes meanwhile is not overwritten.
+  // A change that another user has made meanwhile isn't overwritten.
   await clerk.getByRole('button', { name: '门店权限设置' }).click()
   await page.getByRole('checkbox', { name: '翠湖店' }).click()
   const { id } = app.sent('SaveShopAuthority')[0]!
@@ -153,7 +156,7 @@ test('a clerk gets shops to work in, and one to start with', async ({ app, page 
   expect(app.sent('SaveShopDefault').map(({ project_id }) => Number(project_id) > 0)).toEqual([true, false])
 })
 
-/** What a record's page shows of a reply that tells what it has to, as texts, and nothing else. */
+/** Each detail page with the minimal reply that it needs. All values are texts. */
 const lean = {
   memberDetail: [
     { memberId: 5 },
@@ -275,9 +278,7 @@ const lean = {
   ],
 } satisfies Partial<Record<PageName, [object, string, object, string[]]>>
 
-test('pages of members, shareholders and projects need no more than a service has to tell', async ({
-  app,
-}) => {
+test('pages of members, shareholders and projects work with minimal replies', async ({ app }) => {
   for (const [name, [query, action, reply, told]] of Object.entries(lean)) {
     app.answer(action, { ReturnValue: 'true', ...reply })
     await app.open(name as PageName, query as Record<string, number>)

@@ -1,6 +1,6 @@
 import { button, expect, expectChecks, test } from '../app'
 
-test('an asset is entered with its keeper, changed and deleted', async ({ app, page }) => {
+test('an asset with its responsible employee is added, changed and deleted', async ({ app, page }) => {
   await app.open('asset')
   await button(page, '新增资产').click()
   await expectChecks(app, page, '保存', [
@@ -49,7 +49,7 @@ test('an asset is entered with its keeper, changed and deleted', async ({ app, p
   await expect(app.top.getByText('暂无数据')).toBeVisible()
 })
 
-test('an edited asset keeps the files that its form does not show', async ({ app, page }) => {
+test('an edited asset keeps the files that the form doesn’t show', async ({ app, page }) => {
   const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', { category_type: 'assettype' })
   const { id } = await app.ask('AssetService', 'SaveAsset', {
     asset_name: '送货车',

@@ -2,7 +2,7 @@ import { button, expect, expectChecks, test } from '../app'
 
 const option = (label: string) => `.van-action-sheet__item:visible:has-text("${label}")`
 
-test('a reminder is entered, told, marked as done and deleted', async ({ app, page }) => {
+test('a reminder is added, sends a message, is marked as done and deleted', async ({ app, page }) => {
   await app.open('task')
   await button(page, '新增提醒').click()
   await expectChecks(app, page, '保存周期提醒', [
@@ -10,7 +10,7 @@ test('a reminder is entered, told, marked as done and deleted', async ({ app, pa
     [
       '任务分类不能为空',
       async () => {
-        // One that is added on the way is there at once, and nothing typed is lost.
+        // A category added from the form is available at once, and the form keeps its values.
         await button(page, /^周期提醒分类/).click()
         await button(page, /添加提醒分类/).click()
         await expect(app.top).toHaveAttribute('data-page', 'commonClassify')
@@ -55,7 +55,7 @@ test('a reminder is entered, told, marked as done and deleted', async ({ app, pa
   const { MessageList } = await app.ask('UserService', 'GetMessageList', { is_read: 0 })
   expect(MessageList[0]).toMatchObject({ title: '周期提醒：交房租' })
 
-  // Its notice leads to it.
+  // The message opens the reminder.
   await app.open('noticeList')
   await app.top.getByText('周期提醒：交房租').click()
   await button(page, '点击立即处理').click()
@@ -76,7 +76,7 @@ test('a reminder is entered, told, marked as done and deleted', async ({ app, pa
   await expect(app.top.getByText('暂无数据')).toBeVisible()
 })
 
-test('files that are no pictures stay with a reminder until they are taken off', async ({ app, page }) => {
+test('a reminder keeps files that aren’t pictures until they are removed', async ({ app, page }) => {
   const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', { category_type: 'tasktype' })
   const { id } = await app.ask('MemorandumService', 'SaveMemorandum', {
     item_name: '续保',
@@ -106,32 +106,32 @@ test('files that are no pictures stay with a reminder until they are taken off',
   ])
 })
 
-test('the list asks for what its menus and the way to it say', async ({ app, page }) => {
-  // The home tab's tile: pending, this week from Monday to Sunday.
+test('the list sends the filters of its menus and of the page’s query', async ({ app, page }) => {
+  // The home tab requests pending reminders from Monday to Sunday.
   const week = { start_time: '2026-03-16', end_time: '2026-03-22' }
   await app.open('task', { ...week, task_status: 1, task_select_item_id: 2 })
-  const asked = async (times: number) => {
+  const sentFilters = async (times: number) => {
     await expect.poll(() => app.sent('GetMemorandumList').length).toBe(times)
     const { start_time, end_time, status, keyword } = app.sent('GetMemorandumList').at(-1)!
     return { start_time, end_time, status, keyword }
   }
-  expect(await asked(1)).toEqual({ ...week, status: '1', keyword: undefined })
+  expect(await sentFilters(1)).toEqual({ ...week, status: '1', keyword: undefined })
   await expect(page.getByText('本周')).toBeVisible()
 
   await page.getByPlaceholder('请输入搜索关键词').fill('房租')
   await button(page, '待处理').click()
   await page.getByRole('option', { name: '全部状态' }).click()
-  // A week of the list runs from Sunday to the next.
-  expect(await asked(2)).toEqual({ start_time: '2026-03-15', end_time: '2026-03-22', keyword: '房租' })
+  // In the list's menu, a week lasts from Sunday to Sunday.
+  expect(await sentFilters(2)).toEqual({ start_time: '2026-03-15', end_time: '2026-03-22', keyword: '房租' })
   await button(page, '本周').click()
   await page.getByRole('option', { name: '本月' }).click()
-  expect(await asked(3)).toEqual({ start_time: '2026-03-01', end_time: '2026-03-31', keyword: '房租' })
+  expect(await sentFilters(3)).toEqual({ start_time: '2026-03-01', end_time: '2026-03-31', keyword: '房租' })
   await button(page, '本月').click()
   await page.getByRole('option', { name: '全部时间' }).click()
-  expect(await asked(4)).toEqual({ keyword: '房租' })
+  expect(await sentFilters(4)).toEqual({ keyword: '房租' })
 })
 
-test('words that were looked for are offered again', async ({ app, page }) => {
+test('the search offers previous keywords', async ({ app, page }) => {
   const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', { category_type: 'tasktype' })
   await app.ask('MemorandumService', 'SaveMemorandum', {
     item_name: '交房租',

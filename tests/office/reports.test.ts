@@ -1,20 +1,20 @@
 import { Book } from '../../service/core'
-import { employee } from '../../service/records/basics/staff'
+import { employee } from '../../service/records/masterData/staff'
 import { report, reportMessage } from '../../service/records/office/reports'
 import { type App, button, expect, expectChecks, test, today } from '../app'
 
-/** Files a report as the staff's own program does. */
-async function file(app: App, module_id: number, fields: object = {}, said = '') {
+/** Saves a report as the employee app does. `comment` adds a comment by the employee. */
+async function saveReport(app: App, module_id: number, fields: object = {}, comment = '') {
   const { book_id } = await app.session()
   const book = new Book(app.db, book_id, { user: { id: 0, name: '陆远' }, now: `${today} 08:00:00` })
   const { id: employee_id } = book.first(employee, { real_name: '陆远' })!
   const { id } = book.save(report, { module_id, title: '陆远的日报', employee_id, ...fields })
-  if (said) book.save(reportMessage, { report_id: id, user_name: '陆远', content: said })
+  if (comment) book.save(reportMessage, { report_id: id, user_name: '陆远', content: comment })
 }
-const template = async (app: App) =>
+const copyTemplate = async (app: App) =>
   (await app.ask('ReportService', 'CopyReportModule', { module_id: 1 })).id as number
 
-test('a template is put together, shown and given to its readers', async ({ app, page }) => {
+test('a template is built, previewed and gets readers', async ({ app, page }) => {
   await app.open('reportManage')
   await expect(page.getByText('还没有启用的汇报模板')).toBeVisible()
   await button(page, '模板管理').click()
@@ -66,7 +66,7 @@ test('a template is put together, shown and given to its readers', async ({ app,
   expect(JSON.parse(sent!.report_employee_list!)).toMatchObject([{ employee_name: '陆远' }])
   await app.skip()
 
-  // One that comes with the app is taken over by a tap.
+  // A tap copies a template that comes with the app.
   await app.top.getByText('周报').click()
   await expect(app.toast).toHaveText('添加成功')
   await expect(app.top.getByText('周报')).toHaveCount(2)
@@ -78,9 +78,9 @@ test('a template is put together, shown and given to its readers', async ({ app,
   await expect(app.top.getByText('交接班')).toBeHidden()
 })
 
-test('nobody is taken off while those to choose from are on their way', async ({ app, page }) => {
+test('readers can’t be changed before the users are loaded', async ({ app, page }) => {
   const arrive = app.hold('GetUserList')
-  await app.open('reportModuleEditor', { module_id: await template(app) })
+  await app.open('reportModuleEditor', { module_id: await copyTemplate(app) })
   await button(page, '下一步').click()
   await button(page, '＋添加管理员').click()
   await expect(button(page, '确认')).toBeDisabled()
@@ -88,8 +88,8 @@ test('nobody is taken off while those to choose from are on their way', async ({
   await expect(button(page, '确认')).toBeEnabled()
 })
 
-test('a report is read, answered and deleted', async ({ app, page }) => {
-  const module_id = await template(app)
+test('a report is read, commented on and deleted', async ({ app, page }) => {
+  const module_id = await copyTemplate(app)
   const picture = JSON.stringify([{ name: 'a.jpg', size: 3, url: '/static/demo/shop.jpg' }])
   const field = (field_title: string, control_type: string, field_value: string) => ({
     field_title,
@@ -102,8 +102,8 @@ test('a report is read, answered and deleted', async ({ app, page }) => {
     field('照片', 'multi-pic', picture),
     field('附表', 'file', '坏了'),
   ]
-  await file(app, module_id, { field_list }, '照片够吗')
-  await file(app, module_id, { title: '另一份' })
+  await saveReport(app, module_id, { field_list }, '照片够吗')
+  await saveReport(app, module_id, { title: '另一份' })
 
   await app.open('reportManage')
   await expect(app.top.getByText('2', { exact: true })).toBeVisible()

@@ -1,8 +1,17 @@
 import { type App, button, expect, test } from '../app'
 import { addGoods, boxed } from '../products/goods'
-import { back, box, choose, foot, pick, records, remove, save } from './steps'
+import {
+  goBack,
+  textbox,
+  pickFromList,
+  footButton,
+  selectProduct,
+  openRecords,
+  deleteRecord,
+  submitForm,
+} from './steps'
 
-/** Stands of two boards and four screws each, that two people put together. */
+/** Adds a stand made of two boards and four screws, which two employees assemble. */
 async function openWorkshop(app: App) {
   const { ids, warehouse } = await addGoods(app, {
     花架: boxed,
@@ -36,17 +45,20 @@ async function openWorkshop(app: App) {
   return { ids, warehouse, staff, make, stock }
 }
 
-test('a task goes from its plan through the workshop into stock', async ({ app, page }) => {
+test('plans a task, issues material, reports work, inspects the product and stocks it in', async ({
+  app,
+  page,
+}) => {
   const { staff, stock } = await openWorkshop(app)
   const [worker] = staff as [string]
   await app.open('mrpTaskManage')
   await button(page, '新增生产任务').first().click()
-  await foot(app, '提交').click()
+  await footButton(app, '提交').click()
   await expect(app.toast).toHaveText('请选择加工产品')
 
-  // A box of stands takes and earns what twelve of them do.
+  // Materials and wages of a box are those of twelve stands.
   await button(page, /^生产产品/).click()
-  await pick(app, '花架')
+  await selectProduct(app, '花架')
   await page.getByRole('radio', { name: '箱' }).click()
   await button(page, '增加').last().click()
   await button(page, '加入购物车').click()
@@ -54,20 +66,20 @@ test('a task goes from its plan through the workshop into stock', async ({ app, 
   await expect(button(page, /木板/)).toContainText('24所需数量')
   await page.getByRole('tab', { name: '生产工序' }).click()
   await button(page, /新增临时工序/).click()
-  await box(app, '工序名称').fill('检验')
-  await box(app, '执行顺序').fill('2')
+  await textbox(app, '工序名称').fill('检验')
+  await textbox(app, '执行顺序').fill('2')
   await page.getByRole('radio', { name: '计时' }).click()
-  await box(app, '工价').fill('30')
+  await textbox(app, '工价').fill('30')
   await button(page, '添加员工').click()
   await page.getByRole('checkbox', { name: worker }).click()
-  await foot(app, '保存').click()
-  await foot(app, '保存').click()
+  await footButton(app, '保存').click()
+  await footButton(app, '保存').click()
   await expect(page.getByRole('link', { name: /检验/ })).toContainText(`${worker}等1人`)
   await button(page, /^计划完工日期/).click()
   await button(page, '确认').click()
-  await save(app, '提交')
+  await submitForm(app, '提交')
 
-  // Nobody has to approve it here: it runs at once.
+  // No approval is needed, so the task starts at once.
   await page.getByRole('link', { name: /花架/ }).click()
   await expect(page.getByText('物料信息 [2]')).toBeVisible()
   await button(page, '完工').click()
@@ -81,83 +93,86 @@ test('a task goes from its plan through the workshop into stock', async ({ app, 
   await boards.getByRole('textbox').fill('30')
   await expect(boards.getByRole('textbox')).toHaveValue('24')
   await boards.getByRole('textbox').fill('')
-  await foot(app, '保存').click()
+  await footButton(app, '保存').click()
   await expect(app.toast).toHaveText('请选择领料人')
-  await choose(app, /^领料人/, worker)
-  await foot(app, '保存').click()
+  await pickFromList(app, /^领料人/, worker)
+  await footButton(app, '保存').click()
   await expect(app.toast).toHaveText('领料总数不能等于0')
   await page.getByRole('checkbox', { name: '一键生产领料' }).click()
-  await save(app)
+  await submitForm(app)
   await expect(page.locator('.line', { hasText: '木板' })).toContainText('24领料数')
   expect([await stock('木板'), await stock('螺丝')]).toEqual([16, 52])
   await button(page, '用料登记').click()
   const used = page.locator('.line', { hasText: '木板' })
   await used.getByRole('button', { name: '全部' }).click()
-  await save(app)
+  await submitForm(app)
   await expect(page.getByText(/已用: 24,报废: 0, 可用: 0/)).toBeVisible()
-  await back(app)
+  await goBack(app)
 
-  // Work is reported by everybody who has a share in it.
+  // Reports the work on both procedures.
   await button(page, /工序信息 \[2\]/).click()
   const step = (name: string) => page.getByRole('link', { name })
   await step('组装').getByRole('button', { name: '执行', exact: true }).click()
-  await foot(app, '保存').click()
+  await footButton(app, '保存').click()
   await expect(app.toast).toHaveText('请选择检查人员')
-  await choose(app, /^检查人员/, worker)
-  await foot(app, '保存').click()
+  await pickFromList(app, /^检查人员/, worker)
+  await footButton(app, '保存').click()
   await expect(app.toast).toHaveText('请填写合格数或报废数')
-  await box(app, '合格数量').first().fill('1')
-  await save(app)
+  await textbox(app, '合格数量').first().fill('1')
+  await submitForm(app)
   await expect(step('组装')).toContainText('所需费用：24')
   await step('组装').getByRole('button', { name: '结束' }).click()
   await button(page, '确定').click()
   await expect(step('组装').getByRole('button', { name: '返工' })).toBeVisible()
   await step('检验').getByRole('button', { name: '执行', exact: true }).click()
-  await choose(app, /^检查人员/, worker)
-  await box(app, '合格数量').fill('1')
-  await box(app, '时长').fill('0.5')
-  await save(app)
+  await pickFromList(app, /^检查人员/, worker)
+  await textbox(app, '合格数量').fill('1')
+  await textbox(app, '时长').fill('0.5')
+  await submitForm(app)
   await expect(step('检验')).toContainText('所需费用：15')
-  await back(app)
+  await goBack(app)
 
   await button(page, /入库记录 \[0\]/).click()
   await button(page, '成品入库').click()
-  await box(app, '本次入库数').fill('1')
-  await expect(box(app, '本次入库数')).toHaveValue('0') // nothing was found good yet
-  await back(app)
-  await back(app)
+  await textbox(app, '本次入库数').fill('1')
+  await expect(textbox(app, '本次入库数')).toHaveValue('0') // nothing was inspected yet
+  await goBack(app)
+  await goBack(app)
   await button(page, /验收记录 \[0\]/).click()
   await button(page, '添加验收记录').click()
   await button(page, /^验收日期/).click()
   await button(page, '确认').click()
-  await choose(app, /^验收人员/, worker)
-  await foot(app, '保存').click()
+  await pickFromList(app, /^验收人员/, worker)
+  await footButton(app, '保存').click()
   await expect(app.toast).toHaveText('验收总数量不能为0')
-  await box(app, '合格数量').fill('1')
-  await save(app)
+  await textbox(app, '合格数量').fill('1')
+  await submitForm(app)
   await expect(page.getByRole('link', { name: /验收日期/ })).toContainText('验收类型 : 成品')
-  await back(app)
+  await goBack(app)
   await button(page, /入库记录 \[0\]/).click()
   await button(page, '成品入库').click()
-  await choose(app, /^入库人员/, worker)
-  await box(app, '本次入库数').fill('12')
-  await expect(box(app, '本次入库数')).toHaveValue('1')
-  await box(app, '入库单价').fill('260')
-  await save(app)
+  await pickFromList(app, /^入库人员/, worker)
+  await textbox(app, '本次入库数').fill('12')
+  await expect(textbox(app, '本次入库数')).toHaveValue('1')
+  await textbox(app, '入库单价').fill('260')
+  await submitForm(app)
   await expect(page.getByText('入库数量 : 1')).toBeVisible()
   expect(await stock('花架')).toBe(12)
-  await back(app)
+  await goBack(app)
 
   // 24 boards at 6, 48 screws at 0.1, and the work.
   await expect(page.getByText('187.80')).toBeVisible()
   await button(page, '完工').click()
   await button(page, '确定').click()
   await expect(button(page, '作废')).toBeHidden()
-  await back(app)
+  await goBack(app)
   await expect(page.getByRole('link', { name: /花架/ })).toContainText('已完工')
 })
 
-test('a plan follows its product, and begins once it has been approved', async ({ app, page }) => {
+test('a plan loads the materials of its product, and production starts after the approval', async ({
+  app,
+  page,
+}) => {
   const { ids, staff } = await openWorkshop(app)
   const { userId } = await app.session()
   await app.ask('UserService', 'SaveAuditSettingWithDeptProject', {
@@ -166,56 +181,56 @@ test('a plan follows its product, and begins once it has been approved', async (
     ],
   })
   await app.open('mrpAddTask', { task_id: 0 })
-  const product = async (name: string) => {
+  const selectOther = async (name: string) => {
     await button(page, /^生产产品/).click()
-    await pick(app, name)
+    await selectProduct(app, name)
     await button(page, '选好了').click()
   }
-  const stands = async (unit: string) => {
+  const selectStand = async (unit: string) => {
     await button(page, /^生产产品/).click()
-    await pick(app, '花架')
+    await selectProduct(app, '花架')
     await page.getByRole('radio', { name: unit }).click()
     await button(page, '增加').last().click()
     await button(page, '加入购物车').click()
     await button(page, '选好了').click()
   }
-  await stands('个')
+  await selectStand('个')
   await expect(page.getByText('所需物料共2种')).toBeVisible()
-  // Materials are for as many as were picked, and stay so.
-  await box(app, '生产数量').fill('50')
+  // A later change of the quantity doesn't change the materials.
+  await textbox(app, '生产数量').fill('50')
   await expect(page.getByText('所需物料是按1个计算的')).toBeVisible()
-  await stands('箱')
+  await selectStand('箱')
   await expect(page.getByText('所需物料是按')).toBeHidden()
   await expect(button(page, /木板/)).toContainText('24所需数量')
 
-  // What the former product is made of says nothing about the next, also when nobody knows what that takes.
+  // The materials of the previous product are removed, also if those of the new one can't be loaded.
   app.refuse('get_bom_material_list', '系统繁忙')
-  await product('木屑')
+  await selectOther('木屑')
   await expect(app.toast).toHaveText('系统繁忙')
   await expect(page.getByText('所需物料共0种')).toBeVisible()
   app.restore('get_bom_material_list')
   await button(page, /重新加载/).click()
   await expect(page.getByText('物料或工序加载失败')).toBeHidden()
   await button(page, /添加物料/).click()
-  await pick(app, '木板')
+  await selectProduct(app, '木板')
   await button(page, '选好了').click()
   await button(page, /木板/).click()
-  await box(app, '所需数量').fill('0.5')
+  await textbox(app, '所需数量').fill('0.5')
   await button(page, '保存').click()
   await expect(button(page, /木板/)).toContainText('3所需费用')
   await button(page, /^计划完工日期/).click()
   await button(page, '确认').click()
-  await foot(app, '保存草稿').click()
+  await footButton(app, '保存草稿').click()
   await expect(app.toast).toHaveText('请选择工序信息')
   await expect(page.getByRole('tab', { name: '生产工序' })).toHaveAttribute('aria-selected', 'true')
   await button(page, /新增临时工序/).click()
-  await box(app, '工序名称').fill('筛选')
-  await box(app, '执行顺序').fill('1')
+  await textbox(app, '工序名称').fill('筛选')
+  await textbox(app, '执行顺序').fill('1')
   await button(page, '添加员工').click()
   await page.getByRole('checkbox', { name: staff[0] }).click()
-  await foot(app, '保存').click()
-  await foot(app, '保存').click()
-  await save(app, '提交')
+  await footButton(app, '保存').click()
+  await footButton(app, '保存').click()
+  await submitForm(app, '提交')
 
   const { TaskList } = await app.ask('ProductionService', 'get_task_list')
   await app.open('mrpTaskInfoDetail', { task_id: TaskList[0].id })
@@ -230,8 +245,8 @@ test('a plan follows its product, and begins once it has been approved', async (
   await expect(page.getByText('备注: 太少了')).toBeVisible()
   await button(page, '编辑').click()
   await expect(button(page, /木板/)).toContainText('0.5所需数量')
-  await box(app, '生产数量').fill('20')
-  await save(app, '提交')
+  await textbox(app, '生产数量').fill('20')
+  await submitForm(app, '提交')
   await expect(app.top.getByText('20 个')).toBeVisible()
   await decide('通过', '')
   await expect(app.top.getByText('加工中')).toBeVisible()
@@ -240,7 +255,7 @@ test('a plan follows its product, and begins once it has been approved', async (
   expect(TaskInfo).toMatchObject({ product_id: ids.木屑, quantity: 20, material_count: 1, status: 3 })
 })
 
-test('what was moved, used and reported in a task is taken back record by record', async ({ app, page }) => {
+test('deletes the movements and reports of a task one by one', async ({ app, page }) => {
   const { ids, warehouse, staff, make, stock } = await openWorkshop(app)
   const { EmployeeList } = await app.ask('EmployeeService', 'GetEmployeeList', { pageSize: 1 })
   const employee_id = EmployeeList[0].id
@@ -269,44 +284,44 @@ test('what was moved, used and reported in a task is taken back record by record
 
   await app.open('mrpTaskMaterialManage', { task_id, task_status: 3 })
   await button(page, '生产退料').click()
-  await choose(app, /^退料人/, staff[0]!)
+  await pickFromList(app, /^退料人/, staff[0]!)
   await page.getByRole('button', { name: '全部' }).click()
-  await save(app)
+  await submitForm(app)
   await expect(page.locator('.line')).toContainText('1退料数')
   expect(await stock('木板')).toBe(31)
 
-  await records(app, '领料记录')
+  await openRecords(app, '领料记录')
   await page.getByRole('link', { name: /领料时间/ }).click()
   await expect(page.getByText('本次领料 : 10')).toBeVisible()
-  await remove(app)
+  await deleteRecord(app)
   await expect(app.toast).toHaveText('[木板]已使用或退回,请先删除用料或退料记录')
-  await back(app)
-  await back(app)
-  await records(app, '用料记录')
+  await goBack(app)
+  await goBack(app)
+  await openRecords(app, '用料记录')
   await page.getByText('明细').click()
-  await remove(app)
+  await deleteRecord(app)
   await app.skip()
   await expect(app.top.getByText('暂无数据')).toBeVisible()
-  await back(app)
+  await goBack(app)
   await expect(page.locator('.line')).toContainText('可用: 9')
 
-  // By-products come in without any plan, and a record of them goes by itself.
+  // By-products need no plan, and their records can be deleted directly.
   await app.open('mrpTaskStorageManage', { task_id, task_status: 3 })
   await button(page, '副产品入库').click()
-  await foot(app, '保存').click()
+  await footButton(app, '保存').click()
   await expect(app.toast).toHaveText('请选择入库副产品')
   await button(page, /^入库产品/).click()
-  await pick(app, '木屑')
+  await selectProduct(app, '木屑')
   await button(page, '选好了').click()
-  await expect(box(app, '本次入库数')).toHaveValue('1')
-  await save(app)
+  await expect(textbox(app, '本次入库数')).toHaveValue('1')
+  await submitForm(app)
   expect(await stock('木屑')).toBe(1)
-  await records(app, '副产品入库记录')
-  await remove(app)
+  await openRecords(app, '副产品入库记录')
+  await deleteRecord(app)
   await expect(app.top.getByText('暂无数据')).toBeVisible()
   expect(await stock('木屑')).toBe(0)
 
-  // All tasks together: what was returned, by its task.
+  // The list of returned material for all tasks.
   await app.open('mrpMaterialReceiveRecord', { op_type: 2 })
   await button(page, /任务类型/).click()
   await page.getByRole('option', { name: '委外加工' }).click()

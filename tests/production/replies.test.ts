@@ -1,19 +1,19 @@
 import { type App, button, expect, test } from '../app'
-import { foot } from './steps'
+import { footButton } from './steps'
 
-// Services tell of a task what its pages ask for, and nothing besides.
+// These replies contain only the fields that the pages need.
 
 const goods = { product_name: '木板', product_img: '', spec: '', unit: '张', quantity: 20, purchase_price: 6 }
 const trail = { audit_in_order: 0, audithistory_list: [], unaudit_list: [] }
 const steps = { material_step: 0, acceptance_step: 0, inbound_step: 0, complete_step: 0 }
-const may = { complete: '1', cancel: '0', delete: '0' }
+const action_list = { complete: '1', cancel: '0', delete: '0' }
 
-async function shows(app: App, ...texts: string[]) {
+async function expectTexts(app: App, ...texts: string[]) {
   for (const text of texts) await expect(app.top.getByText(text).first()).toBeVisible()
   await expect(app.top).not.toContainText(/undefined|NaN|null/)
 }
 
-test('the pages of tasks need no more of a reply than they show', async ({ app, page }) => {
+test('the pages of tasks work with replies that contain only the fields they need', async ({ app, page }) => {
   const staff = [
     { employee_id: 3, employee_name: '李雷' },
     { employee_id: 4, employee_name: '韩梅' },
@@ -49,9 +49,9 @@ test('the pages of tasks need no more of a reply than they show', async ({ app, 
     },
   })
   await app.open('mrpTaskInfoDetail', { task_id: 7 })
-  await shows(app, '花架', '木板')
+  await expectTexts(app, '花架', '木板')
   await page.getByRole('tab', { name: '生产工序' }).click()
-  await shows(app, '李雷等2人')
+  await expectTexts(app, '李雷等2人')
 
   app.answer('get_task_info', {
     TaskInfo: {
@@ -77,17 +77,17 @@ test('the pages of tasks need no more of a reply than they show', async ({ app, 
       inbound_count: 0,
       attach_count: 0,
       step_list: { process_step: 0, ...steps },
-      action_list: may,
+      action_list,
     },
   })
   await app.open('mrpTaskDetail', { task_id: 7 })
-  await shows(app, '物料信息 [1]')
+  await expectTexts(app, '物料信息 [1]')
   await expect(page.locator('.van-cell', { hasText: '合计成本' })).toHaveText('合计成本0')
 
-  const done = { qualified_quantity: 5, waste_quantity: 0, work_hour: 2 }
-  const reported = { employee_name: '李雷', start_time: '', end_time: '' }
+  const quantities = { qualified_quantity: 5, waste_quantity: 0, work_hour: 2 }
+  const reportFields = { employee_name: '李雷', start_time: '', end_time: '' }
   app.answer('get_process_execution_list', {
-    ExecutionList: [{ id: 21, add_time: '2026-03-18 11:00', ...reported, ...done }],
+    ExecutionList: [{ id: 21, add_time: '2026-03-18 11:00', ...reportFields, ...quantities }],
   })
   app.answer('get_process_execution_info', {
     ProcessInfo: {
@@ -96,16 +96,16 @@ test('the pages of tasks need no more of a reply than they show', async ({ app, 
       charging_type_cn: '按小时',
       remain_quantity: 95,
       total_work_hour: 2,
-      employee_list: [{ employee_name: '李雷', ...done }],
-      ...reported,
-      ...done,
+      employee_list: [{ employee_name: '李雷', ...quantities }],
+      ...reportFields,
+      ...quantities,
       action_list: { delete: '1' },
     },
   })
   const step = { task_id: 7, task_process_id: 11 }
   await app.open('mrpTaskProcedureRecord', step)
   await page.getByRole('link', { name: /汇报时间/ }).click()
-  await shows(app, '按小时', '时长: 2')
+  await expectTexts(app, '按小时', '时长: 2')
   expect(app.sent('get_process_execution_info')).toMatchObject([
     { task_id: '7', task_process_id: '11', execution_id: '21' },
   ])
@@ -126,16 +126,18 @@ test('the pages of tasks need no more of a reply than they show', async ({ app, 
     },
   })
   await app.open('mrpTaskProcedureDetail', step)
-  await shows(app, '按小时', '暂无备注')
+  await expectTexts(app, '按小时', '暂无备注')
 
-  const moved = { received_quantity: 20, returned_quantity: 0, used_quantity: 0, waste_quantity: 0 }
+  const movedQuantities = { received_quantity: 20, returned_quantity: 0, used_quantity: 0, waste_quantity: 0 }
   app.answer('get_task_material_list', {
-    MaterialList: [{ id: 31, ...goods, ...moved, remain_quantity: 20, stock_count: 20, amount: 120 }],
+    MaterialList: [
+      { id: 31, ...goods, ...movedQuantities, remain_quantity: 20, stock_count: 20, amount: 120 },
+    ],
   })
   app.answer('task_material_used', {})
   await app.open('mrpTaskMaterialUse', { task_id: 7, task_type: 1 })
   await button(page, '全部').click()
-  await foot(app, '保存').click()
+  await footButton(app, '保存').click()
   await expect(app.toast).toHaveText('成功')
   expect(app.sent('get_task_material_list')).toMatchObject([{ task_type: '1' }])
   expect(app.sent('task_material_used')[0]).not.toHaveProperty('task_type')
@@ -157,25 +159,29 @@ test('the pages of tasks need no more of a reply than they show', async ({ app, 
       product_count: 1,
       status: 3,
       step_list: { ...steps, pay_step: 0 },
-      action_list: may,
+      action_list,
     },
   })
   await app.open('mrpOutTaskDetail', { task_id: 8 })
-  await shows(app, '入库产品 [1]')
+  await expectTexts(app, '入库产品 [1]')
   await expect(page.locator('.van-cell', { hasText: '总费用' })).toHaveText('总费用0')
 
-  for (const [way, name, list] of [
+  for (const [direction, name, list] of [
     ['outbound', 'mrpFastTaskMaterialRecordDetail', 'OutboundList'],
     ['inbound', 'mrpFastTaskProductRecordDetail', 'InboundList'],
   ] as const) {
     const record = { warehouse_name: '主仓', add_time: '2026-03-18 11:00', remark: '' }
     const [{ product_name, spec, unit, quantity, purchase_price }] = [goods]
     const lines = [{ product_name, spec, unit, quantity, purchase_price }]
-    app.answer(`get_rapid_task_${way}_detail`, { ...record, [list]: lines, action_list: { delete: '1' } })
+    app.answer(`get_rapid_task_${direction}_detail`, {
+      ...record,
+      [list]: lines,
+      action_list: { delete: '1' },
+    })
     await app.open(name, { picking_id: 41 })
-    await shows(app, '主仓', '木板')
-    expect(app.sent(`get_rapid_task_${way}_detail`)).toMatchObject([
-      { [`${way}_id`]: '41', pageSize: '100', pageIndex: '1' },
+    await expectTexts(app, '主仓', '木板')
+    expect(app.sent(`get_rapid_task_${direction}_detail`)).toMatchObject([
+      { [`${direction}_id`]: '41', pageSize: '100', pageIndex: '1' },
     ])
   }
 })

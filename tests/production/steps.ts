@@ -1,34 +1,34 @@
 import { type App, button } from '../app'
 
-// The steps that tests of production take.
+// Helpers for the tests of production.
 
-export const foot = ({ page }: App, name: string) =>
+export const footButton = ({ page }: App, name: string) =>
   page.locator('[id^=foot-]:visible').getByRole('button', { name, exact: true })
-export async function save(app: App, name = '保存') {
-  await foot(app, name).click()
+export async function submitForm(app: App, name = '保存') {
+  await footButton(app, name).click()
   await app.skip()
 }
-export const box = ({ top }: App, name: string) => top.getByRole('textbox', { name, exact: true })
-export const back = ({ top }: App) => top.getByRole('button', { name: '返回' }).click()
+export const textbox = ({ top }: App, name: string) => top.getByRole('textbox', { name, exact: true })
+export const goBack = ({ top }: App) => top.getByRole('button', { name: '返回' }).click()
 
-/** Chooses a product in the picker that a form has opened. */
-export async function pick({ page, top }: App, name: string) {
+/** Searches for a product in the open picker and selects it. */
+export async function selectProduct({ page, top }: App, name: string) {
   await top.getByPlaceholder('请输入搜索关键词').fill(name)
   await top.getByPlaceholder('请输入搜索关键词').press('Enter')
   await page.getByRole('checkbox', { name }).click()
 }
-/** Chooses one of a list that a row of the form opens. */
-export async function choose({ page, top }: App, label: RegExp, name: string) {
+/** Opens the list of a form row and picks the first item with this name. */
+export async function pickFromList({ page, top }: App, label: RegExp, name: string) {
   await button(page, label).click()
   await top.getByRole('link', { name }).first().click()
 }
-/** Opens one of the lists of records that the menu in the page's bar leads to. */
-export async function records({ page }: App, name: string) {
+/** Opens a list from the menu "记录" in the title bar. */
+export async function openRecords({ page }: App, name: string) {
   await button(page, '记录').click()
   await page.getByRole('menuitem', { name }).click()
 }
-/** Deletes the record that is shown. */
-export async function remove(app: App) {
+/** Deletes the first visible record. */
+export async function deleteRecord(app: App) {
   await app.page.getByRole('button', { name: '删除', exact: true }).filter({ visible: true }).first().click()
   await button(app.page, '确定').click()
 }

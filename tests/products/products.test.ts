@@ -1,7 +1,7 @@
 import { type App, expect, test, today } from '../app'
 import { addGoods, boxed } from './goods'
 
-test('goods are filed, measured, priced and put in stock', async ({ app, page }) => {
+test('a new product gets a category, units, prices and opening stock', async ({ app, page }) => {
   await app.open('erpGoodsManage', { product_type: 1 })
   await expect(app.top).toHaveAttribute('aria-label', '产品列表 (0)')
   await page.getByRole('button', { name: '新增' }).click()
@@ -10,7 +10,7 @@ test('goods are filed, measured, priced and put in stock', async ({ app, page })
   await expect(app.toast).toHaveText('请填写产品名称')
   await page.getByLabel('产品名称').fill('花盆')
 
-  // A new category on its way, chosen at once.
+  // Adds a category from the picker and selects it.
   await page.getByRole('button', { name: /^产品分类/ }).click()
   await page.getByRole('button', { name: '新增分类' }).click()
   await page.getByRole('button', { name: '添加一级分类' }).click()
@@ -56,7 +56,7 @@ test('goods are filed, measured, priced and put in stock', async ({ app, page })
   await expect(page.getByRole('option', { name: '花卉' })).toBeVisible()
 })
 
-test('goods are found by category, stock and word, each asked for once', async ({ app, page }) => {
+test('filters products by category, stock and keyword with one request each', async ({ app, page }) => {
   await addGoods(app, { 花架: {} })
   const category_list = [{ category_name: '花卉', child_data: [{ category_name: '盆栽' }] }]
   await app.ask('CategoryService', 'SaveMultiCategory', { category_type: 'producttype', category_list })
@@ -83,7 +83,7 @@ test('goods are found by category, stock and word, each asked for once', async (
   })
 })
 
-test('goods are changed, taken off the shelf, thrown away and fetched back', async ({ app, page }) => {
+test('products are edited, withdrawn from sale, deleted and restored', async ({ app, page }) => {
   await addGoods(app, { 花盆: { stock: 8 } })
   await app.open('erpGoodsManage', { product_type: 1 })
   await page.getByRole('link', { name: '花盆' }).click()
@@ -111,7 +111,7 @@ test('goods are changed, taken off the shelf, thrown away and fetched back', asy
   await expect(page.getByRole('link', { name: '花盆' })).toBeVisible()
 })
 
-test('goods that get serial numbers later stay as many as they are', async ({ app, page }) => {
+test('switching on serial numbers later doesn’t change the stock', async ({ app, page }) => {
   const { ids } = await addGoods(app, { 冰箱: { stock: 8 } })
   await app.open('editorErpGoods', { productId: ids.冰箱! })
   const numbered = page.getByRole('switch', { name: '序列号管理' })
@@ -132,7 +132,10 @@ test('goods that get serial numbers later stay as many as they are', async ({ ap
   expect(ProductInfo.warehouse_list).toMatchObject([{ stock_count_init: 8, stock_count: 8 }])
 })
 
-test('goods picked for a set join its parts, also after a reload', async ({ app, page }) => {
+test('picked products are added to the parts of an assembled product, also after a reload', async ({
+  app,
+  page,
+}) => {
   await addGoods(app, { 花盆: { stock: 5 }, 营养土: { stock: 9, ...boxed } })
   await app.open('editorErpGroupGoods')
   await page.getByRole('button', { name: '快速选择分类' }).click()
@@ -141,7 +144,7 @@ test('goods picked for a set join its parts, also after a reload', async ({ app,
   await page.getByRole('button', { name: '添加产品' }).click()
   await page.getByRole('checkbox', { name: '花盆' }).click()
 
-  // The form below sleeps after a reload; what is picked waits for it.
+  // After a reload, the form below isn't loaded yet. It gets the picked products when it is.
   await page.reload()
   await page.getByRole('checkbox', { name: '花盆' }).click()
   await page.getByRole('button', { name: '选好了' }).click()
@@ -155,7 +158,7 @@ test('goods picked for a set join its parts, also after a reload', async ({ app,
   expect(await app.stored('group_goods_select_goods')).toBe('')
 })
 
-/** A set of two flower pots, of which there are five. */
+/** Adds an assembled product that consists of two flower pots, with five pots in stock. */
 async function addSet(app: App) {
   const { ids } = await addGoods(app, { 花盆: { stock: 5 } })
   const { MultiCategoryList } = await app.ask('CategoryService', 'GetMultiCategoryList', {
@@ -171,7 +174,7 @@ async function addSet(app: App) {
   return id as number
 }
 
-test('the parts of a set are changed one by one', async ({ app, page }) => {
+test('changes and deletes single parts of an assembled product', async ({ app, page }) => {
   await app.open('editorErpGroupGoods', { productId: await addSet(app) })
   await page.getByRole('button', { name: '1. 花盆' }).click()
   const panel = page.getByRole('dialog', { name: '已选商品' })
@@ -189,7 +192,7 @@ test('the parts of a set are changed one by one', async ({ app, page }) => {
   ])
 })
 
-test('a set comes into stock from its parts, as many as there are', async ({ app, page }) => {
+test('assembles no more than the stock of the parts allows', async ({ app, page }) => {
   await addSet(app)
   await app.open('erpGoodsManage', { product_type: 2 })
   await page.getByRole('link', { name: '种花套装' }).click()
@@ -208,7 +211,7 @@ test('a set comes into stock from its parts, as many as there are', async ({ app
   await expect(page.getByText('剩余库存: 2')).toBeVisible()
 })
 
-test('units and warehouses are kept, stopped and merged', async ({ app, page }) => {
+test('units and warehouses are added, deactivated and merged', async ({ app, page }) => {
   await app.open('erpUnit')
   await page.getByRole('button', { name: '新增单位' }).click()
   const save = page.getByRole('button', { name: '保存' })
@@ -236,7 +239,7 @@ test('units and warehouses are kept, stopped and merged', async ({ app, page }) 
     await page.getByRole('button', { name: '门店', exact: true }).click()
     await save.click()
   }
-  // A colleague has made another warehouse of it meanwhile: whoever merges it looks at that first.
+  // If another user has changed the warehouse meanwhile, it has to be reloaded before it can be merged.
   await app.ask('StockService', 'SaveWarehouse', { warehouseId: warehouse, warehouse_name: '总仓' })
   await merge()
   await page.getByRole('button', { name: '重新加载' }).click()
@@ -244,7 +247,7 @@ test('units and warehouses are kept, stopped and merged', async ({ app, page }) 
   await page.getByRole('button', { name: '合并' }).click()
   await merge()
   await app.skip()
-  // The form of what is gone can't bring it back.
+  // A form that is still open can't restore the deleted warehouse.
   await save.click()
   await expect(app.toast).toHaveText('数据不存在或已被删除')
   const { ProductInfo } = await app.ask('StockService', 'GetProductInfo', { productId: ids.花盆 })
@@ -252,10 +255,7 @@ test('units and warehouses are kept, stopped and merged', async ({ app, page }) 
   expect(warehouse).toBeGreaterThan(0)
 })
 
-test('what a piece of a box costs is shown in short, and a save leaves it as it was', async ({
-  app,
-  page,
-}) => {
+test('a price with recurring decimals is shortened, and a save doesn’t round it', async ({ app, page }) => {
   const box = { is_multi_unit: 1, vice_unit1: '盒', vice_unit_ratio1: 7 }
   const { ids, warehouse } = await addGoods(app, { 铅笔: box })
   const { CustomerList } = await app.ask('FinanceService', 'GetCustomerList')
@@ -277,7 +277,7 @@ test('what a piece of a box costs is shown in short, and a save leaves it as it 
   expect(app.sent('SaveProduct')[0]!.purchase_price).toBe('14.28571429')
 })
 
-test('a book shows and requires what it wants of its products', async ({ app, page }) => {
+test('the book’s settings decide which product fields are shown and required', async ({ app, page }) => {
   await app.open('editorGoodsCustomData', { custom_type: 2 })
   const rate = page.locator('.van-cell-group__title', { hasText: '销售税率' }).locator('+ *')
   await rate.getByRole('switch', { name: '是否显示' }).click()
@@ -290,7 +290,7 @@ test('a book shows and requires what it wants of its products', async ({ app, pa
     is_product_sale_tax_rate_required: '1',
     is_project_show: '1',
   })
-  // The next form follows, also where the home tab hasn't shown since.
+  // The next form uses the new settings, even if the home tab wasn't shown in between.
   await expect.poll(() => app.stored('customDataInfo')).toMatchObject({ is_product_sale_tax_rate_show: 1 })
 
   const { ids } = await addGoods(app, { 花盆: {} })
@@ -300,7 +300,7 @@ test('a book shows and requires what it wants of its products', async ({ app, pa
   await expect(app.toast).toHaveText('销售税率不能为空')
 })
 
-test('a product loaded anew shows all that a colleague has entered: own fields and opening stock, too', async ({
+test('reloading a product form shows changes by other users, including custom fields and opening stock', async ({
   app,
   page,
 }) => {

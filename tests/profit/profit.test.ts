@@ -1,9 +1,9 @@
 import { type App, button, enter, expect, expectChecks, pickDay, test, typeAmount } from '../app'
-import { enterDocuments, partyOf } from '../sales/documents'
+import { saveDocuments, findCounterpartyId } from '../sales/documents'
 
-/** A closed sale of two keyboards for 50 each. */
+/** Creates a closed sale of two keyboards at 50 yuan. */
 async function sold(app: App) {
-  const { ids } = await enterDocuments(app, 'sales')
+  const { ids } = await saveDocuments(app, 'sales')
   const salesId = ids[0]!
   await app.ask('StockService', 'SalesPayment', { salesId, amount: 0 })
   return { salesId }
@@ -11,7 +11,7 @@ async function sold(app: App) {
 const sheet = async (app: App, fields: object) =>
   (await app.ask('StockService', 'GetSalesProfitInfo', { ...fields })).SalesProfitInfo
 
-test('the detail of a sale leads to what it has earned, and each figure to what it is made of', async ({
+test('the detail page of a sale opens its profit, and each figure opens its records', async ({
   app,
   page,
 }) => {
@@ -46,12 +46,12 @@ test('the detail of a sale leads to what it has earned, and each figure to what 
   await expect(app.top).toContainText('总支出(40.00)')
 })
 
-test('what is picked and taken out outlives a look at one of the records, and is saved as a whole', async ({
+test('added and removed links stay while a linked record is open, and are saved together', async ({
   app,
   page,
 }) => {
   const { salesId } = await sold(app)
-  const payee_id = await partyOf(app, '晨光文具店')
+  const payee_id = await findCounterpartyId(app, '晨光文具店')
   const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', {
     category_type: 'payabletype',
   })
@@ -83,7 +83,7 @@ test('what is picked and taken out outlives a look at one of the records, and is
   expect(ids).toEqual(others.map(({ id }: { id: number }) => id))
 })
 
-test('a line brings its seller an amount or a rate, and one save takes both tabs along', async ({
+test('a commission is entered as an amount or a rate, and one save includes both tabs', async ({
   app,
   page,
 }) => {
@@ -141,7 +141,7 @@ test('a line brings its seller an amount or a rate, and one save takes both tabs
   expect(await sheet(app, { salesId })).toMatchObject({ sales_commission_amount: '42.50' })
 })
 
-test('what a colleague enters for staff meanwhile is there to be seen, and can be changed', async ({
+test('commissions that another user has added meanwhile are shown and can be changed', async ({
   app,
   page,
 }) => {

@@ -1,9 +1,6 @@
 import { expect, test } from '../app'
 
-test('the picker offers every project that is not stopped, and hands one to the page below', async ({
-  app,
-  page,
-}) => {
+test('the picker lists all enabled projects, and returns one to the page below', async ({ app, page }) => {
   await app.open('billSearchDetail')
   await page.getByRole('button', { name: /^关联项目/ }).click()
 

@@ -1,6 +1,6 @@
 import { expect, test, today } from '../app'
 
-test('a new project stands before the others', async ({ app, page }) => {
+test('a new project is listed first', async ({ app, page }) => {
   await app.open('projectManage')
   await page.getByRole('button', { name: '新增项目' }).click()
   const save = page.getByRole('button', { name: '保存', exact: true })
@@ -36,7 +36,7 @@ test("a bill entered from a project's ledger belongs to the project", async ({ a
   await expect(app.top.getByText('880.00收入')).toBeVisible()
   await page.getByRole('button', { name: '返回' }).click()
 
-  // Each tab shows its own records, also while they are on their way.
+  // Each tab shows only its own records, also while they are loading.
   const arrive = app.hold('GetExpenditureList')
   await page.getByRole('tab', { name: '支出' }).click()
   await expect(app.top.getByText('正在加载')).toBeVisible()
@@ -44,7 +44,7 @@ test("a bill entered from a project's ledger belongs to the project", async ({ a
   arrive()
   await page.getByRole('tab', { name: '收入' }).click()
 
-  // What becomes of one later shows on every page below.
+  // A later change of the bill shows on all pages below.
   await app.top.getByRole('link', { name: /销售收入/ }).click()
   await page.getByRole('button', { name: '删除' }).click()
   await page.getByRole('button', { name: '确定' }).click()
@@ -54,7 +54,7 @@ test("a bill entered from a project's ledger belongs to the project", async ({ a
   await expect(app.top.getByRole('link').first()).toHaveText(/春季展销.*项目利润 :\s*0\.00/s)
 })
 
-test('a budget counts once it was confirmed', async ({ app, page }) => {
+test('a budget is saved once the user has confirmed it', async ({ app, page }) => {
   await app.open('budgetManage')
   const card = app.top.getByRole('link').first()
   await card.click({ position: { x: 60, y: 12 } }) // the name
@@ -67,7 +67,7 @@ test('a budget counts once it was confirmed', async ({ app, page }) => {
   await expect(app.toast).toHaveText('设置成功')
   await expect(app.top.getByText('预算金额 : 1000.5').first()).toBeVisible()
 
-  // Nor does it take the place of one that a colleague has set meanwhile.
+  // A budget that another user has changed meanwhile isn't overwritten.
   const { BudgetList } = await app.ask('ProjectService', 'GetBudgetList')
   await page.getByRole('button', { name: '编辑' }).first().click()
   await page.getByLabel('预算金额', { exact: true }).fill('7')
@@ -78,10 +78,7 @@ test('a budget counts once it was confirmed', async ({ app, page }) => {
   await expect(app.top.getByText('预算金额 : 300').first()).toBeVisible()
 })
 
-test('the ledger asks each tab for its own records, and counts by the day that was chosen', async ({
-  app,
-  page,
-}) => {
+test('each tab loads its own records, by the selected kind of date', async ({ app, page }) => {
   await app.open('projectStatisticalDetail', { project_id: 3, project_name: '花房' })
   app.answer('GetProjectInfo', { project_include_inoutbound: 0, total_payroll_timework: '12.00' })
   app.refuse('GetIncomeList', '系统繁忙')
@@ -111,7 +108,7 @@ test('the ledger asks each tab for its own records, and counts by the day that w
     .toEqual([undefined, '3', '2'])
 })
 
-test('the flow of a project loses what was deleted from it', async ({ app, page }) => {
+test('a deleted record disappears from the money flow of its project', async ({ app, page }) => {
   const { id } = await app.ask('ProjectService', 'SaveProject', { project_name: '春季展销', position: 2 })
   const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', { category_type: 'paytype' })
   await app.ask('FinanceService', 'SaveExpenditure', {
@@ -130,7 +127,7 @@ test('the flow of a project loses what was deleted from it', async ({ app, page 
   await expect(app.top.getByText('45.67')).toHaveCount(0)
 })
 
-test('a tab that may not be seen says so, and claims no empty list', async ({ app, page }) => {
+test('a tab without the right to see it shows a message, not an empty list', async ({ app, page }) => {
   app.refuse('GetIncomeList', '暂无该权限')
   await app.open('projectStatisticalDetail', { project_id: 0, project_name: '新店' })
   await expect(app.top.getByText('暂无该权限').first()).toBeVisible()

@@ -1,11 +1,8 @@
 import { button, enter, expect, test } from '../app'
-import { enterDocuments } from '../sales/documents'
+import { saveDocuments } from '../sales/documents'
 
-test('a changed price is told in the history of a purchase, whose quotation can be sent', async ({
-  app,
-  page,
-}) => {
-  const { ids } = await enterDocuments(app, 'purchase')
+test('a purchase shows its price changes, and its quotation can be sent', async ({ app, page }) => {
+  const { ids } = await saveDocuments(app, 'purchase')
   const { purchaseInfo } = await app.ask('StockService', 'GetPurchaseInfo', { purchaseId: ids[0] })
   const [line] = purchaseInfo.product_list
   await app.ask('StockService', 'SavePurchase', {

@@ -10,7 +10,7 @@ async function pick(page: Parameters<typeof button>[0], name: string) {
   await button(page, '选好了').click()
 }
 
-test('what stands on the purchase list is bought line by line, beside what the form holds already', async ({
+test('lines of the purchase list are added to a purchase without merging them with its other lines', async ({
   app,
   page,
 }) => {
@@ -28,7 +28,7 @@ test('what stands on the purchase list is bought line by line, beside what the f
   await button(page, '添加产品').click()
   await pick(page, '花盆')
 
-  // Above the form somebody adds to the list; that has lines of its own.
+  // The page that adds to the purchase list has its own lines.
   await button(page, '采购清单').click()
   await button(page, '新增采购清单').click()
   await expect(page.getByText('采购清单列表', { exact: true })).toBeVisible()
@@ -64,7 +64,10 @@ test('what stands on the purchase list is bought line by line, beside what the f
   ])
 })
 
-test('a batch has a supplier for each line, and becomes a purchase from each', async ({ app, page }) => {
+test('each line of a batch has a supplier, and one purchase per supplier is created', async ({
+  app,
+  page,
+}) => {
   const { CustomerList } = await app.ask('CustomerService', 'GetCustomerList')
   const [first, second] = CustomerList
   await addGoods(app, { 花盆: { purchase_price: 6, payee_id: first.id }, 营养土: { purchase_price: 4 } })
@@ -96,10 +99,7 @@ test('a batch has a supplier for each line, and becomes a purchase from each', a
   ])
 })
 
-test('a line of the purchase list is changed and deleted as long as nothing has bought it', async ({
-  app,
-  page,
-}) => {
+test('a line of the purchase list can be changed and deleted until it is bought', async ({ app, page }) => {
   const { ids } = await addGoods(app, { 花盆: {} })
   const { id } = await app.ask('StockService', 'BatchSavePurchaseBill', {
     product_data: [{ product_id: ids.花盆, unit: '个', quantity: 8, purchase_price: 5 }],

@@ -1,10 +1,13 @@
 import { button, enter, expect, test, typeAmount } from '../app'
-import { enterDocuments } from '../sales/documents'
+import { saveDocuments } from '../sales/documents'
 
-test('a purchase is covered by an advance or by petty cash, never by both', async ({ app, page }) => {
+test('a purchase can be paid from an advance or from petty cash, but not from both', async ({
+  app,
+  page,
+}) => {
   const { EmployeeList } = await app.ask('EmployeeService', 'GetEmployeeList', { pageSize: 1, pageIndex: 1 })
   const [{ id: employee_id, real_name }] = EmployeeList
-  const { ids } = await enterDocuments(app, 'purchase', { employee_id })
+  const { ids } = await saveDocuments(app, 'purchase', { employee_id })
   app.answer('GetPreReceivePayBalance', { Balance: '50.00' })
   app.answer('GetLoanList', { total_torepaid_amount: '40.00' })
   app.answer('PurchasePayment', {})
@@ -26,14 +29,14 @@ test('a purchase is covered by an advance or by petty cash, never by both', asyn
   await expect(page.getByText('输入实付金额，剩余未支付款项将自动记入应付款账户')).toBeVisible()
   await expect(app.top).toContainText('应付余额 :70.00')
   await pettyCash.click()
-  // Who can't be told anew what there is goes on with what he has chosen.
+  // If the balances can't be loaded again, the selection stays.
   app.refuse('PurchasePayment', '请稍后再试')
   app.fail('GetLoanList')
   await button(page, '保存').click()
   await expect.poll(() => app.sent('GetLoanList')).toHaveLength(2)
   await app.skip(0)
   await expect(pettyCash).toBeChecked()
-  // Where somebody else has used some of it meanwhile, the page tells how much there is.
+  // If part of the balance was used meanwhile, the page shows the new balance.
   app.refuse('PurchasePayment', '金额不能大于备用金余额25.00')
   app.answer('GetLoanList', { total_torepaid_amount: '25.00' })
   await button(page, '保存').click()
@@ -47,8 +50,8 @@ test('a purchase is covered by an advance or by petty cash, never by both', asyn
   ])
 })
 
-test('what is refunded for a return has no cover and no charge', async ({ app, page }) => {
-  const { ids } = await enterDocuments(app, 'purchase', { op_type: 2 })
+test("the refund of a return can't use an advance and has no handling charge", async ({ app, page }) => {
+  const { ids } = await saveDocuments(app, 'purchase', { op_type: 2 })
   app.answer('GetPreReceivePayBalance', { Balance: '50.00' })
   await enter(app, 'editorPurchaseOrderFinance', { purchaseId: ids[0]!, op_type: 2 })
   await typeAmount(page, '本次实退', '100')
@@ -62,8 +65,8 @@ test('what is refunded for a return has no cover and no charge', async ({ app, p
   expect(app.sent('GetAccountPeriod')).toMatchObject([{ account_period_type: '1' }])
 })
 
-test('several accounts pay no more than the purchase costs', async ({ app, page }) => {
-  const { ids } = await enterDocuments(app, 'purchase')
+test("several accounts together can't pay more than the purchase costs", async ({ app, page }) => {
+  const { ids } = await saveDocuments(app, 'purchase')
   await enter(app, 'editorPurchaseOrderFinance', { purchaseId: ids[0]!, op_type: 1 })
   await page.getByRole('switch', { name: '多账户收款' }).click()
   await page.getByLabel('金额').first().fill('100.5')
@@ -71,11 +74,11 @@ test('several accounts pay no more than the purchase costs', async ({ app, page 
   await expect(app.toast).toHaveText('账户总额不能大于100')
 })
 
-test('an amount stays in sight above its keys, on half a screen and on a phone that lies on its side', async ({
+test('an amount stays visible above the number keys, also in landscape and on half a screen', async ({
   app,
   page,
 }) => {
-  const { ids } = await enterDocuments(app, 'purchase')
+  const { ids } = await saveDocuments(app, 'purchase')
   const amount = page.getByLabel('本次实付')
   const isSeen = (box: Element) => {
     const { left, bottom } = box.getBoundingClientRect()

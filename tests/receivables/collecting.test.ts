@@ -1,11 +1,8 @@
 import { button, enter, expect, test, typeAmount } from '../app'
-import { enterDocuments } from '../sales/documents'
+import { saveDocuments } from '../sales/documents'
 
-test('whoever settles sales collects what a closed one has left open, from its page on', async ({
-  app,
-  page,
-}) => {
-  const { ids } = await enterDocuments(app, 'sales')
+test('a user who may settle sales can collect the open amount of a closed sale', async ({ app, page }) => {
+  const { ids } = await saveDocuments(app, 'sales')
   const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', { category_type: 'paytype' })
   const paid = { salesId: ids[0], amount: 30, paytype_id: CategoryList[0].category_id, date: '2026-03-10' }
   await app.ask('StockService', 'SalesPayment', paid)

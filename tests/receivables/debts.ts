@@ -1,8 +1,8 @@
 import type { App } from '../app'
 
 type Side = 'Receivable' | 'Payable'
-/** Enters a debt as the service takes it; gives its id and its counterparty. */
-export async function owe(
+/** Creates a debt through the service. Returns its id and its counterparty. */
+export async function createDebt(
   app: App,
   side: Side,
   amount: number,

@@ -1,6 +1,9 @@
 import { expect, test } from '../app'
 
-test('what a colleague has deleted is neither edited nor called settled', async ({ app, page }) => {
+test("a debt that another user has deleted can't be edited and isn't shown as settled", async ({
+  app,
+  page,
+}) => {
   const { CustomerList } = await app.ask('CustomerService', 'GetCustomerList', {})
   const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', {
     category_type: 'receivabletype',

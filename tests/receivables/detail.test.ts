@@ -1,8 +1,8 @@
 import { button, expect, test } from '../app'
-import { owe } from './debts'
+import { createDebt } from './debts'
 
-test('a payable becomes an expense, which then holds it', async ({ app, page }) => {
-  const { id, payee_id, payee_name } = await owe(app, 'Payable', 800, { party: '恒信纸业' })
+test('converts a payable to an expense, after which the payable is locked', async ({ app, page }) => {
+  const { id, payee_id, payee_name } = await createDebt(app, 'Payable', 800, { party: '恒信纸业' })
   await app.open('payBillList', { payee_id, payee_name })
   await app.top.getByRole('link').click()
   await expect(page.getByText('应付款详情')).toBeVisible()
@@ -31,8 +31,8 @@ test('a payable becomes an expense, which then holds it', async ({ app, page }) 
   await expect(app.top.getByRole('link')).toHaveText([/应付剩余 : 500\.00/])
 })
 
-test('a receivable is approved, and deleted by whoever may', async ({ app, page }) => {
-  const { id, payee_id, payee_name } = await owe(app, 'Receivable', 800)
+test('approves a receivable, and deletes it with the right to do so', async ({ app, page }) => {
+  const { id, payee_id, payee_name } = await createDebt(app, 'Receivable', 800)
   const action_list = { audit: '1', delete: '1', edit: '0', hg_minus: '0' }
   const ReceivableInfo = {
     id,
@@ -63,8 +63,8 @@ test('a receivable is approved, and deleted by whoever may', async ({ app, page 
   await expect(page.getByText('暂无数据')).toBeVisible()
 })
 
-test('a credit note is set off against other debts by its open amount', async ({ app, page }) => {
-  const { id, payee_id } = await owe(app, 'Payable', -150, { party: '恒信纸业' })
+test('offsets a credit against other debts, up to its open amount', async ({ app, page }) => {
+  const { id, payee_id } = await createDebt(app, 'Payable', -150, { party: '恒信纸业' })
   await app.open('rapBillDetail', { id, billType: 1 })
   await button(page, '负数对冲').click()
   await expect(app.top).toHaveAttribute('data-page', 'checkMinusPay')
@@ -77,8 +77,8 @@ test('a credit note is set off against other debts by its open amount', async ({
   })
 })
 
-test('what a deleted receipt had settled is open again on every page below', async ({ app, page }) => {
-  const { id, payee_id, payee_name } = await owe(app, 'Receivable', 800)
+test('after a receipt is deleted, all pages below show its debts as open', async ({ app, page }) => {
+  const { id, payee_id, payee_name } = await createDebt(app, 'Receivable', 800)
   const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', { category_type: 'paytype' })
   await app.ask('FinanceService', 'SaveIncome', {
     money: 300,
@@ -108,7 +108,7 @@ test('what a deleted receipt had settled is open again on every page below', asy
   await expect(party).toContainText('800.00')
 })
 
-test('a debt opens each contract as what it is, and tells a service no more than it asks for', async ({
+test('a debt links to sales and purchase contracts, and sends only the required fields', async ({
   app,
   page,
 }) => {

@@ -1,13 +1,13 @@
 import type { Page } from '@playwright/test'
 import { button, enter, expect, expectChecks, pickDay, test, today, typeAmount } from '../app'
 import { addGoods } from '../products/goods'
-import { owe } from './debts'
+import { createDebt } from './debts'
 
-test('a receivable is entered for the counterparty of its ledger, and the next one begins', async ({
+test('enters a receivable for the selected counterparty, and empties the form for the next one', async ({
   app,
   page,
 }) => {
-  const { payee_id, payee_name } = await owe(app, 'Receivable', 500)
+  const { payee_id, payee_name } = await createDebt(app, 'Receivable', 500)
   await enter(app, 'receivableBillList', { payee_id, payee_name }, { is_date_today: 0 })
   await button(page, '添加应收款').click()
   await expectChecks(app, page, '保存', [
@@ -15,7 +15,7 @@ test('a receivable is entered for the counterparty of its ledger, and the next o
     ['请选择应收款类型', () => page.getByRole('radio', { name: '服务费' }).click()],
     ['账单日期不能为空', () => pickDay(page, '账单日期')],
   ])
-  // The counterparty pays within 30 days.
+  // The counterparty has a credit period of 30 days.
   await expect(button(page, '账期 2026-04-17')).toBeVisible()
   await button(page, '保存再记一笔').click()
   await expect(app.toast).toHaveText('添加成功')
@@ -37,8 +37,8 @@ test('a receivable is entered for the counterparty of its ledger, and the next o
   await button(page, '返回').click()
 })
 
-test('a payable that came from a task keeps its counterparty and its task', async ({ app, page }) => {
-  const { payee_id, payee_name } = await owe(app, 'Payable', 800, { party: '恒信纸业' })
+test('a payable made from an outsourcing task keeps its counterparty and task', async ({ app, page }) => {
+  const { payee_id, payee_name } = await createDebt(app, 'Payable', 800, { party: '恒信纸业' })
   const { ids } = await addGoods(app, { 纸箱: {} })
   const { id: declare_id } = await app.ask('ProductionService', 'outsourcing_save', {
     task_id: 0,
@@ -72,7 +72,7 @@ test('a payable that came from a task keeps its counterparty and its task', asyn
   expect(changed.PayableInfo).toMatchObject({ amount: '-70.00', relation_type: 4, remark: '[委外加工]' })
 })
 
-test('an amount is divided into instalments without being saved', async ({ app, page }) => {
+test('shows the instalments of a debt before it is saved', async ({ app, page }) => {
   await enter(app, 'addReceivableBill', { id: 0 }, { is_date_today: 1, project_id: 0 })
   await button(page, '完成').click()
   await page.getByRole('radio', { name: '分期' }).click()
@@ -108,13 +108,13 @@ test('an amount is divided into instalments without being saved', async ({ app, 
   expect(app.sent('SaveReceivable')).toEqual([])
 })
 
-/** Takes an option of the panel that a row opens. */
-async function choose(page: Page, row: string, option: string) {
+/** Selects an option in the panel of a row. */
+async function selectOption(page: Page, row: string, option: string) {
   await button(page, new RegExp(`^${row}`)).click()
   await button(page, option).last().click()
 }
 
-test('four tabs share one form', async ({ app, page }) => {
+test('the four tabs share their fields', async ({ app, page }) => {
   await enter(app, 'addBill', { bill_type: 2 })
   await expectChecks(app, page, '保存收应收款', [
     ['输入金额不能为0', () => page.getByRole('tab', { name: '应付款', exact: true }).click()],
@@ -122,7 +122,7 @@ test('four tabs share one form', async ({ app, page }) => {
   await page.getByLabel('应付款:').fill('45')
   await page.getByLabel('详细事项').fill('补记运费')
   await expectChecks(app, page, '保存应付款', [
-    ['请选择应付款类型', () => choose(page, '应付款类别', '费用')],
+    ['请选择应付款类型', () => selectOption(page, '应付款类别', '费用')],
     [
       '请选择来往单位',
       async () => {
@@ -132,7 +132,7 @@ test('four tabs share one form', async ({ app, page }) => {
     ],
     ['日期不能为空', () => pickDay(page, '日期')],
   ])
-  // What is filled in shows on the other tabs, too; money that settles nothing is not taken.
+  // The tabs share their values. A payment that settles nothing is rejected.
   await page.getByRole('tab', { name: '付应付款' }).click()
   await expect(button(page, '来往单位 通达物流')).toBeVisible()
   await expect(page.getByLabel('详细事项')).toHaveValue('补记运费')
@@ -146,8 +146,8 @@ test('four tabs share one form', async ({ app, page }) => {
   ])
 })
 
-test('the short form collects what was chosen of the open debts', async ({ app, page }) => {
-  const { id } = await owe(app, 'Receivable', 500)
+test('the short form settles the selected debts', async ({ app, page }) => {
+  const { id } = await createDebt(app, 'Receivable', 500)
   await enter(app, 'addBill', { bill_type: 2 })
   await button(page, /^来往单位/).click()
   await app.top.getByRole('link', { name: /晨光文具店/ }).click()
@@ -156,9 +156,9 @@ test('the short form collects what was chosen of the open debts', async ({ app, 
   await expect(button(page, '来往单位 晨光文具店(核销金额:120元)')).toBeVisible()
   await expectChecks(app, page, '保存收应收款', [
     ['日期不能为空', () => pickDay(page, '日期')],
-    ['收入项目不能为空', () => choose(page, '收入', '收回应收款')],
-    ['支付账户不能为空', () => choose(page, '支付账户', '现金')],
-    ['经手人不能为空', () => choose(page, '经 手 人', '公司')],
+    ['收入项目不能为空', () => selectOption(page, '收入', '收回应收款')],
+    ['支付账户不能为空', () => selectOption(page, '支付账户', '现金')],
+    ['经手人不能为空', () => selectOption(page, '经 手 人', '公司')],
   ])
   await button(page, '保存收应收款').click()
   await expect(app.toast).toHaveText('添加成功')
@@ -166,14 +166,11 @@ test('the short form collects what was chosen of the open debts', async ({ app, 
   expect(ReceivableInfo.amount_balance).toBe('380.00')
 })
 
-test('a correction leaves a debt with its counterparty, and can take its sub-unit away', async ({
-  app,
-  page,
-}) => {
-  const { payee_id } = await owe(app, 'Receivable', 100)
+test('correcting a debt keeps its counterparty, but can clear the sub-unit', async ({ app, page }) => {
+  const { payee_id } = await createDebt(app, 'Receivable', 100)
   await app.ask('CustomerService', 'SaveProject', { payee_id, project_name: '城东店', status: 1 })
   const { ProjectList } = await app.ask('CustomerService', 'GetProjectList', { payee_id })
-  const { id } = await owe(app, 'Receivable', 300, { payee_project_id: ProjectList[0].id })
+  const { id } = await createDebt(app, 'Receivable', 300, { payee_project_id: ProjectList[0].id })
   await enter(app, 'addReceivableBill', { id, correction: 1 })
   await app.top.getByText('城东店').click()
   await expect(app.top).toHaveAttribute('data-page', 'addReceivableBill')

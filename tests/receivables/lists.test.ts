@@ -1,11 +1,11 @@
 import type { PageName } from '../../src/shell/pages'
 import { button, expect, test } from '../app'
-import { owe } from './debts'
+import { createDebt } from './debts'
 
-test('balances are searched, sorted and told apart from those that are settled', async ({ app, page }) => {
-  await owe(app, 'Payable', 1200, { party: '恒信纸业' })
-  await owe(app, 'Payable', 300, { party: '星河印刷' })
-  await owe(app, 'Payable', -300, { party: '星河印刷' })
+test('searches and sorts balances, and hides those that are settled', async ({ app, page }) => {
+  await createDebt(app, 'Payable', 1200, { party: '恒信纸业' })
+  await createDebt(app, 'Payable', 300, { party: '星河印刷' })
+  await createDebt(app, 'Payable', -300, { party: '星河印刷' })
   await app.open('payBill')
   const rows = app.top.getByRole('link')
   await expect(rows).toHaveText([/星河印刷\s*0\.00/, /恒信纸业\s*1200\.00/])
@@ -25,7 +25,7 @@ test('balances are searched, sorted and told apart from those that are settled',
   expect(asked()).toMatchObject({ keyword: '星河', un_show_zero: '1' })
 })
 
-test('whoever may only look starts nothing', async ({ app, page }) => {
+test('without the right to add debts, the buttons only show a message', async ({ app, page }) => {
   await app.open('receivableBill', {}, 'clerk')
   for (const [name, told] of [
     ['添加应收款', '暂无添应收款权限'],
@@ -38,8 +38,11 @@ test('whoever may only look starts nothing', async ({ app, page }) => {
   await expect(app.top).toHaveAttribute('data-page', 'receivableBill')
 })
 
-test('a ledger starts in the order of the company, and each tab in its own', async ({ app, page }) => {
-  const { payee_id, payee_name } = await owe(app, 'Receivable', 500)
+test("lists of debts start in the company's order, and each tab keeps its own order", async ({
+  app,
+  page,
+}) => {
+  const { payee_id, payee_name } = await createDebt(app, 'Receivable', 500)
   await app.store('erpSetInfo', { receivable_payable_sort_field: 2, receivable_payable_sort_type: 1 })
   await app.open('receivableBillList', { payee_id, payee_name })
   const orders = (action: string) => app.sent(action).map(({ sort_order }) => sort_order)
@@ -57,8 +60,8 @@ test('a ledger starts in the order of the company, and each tab in its own', asy
   await expect(app.top).toHaveAttribute('data-page', 'checkReceivablePay')
 })
 
-test('with nothing open there is nothing to collect', async ({ app, page }) => {
-  const { payee_id, payee_name } = await owe(app, 'Receivable', -20)
+test('shows a message if there is no open amount to collect', async ({ app, page }) => {
+  const { payee_id, payee_name } = await createDebt(app, 'Receivable', -20)
   await app.open('receivableBillList', { payee_id, payee_name })
   await expect(app.top.getByRole('link')).toHaveText([/应收剩余 : -20\.00/])
   await button(page, '收回应收款').click()
@@ -98,7 +101,7 @@ for (const [name, query, asked] of [
   ],
   ['searchReceivableBillList', { project_id: 0, payee_project_id: 8 }, { payee_project_id: '8' }],
 ] satisfies [PageName, Record<string, string | number>, object][])
-  test(`${name} asks for what is given: ${JSON.stringify(query)}`, async ({ app }) => {
+  test(`${name} sends the criteria of its query: ${JSON.stringify(query)}`, async ({ app }) => {
     await app.open(name, query)
     const action = name.includes('eceivable') ? 'GetReceivableList' : 'GetPayableList'
     await expect.poll(() => app.sent(action).length).toBe(1)
@@ -107,8 +110,8 @@ for (const [name, query, asked] of [
     expect(Object.fromEntries(fields)).toEqual({ pageSize: '20', pageIndex: '1', ...asked })
   })
 
-test('a statement tells of each debt what was settled and written off', async ({ app, page }) => {
-  const { id, payee_id, payee_name } = await owe(app, 'Receivable', 500)
+test('a statement shows the settled and written-off amount of each debt', async ({ app, page }) => {
+  const { id, payee_id, payee_name } = await createDebt(app, 'Receivable', 500)
   const names = { category_type: 'incometype' }
   const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', names)
   const accounts = await app.ask('CategoryService', 'GetCategoryList', { category_type: 'paytype' })

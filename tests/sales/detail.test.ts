@@ -1,16 +1,16 @@
 import { button, enter, expect, test } from '../app'
-import { enterDocuments } from './documents'
+import { saveDocuments } from './documents'
 
-/** A sale whose deal was made without money. */
-async function dealt(...args: Parameters<typeof enterDocuments>) {
+/** Creates a sale that was closed without a payment. */
+async function dealt(...args: Parameters<typeof saveDocuments>) {
   const [app, side] = args
-  const entered = await enterDocuments(...args)
+  const entered = await saveDocuments(...args)
   const [action, id] = side === 'sales' ? ['SalesPayment', 'salesId'] : ['PurchasePayment', 'purchaseId']
   for (const each of entered.ids) await app.ask('StockService', action!, { [id!]: each, amount: 0 })
   return entered
 }
 
-test('a deal is taken back after a warning, then the order is deleted, and the list knows it', async ({
+test('an order can be reopened after a warning and then deleted, and the list is updated', async ({
   app,
   page,
 }) => {
@@ -40,8 +40,8 @@ test('a deal is taken back after a warning, then the order is deleted, and the l
   expect(app.sent('RevokeSales')).toHaveLength(1)
 })
 
-test('every step leads to its page with what that has to know', async ({ app, page }) => {
-  const { ids } = await enterDocuments(app, 'sales', { order_status: 0 })
+test('every action opens its page with the right query', async ({ app, page }) => {
+  const { ids } = await saveDocuments(app, 'sales', { order_status: 0 })
   const id = String(ids[0])
   const all = { payment: 1, edit: 1, stock_out: 1, stock_in: 1, refund: 1, copy: 1, convert: 1, remark: 1 }
   const { salesInfo } = await app.ask('StockService', 'GetSalesInfo', { salesId: id })
@@ -69,7 +69,7 @@ test('every step leads to its page with what that has to know', async ({ app, pa
   }
 })
 
-test('remarks, date and files are added to a document that stands', async ({ app, page }) => {
+test('remarks, date and attachments of a closed document can be changed', async ({ app, page }) => {
   const { ids } = await dealt(app, 'sales', { remark: '加急', remark_print: '轻放' })
   await enter(app, 'erpSalesOrderDetail', { id: ids[0]!, op_type: 1 })
   await expect(app.top).toContainText('轻放;加急')

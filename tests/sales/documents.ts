@@ -1,25 +1,32 @@
 import { type App, button, pickDay } from '../app'
 import { addGoods } from '../products/goods'
 
-/** The first counterparty of this name, or whose name holds it. */
-export async function partyOf(app: App, keyword: string): Promise<number> {
+/** Returns the id of the first counterparty whose name contains the keyword. */
+export async function findCounterpartyId(app: App, keyword: string): Promise<number> {
   const { CustomerList } = await app.ask('CustomerService', 'GetCustomerList', { keyword })
   return CustomerList[0].id
 }
 
-const twins = {
+const sides = {
   sales: { save: 'SaveSales', price: 'sale_price' },
   purchase: { save: 'SavePurchase', price: 'purchase_price' },
 } as const
 
-/** Enters sales or purchases of two keyboards for 50 each, and gives their ids. What each asks differently comes in `all`. */
-export async function enterDocuments(app: App, side: keyof typeof twins, ...all: Record<string, unknown>[]) {
+/**
+ * Saves sales or purchases of two keyboards at 50 yuan each, and returns their ids. `changes` has one object per document
+ * with its differing fields; without it, one document is saved.
+ */
+export async function saveDocuments(
+  app: App,
+  side: keyof typeof sides,
+  ...changes: Record<string, unknown>[]
+) {
   const { ids, warehouse } = await addGoods(app, { 静音键盘: { stock: 20, spec: '黑色' } })
-  const payee_id = await partyOf(app, '晨光文具店')
-  const entered: number[] = []
-  for (const more of all.length ? all : [{}]) {
-    const line = { product_id: ids.静音键盘, unit: '个', quantity: 2, [twins[side].price]: 50 }
-    const { id } = await app.ask('StockService', twins[side].save, {
+  const payee_id = await findCounterpartyId(app, '晨光文具店')
+  const savedIds: number[] = []
+  for (const more of changes.length ? changes : [{}]) {
+    const line = { product_id: ids.静音键盘, unit: '个', quantity: 2, [sides[side].price]: 50 }
+    const { id } = await app.ask('StockService', sides[side].save, {
       op_type: 1,
       payee_id,
       warehouse_id: warehouse,
@@ -27,13 +34,16 @@ export async function enterDocuments(app: App, side: keyof typeof twins, ...all:
       product_data: [line],
       ...more,
     })
-    entered.push(id)
+    savedIds.push(id)
   }
-  return { ids: entered, payee_id, warehouse }
+  return { ids: savedIds, payee_id, warehouse }
 }
 
-/** What a form of goods asks for first, each with how a user gives it: a partner, a day, and flower pots by the entry `add`. */
-export const firstAsked = ({ page }: App, add: string): [string, () => Promise<void>][] => [
+/**
+ * Returns the first required inputs of a form with goods: the message that asks for each, and a step that fills it in.
+ * `addLabel` is the button that adds goods.
+ */
+export const firstRequiredInputs = ({ page }: App, addLabel: string): [string, () => Promise<void>][] => [
   [
     '请选择来往单位',
     async () => {
@@ -45,7 +55,7 @@ export const firstAsked = ({ page }: App, add: string): [string, () => Promise<v
   [
     '请添加产品',
     async () => {
-      await button(page, add).click()
+      await button(page, addLabel).click()
       await page.getByRole('checkbox', { name: '花盆' }).click()
       await button(page, '选好了').click()
     },

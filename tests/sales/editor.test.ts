@@ -1,11 +1,11 @@
 import { type App, button, enter, expect, expectChecks, test } from '../app'
 import { addGoods } from '../products/goods'
-import { firstAsked } from './documents'
+import { firstRequiredInputs } from './documents'
 
 const lines = (app: App, action: 'SaveSales' | 'SavePurchase' = 'SaveSales') =>
   JSON.parse(app.sent(action).at(-1)!.product_data!) as Record<string, unknown>[]
 
-/** A sale of two products that the service knows. */
+/** Creates a sale of two products. */
 async function sold(app: App, more: object = {}) {
   const { ids, warehouse } = await addGoods(app, { 花盆: { stock: 40 }, 营养土: { stock: 30 } })
   const { CustomerList } = await app.ask('CustomerService', 'GetCustomerList')
@@ -26,10 +26,13 @@ async function sold(app: App, more: object = {}) {
   return { id: id as number, sale: salesInfo, ids, warehouse }
 }
 
-test('a sale is priced line by line, and its money follows at once', async ({ app, page }) => {
+test('a sale is entered with prices per line, and its payment page opens after the save', async ({
+  app,
+  page,
+}) => {
   await addGoods(app, { 花盆: { stock: 40, sale_price: 100, sale_tax_rate: 13 } })
   await enter(app, 'editorSalesOrder', { salesId: 0, op_type: 1 })
-  await expectChecks(app, page, '保存订单', firstAsked(app, '添加销售出货产品'))
+  await expectChecks(app, page, '保存订单', firstRequiredInputs(app, '添加销售出货产品'))
   await button(page, /^1\. 花盆/).click()
   const panel = page.getByRole('dialog', { name: '已选商品' })
   await panel.getByLabel('折扣', { exact: true }).fill('10')
@@ -54,7 +57,7 @@ test('a sale is priced line by line, and its money follows at once', async ({ ap
   expect(SalesList[0]).toMatchObject({ total_amount: '200.00', payee_name: '晨光文具店', order_status: 1 })
 })
 
-test('a stored sale keeps the ids of its lines, a copy and a quotation say what they are', async ({
+test('a stored sale keeps the ids of its lines, and copies and quotations are saved as such', async ({
   app,
   page,
 }) => {
@@ -83,7 +86,10 @@ test('a stored sale keeps the ids of its lines, a copy and a quotation say what 
   expect(app.sent('SaveSales')[2]).toMatchObject({ salesId: `${offer.id}`, order_status: '0' })
 })
 
-test('of a sale comes back what is left, with its share of carriage and discount', async ({ app, page }) => {
+test('a return contains what is left of the sale, with its share of carriage and discount', async ({
+  app,
+  page,
+}) => {
   const { id, sale } = await sold(app, { carriage: 10, discount_amount: 5 })
   const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', {
     category_type: 'incometype',
@@ -113,7 +119,7 @@ test('of a sale comes back what is left, with its share of carriage and discount
   await panel.getByRole('button', { name: '减少' }).click()
   await panel.getByRole('button', { name: '保存' }).click()
   await expectSums('4', '2')
-  // Further goods come back with them, and take no share of its sums along.
+  // Other goods can be returned, too, without a share of the sale's carriage and discount.
   await button(page, '添加销售退货产品').click()
   for (const name of ['花盆', '花铲']) await page.getByRole('checkbox', { name }).click()
   await button(page, '选好了').click()
@@ -141,7 +147,7 @@ test('of a sale comes back what is left, with its share of carriage and discount
   await button(page, /^2\. 营养土/).click()
   await button(page, '删除').click()
   await expectSums('2', '1')
-  // What was removed, and is picked anew, is the sale's again.
+  // A line that was removed and is picked again belongs to the sale again.
   await button(page, '添加销售退货产品').click()
   await page.getByRole('checkbox', { name: '营养土' }).click()
   await button(page, '选好了').click()
@@ -150,7 +156,7 @@ test('of a sale comes back what is left, with its share of carriage and discount
   expect(lines(app)).toMatchObject([{}, { refund_product_id: sale.product_list[1].id, quantity: 1 }])
 })
 
-test('the older form keeps what it does not show: remarks of lines and files', async ({ app, page }) => {
+test("the older form keeps remarks of lines and files, which it doesn't show", async ({ app, page }) => {
   const file = { attach_id: 0, attach_filename: '合同.pdf', attach_filepath: '/a.pdf', attach_filesize: 8 }
   const { id, sale } = await sold(app, file)
   await enter(app, 'editorSalesOfferOrder', { salesId: id, op_type: 1 })
@@ -166,7 +172,7 @@ test('the older form keeps what it does not show: remarks of lines and files', a
   expect(salesInfo.product_list).toMatchObject([{ quantity: 4, remark: '陶的' }, { quantity: 2 }])
 })
 
-test('without the right to see money a form shows none, and keeps the prices', async ({ app, page }) => {
+test('without the right to see amounts, the form hides prices and keeps them', async ({ app, page }) => {
   const { id } = await sold(app)
   const user = await app.signIn()
   const [rights] = user.RoleValueList

@@ -1,11 +1,11 @@
 import { button, enter, expect, test, typeAmount } from '../app'
-import { enterDocuments } from './documents'
+import { saveDocuments } from './documents'
 
-test('a sale is closed with money and an advance, and its detail tells what is still owed', async ({
+test('a sale is closed with money and an advance, and its page shows the open amount', async ({
   app,
   page,
 }) => {
-  const { ids, payee_id } = await enterDocuments(app, 'sales')
+  const { ids, payee_id } = await saveDocuments(app, 'sales')
   const advance = { add_type: 'pre_receive', payee_id, amount: 50, date: '2026-03-01', paytype_id: 1 }
   const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', { category_type: 'paytype' })
   await app.ask('FinanceService', 'SavePreReceivable', {
@@ -42,7 +42,7 @@ test('a sale is closed with money and an advance, and its detail tells what is s
   await expect(app.top).toContainText('应收余额: 20.00元')
   await expect(app.top).toContainText('已成交')
 
-  // That money has done its work: it settles nothing else.
+  // The bill can't settle anything else.
   const bill = page.locator('.van-cell-group', { hasText: '30.00元' }).getByRole('button', { name: '查看' })
   await bill.last().click()
   await expect(app.top).toHaveAttribute('aria-label', '收入账单详情')
@@ -50,11 +50,11 @@ test('a sale is closed with money and an advance, and its detail tells what is s
   await expect(button(page, '收回应收款')).toHaveCount(0)
 })
 
-test('an advance that covers everything leaves nothing to fill in, unless money is paid as well', async ({
+test('an advance that covers the whole sale hides the payment fields, unless money is paid, too', async ({
   app,
   page,
 }) => {
-  const { ids } = await enterDocuments(app, 'sales', {}, {})
+  const { ids } = await saveDocuments(app, 'sales', {}, {})
   app.answer('GetPreReceivePayBalance', { Balance: '100.00' })
   app.answer('SalesPayment', {})
   const cover = page.getByRole('switch', { name: '抵扣预收货款' })
@@ -82,8 +82,8 @@ test('an advance that covers everything leaves nothing to fill in, unless money 
   ])
 })
 
-test('money over several accounts brings the charges of each', async ({ app, page }) => {
-  const { ids } = await enterDocuments(app, 'sales')
+test('a payment over several accounts has a handling charge for each of them', async ({ app, page }) => {
+  const { ids } = await saveDocuments(app, 'sales')
   await enter(app, 'editorSalesOrderFinance', { salesId: ids[0]!, op_type: 1 })
   await typeAmount(page, '本次实收', '5')
   await page.getByRole('switch', { name: '手续费' }).click()

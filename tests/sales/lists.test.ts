@@ -1,11 +1,11 @@
 import { button, enter, expect, test } from '../app'
-import { enterDocuments, partyOf } from './documents'
+import { saveDocuments, findCounterpartyId } from './documents'
 
-test('sales are narrowed by period and state, and told without sums to who may not see them', async ({
+test('sales can be filtered by period and status, and are listed without amounts if the right is missing', async ({
   app,
   page,
 }) => {
-  await enterDocuments(app, 'sales', { date: '2026-03-18' }, { date: '2026-03-17' }, { order_status: 0 })
+  await saveDocuments(app, 'sales', { date: '2026-03-18' }, { date: '2026-03-17' }, { order_status: 0 })
   await enter(app, 'erpSalesOrder', { op_type: 1, order_from: "''" })
   await expect(app.top).toContainText('销售总额 :200.00(元)')
   await page.getByRole('button', { name: '时间' }).click()
@@ -29,8 +29,8 @@ test('sales are narrowed by period and state, and told without sums to who may n
   await expect(button(page, '新增销售出货')).toHaveCount(0)
 })
 
-test('quotations are a list of their own, which needs no right to see sums', async ({ app, page }) => {
-  const { ids } = await enterDocuments(app, 'sales', {}, { order_status: 0 })
+test('quotations have a separate list, whose amounts need no right', async ({ app, page }) => {
+  const { ids } = await saveDocuments(app, 'sales', {}, { order_status: 0 })
   await enter(app, 'erpSalesOfferOrder', { op_type: 1, order_from: '' })
   await expect(app.top).toContainText('订单数量 :1')
   expect(app.sent('GetSalesList')).toMatchObject([{ order_status: '0' }])
@@ -40,20 +40,20 @@ test('quotations are a list of their own, which needs no right to see sums', asy
   await button(page, '新增报价单').click()
   expect(new URL(page.url()).search).toBe('?salesId=0&op_type=1&offer=1')
 
-  // Approvers come to it without being told what it is.
+  // Approvers open the page without the type in its query.
   await enter(app, 'erpSalesOrderDetail', { id: ids[1]!, op_type: 1 })
   await expect(app.top).toHaveAttribute('aria-label', '报价单详情')
   await button(page, '编辑').click()
   expect(new URL(page.url()).search).toBe(`?salesId=${ids[1]}&op_type=1&offer=1`)
 
-  // Once its deal is made it is an order, also for who comes from the quotations.
+  // A closed quotation is shown as an order, also when it is opened from the list of quotations.
   await app.ask('StockService', 'SalesPayment', { salesId: ids[1], amount: 0 })
   await enter(app, 'erpSalesOrderDetail', { id: ids[1]!, op_type: 1, offer: 1 })
   await expect(app.top).toHaveAttribute('aria-label', '销售出货详情')
 })
 
-test('goods that are sold wait to go out, those that come back to come in', async ({ app }) => {
-  const { ids } = await enterDocuments(app, 'sales', {}, { op_type: 2 })
+test('sales list goods still to be shipped, returns goods still to be received', async ({ app }) => {
+  const { ids } = await saveDocuments(app, 'sales', {}, { op_type: 2 })
   for (const salesId of ids) await app.ask('StockService', 'SalesPayment', { salesId, amount: 0 })
   for (const [op_type, mark] of [
     [1, '待出库'],
@@ -64,11 +64,8 @@ test('goods that are sold wait to go out, those that come back to come in', asyn
   }
 })
 
-test('a search carries its conditions over whole, and nothing that asks for nothing', async ({
-  app,
-  page,
-}) => {
-  const payee = await partyOf(app, '晨光文具店')
+test('a search passes all its conditions on and leaves out empty ones', async ({ app, page }) => {
+  const payee = await findCounterpartyId(app, '晨光文具店')
   await enter(app, 'erpOrderSearchDetail', { searchType: 4 })
   await expect(app.top).toHaveAttribute('aria-label', '采购退货搜索')
   await button(page, '搜索订单').click()
@@ -94,7 +91,7 @@ test('a search carries its conditions over whole, and nothing that asks for noth
   })
 })
 
-test('the trade hub shows everything, opens what its user may see, and takes new settings over', async ({
+test('the trade menu shows all entries, opens only permitted ones, and applies new settings', async ({
   app,
   page,
 }) => {
@@ -120,8 +117,8 @@ test('the trade hub shows everything, opens what its user may see, and takes new
   expect(await app.stored('erp_set_sync')).toBe(0)
 })
 
-test('what contracts have delivered is listed alone, and nothing is added there', async ({ app, page }) => {
-  await enterDocuments(app, 'purchase')
+test('orders that deliver contracts have a separate list without an add button', async ({ app, page }) => {
+  await saveDocuments(app, 'purchase')
   for (const [name, title, action] of [
     ['erpSalesOrder', '销售合同出货订单', 'GetSalesList'],
     ['erpPurchaseOrder', '采购进货', 'GetPurchaseList'],

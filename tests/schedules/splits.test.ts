@@ -1,6 +1,6 @@
 import { button, expect, expectChecks, test } from '../app'
 
-const base = {
+const formData = {
   dividePeriodValue: 1,
   dividePeriodName: '月',
   dividePeriodNum: '3',
@@ -8,15 +8,12 @@ const base = {
   attributeFormData: [],
 }
 
-test('an expense is spread over months: corrected, saved once, and both pages close', async ({
-  app,
-  page,
-}) => {
+test('an expense is spread over months, corrected, and saved once', async ({ app, page }) => {
   const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', { category_type: 'paytype' })
   const { category_id: paytype_id } = CategoryList[0]
   await app.store('UserInfo', await app.signIn())
   await app.store('divideBaseData', {
-    ...base,
+    ...formData,
     expenditure_date: '2026-01-31',
     paytype_id,
     detail: '房租',
@@ -25,22 +22,22 @@ test('an expense is spread over months: corrected, saved once, and both pages cl
   await app.open('spendDividePeriodDetail')
   await expect(page.getByText('3/3期')).toBeVisible()
   await expect(page.getByLabel('第3期金额')).toHaveValue('33.34')
-  const amount = (part: number, text: string) => page.getByLabel(`第${part}期金额`).fill(text)
-  await amount(2, '30')
+  const fillAmount = (part: number, text: string) => page.getByLabel(`第${part}期金额`).fill(text)
+  await fillAmount(2, '30')
   await expect(app.top.getByText('还差 3.33')).toBeVisible()
   await expectChecks(app, page, '提交分摊', [
     [
       '分摊总额不相等',
       async () => {
-        await amount(2, '')
-        await amount(3, '66.67')
+        await fillAmount(2, '')
+        await fillAmount(3, '66.67')
       },
     ],
     [
       '第2期金额为0',
       async () => {
-        await amount(2, '6.67')
-        await amount(3, '60')
+        await fillAmount(2, '6.67')
+        await fillAmount(3, '60')
       },
     ],
   ])
@@ -61,8 +58,8 @@ test('an expense is spread over months: corrected, saved once, and both pages cl
   expect(ExpenditureList.map(({ money }: { money: string }) => money)).toEqual(['60.00', '6.67', '33.33'])
 })
 
-for (const steps of [0, 1])
-  test(`a receivable in instalments, its bill dates ${steps ? 'stepping along' : 'all the same'}`, async ({
+for (const hasBillDates of [0, 1])
+  test(`a receivable is split into instalments with ${hasBillDates ? 'different bill dates' : 'the same bill date'}`, async ({
     app,
     page,
   }) => {
@@ -70,24 +67,26 @@ for (const steps of [0, 1])
     const { id: payee_id } = CustomerList[0]
     await app.store('UserInfo', await app.signIn())
     await app.store('divideBaseData', {
-      ...base,
+      ...formData,
       money: '-100',
       date: '2026-01-31',
       account_period: '2026-02-15',
-      bill_date_chage: steps,
+      bill_date_chage: hasBillDates,
       payee_id,
       remark: '退货',
     })
     await app.open('receivableDividePeriodDetail')
-    await expect(page.getByText('账单日期', { exact: true })).toHaveCount(steps ? 0 : 1)
-    await expect(page.getByText('账单日期:2026-02-28')).toHaveCount(steps)
+    await expect(page.getByText('账单日期', { exact: true })).toHaveCount(hasBillDates ? 0 : 1)
+    await expect(page.getByText('账单日期:2026-02-28')).toHaveCount(hasBillDates)
     await button(page, '提交分期').click()
     await expect(app.toast).toHaveText('提交分期成功')
     const { ReceivableList } = await app.ask('FinanceService', 'GetReceivableList', { payee_id })
-    const made = ReceivableList.filter(({ remark }: any) => remark.includes('3期分期')).toReversed()
-    expect(made.map(({ amount, date, account_period }: any) => [amount, date, account_period])).toEqual([
+    const instalments = ReceivableList.filter(({ remark }: any) => remark.includes('3期分期')).toReversed()
+    expect(
+      instalments.map(({ amount, date, account_period }: any) => [amount, date, account_period]),
+    ).toEqual([
       ['-33.33', '2026-01-31', '2026-02-15'],
-      ['-33.33', steps ? '2026-02-28' : '2026-01-31', '2026-03-15'],
-      ['-33.34', steps ? '2026-03-31' : '2026-01-31', '2026-04-15'],
+      ['-33.33', hasBillDates ? '2026-02-28' : '2026-01-31', '2026-03-15'],
+      ['-33.34', hasBillDates ? '2026-03-31' : '2026-01-31', '2026-04-15'],
     ])
   })

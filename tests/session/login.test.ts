@@ -1,6 +1,6 @@
 import { expect, signInByHand, test } from '../app'
 
-test('signing in checks the form, says what was refused, and leads home', async ({ app, page }) => {
+test('signing in checks the form, shows refusals, and opens the home tab', async ({ app, page }) => {
   await app.open('login', {}, null)
   const name = page.getByPlaceholder('请输入手机号码或账号')
   const signIn = page.getByRole('button', { name: '登 录' })
@@ -32,7 +32,7 @@ test('signing in checks the form, says what was refused, and leads home', async 
   expect(app.sent('Login')[0]).not.toMatchObject({ password: 'wrong' })
 })
 
-test('an account is saved once where that was asked for, and keeps up with its key', async ({ app }) => {
+test('an account is stored once if requested, and its session key is updated', async ({ app }) => {
   const signIn = async (query = {}) => {
     await app.open('login', query, null)
     await signInByHand(app)
@@ -49,7 +49,7 @@ test('an account is saved once where that was asked for, and keeps up with its k
   ])
 })
 
-test('a name signs in as a phone writes it, and its account is known by the one that it has', async ({
+test('a user can sign in with another spelling of his name, and the stored account has the correct one', async ({
   app,
   page,
 }) => {
@@ -70,7 +70,7 @@ test('a name signs in as a phone writes it, and its account is known by the one 
   expect(await app.stored('accountList')).toMatchObject([{ loginName: 'xiaohe' }])
 })
 
-test('a stored session is refreshed: in, to the secure step, or back to the form', async ({ app, page }) => {
+test('a stored session opens the home tab, the secure sign-in or the sign-in form', async ({ app, page }) => {
   const session = await app.signIn()
   const refresh = (mode: number) =>
     app.answer('StartLogin', { UserInfo: { ...session, secure_login_mode: mode } })
@@ -96,7 +96,7 @@ test('a stored session is refreshed: in, to the secure step, or back to the form
   expect(await app.stored('UserInfo')).toBeNull()
 })
 
-test('whoever signs in finds nothing that the phone has kept for somebody else', async ({ app, page }) => {
+test('signing in deletes the cached data of another user', async ({ app, page }) => {
   await app.open('incomeBill', {}, 'clerk')
   await expect.poll(() => app.stored('incomeList')).not.toBeNull()
   const session = await app.stored('UserInfo')
@@ -107,7 +107,7 @@ test('whoever signs in finds nothing that the phone has kept for somebody else',
   expect(await app.stored('incomeList')).toBeNull()
 })
 
-test('who follows an address signs in first, and then finds its page over home', async ({ app, page }) => {
+test('a link to a page opens it above the home tab after signing in', async ({ app, page }) => {
   const ended = await app.signIn()
   await app.store('UserInfo', { ...ended, encryptKey: 'ended' })
   await app.open('department')
@@ -123,7 +123,7 @@ test('who follows an address signs in first, and then finds its page over home',
   await expect(app.top).toHaveAttribute('data-page', 'department')
 })
 
-test('signing out keeps the accounts of others', async ({ app, page }) => {
+test('signing out keeps other stored accounts', async ({ app, page }) => {
   const other = { userId: 9, encryptKey: 'k', loginName: 'other', company_name: '乙公司' }
   const own = { userId: 1, encryptKey: 'k', loginName: '13800000001', company_name: '甲公司' }
   await app.store('accountList', [own, other])

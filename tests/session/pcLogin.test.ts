@@ -1,6 +1,6 @@
 import { expect, test } from '../app'
 
-test('a desktop sign-in is confirmed, or refused whatever the network does', async ({ app, page }) => {
+test('a desktop sign-in can be confirmed, or cancelled even if the request fails', async ({ app, page }) => {
   await app.open('pcLogin', { codeValue: 'a+b' })
   const confirm = page.getByRole('button', { name: '确认登录' })
   await confirm.click()

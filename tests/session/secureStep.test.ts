@@ -1,55 +1,59 @@
 import { type App, expect, test } from '../app'
 
-async function type(app: App, code: string) {
+async function typeCode(app: App, code: string) {
   for (const digit of code) await app.page.getByRole('button', { name: digit, exact: true }).click()
 }
 const prompt = (app: App) => app.page.locator('.display')
 
-/** A device with a fingerprint reader, whose attempts end as told. */
-const reader = (app: App, results: string[], able = { supported: true, secured: true, enrolled: true }) =>
+/** Simulates a fingerprint reader with these results. After them, attempts never end. */
+const mockFingerprintReader = (
+  app: App,
+  results: string[],
+  able = { supported: true, secured: true, enrolled: true },
+) =>
   app.page.addInitScript(
     ([results, able]) => {
-      const left = [...results]
+      const remaining = [...results]
       window.deviceFingerprint = {
         supported: async () => able.supported,
         secured: async () => able.secured,
         enrolled: async () => able.enrolled,
-        authenticate: async () => (left.shift() as 'success' | undefined) ?? new Promise(() => {}),
+        authenticate: async () => (remaining.shift() as 'success' | undefined) ?? new Promise(() => {}),
       }
     },
     [results, able] as const,
   )
 
-test('a code is set and secures the next start', async ({ app, page }) => {
+test('a start code is set and requested at the next start', async ({ app, page }) => {
   const code = page.getByRole('switch', { name: '口令密码登录' })
   await app.open('secureLoginManage')
   await expect(page.getByText('修改口令密码')).toBeHidden()
   await code.click()
 
-  await type(app, '123456')
+  await typeCode(app, '123456')
   await expect(prompt(app)).toHaveText('请再次输入6位口令密码')
-  await type(app, '123457')
+  await typeCode(app, '123457')
   await expect(prompt(app)).toHaveText('两次密码不一致,请重新输入')
-  await type(app, '123456')
-  await type(app, '12345')
+  await typeCode(app, '123456')
+  await typeCode(app, '12345')
   await page.getByRole('button', { name: '删除' }).click()
   await expect(prompt(app)).toHaveText('****')
-  await type(app, '56')
+  await typeCode(app, '56')
   await expect(app.toast).toHaveText('设置成功')
   await app.skip()
   await expect(code).toBeChecked()
 
   await page.goto(`${app.origin}/pages/login/login`)
   await expect(app.top).toHaveAttribute('data-page', 'digitalPasswordLogin')
-  await type(app, '000000')
+  await typeCode(app, '000000')
   await expect(prompt(app)).toHaveText('密码验证失败,请重新输入密码')
-  await type(app, '123456')
+  await typeCode(app, '123456')
   await expect(app.toast).toHaveText('验证成功')
   await app.skip(1000)
   await expect(app.top).toHaveAttribute('data-page', 'index')
 })
 
-test('no address leads past the step; behind it waits the page that was asked for', async ({ app, page }) => {
+test('no page opens without the start code, and the requested page opens after it', async ({ app, page }) => {
   await app.ask('UserService', 'SaveSecureSetting', {
     is_command_password: 1,
     login_command_password: '123456',
@@ -68,12 +72,12 @@ test('no address leads past the step; behind it waits the page that was asked fo
   await page.goForward()
   await expect(page.getByRole('button', { name: '登 录' })).toBeVisible()
   await page.reload()
-  await type(app, '123456')
+  await typeCode(app, '123456')
   await app.skip(1000)
   await top('department')
   await page.getByRole('button', { name: '行政部' }).click()
   await page.reload()
-  await type(app, '123456')
+  await typeCode(app, '123456')
   await app.skip(1000)
   await top('editorDepartment')
   for (const below of ['department', 'index']) {
@@ -82,26 +86,29 @@ test('no address leads past the step; behind it waits the page that was asked fo
   }
 })
 
-test('a wrong code is told, and a pause that the service asks for as well', async ({ app }) => {
+test('a wrong code shows a message, also if the service requires a pause', async ({ app }) => {
   await app.open('digitalPasswordLogin', { digital_type: 0 })
   app.refuse('CheckLoginCommandPassword', '口令密码错误')
-  await type(app, '000000')
+  await typeCode(app, '000000')
   await expect(prompt(app)).toHaveText('密码验证失败,请重新输入密码')
   expect(await app.toast.count()).toBe(0)
   app.refuse('CheckLoginCommandPassword', '密码错误次数过多,请8秒后再试', { is_paused: 1 })
-  await type(app, '000000')
+  await typeCode(app, '000000')
   await expect(app.toast).toHaveText('密码错误次数过多,请8秒后再试')
   await expect(prompt(app)).toHaveText('密码验证失败,请重新输入密码')
 })
 
-test('a code is changed by whoever knows it, and switched off', async ({ app, page }) => {
+test('changing the start code requires the old one, and the code can be switched off', async ({
+  app,
+  page,
+}) => {
   const code = page.getByRole('switch', { name: '口令密码登录' })
   await app.ask('UserService', 'SaveSecureSetting', {
     is_command_password: 1,
     login_command_password: '123456',
   })
   await app.open('secureLoginManage')
-  await type(app, '123456')
+  await typeCode(app, '123456')
   await app.skip(1000)
   await page.getByText('修改口令密码').click()
   const steps = [
@@ -114,7 +121,7 @@ test('a code is changed by whoever knows it, and switched off', async ({ app, pa
   ] as const
   for (const [text, digits] of steps) {
     await expect(prompt(app)).toHaveText(text)
-    await type(app, digits)
+    await typeCode(app, digits)
   }
   await expect(app.toast).toHaveText('重置成功')
   await app.skip()
@@ -128,10 +135,10 @@ test('a code is changed by whoever knows it, and switched off', async ({ app, pa
   await expect(code).not.toBeChecked()
 })
 
-test('a code that could not be checked may be sent again', async ({ app, page }) => {
+test('a code can be sent again if the request fails', async ({ app, page }) => {
   app.fail('CheckLoginCommandPassword')
   await app.open('digitalPasswordLogin', { digital_type: 0 })
-  await type(app, '123456')
+  await typeCode(app, '123456')
   await expect(app.toast).toBeVisible()
   await expect(prompt(app)).toHaveText('******')
   app.answer('CheckLoginCommandPassword', {})
@@ -143,7 +150,7 @@ test('a code that could not be checked may be sent again', async ({ app, page })
   ])
 })
 
-test('the fingerprint needs its device and the code, and goes off before the code does', async ({
+test('fingerprint sign-in requires a reader and a start code, and has to be switched off before the code', async ({
   app,
   page,
 }) => {
@@ -155,7 +162,7 @@ test('the fingerprint needs its device and the code, and goes off before the cod
     [{ supported: true, secured: true, enrolled: true }, '请先设置口令密码'],
   ] as const
   for (const [able, text] of missing) {
-    await reader(app, [], able)
+    await mockFingerprintReader(app, [], able)
     await app.open('secureLoginManage')
     await finger.click()
     await expect(app.toast).toHaveText(text)
@@ -167,7 +174,7 @@ test('the fingerprint needs its device and the code, and goes off before the cod
     login_command_password: '123456',
   })
   await page.reload()
-  await type(app, '123456')
+  await typeCode(app, '123456')
   await app.skip(1000)
   app.refuse('SaveSecureSetting', '设置失败')
   await finger.click()
@@ -180,13 +187,16 @@ test('the fingerprint needs its device and the code, and goes off before the cod
   await expect(app.toast).toHaveText('请先关闭指纹密码登录')
 })
 
-test('a fingerprint lets in; the first cancel is asked once more', async ({ app, page }) => {
+test('a fingerprint signs the user in, and the first cancelled attempt is repeated', async ({
+  app,
+  page,
+}) => {
   await app.ask('UserService', 'SaveSecureSetting', {
     is_command_password: 1,
     login_command_password: '123456',
     is_fingerprint_password: 1,
   })
-  await reader(app, ['cancel', 'cancel', 'limit', 'mismatch', 'cancel', 'success'])
+  await mockFingerprintReader(app, ['cancel', 'cancel', 'limit', 'mismatch', 'cancel', 'success'])
   await app.open('login')
   await expect(app.top).toHaveAttribute('data-page', 'fingerprintLogin')
   await expect(app.toast).toHaveText('已取消识别')
@@ -203,11 +213,14 @@ test('a fingerprint lets in; the first cancel is asked once more', async ({ app,
   expect(app.sent('OnFingerprintLoginSuccess')).toHaveLength(1)
 })
 
-test('code and fingerprint lead to each other, and both back to the sign-in page', async ({ app, page }) => {
+test('the pages for code and fingerprint open each other, and both return to the sign-in page', async ({
+  app,
+  page,
+}) => {
   app.answer('GetSecureSetting', {
     SecureSetting: { is_command_password: '1', is_fingerprint_password: '1' },
   })
-  await reader(app, [])
+  await mockFingerprintReader(app, [])
   const session = await app.signIn()
   app.answer('StartLogin', { UserInfo: { ...session, secure_login_mode: 1 } })
   await app.open('login')

@@ -1,6 +1,6 @@
 import { type App, expect, test } from '../app'
 
-const offer = (app: App, more: object = {}) =>
+const stubUpdate = (app: App, more: object = {}) =>
   app.answer('UpdateApp', {
     VersionInfo: {
       NeedUpdate: 'true',
@@ -12,7 +12,7 @@ const offer = (app: App, more: object = {}) =>
     },
   })
 
-test('a new version is offered at sign-in where the service wants it so', async ({ app, page }) => {
+test('the sign-in page offers a new version if the service says so', async ({ app, page }) => {
   const dialog = page.getByRole('dialog', { name: '发现新版本' })
   const close = page.getByRole('button', { name: '关闭' })
   const cases = [
@@ -22,26 +22,26 @@ test('a new version is offered at sign-in where the service wants it so', async 
     [{ IsForceUpdate: undefined }, true, false],
     [{}, true, true],
   ] as const
-  for (const [more, shows, closes] of cases) {
-    offer(app, more)
-    const asked = page.waitForResponse(/UpdateApp/)
+  for (const [info, isShown, canClose] of cases) {
+    stubUpdate(app, info)
+    const response = page.waitForResponse(/UpdateApp/)
     await app.open('login', {}, null)
-    await asked
-    await expect(dialog).toBeVisible({ visible: shows })
-    await expect(close).toBeVisible({ visible: closes })
+    await response
+    await expect(dialog).toBeVisible({ visible: isShown })
+    await expect(close).toBeVisible({ visible: canClose })
   }
   await expect(dialog).toContainText('更快\n更稳', { useInnerText: true })
   await close.click()
   await expect(dialog).toBeHidden()
   expect(app.sent('UpdateApp')[0]).toMatchObject({ version: '2.79', apptype: '1', appAccount: 'rdq-mp' })
 
-  offer(app, { DownloadUrl: '' })
+  stubUpdate(app, { DownloadUrl: '' })
   await app.open('login', {}, null)
   await expect(app.toast).toHaveText('请检查更新地址')
 })
 
-test('whoever is still signed in is offered it at home', async ({ app, page }) => {
-  offer(app)
+test('the home tab offers a new version to a signed-in user', async ({ app, page }) => {
+  stubUpdate(app)
   await app.open('index')
   const dialog = page.getByRole('dialog', { name: '发现新版本' })
   await expect(dialog).toBeVisible()
@@ -50,7 +50,7 @@ test('whoever is still signed in is offered it at home', async ({ app, page }) =
   await expect(app.top).toHaveAttribute('data-page', 'index')
 })
 
-test('a download that fails says so and can be started again', async ({ app, page }) => {
+test('a failed download shows a message and can be started again', async ({ app, page }) => {
   await page.addInitScript(() => {
     const ends = [null, new Blob(['new'])]
     window.devicePackage = {
@@ -64,7 +64,7 @@ test('a download that fails says so and can be started again', async ({ app, pag
       },
     }
   })
-  offer(app)
+  stubUpdate(app)
   await app.open('login', {}, null)
   await page.getByRole('button', { name: '马上升级' }).click()
   await expect(page.getByRole('button', { name: '正在更新中 (45%)' })).toBeVisible()

@@ -1,29 +1,53 @@
 import { expect, test } from '../app'
 
 const pages = [
-  { name: 'registerTel', code_type: '1', letter: 'r', missing: '请先输入图形验证码~', tells: true },
-  { name: 'forgetPassword', code_type: '2', letter: 'f', missing: undefined, tells: true },
-  { name: 'cancellationAccount', code_type: '3', letter: 'f', missing: '请先输入图形验证码', tells: false },
-  { name: 'changeBindTel', code_type: '4', letter: 'c', missing: '请先输入图形验证码~', tells: false },
+  {
+    name: 'registerTel',
+    code_type: '1',
+    idSuffix: 'r',
+    emptyPictureMessage: '请先输入图形验证码~',
+    showsPictureErrors: true,
+  },
+  {
+    name: 'forgetPassword',
+    code_type: '2',
+    idSuffix: 'f',
+    emptyPictureMessage: undefined,
+    showsPictureErrors: true,
+  },
+  {
+    name: 'cancellationAccount',
+    code_type: '3',
+    idSuffix: 'f',
+    emptyPictureMessage: '请先输入图形验证码',
+    showsPictureErrors: false,
+  },
+  {
+    name: 'changeBindTel',
+    code_type: '4',
+    idSuffix: 'c',
+    emptyPictureMessage: '请先输入图形验证码~',
+    showsPictureErrors: false,
+  },
 ] as const
 
-for (const { name, code_type, letter, missing, tells } of pages)
-  test(`${name} asks for a picture code, then for a message`, async ({ app, page }) => {
+for (const { name, code_type, idSuffix, emptyPictureMessage, showsPictureErrors } of pages)
+  test(`${name} requires a picture code, then sends a text message`, async ({ app, page }) => {
     const send = page.getByRole('button', { name: '获取验证码' })
     const action = 'SendSMSVerificationCodeWithGraphic'
 
     app.fail('GetGraphicVerificationCode')
     await app.open(name)
     await expect(send).toBeVisible()
-    if (tells) await expect(app.toast).toHaveText('图形验证码获取失败,请检查网络并重试')
+    if (showsPictureErrors) await expect(app.toast).toHaveText('图形验证码获取失败,请检查网络并重试')
     await expect(page.getByPlaceholder('请输入图形验证码')).toBeHidden()
 
     app.restore('GetGraphicVerificationCode')
     await app.open(name)
     await expect(page.getByPlaceholder('请输入图形验证码')).toBeVisible()
-    if (missing) {
+    if (emptyPictureMessage) {
       await send.click()
-      await expect(app.toast).toHaveText(missing)
+      await expect(app.toast).toHaveText(emptyPictureMessage)
       await page.getByPlaceholder('请输入图形验证码').fill('0000')
     }
     const number = page.getByPlaceholder(/手机/)
@@ -52,14 +76,18 @@ for (const { name, code_type, letter, missing, tells } of pages)
 
     expect(app.sent(action)).toHaveLength(3)
     const sent = app.sent(action)[2]!
-    expect(sent).toMatchObject({ mobile: '13900000001', code_type, graphic_code: missing ? '0000' : '' })
-    expect(sent.verifyinstanceid).toMatch(new RegExp(`^13900000001\\d{10}000${letter}$`))
+    expect(sent).toMatchObject({
+      mobile: '13900000001',
+      code_type,
+      graphic_code: emptyPictureMessage ? '0000' : '',
+    })
+    expect(sent.verifyinstanceid).toMatch(new RegExp(`^13900000001\\d{10}000${idSuffix}$`))
     expect(sent.gcode_instanceid).not.toBe('')
     expect([sent.userId, sent.apptype, sent.version]).toEqual([undefined, undefined, undefined])
   })
 
 for (const { name } of pages)
-  test(`${name} asks for the picture again that didn’t come in a dead spot`, async ({ app, page }) => {
+  test(`${name} loads the picture again after a failed request`, async ({ app, page }) => {
     app.fail('GetGraphicVerificationCode')
     await app.open(name)
     await expect(page.getByPlaceholder(/手机/)).toBeVisible()
@@ -71,7 +99,7 @@ for (const { name } of pages)
     await expect(page.getByPlaceholder('请输入图形验证码')).toBeVisible()
   })
 
-test('registering asks for the picture again when none has come', async ({ app, page }) => {
+test('registration loads a missing picture again when the user requests a message', async ({ app, page }) => {
   app.refuse('GetGraphicVerificationCode', '服务繁忙')
   await app.open('registerTel', {}, null)
   await expect(app.toast).toHaveText('服务繁忙')

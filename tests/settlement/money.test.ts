@@ -1,9 +1,12 @@
 import { button, enter, expect, expectChecks, pickDay, test, today } from '../app'
-import { owe } from '../receivables/debts'
+import { createDebt } from '../receivables/debts'
 
-test('one receipt settles several debts, and the next one begins', async ({ app, page }) => {
+test('settles several debts with one receipt, and empties the form for the next one', async ({
+  app,
+  page,
+}) => {
   const ids: number[] = []
-  for (const amount of [50, 30, 20]) ids.push((await owe(app, 'Receivable', amount)).id)
+  for (const amount of [50, 30, 20]) ids.push((await createDebt(app, 'Receivable', amount)).id)
 
   await enter(app, 'addReceiveDebtBill')
   await button(page, '保存提交').click()
@@ -50,11 +53,8 @@ test('one receipt settles several debts, and the next one begins', async ({ app,
   expect(CustomerList).toMatchObject([{ final_balance: '37.50' }])
 })
 
-test('a payment from the ledger keeps its counterparty, and comes back to what is left', async ({
-  app,
-  page,
-}) => {
-  const { payee_id, payee_name } = await owe(app, 'Payable', 500, { party: '恒信纸业' })
+test('a payment for one counterparty returns to the updated list of its debts', async ({ app, page }) => {
+  const { payee_id, payee_name } = await createDebt(app, 'Payable', 500, { party: '恒信纸业' })
   await enter(app, 'payBillList', { payee_id, payee_name })
   await button(page, '偿还应付款').click()
   await button(page, '全部核销').click()
@@ -80,9 +80,9 @@ test('a payment from the ledger keeps its counterparty, and comes back to what i
   await expect(app.top.getByText('本次核销: 200.00元')).toBeVisible()
 })
 
-test('a bill that stands settles what is open, within its own amount', async ({ app, page }) => {
-  const { id, payee_id } = await owe(app, 'Receivable', 500)
-  await owe(app, 'Receivable', 40)
+test('an approved bill settles open debts up to its amount', async ({ app, page }) => {
+  const { id, payee_id } = await createDebt(app, 'Receivable', 500)
+  await createDebt(app, 'Receivable', 40)
   const { IncomeList } = await app.ask('FinanceService', 'GetIncomeList', { status: 3 })
   const { id: incomeId } = IncomeList[0]
   await app.ask('FinanceService', 'SaveIncome', { incomeId, payee_id, money: 120 })

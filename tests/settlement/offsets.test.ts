@@ -1,14 +1,14 @@
 import type { Page } from '@playwright/test'
 import { type App, button, enter, expect, expectChecks, pickDay, test } from '../app'
-import { owe } from '../receivables/debts'
+import { createDebt } from '../receivables/debts'
 
-const pick = async (app: App, page: Page, row: string, name: string) => {
+const pickRecord = async (app: App, page: Page, row: string, name: string) => {
   await button(page, new RegExp(`^${row}`)).click()
   await app.top.getByText(name, { exact: true }).click()
 }
 
-/** Money that a counterparty has paid in advance, or got so. */
-async function advance(app: App, side: 'Receivable' | 'Payable', amount: number, payee_id: number) {
+/** Creates an advance received from a counterparty, or paid to it. */
+async function createAdvance(app: App, side: 'Receivable' | 'Payable', amount: number, payee_id: number) {
   const { CategoryList } = await app.ask('CategoryService', 'GetCategoryList', { category_type: 'paytype' })
   await app.ask('FinanceService', `SavePre${side}`, {
     add_type: side === 'Payable' ? 'pre_pay' : 'pre_receive',
@@ -19,12 +19,12 @@ async function advance(app: App, side: 'Receivable' | 'Payable', amount: number,
   })
 }
 
-test('what is owed both ways is set off, as much of one as of the other', async ({ app, page }) => {
-  const { payee_id } = await owe(app, 'Receivable', 500)
-  await owe(app, 'Payable', 80)
+test('offsets receivables against payables with equal totals', async ({ app, page }) => {
+  const { payee_id } = await createDebt(app, 'Receivable', 500)
+  await createDebt(app, 'Payable', 80)
   await enter(app, 'receivableBill')
   await button(page, '对冲应付款').click()
-  await pick(app, page, '来往单位', '晨光文具店')
+  await pickRecord(app, page, '来往单位', '晨光文具店')
   await expect(app.top.getByText('80 (元)')).toBeVisible()
   const boxes = app.top.getByLabel('本次核销', { exact: true })
   await boxes.first().fill('70')
@@ -34,11 +34,11 @@ test('what is owed both ways is set off, as much of one as of the other', async 
   await page.getByRole('tab', { name: '核销应付款 (75)' }).click()
   await button(page, '保存').click()
   await expectChecks(app, page, '提交保存', [
-    ['支付账户不能为空', () => pick(app, page, '支付账户', '现金')],
+    ['支付账户不能为空', () => pickRecord(app, page, '支付账户', '现金')],
     ['提交账单时间不能为空', () => pickDay(page, '账单时间')],
-    ['经手人不能为空', () => pick(app, page, '经 手 人', '公司')],
-    ['收入分类不能为空', () => pick(app, page, '收入分类', '收回应收款')],
-    ['支出项目不能为空', () => pick(app, page, '支出分类', '偿还应付款')],
+    ['经手人不能为空', () => pickRecord(app, page, '经 手 人', '公司')],
+    ['收入分类不能为空', () => pickRecord(app, page, '收入分类', '收回应收款')],
+    ['支出项目不能为空', () => pickRecord(app, page, '支出分类', '偿还应付款')],
   ])
   await button(page, '提交保存').click()
   await expect(app.toast).toHaveText('添加成功')
@@ -49,13 +49,16 @@ test('what is owed both ways is set off, as much of one as of the other', async 
   expect(PayableList).toMatchObject([{ amount_balance: '5.00' }])
 })
 
-test('an advance pays what is owed, or meets an advance the other way', async ({ app, page }) => {
-  const { payee_id } = await owe(app, 'Receivable', 100)
-  await owe(app, 'Receivable', 80)
-  await advance(app, 'Receivable', 150, payee_id)
-  await advance(app, 'Payable', 40, payee_id)
+test('offsets an createAdvance against debts, or against an createAdvance of the other side', async ({
+  app,
+  page,
+}) => {
+  const { payee_id } = await createDebt(app, 'Receivable', 100)
+  await createDebt(app, 'Receivable', 80)
+  await createAdvance(app, 'Receivable', 150, payee_id)
+  await createAdvance(app, 'Payable', 40, payee_id)
   await enter(app, 'debtAccount', { actionName: 'PreReceivable_HG_Receivable' })
-  await pick(app, page, '来往单位', '晨光文具店')
+  await pickRecord(app, page, '来往单位', '晨光文具店')
   await page.getByLabel('自动对冲核销总额').fill('200')
   const boxes = app.top.getByLabel('本次核销', { exact: true })
   await expect(boxes.last()).toHaveValue('50')
@@ -65,17 +68,17 @@ test('an advance pays what is owed, or meets an advance the other way', async ({
   await button(page, '保存').click()
   await expect(app.top.getByText('120', { exact: true })).toBeVisible()
   await pickDay(page, '账单时间')
-  await pick(app, page, '经 手 人', '公司')
-  await pick(app, page, '收入分类', '收回应收款')
+  await pickRecord(app, page, '经 手 人', '公司')
+  await pickRecord(app, page, '收入分类', '收回应收款')
   await button(page, '提交保存').click()
   await expect(app.toast).toHaveText('添加成功')
 
   await enter(app, 'debtAccount', { actionName: 'PreReceivable_HG_PrePayable' })
-  await pick(app, page, '来往单位', '晨光文具店')
+  await pickRecord(app, page, '来往单位', '晨光文具店')
   await expect(app.top.getByText('可对冲金额为: ￥30.00')).toBeVisible()
   await page.getByLabel('金额:').fill('31')
   await pickDay(page, '账单时间')
-  await pick(app, page, '经 手 人', '公司')
+  await pickRecord(app, page, '经 手 人', '公司')
   await button(page, '提交保存').click()
   await expect(app.toast).toContainText('余额不足')
   await page.getByLabel('金额:').fill('30')
@@ -83,10 +86,10 @@ test('an advance pays what is owed, or meets an advance the other way', async ({
   await expect(app.toast).toHaveText('添加成功')
 })
 
-test('a credit is set off against other debts, and taken back', async ({ app, page }) => {
-  const { id } = await owe(app, 'Payable', -150, { party: '恒信纸业' })
-  await owe(app, 'Payable', 100, { party: '恒信纸业' })
-  await owe(app, 'Payable', 90, { party: '恒信纸业' })
+test('offsets a credit against other debts, and revokes the offset', async ({ app, page }) => {
+  const { id } = await createDebt(app, 'Payable', -150, { party: '恒信纸业' })
+  await createDebt(app, 'Payable', 100, { party: '恒信纸业' })
+  await createDebt(app, 'Payable', 90, { party: '恒信纸业' })
   await app.open('rapBillDetail', { id, billType: 1 })
   await button(page, '负数对冲').click()
   await page.getByLabel('自动对冲总额').fill('999')
@@ -103,8 +106,8 @@ test('a credit is set off against other debts, and taken back', async ({ app, pa
   expect(PayableInfo.amount_balance).toBe('-150.00')
 })
 
-test('a debt that nobody pays is written off, and owed again without its record', async ({ app, page }) => {
-  const { payee_id, payee_name } = await owe(app, 'Receivable', 500)
+test('writes off a debt, and reopens it when the write-off is deleted', async ({ app, page }) => {
+  const { payee_id, payee_name } = await createDebt(app, 'Receivable', 500)
   await enter(app, 'receivableBillList', { payee_id, payee_name })
   await page.getByText('坏账明细').click()
   await button(page, '坏账处理').click()

@@ -73,21 +73,21 @@ async function saveWithoutReply(app: App, name: string) {
 }
 
 test('tells the user the result of a save whose reply got lost', async ({ app, page }) => {
-  const told = page.locator('.van-dialog')
+  const dialog = page.locator('.van-dialog')
   const open = () => page.getByRole('button', { name: '新增部门' }).click()
   await app.open('department')
   await open()
   await saveWithoutReply(app, '仓储部')
   await page.goBack()
-  await expect(told).toContainText('“新增部门”提交的内容已经保存成功,请勿重复提交')
-  await told.getByRole('button').click()
+  await expect(dialog).toContainText('“新增部门”提交的内容已经保存成功,请勿重复提交')
+  await dialog.getByRole('button').click()
   await expect(page.getByRole('button', { name: '仓储部' })).toBeVisible()
 
   await open()
   await saveWithoutReply(app, '质检部')
   await page.reload()
-  await expect(told).toContainText('已经保存成功')
-  await told.getByRole('button').click()
+  await expect(dialog).toContainText('已经保存成功')
+  await dialog.getByRole('button').click()
 
   // The app doesn't ask for the result as long as the reply may still arrive.
   const release = app.hold('SaveDepartment')
@@ -169,10 +169,10 @@ test('a change in one window appears in the others', async ({ app, page }) => {
   }
 
   // A flag also works if it was written directly to the storage.
-  const asked = app.sent('GetDepartmentList').length
+  const requestCount = app.sent('GetDepartmentList').length
   await page.getByRole('button', { name: '新增部门' }).click()
   await app.store('sync_department', 1)
   await page.goBack()
-  await expect.poll(() => app.sent('GetDepartmentList').length).toBe(asked + 1)
+  await expect.poll(() => app.sent('GetDepartmentList').length).toBe(requestCount + 1)
   expect(await app.stored('sync_department')).toBe(0)
 })

@@ -1,6 +1,6 @@
 import { expect, test } from '../app'
 
-test('a claim is entered, with the department of whoever claims', async ({ app, page }) => {
+test('a new claim gets the department of its employee', async ({ app, page }) => {
   await app.store('customDataInfo', (await app.ask('UserService', 'GetBookInfo')).BookInfo)
   await app.open('declare')
   await expect(app.top.getByText('报销数据只能通过微信小程序员工版添加数据')).toBeVisible()
@@ -21,7 +21,7 @@ test('a claim is entered, with the department of whoever claims', async ({ app, 
   await page.getByRole('button', { name: '确认' }).click()
   await page.getByRole('button', { name: /^支出分类/ }).click()
   await page.getByText('差旅费').click()
-  // It has a second level, which nobody has to choose.
+  // The category has subcategories, which are optional.
   await expect(page.getByRole('button', { name: /^二级分类/ })).toBeVisible()
   await save.click()
   await expect(app.toast).toHaveText('操作成功')
@@ -31,7 +31,7 @@ test('a claim is entered, with the department of whoever claims', async ({ app, 
   await expect(app.top.getByRole('link')).toHaveText(/周禾.*260\.50.*待报销.*同意报销/s)
 })
 
-test('a claim becomes an expense and is open again without it; the lists below follow', async ({
+test('a claim is paid by an expense and is open again when that is deleted, and the lists are updated', async ({
   app,
   page,
 }) => {
@@ -70,7 +70,7 @@ test('a claim becomes an expense and is open again without it; the lists below f
   await expect(row).toHaveText(/待报销/)
 })
 
-test('approvers decide with a remark; only the operations that the service grants show', async ({
+test('approvers decide with a remark, and only the actions that the service allows are shown', async ({
   app,
   page,
 }) => {
@@ -107,7 +107,7 @@ test('approvers decide with a remark; only the operations that the service grant
   await expect(app.toast).toHaveText('更改状态成功')
 })
 
-test('a search asks for what was chosen, and for nothing else', async ({ app, page }) => {
+test('a search sends only the selected filters', async ({ app, page }) => {
   await app.open('declareSearch')
   await page.getByRole('button', { name: '搜索报销' }).click()
   await expect.poll(() => app.sent('GetReimbursementList').length).toBe(1)
@@ -120,7 +120,7 @@ test('a search asks for what was chosen, and for nothing else', async ({ app, pa
   await page.getByPlaceholder('请输入报销关键词').fill('打车 & 过路')
   await page.getByRole('button', { name: '搜索报销' }).click()
   await expect.poll(() => app.sent('GetReimbursementList').length).toBe(2)
-  const asked = app
+  const sentFilters = app
     .sent('GetReimbursementList')
     .map(({ status, audit_status, keyword, payee_id, data_type }) => ({
       status,
@@ -129,10 +129,10 @@ test('a search asks for what was chosen, and for nothing else', async ({ app, pa
       payee_id,
       data_type,
     }))
-  expect(asked).toEqual([{ data_type: '1' }, { data_type: '1', status: '0', keyword: '打车 & 过路' }])
+  expect(sentFilters).toEqual([{ data_type: '1' }, { data_type: '1', status: '0', keyword: '打车 & 过路' }])
 })
 
-test('a service that tells no more than it has to is enough to delete a bill of a claim and to pay it', async ({
+test('the bill of a claim can be deleted, and the claim paid, with only the required fields of the reply', async ({
   app,
   page,
 }) => {

@@ -1,6 +1,6 @@
 import { expect, test } from '../app'
 
-test('a department is added, changed and deleted, and its list follows', async ({ app, page }) => {
+test('a department is added, changed and deleted, and the list is updated', async ({ app, page }) => {
   await app.open('department')
   await page.getByRole('button', { name: '新增部门' }).click()
 
@@ -29,7 +29,7 @@ test('a department is added, changed and deleted, and its list follows', async (
   await expect(page.getByText('仓储部')).toBeHidden()
 })
 
-test('a department with staff stays', async ({ app, page }) => {
+test('a department with employees can’t be deleted', async ({ app, page }) => {
   await app.open('department')
   await page.getByRole('button', { name: '行政部' }).click()
   await page.getByRole('button', { name: '删除' }).click()
@@ -39,7 +39,7 @@ test('a department with staff stays', async ({ app, page }) => {
   await expect.poll(() => app.sent('GetDepartmentList').length).toBe(2)
 })
 
-test('a department that cannot be loaded cannot be saved over', async ({ app, page }) => {
+test('a department that can’t be loaded can’t be saved', async ({ app, page }) => {
   app.refuse('GetDepartmentInfo', '部门不存在')
   await app.open('editorDepartment', { id: 7 })
   await expect(page.getByText('部门不存在')).toBeVisible()

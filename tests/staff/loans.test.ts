@@ -2,11 +2,11 @@ import type { Page } from '@playwright/test'
 import { type App, expect, test } from '../app'
 
 const save = (page: Page) => page.getByRole('button', { name: '保存提交' }).click()
-const amount = async (page: Page, label: string, text: string) => {
+const fillAmount = async (page: Page, label: string, text: string) => {
   await page.getByLabel(label).fill(text)
   await page.getByRole('button', { name: '完成' }).click()
 }
-async function account(page: Page) {
+async function fillAccountDateHandler(page: Page) {
   await page.getByRole('button', { name: /^支付账户/ }).click()
   await page.getByText('对公账号').click()
   await page.getByRole('button', { name: /^日期/ }).click()
@@ -14,8 +14,8 @@ async function account(page: Page) {
   await page.getByRole('button', { name: /^经 手 人/ }).click()
   await page.getByRole('button', { name: /公司/ }).click()
 }
-/** Somebody has drawn petty cash. */
-async function draw(app: App, money: number) {
+/** Saves a payment of petty cash to an employee. */
+async function payOutPettyCash(app: App, money: number) {
   const { EmployeeList } = await app.ask('EmployeeService', 'GetEmployeeList', { keyword: '江晚' })
   const first = async (category_type: string): Promise<number> =>
     (await app.ask('CategoryService', 'GetCategoryList', { category_type })).CategoryList[0].category_id
@@ -30,36 +30,36 @@ async function draw(app: App, money: number) {
   })
 }
 
-test('petty cash is drawn, and the form waits for the next draw', async ({ app, page }) => {
+test('petty cash is paid out, and the form is cleared for the next record', async ({ app, page }) => {
   await app.open('workerLoanManage', { come_loan_type: 2 })
   await page.getByRole('button', { name: '取用备用金' }).click()
   await page.getByRole('button', { name: '计算器' }).click()
   for (const name of ['5', '0', '0', '保存']) await page.getByRole('button', { name, exact: true }).click()
   await page.getByRole('button', { name: /^员工/ }).click()
   await page.getByRole('link', { name: /江晚/ }).click()
-  await account(page)
+  await fillAccountDateHandler(page)
   await page.getByRole('button', { name: '保存再记' }).click()
   await expect(app.toast).toHaveText('操作成功')
   await expect(page.getByRole('button', { name: '员工 请选择员工' })).toBeVisible()
   await page.getByRole('button', { name: '计算器' }).click()
-  await expect(page.getByLabel('算式')).toBeEmpty() // the next amount is worked out anew
+  await expect(page.getByLabel('算式')).toBeEmpty() // the calculator is cleared for the next amount
   await page.getByRole('button', { name: '收起计算器' }).click()
   await page.getByRole('button', { name: '返回' }).click()
   await expect(app.top.getByRole('link').first()).toHaveText(/江晚.*500\.00/s)
 })
 
-test('nobody gives back more than there is', async ({ app, page }) => {
-  await draw(app, 500)
+test('an employee can’t pay back more than his balance', async ({ app, page }) => {
+  await payOutPettyCash(app, 500)
   await app.open('workerLoanManage', { come_loan_type: 2 })
   const row = app.top.getByRole('link').first()
   await row.click()
   await page.getByRole('button', { name: '归还备用金' }).click()
   await expect(page.getByText('备用金余额: 500.00')).toBeVisible()
-  await amount(page, '归还金额', '600')
-  await account(page)
+  await fillAmount(page, '归还金额', '600')
+  await fillAccountDateHandler(page)
   await save(page)
   await expect(app.toast).toHaveText('备用金余额不足,该员工当前余额为500.00元')
-  await amount(page, '归还金额', '200')
+  await fillAmount(page, '归还金额', '200')
   await save(page)
   await expect(app.toast).toHaveText('操作成功')
   await app.skip()
@@ -68,20 +68,20 @@ test('nobody gives back more than there is', async ({ app, page }) => {
   await expect(row).toHaveText(/300\.00/)
 })
 
-test('a draw that is changed stays a draw', async ({ app, page }) => {
-  await draw(app, 500)
+test('an edited payout stays a payout', async ({ app, page }) => {
+  await payOutPettyCash(app, 500)
   await app.open('workerAllLoanList', { come_loan_type: 2 })
   await app.top.getByRole('link').click()
   await page.getByRole('button', { name: '编辑' }).click()
   await expect(page.getByRole('heading', { name: '编辑取用备用金' })).toBeVisible()
-  await amount(page, '取用金额', '800')
+  await fillAmount(page, '取用金额', '800')
   await save(page)
   await app.skip()
   await page.getByRole('button', { name: '返回' }).click()
   await expect(app.top).toContainText(/待归还总额 ?: ?800\.00/)
 })
 
-test('an application becomes a loan; deleted, it offers nothing any more', async ({ app, page }) => {
+test('a fund request becomes a loan, and has no actions after its deletion', async ({ app, page }) => {
   const apply = { id: 5, money: '300.00', employee_id: 9, employee_name: '韩冬', detail: '搬家' }
   const action_list = { audit: '0', delete: '1', transfer: '1' }
   app.answer('GetFundApplyInfo', { FundApplyInfo: { ...apply, action_list, loan_id: 0 } })

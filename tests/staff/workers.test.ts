@@ -1,7 +1,7 @@
 import { type App, expect, test } from '../app'
 
-/** Opens a picker above a form, as a form does that has a row for it. */
-async function openAbove({ page }: App, picker: string) {
+/** Opens a picker above a form, as if the form had a field for it. */
+async function openPicker({ page }: App, picker: string) {
   await page.evaluate((name) => {
     const below = history.state ?? [{ name: 'billSearchDetail', query: {} }]
     history.pushState([...below, { name, query: {} }], '', `/pages/${name}/${name}`)
@@ -10,25 +10,25 @@ async function openAbove({ page }: App, picker: string) {
   await page.goForward()
 }
 
-test('whoever is still employed is offered first; a choice brings the department along', async ({
+test('the employee picker shows current employees first, and also returns the department', async ({
   app,
   page,
 }) => {
   await app.open('billSearchDetail')
   const department = page.getByRole('button', { name: /^关联部门/ })
-  const people = app.top.getByRole('link')
+  const employees = app.top.getByRole('link')
 
-  await openAbove(app, 'workerSelect')
-  await expect(people).toHaveCount(10)
-  await expect(people.first()).toHaveText(/周禾\s*女\s*在职\s*销售部\s*13700000001/)
+  await openPicker(app, 'workerSelect')
+  await expect(employees).toHaveCount(10)
+  await expect(employees.first()).toHaveText(/周禾\s*女\s*在职\s*销售部\s*13700000001/)
   await page.getByRole('button', { name: '在职' }).click()
   await page.getByRole('option', { name: '在职' }).click()
   await page.getByRole('button', { name: '所属部门' }).click()
   await page.getByRole('option', { name: '行政部' }).click()
-  await expect(people).toHaveCount(3)
+  await expect(employees).toHaveCount(3)
   await page.getByRole('button', { name: '在职' }).click()
   await page.getByRole('option', { name: '离职' }).click()
-  await people.filter({ hasText: '钟鸣' }).click()
+  await employees.filter({ hasText: '钟鸣' }).click()
   await expect(department).toHaveAccessibleName('关联部门 行政部')
 
   const list = app.sent('GetEmployeeList')
@@ -42,27 +42,27 @@ test('whoever is still employed is offered first; a choice brings the department
     RecordCount: 1,
     EmployeeList: [{ id: 9, real_name: '新人', status: 1, mobile: '' }],
   })
-  await openAbove(app, 'workerSelect')
-  await expect(people).toHaveText(/未知部门\s*暂无联系电话/)
-  await people.click()
+  await openPicker(app, 'workerSelect')
+  await expect(employees).toHaveText(/未知部门\s*暂无联系电话/)
+  await employees.click()
   await expect(department).toHaveAccessibleName('关联部门 请选择关联部门')
 })
 
-test('a refused search leaves the staff that were found before', async ({ app, page }) => {
+test('a refused search keeps the previous results', async ({ app, page }) => {
   await app.open('workerSelect', {}, 'clerk')
-  const people = app.top.getByRole('link')
-  await expect(people).toHaveCount(10)
+  const employees = app.top.getByRole('link')
+  await expect(employees).toHaveCount(10)
   await expect(page.getByRole('button', { name: '新增员工' })).toBeHidden()
 
   app.refuse('GetEmployeeList', '系统繁忙')
   await page.getByPlaceholder('请输入搜索关键词').fill('林')
   await page.keyboard.press('Enter')
   await expect(app.toast).toHaveText('系统繁忙')
-  await expect(people).toHaveCount(10)
+  await expect(employees).toHaveCount(10)
   await expect(page.getByText('暂无数据')).toBeHidden()
 })
 
-test('somebody joins, may do more, and leaves', async ({ app, page }) => {
+test('an employee is added, gets another permission, and is deleted', async ({ app, page }) => {
   await app.open('worker')
   await page.getByRole('button', { name: '新增员工' }).click()
   const save = page.getByRole('button', { name: '保存', exact: true })

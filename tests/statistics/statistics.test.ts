@@ -1,6 +1,6 @@
 import { button, expect, test } from '../app'
 
-test('every report is a tap away; who may not see it is told so', async ({ app, page }) => {
+test('every report opens from the list; without the right, a message says so', async ({ app, page }) => {
   await app.open('statistical', {}, 'clerk')
   await expect(app.top.locator('main, .van-cell-group').getByRole('button')).toHaveCount(22)
   await button(page, '应收账龄').click()
@@ -9,7 +9,7 @@ test('every report is a tap away; who may not see it is told so', async ({ app, 
   await expect(page.getByRole('heading', { name: '账户统计' })).toBeVisible()
 })
 
-test('a month leads to its neighbours; where it can not be had, the figures keep theirs', async ({
+test('the arrows change the month; if it can’t be loaded, the previous month stays', async ({
   app,
   page,
 }) => {
@@ -34,7 +34,7 @@ test('a month leads to its neighbours; where it can not be had, the figures keep
   await expect(page.getByText('收支统计')).toBeVisible()
 })
 
-test('profit counts what its filter leaves, and the filter keeps what was chosen', async ({ app, page }) => {
+test('the profit report uses its filter, and the filter page keeps the selection', async ({ app, page }) => {
   await app.open('profitStatistic')
   await expect(page.getByText('收入类别')).toBeVisible()
   expect(app.sent('ProfitStatistic2')[0]).toMatchObject({ incometype_ids: '-1', payroll: '1' })
@@ -63,12 +63,12 @@ test('profit counts what its filter leaves, and the filter keeps what was chosen
   await expect(page.locator('.total strong')).toHaveText(total!)
 })
 
-test('projects add up page by page', async ({ app, page }) => {
+test('the total of the projects grows with each page', async ({ app, page }) => {
   const entry = (place: number) => ({ project_name: `项目${place}`, profit: '0.10', amount_1: '0.10' })
   app.answer('ProjectStatistic', ({ pageIndex }) => {
     const size = pageIndex === '1' ? 20 : 5
     const data_list = Array.from({ length: size }, (_, place) => entry(place + (pageIndex === '1' ? 1 : 21)))
-    // Services send it as a text of its own.
+    // The service sends a special text for it.
     return { data: JSON.stringify({ recordCount: 25, total_profit: size / 10, data_list }) }
   })
   await app.open('projectStatistic')
@@ -79,7 +79,7 @@ test('projects add up page by page', async ({ app, page }) => {
   expect(app.sent('ProjectStatistic')).toHaveLength(2)
 })
 
-test('the flow of money opens its records, and counts what its settings say', async ({ app, page }) => {
+test('the money flow opens its records, and its totals follow the settings', async ({ app, page }) => {
   await app.open('cashFlowManage')
   await expect(page.getByText('2026-3月结余')).toBeVisible()
   await button(page, '上一月').click()
@@ -102,7 +102,10 @@ test('the flow of money opens its records, and counts what its settings say', as
   await expect(app.top.getByRole('link', { name: /支出/ })).toHaveCount(0)
 })
 
-test('a report of trade asks for what was chosen, once that is wanted', async ({ app, page }) => {
+test('a trade report loads with the selected filters only when the user submits them', async ({
+  app,
+  page,
+}) => {
   const goods = (of: string) => ({
     RecordCount: 1,
     total_quantity: 3,
@@ -124,7 +127,7 @@ test('a report of trade asks for what was chosen, once that is wanted', async ({
   await expect(page.getByText('单号 : XS1')).toBeVisible()
   expect(app.sent('GetSalesProductFlow')[0]).toMatchObject({ op_type: '2', order_status: '2' })
 
-  // Back to the summary, which can't be had: the lines and their tab stay.
+  // The summary can't be loaded: the tab with the lines stays open.
   app.refuse('GetSalesProductList', '请稍后再试')
   await page.getByRole('tab', { name: '汇总' }).click()
   await expect(app.toast).toHaveText('请稍后再试')
@@ -132,7 +135,7 @@ test('a report of trade asks for what was chosen, once that is wanted', async ({
   await expect(page.getByText('单号 : XS1')).toBeVisible()
 })
 
-test('advanced statistics count the chosen categories; totals of a counterparty are for who may see it', async ({
+test('advanced statistics use the selected categories; totals of a counterparty need the right to see it', async ({
   app,
   page,
 }) => {

@@ -1,14 +1,14 @@
 import type { Page } from '@playwright/test'
 import { type App, expect, test } from '../app'
 import { addGoods, boxed } from '../products/goods'
-import { enterDocuments } from '../sales/documents'
+import { saveDocuments } from '../sales/documents'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const today = async (page: Page, label: string) => {
   await button(page, new RegExp(`^${label}`)).click()
   await button(page, '确认').click()
 }
-/** A button at the foot of the page; a panel that is about to close may have one of the same name. */
+/** Finds a button in the bar at the bottom of the page. A panel that is closing may have one with the same name. */
 const foot = ({ page }: App, name: string) =>
   page.locator('[id^=foot-]:visible').getByRole('button', { name, exact: true })
 const save = async (app: App, name = '保存') => {
@@ -18,7 +18,7 @@ const save = async (app: App, name = '保存') => {
 const stock = async (app: App, productId: number | undefined) =>
   (await app.ask('StockService', 'UpdateProductStockCount', { productId, warehouse_id: 0 })).stock_count
 
-test('goods with serial numbers come in, go out, and are traced', async ({ app, page }) => {
+test('goods with serial numbers are received, shipped and traced', async ({ app, page }) => {
   const { ids } = await addGoods(app, { 冰箱: { is_serial_number: 1 }, 插座: { stock: 5 } })
   await app.open('erpOtherOrder', { op_type: 1 })
   await button(page, '新增其它入库').first().click()
@@ -40,7 +40,7 @@ test('goods with serial numbers come in, go out, and are traced', async ({ app, 
   await save(app, '保存订单')
   await page.getByRole('link', { name: '恒信纸业' }).click()
 
-  // The socket moves by itself; of the refrigerators those whose numbers are there.
+  // Sockets have no serial numbers, so they move completely. Refrigerators move only with theirs.
   await button(page, '入库').click()
   await expect(page.getByText('本次入库: 0')).toBeVisible()
   await button(page, /选择序列号/).click()
@@ -57,7 +57,7 @@ test('goods with serial numbers come in, go out, and are traced', async ({ app, 
   await expect(page.getByText('序列号: R2')).toBeVisible()
   expect([await stock(app, ids.冰箱), await stock(app, ids.插座)]).toEqual([2, 7])
 
-  // One goes out again: nobody picks more than the order waits for.
+  // One is shipped. No more serial numbers can be selected than the order needs.
   const { WarehouseList } = await app.ask('StockService', 'GetWarehouseList')
   const { CustomerList } = await app.ask('FinanceService', 'GetCustomerList', { pageSize: 1, pageIndex: 1 })
   const { id: boundId } = await app.ask('StockService', 'SaveOutbound', {
@@ -75,7 +75,7 @@ test('goods with serial numbers come in, go out, and are traced', async ({ app, 
   await save(app)
   expect(await stock(app, ids.冰箱)).toBe(1)
 
-  // It was the other one.
+  // Replaces the shipped serial number by the other one.
   await app.open('erpGoodsProductSNList', { productId: ids.冰箱! })
   const row = (serial: string) => page.locator('.list-item', { hasText: serial })
   await expect(row('R1').getByRole('button', { name: '删除' })).toBeHidden()
@@ -90,7 +90,7 @@ test('goods with serial numbers come in, go out, and are traced', async ({ app, 
   await expect(page.locator('.list-item').first()).toContainText('R2')
 })
 
-test('a scanned serial number is found, wherever it stands in a long list', async ({ app, page }) => {
+test('finds a scanned serial number that isn’t on the first page of the list', async ({ app, page }) => {
   const { ids, warehouse } = await addGoods(app, { 冰箱: { is_serial_number: 1 } })
   const { CustomerList } = await app.ask('FinanceService', 'GetCustomerList', { pageSize: 1, pageIndex: 1 })
   const order = (quantity: number) => ({
@@ -123,7 +123,7 @@ test('a scanned serial number is found, wherever it stands in a long list', asyn
   await expect(page.getByText('本次出库: 2')).toBeVisible()
 })
 
-test('what is counted changes the stock once it is posted', async ({ app, page }) => {
+test('a stocktake changes the stock only when it is posted', async ({ app, page }) => {
   const { ids } = await addGoods(app, { 花盆: { stock: 8 } })
   await app.open('erpGoodsStockTake')
   await button(page, '新增盘点').first().click()
@@ -145,7 +145,10 @@ test('what is counted changes the stock once it is posted', async ({ app, page }
   await expect(button(page, '编辑')).toBeHidden()
 })
 
-test('a count that nobody has typed finds nothing, in any unit and warehouse', async ({ app, page }) => {
+test('an unchanged quantity in a stocktake is no difference, in any unit and warehouse', async ({
+  app,
+  page,
+}) => {
   await addGoods(app, { 花盆: { stock: 30, ...boxed } })
   await app.ask('StockService', 'SaveWarehouse', { warehouse_name: '门店', sort_id: 9 })
   await app.open('editorGoodsStockTake', { id: 0 })
@@ -167,7 +170,7 @@ test('a count that nobody has typed finds nothing, in any unit and warehouse', a
   await expect(line(2)).toContainText('账面数: 0 实盘数: 0')
   await save(app)
 
-  // Whoever changes the take finds it as it was; in the shop there is none.
+  // The saved stocktake shows the same quantities when it is edited. The shop has no stock.
   await app.open('erpGoodsStockTake')
   await page.getByRole('link', { name: '默认仓库' }).click()
   await button(page, '编辑').click()
@@ -181,10 +184,7 @@ test('a count that nobody has typed finds nothing, in any unit and warehouse', a
   await expect(line(2)).toContainText('盈亏: 3')
 })
 
-test('no more is moved to another warehouse than there is, and its journal tells of it', async ({
-  app,
-  page,
-}) => {
+test('a transfer can’t exceed the stock, and appears in the stock movements', async ({ app, page }) => {
   await addGoods(app, { 花盆: { stock: 8 } })
   await app.ask('StockService', 'SaveWarehouse', { warehouse_name: '门店', sort_id: 9 })
   await app.open('editorGoodsStockTransfer', { id: 0 })
@@ -216,11 +216,8 @@ test('no more is moved to another warehouse than there is, and its journal tells
   await expect(app.top).toHaveAttribute('aria-label', '产品详情')
 })
 
-test('a storekeeper finds what waits to go out, and takes it out without learning its price', async ({
-  app,
-  page,
-}) => {
-  const { ids } = await enterDocuments(app, 'sales')
+test('a storekeeper ships open orders without seeing prices', async ({ app, page }) => {
+  const { ids } = await saveDocuments(app, 'sales')
   await app.ask('StockService', 'SalesPayment', { salesId: ids[0], amount: 0 })
   await app.restrictClerk({
     stock_sale_list: { show: 1, view: 1 },

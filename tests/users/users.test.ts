@@ -4,8 +4,8 @@ import { type App, expect, test } from '../app'
 const tap = (app: App, name: string | RegExp) =>
   app.top.getByRole('button', { name, exact: typeof name === 'string' }).click()
 
-/** The first step of a new account. */
-async function begin(app: App, password: string) {
+/** Fills in the first step for a new user. */
+async function fillFirstStep(app: App, password: string) {
   await app.open('employees')
   await tap(app, '新增子账号')
   await app.top.getByLabel('登录帐号').fill('xiaohe')
@@ -14,17 +14,17 @@ async function begin(app: App, password: string) {
   await tap(app, '下一步')
 }
 
-test('a sub-account is made in four steps and signs in with just its rights', async ({ app }) => {
-  await begin(app, '12345')
+test('a user is created in four steps and has only the selected rights', async ({ app }) => {
+  await fillFirstStep(app, '12345')
   await expect(app.toast).toHaveText('登录密码不能小于6位')
   await app.top.getByLabel('登录密码').fill('secret1')
   await tap(app, '下一步')
-  const only = app.top.getByRole('checkbox', { name: '默认账本' })
-  await expect(only).toBeChecked()
-  await only.click()
+  const bookCheckbox = app.top.getByRole('checkbox', { name: '默认账本' })
+  await expect(bookCheckbox).toBeChecked()
+  await bookCheckbox.click()
   await tap(app, '下一步')
   await expect(app.toast).toHaveText('最少请选择一个账本')
-  await only.click()
+  await bookCheckbox.click()
   await tap(app, '下一步')
   await app.top.getByRole('checkbox', { name: '收入账单显示' }).click()
   await tap(app, '下一步')
@@ -41,7 +41,7 @@ test('a sub-account is made in four steps and signs in with just its rights', as
   expect(UserInfo.RoleValueList).toEqual([{ income_list: { show: 1 } }])
 })
 
-test('a role is made and changed in the same three steps', async ({ app }) => {
+test('a role is created and edited in three steps', async ({ app }) => {
   await app.ask('UserService', 'SaveCompanyInfo', { user_manage_mode: 2 })
   await app.open('employees')
   await app.top.getByRole('tab', { name: '角色管理' }).click()
@@ -60,8 +60,8 @@ test('a role is made and changed in the same three steps', async ({ app }) => {
   }
 })
 
-test('a wizard ends with everything saved, also what was refused or got lost on the way', async ({ app }) => {
-  await begin(app, 'secret1')
+test('the wizard saves all steps, also those that were refused or got lost before', async ({ app }) => {
+  await fillFirstStep(app, 'secret1')
   await expect(app.top.getByRole('checkbox', { name: '默认账本' })).toBeChecked()
   app.lose('SaveUser_Step2')
   await tap(app, '下一步')
@@ -85,25 +85,23 @@ test('a wizard ends with everything saved, also what was refused or got lost on 
   expect(UserInfo.RoleValueList).toEqual([{ income_list: { show: 1 } }])
 })
 
-test('“上一步” forgets nothing of what stands on a step', async ({ app }) => {
+test('“上一步” keeps the template and the group that were selected', async ({ app }) => {
   await app.ask('UserService', 'SaveRole_Step1', { role_id: 0, role_name: '收银', is_template: 1 })
   const { UserList } = await app.ask('UserService', 'GetUserList')
   await app.open('editorEmployees', { child_user_id: UserList[1].id, selectStep: 2 })
   await tap(app, /^权限模板/)
   await app.page.getByRole('button', { name: '收银' }).click()
   await app.top.getByText('会员', { exact: true }).click()
-  const shown = app.top.locator('section h2').first()
-  const before = await shown.textContent()
+  const heading = app.top.locator('section h2').first()
+  const title = await heading.textContent()
   await tap(app, '下一步')
   await expect(app.top.getByText('选择审核流程')).toBeVisible()
   await tap(app, '上一步')
   await expect(app.top.getByRole('button', { name: /^权限模板/ })).toContainText('收银')
-  await expect(shown).toHaveText(before!)
+  await expect(heading).toHaveText(title!)
 })
 
-test('with roles in use, accounts are made and changed with a role wherever they are listed', async ({
-  app,
-}) => {
+test('in a company with roles, both lists of users open the form with a role', async ({ app }) => {
   await app.ask('UserService', 'SaveCompanyInfo', { user_manage_mode: 2 })
   await app.open('checkEmployeesList')
   await tap(app, '新增子账号')
@@ -113,10 +111,10 @@ test('with roles in use, accounts are made and changed with a role wherever they
   await expect(app.top.getByRole('button', { name: /^所属角色/ })).toBeVisible()
 })
 
-test('nobody changes an account or its data that have gone on since he saw them', async ({ app }) => {
+test('a user that was changed by others can’t be overwritten', async ({ app }) => {
   const { UserList } = await app.ask('UserService', 'GetUserList')
   const { id } = UserList[1]
-  const stale = async () => {
+  const expectConflictAndReload = async () => {
     await expect(app.page.getByText('该数据已被修改,请返回刷新后再操作')).toBeVisible()
     await app.page.getByRole('button', { name: '重新加载' }).click()
   }
@@ -124,7 +122,7 @@ test('nobody changes an account or its data that have gone on since he saw them'
   await expect(app.top.getByLabel('姓名')).toHaveValue('周禾')
   await app.ask('UserService', 'SaveUser_Step1', { id, user_name: 'x', real_name: '周小禾' })
   await tap(app, '保存')
-  await stale()
+  await expectConflictAndReload()
   await expect(app.top.getByLabel('姓名')).toHaveValue('周小禾')
 
   await app.open('employeDataSet', { child_user_id: id, user_name: '周禾' })
@@ -132,16 +130,16 @@ test('nobody changes an account or its data that have gone on since he saw them'
   await tap(app, /选择支付账户/)
   const [cash] = (await app.ask('CategoryService', 'GetCategoryList', { category_type: 'paytype' }))
     .CategoryList
-  const chosen = [{ data_id: cash.category_id, data_name: cash.category_name }]
-  await app.ask('UserService', 'SaveUser_Step5', { id, paytype_data: JSON.stringify(chosen) })
+  const selected = [{ data_id: cash.category_id, data_name: cash.category_name }]
+  await app.ask('UserService', 'SaveUser_Step5', { id, paytype_data: JSON.stringify(selected) })
   await tap(app, '保存')
-  await stale()
+  await expectConflictAndReload()
   await expect(app.top.getByText(cash.category_name)).toBeVisible()
   await tap(app, /选择支付账户/)
   await tap(app, '保存')
   await expect(app.toast).toHaveText('成功')
 
-  // Nor the login of a customer.
+  // The same applies to the login of a customer.
   const { CustomerList } = await app.ask('FinanceService', 'GetCustomerList', { pageSize: 1 })
   const [{ id: customerId }] = CustomerList
   await app.open('customerDetail', { id: customerId })
@@ -154,7 +152,7 @@ test('nobody changes an account or its data that have gone on since he saw them'
     password: 'secret2',
   })
   await tap(app, '保存')
-  await stale()
+  await expectConflictAndReload()
   await tap(app, '设置账号密码')
   await expect(app.top.getByLabel('登录账号')).toHaveValue('lanwan')
   await app.top.getByLabel('登录密码').fill('secret1')
@@ -162,9 +160,7 @@ test('nobody changes an account or its data that have gone on since he saw them'
   await expect(app.toast).toHaveText('保存成功')
 })
 
-test('an account that could not be read is not saved over, and a refused restriction turns back', async ({
-  app,
-}) => {
+test('a user that can’t be loaded can’t be saved, and a refused setting is reset', async ({ app }) => {
   const { UserList } = await app.ask('UserService', 'GetUserList')
   const { id: child_user_id } = UserList[1]
   app.refuse('GetUserInfo', '网络繁忙')
@@ -175,15 +171,13 @@ test('an account that could not be read is not saved over, and a refused restric
 
   await app.open('employeDataSet', { child_user_id, user_name: '周禾' })
   app.refuse('SaveUser_Step5', '暂不能修改')
-  const restrict = app.top.getByRole('switch', { name: '是否限制项目关联数据' })
-  await restrict.click()
+  const restrictionSwitch = app.top.getByRole('switch', { name: '是否限制项目关联数据' })
+  await restrictionSwitch.click()
   await expect(app.toast).toHaveText('暂不能修改')
-  await expect(restrict).not.toBeChecked()
+  await expect(restrictionSwitch).not.toBeChecked()
 })
 
-test('chosen data narrows what a sub-account finds; what lies on further pages stays chosen', async ({
-  app,
-}) => {
+test('selected data permissions are saved, and kept if the list can’t be loaded', async ({ app }) => {
   const { UserList } = await app.ask('UserService', 'GetUserList')
   const { id: child_user_id } = UserList[1]
   await app.open('employeDataSet', { child_user_id, user_name: '周禾' })
@@ -193,7 +187,7 @@ test('chosen data narrows what a sub-account finds; what lies on further pages s
   await tap(app, '保存')
   await app.skip()
   await expect(app.top.getByText('现金')).toBeVisible()
-  // Nor is it lost where the list could not be had.
+  // The selection is kept if the list of accounts can't be loaded.
   app.refuse('GetCategoryList', '网络繁忙')
   await tap(app, /选择支付账户/)
   await tap(app, '保存')
@@ -203,7 +197,7 @@ test('chosen data narrows what a sub-account finds; what lies on further pages s
   await expect(app.top.getByRole('button', { name: /^支付账户/ })).toContainText('已设置1个')
 })
 
-test('a tick goes by hand alone, also that of somebody who handles no bills any more', async ({ app }) => {
+test('a selected handler stays selected until the user removes it, also an inactive one', async ({ app }) => {
   const { UserList } = await app.ask('UserService', 'GetUserList')
   const { id } = UserList[1]
   const { EmployeeList } = await app.ask('EmployeeService', 'GetEmployeeList', { keyword: '江晚' })
@@ -219,19 +213,19 @@ test('a tick goes by hand alone, also that of somebody who handles no bills any 
   await app.open('employeDataSet', { child_user_id: id, user_name: '周禾' })
   await expect(app.top.getByRole('button', { name: /^经 手 人/ })).toContainText('已设置2个')
   await tap(app, /^经 手 人/)
-  const choose = async (name: string) => {
+  const toggleHandler = async (name: string) => {
     await tap(app, /选择经手人/)
     await app.top.getByRole('checkbox', { name }).click()
     await tap(app, '保存')
     await app.skip()
     return expect(app.top.locator('.item'))
   }
-  await (await choose('林青')).toHaveText([/江晚/, /林青/, /周禾/])
-  await (await choose('周禾 已停用或移除')).toHaveText([/江晚/, /林青/])
-  await (await choose('江晚')).toHaveText([/林青/])
+  await (await toggleHandler('林青')).toHaveText([/江晚/, /林青/, /周禾/])
+  await (await toggleHandler('周禾 已停用或移除')).toHaveText([/江晚/, /林青/])
+  await (await toggleHandler('江晚')).toHaveText([/林青/])
 })
 
-test('who may not manage accounts gets a card of their own and nothing else', async ({ app }) => {
+test('a user without the right to manage users sees only his own rights', async ({ app }) => {
   await app.open('employees', {}, 'clerk')
   await expect(app.top.getByRole('button', { name: '我的操作权限' })).toHaveCount(1)
   await expect(app.top.getByRole('button', { name: /删除账号|新增子账号/ })).toHaveCount(0)

@@ -1,8 +1,8 @@
 import { type App, button, expect, pickDay, test, today } from '../app'
 import { addGoods } from '../products/goods'
 
-/** Two people have done some of a task's work, and nobody has paid them. */
-async function work(app: App, charging_type: number) {
+/** Adds a task with unpaid work of two employees. */
+async function addUnpaidWork(app: App, charging_type: number) {
   const make = (action: string, fields: object) =>
     app.ask('ProductionService', action, fields as Record<string, unknown>)
   const { ids } = await addGoods(app, { 花架: {}, 木板: {} })
@@ -39,7 +39,7 @@ const sheets = [
     charging_type: 1,
     list: 'mrpTaskWage',
     add: '请选择未计件的工序执行记录',
-    undated: '日期不能为空',
+    dateError: '日期不能为空',
     paid: '计件数量',
     total: '计件总数量',
   },
@@ -48,19 +48,22 @@ const sheets = [
     charging_type: 2,
     list: 'mrpTaskTimeWage',
     add: '请选择未计时的工序执行记录',
-    undated: '计时日期不能为空',
+    dateError: '计时日期不能为空',
     paid: '工作时长',
     total: '总工作时长',
   },
 ] as const
 
-for (const { kind, charging_type, list, add, undated, paid, total } of sheets)
-  test(`a ${list} pays reported work once, and frees it when it is deleted`, async ({ app, page }) => {
-    await work(app, charging_type)
+for (const { kind, charging_type, list, add, dateError, paid, total } of sheets)
+  test(`${list}: a wage sheet pays work once, and deleting it makes the work unpaid again`, async ({
+    app,
+    page,
+  }) => {
+    await addUnpaidWork(app, charging_type)
     await app.open(list)
     await button(page, `新增${kind}工资`).click()
     await button(page, '保存').click()
-    await expect(app.toast).toHaveText(undated)
+    await expect(app.toast).toHaveText(dateError)
     await pickDay(page, `${kind}日期`)
     await button(page, '保存').click()
     await expect(app.toast).toHaveText('员工不能为空')
@@ -70,7 +73,7 @@ for (const { kind, charging_type, list, add, undated, paid, total } of sheets)
     await reports.first().click()
     await button(page, '保存').click()
     await button(page, add).click()
-    await expect(reports).toHaveCount(1) // what is on the sheet already isn't offered
+    await expect(reports).toHaveCount(1) // the work on this sheet isn't listed
     await page.goBack()
     await page.getByRole('textbox', { name: paid }).fill('3')
     await page.getByRole('textbox', { name: '工价' }).fill('1.1')
@@ -96,7 +99,7 @@ for (const { kind, charging_type, list, add, undated, paid, total } of sheets)
     await expect(app.top.getByText('未关联')).toHaveCount(2)
   })
 
-test('ticked work outlives a search until the next tick', async ({ app, page }) => {
+test('selected work stays selected after a search until the next selection', async ({ app, page }) => {
   const row = { employee_id: 1, task_no: 'SC1', process_name: '裁纸', product_name: '纸', wage: 0.35 }
   const all = ['甲', '乙', '丙'].map((employee_name, id) => ({
     ...row,
@@ -115,11 +118,11 @@ test('ticked work outlives a search until the next tick', async ({ app, page }) 
     await page.getByPlaceholder('请输入搜索关键词').press('Enter')
     await expect(page.getByRole('checkbox')).toHaveCount(1)
   }
-  const tick = (name: string) => page.getByRole('checkbox', { name }).click()
-  await tick('甲')
+  const toggle = (name: string) => page.getByRole('checkbox', { name }).click()
+  await toggle('甲')
   await search('乙')
   await expect(page.getByText('已选 1 条')).toBeVisible()
-  await tick('乙')
+  await toggle('乙')
   await expect(page.getByText('已选 1 条')).toBeVisible()
   await search('丙')
   await button(page, '保存').click()

@@ -3,8 +3,8 @@ import { FinanceService } from './accounts'
 import type { Actions, Context } from '../../actions'
 import { Book, type RequestFields, auditSetting, openDatabase } from '../../core'
 import { CategoryService } from '../categories/categories'
-import { category } from '../../records/basics/categories'
-import { account, transfer } from '../../records/basics/accounts'
+import { category } from '../../records/masterData/categories'
+import { account, transfer } from '../../records/masterData/accounts'
 import { expenditure, income } from '../../records/money/bills'
 
 const actions: Actions = { ...CategoryService, ...FinanceService }
@@ -29,7 +29,7 @@ function open() {
   return { book, ask, add, remove }
 }
 
-test('balances add up to what came in less what went out, negative bills on the other side', () => {
+test('the balances equal income less expenses, and negative bills count on the other side', () => {
   const { book, ask, add } = open()
   const [cash, bank] = [add('现金', { balance: '100' }), add('银行', { sort_id: '1' })]
   const { id: sponsor_id } = book.save(category, { category_type: 'sponsor', category_name: '公司' })
@@ -78,7 +78,7 @@ test('balances add up to what came in less what went out, negative bills on the 
   })
 })
 
-test('editing an account leaves its initial balance alone; its records take the new name', () => {
+test('editing an account keeps its initial balance and renames it in its records', () => {
   const { book, ask, add } = open()
   const id = add('现金', { balance: '100' })
   const parts = [{ paytype_id: id, paytype_name: '现金', money: id }]
@@ -100,7 +100,7 @@ test('editing an account leaves its initial balance alone; its records take the 
   expect(book.get(income, bill.id).paytype_list).toMatchObject([{ paytype_name: '备用', money: id }])
 })
 
-test('an account goes only while no bill needs it', () => {
+test("an account with bills can't be deleted", () => {
   const { book, add, remove } = open()
   const [used, split, free] = [add('现金'), add('银行'), add('旧卡', { balance: '5' })]
   book.save(income, { money: 5, paytype_id: used, date: '2026-03-01' })
@@ -119,7 +119,7 @@ test('an account goes only while no bill needs it', () => {
   expect(book.all(account).map(({ id }) => id)).toEqual([split, used])
 })
 
-test("an account's default rule comes with the account until either goes", () => {
+test('an account returns its default charge rule until one of them is deleted', () => {
   const { ask, add } = open()
   const paytype_id = `${add('现金')}`
   const charge_id = `${ask('SavePayTypeCharge', { charge_name: '刷卡', charge_rate: '0.38', cumulative_amount: '' }).id}`

@@ -8,14 +8,14 @@ import {
   formatAmount,
   formatAmounts,
 } from '../../core'
-import { account, chargeRule } from '../../records/basics/accounts'
-import { chargeRules } from '../../records/basics/payTypes'
+import { account, chargeRule } from '../../records/masterData/accounts'
+import { chargeRulesById } from '../../records/masterData/accountList'
 
 export const FinanceService = {
   GetPayTypeList: actionWithRight(['total_flow.show', 'payment_account.show'], (fields, { book }) => {
-    const moved = movedMoney(book, fields)
-    const rules = chargeRules(book)
-    // Without paging every account comes at once.
+    const movements = sumMovements(book, fields)
+    const rules = chargeRulesById(book)
+    // Requests without paging get all accounts.
     const page = { pageSize: fields.pageSize ?? '10000', pageIndex: fields.pageIndex }
     const { rows, count, initial_balance } = book.list(account, {
       order: 'sort_id',
@@ -23,17 +23,17 @@ export const FinanceService = {
       sum: ['initial_balance'],
     })
     return {
-      PayTypeList: rows.map((each) => ({
-        paytype_id: each.id,
-        paytype_name: each.paytype_name,
-        balance: formatAmount(balanceOf(moved.filter(({ item }) => item === each.id))),
-        balance_initial: formatAmount(each.initial_balance),
-        charge_name: rules.get(each.charge_id)?.charge_name ?? '',
+      PayTypeList: rows.map((row) => ({
+        paytype_id: row.id,
+        paytype_name: row.paytype_name,
+        balance: formatAmount(movementsBalance(movements.filter(({ item }) => item === row.id))),
+        balance_initial: formatAmount(row.initial_balance),
+        charge_name: rules.get(row.charge_id)?.charge_name ?? '',
       })),
       RecordCount: count,
-      total_balance: formatAmount(balanceOf(moved)),
+      total_balance: formatAmount(movementsBalance(movements)),
       total_balance_init: formatAmount(initial_balance),
-      ...flowTotals(moved, transferred(book, fields)),
+      ...calculateFlowTotals(movements, sumHiddenTransfers(book, fields)),
     }
   }),
 
@@ -48,7 +48,7 @@ export const FinanceService = {
   SavePayType: actionWithRight('payment_account.add', (fields, { book }) => {
     const { category_id = 0, category_name: paytype_name, sort_id, bank, account_name, bank_account } = fields
     const details = { paytype_name, sort_id, bank, account_name, bank_account }
-    // The initial balance of an account that stands is raised and lowered by an action of its own.
+    // The initial balance of an existing account is changed by `SavePayTypeBalance`.
     const initial_balance = Number(category_id) > 0 ? undefined : fields.balance
     return { id: book.save(account, { ...details, initial_balance }, category_id).id }
   }),
@@ -80,9 +80,9 @@ export const FinanceService = {
   }),
 
   GetPayTypeChargeId: signedInAction(({ paytype_id }, { book }) => {
-    const found = book.find(account, paytype_id)
-    const charge_info = book.find(chargeRule, found?.charge_id)
-    return { revision: found?.revision, charge_id: charge_info?.id ?? 0, charge_info: charge_info ?? '' }
+    const payAccount = book.find(account, paytype_id)
+    const charge_info = book.find(chargeRule, payAccount?.charge_id)
+    return { revision: payAccount?.revision, charge_id: charge_info?.id ?? 0, charge_info: charge_info ?? '' }
   }),
 
   SavePayTypeChargeSetting: actionWithRight('payment_account.add', ({ paytype_id, charge_id }, { book }) => {
@@ -91,8 +91,8 @@ export const FinanceService = {
   }),
 } satisfies Actions
 
-/** What one kind of flow moved into an account, out of it (below 0) and took off as charges. */
-interface Moved {
+/** Sums of one type of movement in one account: incoming, outgoing (below 0) and handling charges. */
+interface AccountMovement {
   item: number
   flow: number
   incoming: number
@@ -100,22 +100,25 @@ interface Moved {
   charge: number
 }
 
-/** Where a question finds the money of all accounts, or that of a period and of what one person handled. */
-function moneyIn({ start_time, end_time, sponsor_id }: RequestFields) {
-  const handled = Number(sponsor_id) > 0
+/**
+ * Returns the SQL `from` and `where` clauses, with their values, for the movements of all accounts in a period. With
+ * `sponsor_id`, only for records of this handler.
+ */
+function movementsQuery({ start_time, end_time, sponsor_id }: RequestFields) {
+  const hasHandler = Number(sponsor_id) > 0
   return {
     from: `from effects where book = @book and ledger = 'account' and date >= @from and date <= @to || '~'
-      ${handled ? 'and exists (select 1 from records where id = record and sponsor_id = @sponsor)' : ''}`,
+      ${hasHandler ? 'and exists (select 1 from records where id = record and sponsor_id = @sponsor)' : ''}`,
     values: {
       from: start_time || '',
       to: end_time || '9999',
-      ...(handled && { sponsor: Number(sponsor_id) }),
+      ...(hasHandler && { sponsor: Number(sponsor_id) }),
     },
   }
 }
 
-function movedMoney(book: Book, fields: RequestFields): Moved[] {
-  const { from, values } = moneyIn(fields)
+function sumMovements(book: Book, fields: RequestFields): AccountMovement[] {
+  const { from, values } = movementsQuery(fields)
   return book.query(
     `select item, flow, yuan(total(max(amount, 0))) as incoming, yuan(total(min(amount, 0))) as outgoing,
        yuan(total(charge)) as charge ${from} group by item, flow`,
@@ -123,12 +126,15 @@ function movedMoney(book: Book, fields: RequestFields): Moved[] {
   )
 }
 
-type Transferred = Record<'total_transfer_in_amount' | 'total_transfer_out_amount', number>
-/** What has come from accounts that the user doesn't see, and gone there. All other transfers change no sum. */
-function transferred(book: Book, fields: RequestFields): Transferred {
+type TransferTotals = Record<'total_transfer_in_amount' | 'total_transfer_out_amount', number>
+/**
+ * Sums the transfers from and to accounts that the user can't see. Transfers between visible accounts don't change the
+ * totals.
+ */
+function sumHiddenTransfers(book: Book, fields: RequestFields): TransferTotals {
   if (!book.isRestricted) return { total_transfer_in_amount: 0, total_transfer_out_amount: 0 }
-  const { from, values } = moneyIn(fields)
-  const [sums] = book.query<Transferred>(
+  const { from, values } = movementsQuery(fields)
+  const [sums] = book.query<TransferTotals>(
     `select yuan(total(max(moved, 0))) as total_transfer_in_amount,
        yuan(-total(min(moved, 0))) as total_transfer_out_amount
      from (select sum(amount) as moved ${from} and flow in (9, 10) group by record)`,
@@ -137,50 +143,60 @@ function transferred(book: Book, fields: RequestFields): Transferred {
   return sums!
 }
 
-const balanceOf = (moved: Moved[]) =>
-  moved.reduce((sum, { incoming, outgoing, charge }) => sum + incoming + outgoing - charge, 0)
+const movementsBalance = (movements: AccountMovement[]) =>
+  movements.reduce((sum, { incoming, outgoing, charge }) => sum + incoming + outgoing - charge, 0)
 
-/** What came in and went out over all accounts. A bill below 0 counts on the other side. */
-function flowTotals(moved: Moved[], others: Transferred) {
-  const bills = (flow: number, sign: 1 | -1) => {
-    const all = moved.filter((each) => each.flow === flow)
-    const incoming = all.reduce((sum, each) => sum + each.incoming, 0)
-    const outgoing = all.reduce((sum, each) => sum + each.outgoing, 0)
+/** Calculates the income and expenses over all accounts. Bills below 0 count on the other side. */
+function calculateFlowTotals(movements: AccountMovement[], transfers: TransferTotals) {
+  const totalsOfFlow = (flow: number, sign: 1 | -1) => {
+    const ofFlow = movements.filter((movement) => movement.flow === flow)
+    const incoming = ofFlow.reduce((sum, movement) => sum + movement.incoming, 0)
+    const outgoing = ofFlow.reduce((sum, movement) => sum + movement.outgoing, 0)
     return sign > 0 ? { plus: incoming, minus: outgoing } : { plus: -outgoing, minus: -incoming }
   }
-  const into = { income: bills(1, 1), prereceivable: bills(3, 1), investment: bills(5, 1) }
-  const outOf = {
-    expenditure: bills(2, -1),
-    prepayable: bills(4, -1),
-    loan: bills(7, -1),
-    petty_cash: bills(8, -1),
+  const inflows = {
+    income: totalsOfFlow(1, 1),
+    prereceivable: totalsOfFlow(3, 1),
+    investment: totalsOfFlow(5, 1),
+  }
+  const outflows = {
+    expenditure: totalsOfFlow(2, -1),
+    prepayable: totalsOfFlow(4, -1),
+    loan: totalsOfFlow(7, -1),
+    petty_cash: totalsOfFlow(8, -1),
   }
   const net = ({ plus, minus }: { plus: number; minus: number }) => plus + minus
   const sum = (sides: object, part: 'plus' | 'minus') =>
-    Object.values(sides).reduce((all: number, side) => all + side[part], 0)
-  const bonus = net(bills(6, -1))
-  const charge = moved.reduce((all, each) => all + each.charge, 0)
+    Object.values(sides).reduce((total: number, side) => total + side[part], 0)
+  const bonus = net(totalsOfFlow(6, -1))
+  const charge = movements.reduce((total, movement) => total + movement.charge, 0)
   const sums = {
-    ...others,
+    ...transfers,
     total_in_amount:
-      sum(into, 'plus') - sum(outOf, 'minus') + net(bills(11, 1)) + others.total_transfer_in_amount,
+      sum(inflows, 'plus') -
+      sum(outflows, 'minus') +
+      net(totalsOfFlow(11, 1)) +
+      transfers.total_transfer_in_amount,
     total_out_amount:
-      sum(outOf, 'plus') - sum(into, 'minus') + bonus + charge + others.total_transfer_out_amount,
-    total_income_amount: net(into.income),
-    total_prereceivable_amount: net(into.prereceivable),
-    total_investment_amount: net(into.investment),
-    total_expense_amount: net(outOf.expenditure),
-    total_prepayable_amount: net(outOf.prepayable),
+      sum(outflows, 'plus') - sum(inflows, 'minus') + bonus + charge + transfers.total_transfer_out_amount,
+    total_income_amount: net(inflows.income),
+    total_prereceivable_amount: net(inflows.prereceivable),
+    total_investment_amount: net(inflows.investment),
+    total_expense_amount: net(outflows.expenditure),
+    total_prepayable_amount: net(outflows.prepayable),
     total_bonus_amount: bonus,
-    total_loan_amount: net(outOf.loan),
-    total_petty_cash_amount: net(outOf.petty_cash),
+    total_loan_amount: net(outflows.loan),
+    total_petty_cash_amount: net(outflows.petty_cash),
     total_charge_amount: charge,
     ...Object.fromEntries(
-      Object.entries({ ...into, ...outOf }).flatMap(([name, { plus, minus }]) => [
+      Object.entries({ ...inflows, ...outflows }).flatMap(([name, { plus, minus }]) => [
         [`${name}_amount_plus`, plus],
         [`${name}_amount_minus`, minus],
       ]),
     ),
   }
-  return { ...formatAmounts(sums), has_minus_bill: sum(into, 'minus') + sum(outOf, 'minus') < 0 ? 1 : 0 }
+  return {
+    ...formatAmounts(sums),
+    has_minus_bill: sum(inflows, 'minus') + sum(outflows, 'minus') < 0 ? 1 : 0,
+  }
 }

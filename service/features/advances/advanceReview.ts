@@ -26,60 +26,69 @@ import {
   formatAmounts,
 } from '../../core'
 import { recordNames } from '../../core/links'
-import { answered } from '../../records/basics/answers'
-import { asTold } from '../../records/deals/links'
-import { orderOf } from '../../records/money/debtEntry'
-import { makerOf } from '../../records/office/people'
-import { besideIt } from '../../records/money/shownBill'
-import { mayRemind } from '../../records/office/reminders'
-import { type Operation, addTypeOf, findOperation, isBill } from './advances'
-import { type AdvanceSide, advanceLeft, advanceSides, offsetType } from '../../records/money/advanceUse'
-import { advance } from '../../records/money/advances'
+import { createCustomFieldFormatter } from '../../records/masterData/customFieldValues'
+import { maskLinkedAmounts } from '../../records/deals/dealLinks'
+import { parseDebtOrder } from '../../records/money/debtEntry'
+import { creatorName } from '../../records/office/users'
+import { relatedRowIfVisible } from '../../records/money/billReply'
+import { reminderPermission } from '../../records/office/reminders'
+import { type AdvanceRecord, findAddType, findAdvanceRecord, isBill } from './advances'
+import {
+  type AdvanceSide,
+  advanceBalance,
+  advanceSides,
+  advanceOffsetType,
+} from '../../records/money/advanceSides'
+import { advanceTypes } from '../../records/money/advances'
 
-// What shows advances: balances by counterparty, lists, details. What a bill has used up stands among the records of
-// its side, though it is a bill.
+// Balances, lists and detail pages of advances. Bills that an advance has paid are listed with the records of their side.
 
-/** An advance, or a bill that one has paid, as lists and its detail show it. */
-function shownAdvance(side: AdvanceSide, record: Operation, book: Book) {
-  const { kind, ledger, bills } = side
-  const add_type = addTypeOf(side, record)
+/** Builds the reply fields of an advance or of a bill paid from one, for lists and detail pages. */
+function toAdvanceReply(side: AdvanceSide, record: AdvanceRecord, book: Book) {
+  const { kind, ledger, billSide: bills } = side
+  const add_type = findAddType(side, record)
   const { date, detail, charge_amount, audit_status, id } = record
   const approval = book.approval(isBill(record) ? bills.kind : kind, id)
   return {
     ...(isBill(record) ? toReply(bills.kind, record) : toReply(kind, record)),
     add_type,
     category_name:
-      add_type === offsetType ? '预收款对冲预付款' : findAdvanceOperation(add_type, ledger)?.title,
+      add_type === advanceOffsetType ? '预收款对冲预付款' : findAdvanceOperation(add_type, ledger)?.title,
     amount: formatAmount(isBill(record) ? -record.money : record.amount),
     charge_amount: formatAmount(charge_amount),
     prepayable_date: date,
     remark: detail,
     status: audit_status,
-    // Where nobody had to approve it there is nothing to tell.
+    // The approval status is empty if no approval was needed.
     status_cn: audit_status !== 3 || approval ? approvalStatusText(record) : '',
   }
 }
 
-const total = { [advance.goods]: 'goods', [advance.loan]: 'loan', [advance.deposit]: 'deposit' } as const
-type Sums = Record<'all' | (typeof total)[keyof typeof total], number>
+const sumKeys = {
+  [advanceTypes.goods]: 'goods',
+  [advanceTypes.loan]: 'loan',
+  [advanceTypes.deposit]: 'deposit',
+} as const
+type AdvanceSums = Record<'all' | (typeof sumKeys)[keyof typeof sumKeys], number>
 
 /**
- * What the approved records that a question finds come to, by type. What is left with a counterparty, or of that for a
- * project, is whole for whoever sees those; a keyword finds only what he can read.
+ * Adds up the approved records by type of advance. Balances of a counterparty or a project are complete for users who may
+ * see that counterparty or project. With a keyword, only records that the user can see count.
  */
-function sumsOf({ ledger }: AdvanceSide, fields: RequestFields, book: Book): Sums {
+function sumAdvances({ ledger }: AdvanceSide, fields: RequestFields, book: Book): AdvanceSums {
   const { start_time1, end_time1, project_id, payee_project_id } = fields
   const keyword = toSearchTerm(fields.keyword)
-  const ofRecord = `and exists (select 1 from main.records where id = record
+  const recordCondition = `and exists (select 1 from main.records where id = record
     and (@project = 0 or project_id = (select id from records where id = @project))
     and (@unit = 0 or payee_project_id = @unit) and add_time >= @from1 and add_time <= @to1 || '~')`
-  const asksRecords = [start_time1, end_time1, Number(project_id), Number(payee_project_id)].some(Boolean)
-  const ofWords = 'and exists (select 1 from records where id = record and instr(words, @keyword) > 0)'
-  const found = book.query<{ item: number; amount: number }>(
+  const filtersRecords = [start_time1, end_time1, Number(project_id), Number(payee_project_id)].some(Boolean)
+  const keywordCondition =
+    'and exists (select 1 from records where id = record and instr(words, @keyword) > 0)'
+  const rows = book.query<{ item: number; amount: number }>(
     `select item, yuan(total(held)) as amount from
        (select party, item, sum(amount) as held from main.effects where book = @book and ledger = @ledger
           and (@party = 0 or party = @party) and date >= @from and date <= @to || '~'
-          ${asksRecords ? ofRecord : ''} ${keyword ? ofWords : ''}
+          ${filtersRecords ? recordCondition : ''} ${keyword ? keywordCondition : ''}
         group by party, item)
      cross join records on id = party group by item`,
     {
@@ -94,32 +103,35 @@ function sumsOf({ ledger }: AdvanceSide, fields: RequestFields, book: Book): Sum
       to1: end_time1 || '9999',
     },
   )
-  const sums: Sums = { all: 0, goods: 0, loan: 0, deposit: 0 }
-  for (const { item, amount } of found) {
-    sums[total[item as keyof typeof total]] = amount
+  const sums: AdvanceSums = { all: 0, goods: 0, loan: 0, deposit: 0 }
+  for (const { item, amount } of rows) {
+    sums[sumKeys[item as keyof typeof sumKeys]] = amount
     sums.all += amount
   }
   return sums
 }
 
-const names = {
+const fieldNames = {
   prereceivable: { all: 'prereceivable_balance', goods: 'pre_receive_balance' },
   prepayable: { all: 'prepayable_balance', goods: 'pre_pay_balance' },
 }
-/** Sums under the names of their side: those of one counterparty, or, as `total_…`, of several. */
-const named = ({ ledger }: AdvanceSide, { all, goods, loan, deposit }: Sums, total = '') =>
+/**
+ * Converts the sums to reply fields, whose names depend on the side. The prefix `total_` is for lists of several
+ * counterparties.
+ */
+const toSumFields = ({ ledger }: AdvanceSide, { all, goods, loan, deposit }: AdvanceSums, prefix = '') =>
   formatAmounts({
-    [total + names[ledger].all]: all,
-    [total + names[ledger].goods]: goods,
-    [`${total}loan_balance`]: loan,
-    [`${total}deposit_balance`]: deposit,
+    [prefix + fieldNames[ledger].all]: all,
+    [prefix + fieldNames[ledger].goods]: goods,
+    [`${prefix}loan_balance`]: loan,
+    [`${prefix}deposit_balance`]: deposit,
   })
 
 function list(side: AdvanceSide, fields: RequestFields, book: Book) {
   const { category_id, payee_id, payee_project_id, project_id, keyword } = fields
-  const { rows, count } = book.listAcrossKinds<any>([side.kind, side.bills.kind], {
+  const { rows, count } = book.listAcrossKinds<any>([side.kind, side.billSide.kind], {
     where: {
-      type: category_id || Object.values(advance),
+      type: category_id || Object.values(advanceTypes),
       payee_id,
       payee_project_id,
       project_id,
@@ -127,43 +139,43 @@ function list(side: AdvanceSide, fields: RequestFields, book: Book) {
       add_time: { from: fields.start_time1, to: fields.end_time1 },
     },
     keyword,
-    order: orderOf(fields),
+    order: parseDebtOrder(fields),
     page: fields,
   })
-  const answersOf = answered(book)
+  const formatCustomFields = createCustomFieldFormatter(book)
   return {
-    rows: (rows as unknown as Operation[]).map((row) => ({
-      ...shownAdvance(side, row, book),
-      attribute: answersOf(row).attribute,
+    rows: (rows as unknown as AdvanceRecord[]).map((row) => ({
+      ...toAdvanceReply(side, row, book),
+      attribute: formatCustomFields(row).attribute,
     })),
     RecordCount: count,
-    ...named(side, sumsOf(side, fields, book), 'total_'),
+    ...toSumFields(side, sumAdvances(side, fields, book), 'total_'),
   }
 }
 
-interface Party extends Sums {
+interface CounterpartyRow extends AdvanceSums {
   payee_id: number
   count: number
 }
 const orders: Record<number, string> = { 2: '"all",', 3: '"all" desc,' }
 
 /**
- * Whoever has money in advance with the company, or once had: whom the last record was entered for comes first. What a
- * counterparty holds is told to all who see it, also where its records are hidden.
+ * Lists the counterparties that have or had advances, by default those with the latest record first. Balances are complete
+ * for all users who may see the counterparty, even if some of its records are hidden.
  */
-function parties(side: AdvanceSide, fields: RequestFields, book: Book) {
-  const { kind, bills, ledger } = side
+function listCounterparties(side: AdvanceSide, fields: RequestFields, book: Book) {
+  const { kind, billSide: bills, ledger } = side
   const { size, offset } = parsePage(fields)
-  const held = (type: number) => `yuan(total(amount) filter (where item = ${type}))`
-  const found = book.query<Party>(
+  const sumOfType = (type: number) => `yuan(total(amount) filter (where item = ${type}))`
+  const rows = book.query<CounterpartyRow>(
     `select holder as payee_id, count(*) over () as count,
        coalesce(goods, 0) as goods, coalesce(loan, 0) as loan, coalesce(deposit, 0) as deposit,
        coalesce(balance, 0) as "all"
      from (select payee_id as holder, max(add_time) as last from main.records
            where book = @book and kind in (@kind, @bill) and type > 0 and deleted = 0 group by payee_id)
      join records party on party.id = holder
-     left join (select party as of, yuan(total(amount)) as balance, ${held(advance.goods)} as goods,
-                  ${held(advance.loan)} as loan, ${held(advance.deposit)} as deposit
+     left join (select party as of, yuan(total(amount)) as balance, ${sumOfType(advanceTypes.goods)} as goods,
+                  ${sumOfType(advanceTypes.loan)} as loan, ${sumOfType(advanceTypes.deposit)} as deposit
                 from main.effects where book = @book and ledger = @ledger group by party) on of = holder
      where coalesce(balance, 0) <> 0 or not @zero
      order by ${orders[Number(fields.sort_order)] ?? ''} last desc, holder desc limit @size offset @offset`,
@@ -176,23 +188,23 @@ function parties(side: AdvanceSide, fields: RequestFields, book: Book) {
       offset,
     },
   )
-  const called = recordNames(
+  const namesById = recordNames(
     book,
-    found.map(({ payee_id }) => payee_id),
+    rows.map(({ payee_id }) => payee_id),
   )
   return {
-    CustomerList: found.map(({ payee_id, ...sums }) => ({
+    CustomerList: rows.map(({ payee_id, ...sums }) => ({
       payee_id,
-      payee_name: called.get(payee_id)!,
-      ...named(side, sums),
+      payee_name: namesById.get(payee_id)!,
+      ...toSumFields(side, sums),
     })),
-    RecordCount: found[0]?.count ?? 0,
-    ...named(side, sumsOf(side, {}, book), 'total_'),
+    RecordCount: rows[0]?.count ?? 0,
+    ...toSumFields(side, sumAdvances(side, {}, book), 'total_'),
   }
 }
 
-/** Under which list a detail tells of what it is linked to, by the kind of that. */
-const lists: Record<string, string> = {
+/** Reply fields for linked records, by their kind. */
+const linkFields: Record<string, string> = {
   income: 'income_list',
   expenditure: 'expenditure_list',
   prereceivable: 'prereceivable_list',
@@ -203,65 +215,74 @@ const lists: Record<string, string> = {
   purchaseContract: 'contract_list',
 }
 
-/** The bill that a record is, the deal that it was booked for, and the other half of an offset. */
-function linksOf(context: Context, side: AdvanceSide, record: Operation) {
+/**
+ * Lists the records that are linked to an advance: its bill, the order or contract that it was booked for, and the other
+ * record of an offset.
+ */
+function listLinkedRecords(context: Context, side: AdvanceSide, record: AdvanceRecord) {
   const { book } = context
   const links = [
-    ...(isBill(record) ? [{ kind: side.bills.kind, record }] : []),
+    ...(isBill(record) ? [{ kind: side.billSide.kind, record }] : []),
     ...findLinked(book, record, 'owner_id'),
     ...findLinked(book, record, 'contract_id'),
   ]
-  const found: Record<string, object[]> = {}
+  const rows: Record<string, object[]> = {}
   for (const link of links) {
     const { kind, record } = link
-    const list = lists[kind.name]
+    const list = linkFields[kind.name]
     if (!list) continue
-    const row = asTold(context, link, toLinkRow(link))
+    const row = maskLinkedAmounts(context, link, toLinkRow(link))
     const isAdvance = kind.name in advanceSides
-    const told = isAdvance
-      ? besideIt(context, kind, record, row)
+    const visibleRows = isAdvance
+      ? relatedRowIfVisible(context, kind, record, row)
       : canOpen(context, kind, record)
         ? [row]
         : []
-    for (const each of told) (found[list] ??= []).push(each)
+    for (const visibleRow of visibleRows) (rows[list] ??= []).push(visibleRow)
   }
-  return found
+  return rows
 }
 
 function detail(side: AdvanceSide, id: string | undefined, context: Context) {
   const { book, company, hasRight, requireRight, user } = context
-  const record = findOperation(side, id, book)
+  const record = findAdvanceRecord(side, id, book)
   if (!record || !book.isInvolved(record, user.id)) requireRight(`${side.module}.view`)
   if (!record) refuse('数据不存在或已被删除')
 
   const bill = isBill(record)
-  const kind = bill ? side.bills.kind : side.kind
-  const can = allowedActions(book, kind, record, hasRight, side.module)
+  const kind = bill ? side.billSide.kind : side.kind
+  const allowed = allowedActions(book, kind, record, hasRight, side.module)
   return {
-    ...shownAdvance(side, record, book),
+    ...toAdvanceReply(side, record, book),
     status_cn: approvalStatusText(record),
-    // What is used up is filed like any other bill: its form asks for that category.
+    // A bill has a category of its own, which its form needs.
     ...(bill && { category_name: record.category_name }),
-    ...answered(book)(record),
+    ...createCustomFieldFormatter(book)(record),
     ...approvalTrail(book.approval(kind, record.id)),
-    ...linksOf(context, side, record),
-    user_name: makerOf(company, record),
+    ...listLinkedRecords(context, side, record),
+    user_name: creatorName(company, record),
     action_list: {
-      ...can,
-      ...mayRemind(hasRight, record),
-      // No form enters an offset of two advances again.
-      ...(!bill && record.add_type === offsetType && { edit: '0' }),
+      ...allowed,
+      ...reminderPermission(hasRight, record),
+      // An offset between advances can't be edited, because no form exists for it.
+      ...(!bill && record.add_type === advanceOffsetType && { edit: '0' }),
     },
   }
 }
 
-/** The decisions on advances, and under the same names those on bills that one has paid: with the rights to advances. */
-function review<const N extends ApprovalActionNames>(side: AdvanceSide, names: ExactNames<N>) {
-  const own = approvalActions(side.kind, side.id, names)
-  const bills = approvalActions({ ...side.bills.kind, module: side.module }, side.id, names)
-  return selectActions(own, (fields, { book }) => {
-    const record = findOperation(side, fields[side.id], book)
-    return record && isBill(record) ? bills : own
+/**
+ * Creates the approval actions for advances. They also apply to bills that an advance has paid, with the rights for
+ * advances.
+ */
+function advanceApprovalActions<const N extends ApprovalActionNames>(
+  side: AdvanceSide,
+  names: ExactNames<N>,
+) {
+  const advanceActions = approvalActions(side.kind, side.idField, names)
+  const bills = approvalActions({ ...side.billSide.kind, module: side.module }, side.idField, names)
+  return selectActions(advanceActions, (fields, { book }) => {
+    const record = findAdvanceRecord(side, fields[side.idField], book)
+    return record && isBill(record) ? bills : advanceActions
   })
 }
 
@@ -275,36 +296,39 @@ export const FinanceService = {
     return { PrePayableList: rows, ...totals }
   }),
   GetPreReceivableCustomerList: actionWithRight('prereceivable_list.show', (fields, { book }) =>
-    parties(advanceSides.prereceivable, fields, book),
+    listCounterparties(advanceSides.prereceivable, fields, book),
   ),
   GetPrePayableCustomerList: actionWithRight('prepayable_list.show', (fields, { book }) =>
-    parties(advanceSides.prepayable, fields, book),
+    listCounterparties(advanceSides.prepayable, fields, book),
   ),
 
-  // Who may see a record follows from the record.
+  // The required right depends on the record.
   GetPreReceivableInfo: signedInAction(({ prereceivableId }, context) => ({
     PreReceivableInfo: detail(advanceSides.prereceivable, prereceivableId, context),
   })),
   GetPrePayableInfo: signedInAction(({ prepayableId }, context) => ({
     PrePayableInfo: detail(advanceSides.prepayable, prepayableId, context),
   })),
-  ...review(advanceSides.prereceivable, {
+  ...advanceApprovalActions(advanceSides.prereceivable, {
     audit: 'AuditPreReceivable',
     applyRevoke: 'ApplyRevokePreReceivable',
     auditRevoke: 'AuditRevokePreReceivable',
     remove: 'DeletePreReceivable',
   }),
-  ...review(advanceSides.prepayable, {
+  ...advanceApprovalActions(advanceSides.prepayable, {
     audit: 'AuditPrePayable',
     applyRevoke: 'ApplyRevokePrePayable',
     auditRevoke: 'AuditRevokePrePayable',
     remove: 'DeletePrePayable',
   }),
 
-  /** What a document's counterparty could pay from what it has paid in advance (1), or the company from that (2). */
+  /**
+   * Returns how much of a document can be paid from an advance of the counterparty, or with `op_type` 2 from an advance paid
+   * to it.
+   */
   GetPreReceivePayBalance: signedInAction(({ payee_id, op_type }, { book, hasRight }) => {
     const side = op_type === '2' ? advanceSides.prepayable : advanceSides.prereceivable
-    const paying =
+    const paymentRights =
       op_type === '2'
         ? (['stock_purchase_list.payment', 'contract_list2.payment'] as const)
         : ([
@@ -313,7 +337,7 @@ export const FinanceService = {
             'member_sale_list.edit',
             'member_sale_list.add',
           ] as const)
-    const sees = hasRight(`${side.module}.show`) || paying.some(hasRight)
-    return { Balance: formatAmount(sees ? advanceLeft(book, side, Number(payee_id) || 0) : 0) }
+    const canSeeBalance = hasRight(`${side.module}.show`) || paymentRights.some(hasRight)
+    return { Balance: formatAmount(canSeeBalance ? advanceBalance(book, side, Number(payee_id) || 0) : 0) }
   }),
 } satisfies Actions

@@ -2,15 +2,15 @@ import { expect, test } from 'vitest'
 import type { Context } from '../../actions'
 import { auditSetting, balance, grant, transact, user } from '../../core'
 import { type Reply, openCompany } from '../../testing'
-import { account } from '../../records/basics/accounts'
+import { account } from '../../records/masterData/accounts'
 import { billSides } from '../../records/money/bills'
 import { debtSides } from '../../records/money/debts'
-import { category } from '../../records/basics/categories'
-import { counterparty } from '../../records/basics/counterparties'
-import { project } from '../../records/basics/projects'
-import { advanceSides, offsetAdvances } from '../../records/money/advanceUse'
+import { category } from '../../records/masterData/categories'
+import { counterparty } from '../../records/masterData/counterparties'
+import { project } from '../../records/masterData/projects'
+import { advanceSides, offsetAdvances } from '../../records/money/advanceSides'
 
-// Both sides answer alike; what they call things is told here once more, as the app knows it.
+// The names of actions and fields of both sides, as the app uses them.
 const sides = {
   prereceivable: {
     save: 'SavePreReceivable',
@@ -84,9 +84,9 @@ function open(name: keyof typeof sides) {
   }
 }
 
-const both = Object.keys(sides) as (keyof typeof sides)[]
+const sideNames = Object.keys(sides) as (keyof typeof sides)[]
 
-test.each(both)('%s: money is held, given back and used up, and never more than there is', (name) => {
+test.each(sideNames)('%s: advances are added, refunded and used, up to their balance', (name) => {
   const { side, save, held, cash, category_id, paytype_id, party, book } = open(name)
   const [add, refund, consume, borrow, consumeLoan] = side.types
   const { id } = save(add, 500, { charge_amount: 3 })
@@ -96,7 +96,7 @@ test.each(both)('%s: money is held, given back and used up, and never more than 
   expect([held(), cash()]).toEqual([380, side.into * 380 - 3])
   expect(() => save(refund, 381)).toThrow('余额不足,该单位当前')
 
-  // What is used up moves no account and settles no debt, even where the request names one.
+  // Using an advance changes no account and settles no debt, even if the request contains one.
   const { kind: debts, ledger } = debtSides[name === 'prereceivable' ? 'receivable' : 'payable']
   const debt = book.save(debts, { amount: 90, date: '2026-03-01', payee_id: party })
   save(consume, 80, { category_id, relation_id: debt.id, relation_type: 1 })
@@ -104,27 +104,27 @@ test.each(both)('%s: money is held, given back and used up, and never more than 
   expect(balance(book, ledger, { item: debt.id }).amount).toBe(90)
   expect(() => save(consume, 300.01, { category_id })).toThrow('余额300.00')
   expect(() => save(consume, 10)).toThrow('分类不能为空')
-  // The right to advances changes no bill that an account has paid.
+  // The right to edit advances doesn't include bills that an account has paid.
   const { kind } = name === 'prereceivable' ? billSides.income : billSides.expenditure
   const bill = book.save(kind, { money: 9, date: '2026-03-10', paytype_id, category_id })
   expect(() => save(consume, 9, { category_id, [side.id]: bill.id })).toThrow('不存在')
   book.remove(kind, bill.id)
 
-  // Each type is a purse of its own.
+  // Each type of advance has its own balance.
   save(borrow, 50, { interest: 2 })
   expect([held(), held(1)]).toEqual([300, 50])
   save(consumeLoan, 50, { category_id })
   expect([held(), held(1)]).toEqual([300, 0])
 
-  // What has been used already can't be taken away from under it.
+  // An advance that was already used can't be deleted.
   expect(() => save(add, 199, { [side.id]: id })).toThrow('余额不足')
   expect(() => save(refund, 500, { [side.id]: id })).toThrow('记账类型不能修改')
   save(add, 200, { [side.id]: id })
   expect([held(), cash()]).toEqual([0, side.into * 130])
 })
 
-test.each(both)(
-  '%s: what is used up is one record in two lists, and comes back when it is deleted',
+test.each(sideNames)(
+  '%s: a use of an advance is listed twice, and is returned when it is deleted',
   (name) => {
     const { side, save, held, party, category_id, ask, book } = open(name)
     const [add, , consume, borrow] = side.types
@@ -165,14 +165,14 @@ test.each(both)(
     asked(side.remove, { [side.id]: id })
     expect(held()).toBe(500)
     expect(asked(side.get, { [side.id]: id })[side.info]).toMatchObject({ is_recyclebin: 1 })
-    // Out of the recycle bin it counts again.
+    // A restored record counts again.
     save(consume, 70, { category_id, [side.id]: id })
     expect(held()).toBe(430)
   },
 )
 
-test.each(both)(
-  '%s: an advance that awaits approval is no money yet, and is taken back by its approvers',
+test.each(sideNames)(
+  '%s: an advance counts only when it is approved, and its approvers can revoke it',
   (name) => {
     const { side, save, held, book, addUser, category_id } = open(name)
     const [add, refund, consume] = side.types
@@ -198,7 +198,7 @@ test.each(both)(
     const used = save(consume, 100, { category_id })
     decide(side.apply)
     expect(() => decide(side.revoke)).toThrow('余额不足')
-    // Who may delete advances may delete what one was used for; no other bill, though, and not without the right.
+    // Users who may delete advances may delete the bills that these have paid, but no other bills.
     expect(() =>
       addUser(grant([side.module], ['show'])).ask(`FinanceService.${side.remove}`, { [side.id]: used.id }),
     ).toThrow()
@@ -209,17 +209,17 @@ test.each(both)(
   },
 )
 
-test.each(both)('%s: a record keeps its number, whatever rule the company makes for others', (name) => {
+test.each(sideNames)('%s: a record keeps its number when the numbering rule changes', (name) => {
   const { side, save, category_id, ask, book } = open(name)
   const [add, , consume] = side.types
-  const { kind, bills } = advanceSides[name]
+  const { kind, billSide: bills } = advanceSides[name]
   const paid = save(add, 500)
   const used = save(consume, 80, { category_id })
   const numbers = () =>
     [paid, used].map(({ id }) => ask(`FinanceService.${side.get}`, { [side.id]: id })[side.info].voucher_no)
   const given = numbers()
   expect(given).toEqual([paid, used].map(({ id }) => expect.stringMatching(`^Y[SF]\\d{6}-${id}$`)))
-  // Files from before it was kept are told it once.
+  // Records from before the number was stored get it once, when the file is migrated.
   book.db.exec("update records set fields = json_remove(fields, '$.voucher_no')")
   book.rebuild(kind, paid.id)
   book.rebuild(bills.kind, used.id)
@@ -228,7 +228,7 @@ test.each(both)('%s: a record keeps its number, whatever rule the company makes 
   expect(numbers()).toEqual(given)
 })
 
-test('two advances of a counterparty are set off against each other, and come back together', () => {
+test('two advances of a counterparty are offset against each other, and restored together', () => {
   const { save, held, party, book, ask, addUser } = open('prereceivable')
   const paid = () => balance(book, 'prepayable', { party }).amount
   save('pre_receive', 300)
@@ -255,7 +255,7 @@ test('two advances of a counterparty are set off against each other, and come ba
     prepayableId: info.prepayable_list[0].id,
   }).PrePayableInfo
   expect(other).toMatchObject({ prereceivable_list: [{ id }], action_list: { delete: '0' } })
-  // Whoever reads the list of the other side alone is told of it, without a way to its page.
+  // Users who may only see the list of the other side get the row without a link.
   const reader = addUser({ prereceivable_list: { view: 1 }, prepayable_list: { show: 1 } })
   const read = reader.ask('FinanceService.GetPreReceivableInfo', { prereceivableId: id }).PreReceivableInfo
   expect(read.prepayable_list).toMatchObject([{ id: 0, amount: '150.00' }])
@@ -263,7 +263,7 @@ test('two advances of a counterparty are set off against each other, and come ba
   expect([held(), paid()]).toEqual([300, 200])
 })
 
-test.each(both)('%s: whoever may not see the account that took some reads all that is left', (name) => {
+test.each(sideNames)("%s: balances are complete for users who can't see all accounts", (name) => {
   const { side, save, ask, addUser, book, company, party, paytype_id } = open(name)
   const [adds, refunds] = side.types
   const [seen, unseen] = [
@@ -283,12 +283,12 @@ test.each(both)('%s: whoever may not see the account that took some reads all th
     is_restrict_department_data: 0,
   }
   company.patch(user, clerk.id, { scopes: { [book.id]: scope } })
-  const told = (by: typeof ask) => [
+  const message = (by: typeof ask) => [
     by(`FinanceService.${side.parties}`).CustomerList.map((row: Reply) => row[side.balance]),
     by(`FinanceService.${side.list}`, { payee_id: party })[`total_${side.balance}`],
     by('FinanceService.GetCustomerList', { add_type: refunds }).CustomerList[0].balance,
   ]
-  expect(told(clerk.ask)).toEqual([['100.00'], '100.00', '100.00'])
+  expect(message(clerk.ask)).toEqual([['100.00'], '100.00', '100.00'])
   const giveBack = (amount: number) =>
     clerk.ask(`FinanceService.${side.save}`, {
       add_type: refunds,
@@ -299,10 +299,10 @@ test.each(both)('%s: whoever may not see the account that took some reads all th
     })
   expect(() => giveBack(101)).toThrow('余额为100.00元')
   giveBack(60)
-  expect(told(clerk.ask)).toEqual([['40.00'], '40.00', '40.00'])
-  expect(told(ask)).toEqual(told(clerk.ask))
+  expect(message(clerk.ask)).toEqual([['40.00'], '40.00', '40.00'])
+  expect(message(ask)).toEqual(message(clerk.ask))
 
-  // So it is with what is left of a project. Neither a hidden one nor a hidden record's words tell a sum.
+  // The same holds for the balance of a project. Hidden projects and keywords in hidden records reveal no amounts.
   save(adds, 7, { project_id: unseen })
   const total = (asked: object) => clerk.ask(`FinanceService.${side.list}`, asked)[`total_${side.balance}`]
   expect(total({ project_id: seen, start_time1: '2026-03-15' })).toBe('100.00')

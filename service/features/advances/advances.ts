@@ -5,71 +5,76 @@ import {
   findAdvanceOperation,
   consumeOperationCode,
 } from '../../../src/shared/advanceOperations'
-import { enterBill } from '../../records/money/billEntry'
+import { saveBill } from '../../records/money/billEntry'
 import { type Bill, billSides } from '../../records/money/bills'
-import { checkAnswers } from '../../records/basics/answers'
+import { requireUniqueCustomFields } from '../../records/masterData/customFieldValues'
 import type { Advance } from '../../records/money/advances'
-import { advanceSides, type AdvanceSide } from '../../records/money/advanceUse'
+import { advanceSides, type AdvanceSide } from '../../records/money/advanceSides'
 
-/** A record of one side: an operation that has moved money, or the bill that one has paid. */
-export type Operation = Advance | Bill
-export const isBill = (record: Operation): record is Bill => 'money' in record
+/** A record in the list of advances: an operation that has moved money, or a bill that an advance has paid. */
+export type AdvanceRecord = Advance | Bill
+export const isBill = (record: AdvanceRecord): record is Bill => 'money' in record
 
-export const findOperation = (
-  { kind, bills }: AdvanceSide,
+/** Finds the advance or the bill with this id. Bills that no advance has paid are ignored. */
+export const findAdvanceRecord = (
+  { kind, billSide: bills }: AdvanceSide,
   id: string | number | undefined,
   book: Book,
-): Operation | undefined => {
+): AdvanceRecord | undefined => {
   const bill = book.find(bills.kind, id, true)
   return bill?.advance_type ? bill : book.find(kind, id, true)
 }
-export const addTypeOf = ({ ledger }: AdvanceSide, record: Operation): string =>
+/** Returns the code of the operation (`add_type`). For a bill, it is the operation that consumes the advance. */
+export const findAddType = ({ ledger }: AdvanceSide, record: AdvanceRecord): string =>
   isBill(record) ? consumeOperationCode(ledger, record.advance_type) : record.add_type
 
 /**
- * Enters an operation by its `add_type`, or changes the one with an `id`: more money in advance, some of it given back,
- * or some of it used up as income or expense. That is a bill which the advance pays for, in place of an account.
+ * Saves the operation `fields.add_type`, or changes the one with the id `fields.id`. An operation increases an advance,
+ * refunds part of it, or consumes part of it as income or expense. To consume an advance, a bill is created that the advance
+ * pays in place of an account.
  */
-export function enterAdvance(
+export function saveAdvance(
   context: Context,
   side: AdvanceSide,
   fields: Record<string, unknown>,
-): Operation {
+): AdvanceRecord {
   const { book } = context
   const operation = findAdvanceOperation(String(fields.add_type), side.ledger) ?? refuse('请选择记账类型')
   if (!(Number(fields.amount) > 0)) refuse('输入金额不能为0')
   const id = Number(fields.id) || 0
   if (id) {
-    const old = findOperation(side, id, book) ?? refuse('数据不存在或已被删除')
-    if (addTypeOf(side, old) !== fields.add_type) refuse('记账类型不能修改')
+    const existing = findAdvanceRecord(side, id, book) ?? refuse('数据不存在或已被删除')
+    if (findAddType(side, existing) !== fields.add_type) refuse('记账类型不能修改')
   }
-  if (operation.group === 'consume') return consume(context, side, operation, fields)
+  if (operation.group === 'consume') return saveConsumption(context, side, operation, fields)
 
   const sign = operation.group === 'refund' ? -1 : 1
-  const entered = { ...fields, advance_type: operation.type, amount: sign * Number(fields.amount) }
-  const saved = book.save(side.kind, entered, id)
-  if (!saved.paytype_id) refuse('支付账户不能为空')
-  if (saved.charge_amount < 0) refuse('手续费不能小于0')
-  checkAnswers(book, side.kind, saved)
-  return saved
+  const values = { ...fields, advance_type: operation.type, amount: sign * Number(fields.amount) }
+  const record = book.save(side.kind, values, id)
+  if (!record.paytype_id) refuse('支付账户不能为空')
+  if (record.charge_amount < 0) refuse('手续费不能小于0')
+  requireUniqueCustomFields(book, side.kind, record)
+  return record
 }
 
-function consume(
+function saveConsumption(
   context: Context,
-  { bills, account }: AdvanceSide,
+  { billSide: bills, pseudoAccountId: account }: AdvanceSide,
   { type }: AdvanceOperation,
   { amount: money, ...fields }: Record<string, unknown>,
 ): Bill {
-  const used = { paytype_id: account, advance_type: type, relation_id: 0, relation_type: 0 }
-  const saved = enterBill(context, bills, { ...fields, money, ...used })
-  if (!saved.category_id) refuse(bills === billSides.income ? '收入分类不能为空' : '支出分类不能为空')
-  return saved
+  const paymentFields = { paytype_id: account, advance_type: type, relation_id: 0, relation_type: 0 }
+  const record = saveBill(context, bills, { ...fields, money, ...paymentFields })
+  if (!record.category_id) refuse(bills === billSides.income ? '收入分类不能为空' : '支出分类不能为空')
+  return record
 }
 
 function save(context: Context, side: AdvanceSide, fields: RequestFields) {
   // The forms send a charge only while there is one.
   const { charge_id = 0, charge_amount = 0 } = fields
-  return { id: enterAdvance(context, side, { ...fields, charge_id, charge_amount, id: fields[side.id] }).id }
+  return {
+    id: saveAdvance(context, side, { ...fields, charge_id, charge_amount, id: fields[side.idField] }).id,
+  }
 }
 
 export const FinanceService = {

@@ -1,19 +1,19 @@
 import { type AddType, findAdvanceOperation } from '../../../src/shared/advanceOperations'
 import type { Seeder } from '../../sampleData'
 import { setDepartmentApprover } from '../../sampleData/approvers'
-import { account } from '../../records/basics/accounts'
-import { category } from '../../records/basics/categories'
-import { counterparty } from '../../records/basics/counterparties'
-import { project } from '../../records/basics/projects'
-import { department } from '../../records/basics/staff'
-import { advanceSides } from '../../records/money/advanceUse'
+import { account } from '../../records/masterData/accounts'
+import { category } from '../../records/masterData/categories'
+import { counterparty } from '../../records/masterData/counterparties'
+import { project } from '../../records/masterData/projects'
+import { department } from '../../records/masterData/staff'
+import { advanceSides } from '../../records/money/advanceSides'
 
 export const dependsOn = ['receivables']
 
-/** Days ago, with whom, which operation, amount, remark. */
-type Row = [ago: number, party: string, add_type: AddType, amount: number, detail: string]
+/** An operation on an advance: days ago, counterparty, code of the operation, amount, remark. */
+type Row = [days: number, party: string, add_type: AddType, amount: number, detail: string]
 
-const received: Row[] = [
+const receivedRows: Row[] = [
   [88, '拾光家居', 'pre_receive', 6000, '秋季陈列定金'],
   [70, '云杉咖啡', 'pre_receive', 3000, '杯套年度预付'],
   [61, '南山小学', 'receive_deposit', 2000, '展架租用押金'],
@@ -25,7 +25,7 @@ const received: Row[] = [
   [8, '海棠花艺', 'pre_receive', 1500, '母亲节包装定金'],
   [4, '拾光家居', 'refund_pre_receive', 600, '取消一组展台'],
 ]
-const paid: Row[] = [
+const paidRows: Row[] = [
   [79, '星河印刷', 'pre_pay', 5000, '年度印刷预付'],
   [66, '稳固货架', 'pay_deposit', 3000, '仓库货架押金'],
   [49, '嘉禾包装', 'pre_pay', 2600, '纸箱开模预付'],
@@ -36,7 +36,7 @@ const paid: Row[] = [
   [5, '稳固货架', 'retrieve_deposit_consume', 400, '层板损坏赔付'],
 ]
 
-/** Money paid in advance, deposits and loans both ways: added to, given back, used up; some of it awaits approval. */
+/** Creates advances, deposits and loans of both sides, with refunds and uses. Some await approval. */
 export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
   const start = bookOn(daysAgo(150))
   const bank = start.first(account, { paytype_name: '对公账号' })!.id
@@ -45,45 +45,46 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
   const marketing = start.first(department, { department_name: '市场部' })!
 
   for (const [name, rows] of [
-    ['prereceivable', received],
-    ['prepayable', paid],
+    ['prereceivable', receivedRows],
+    ['prepayable', paidRows],
   ] as const) {
     const side = advanceSides[name]
     const [category_type, category_name] =
       name === 'prereceivable' ? ['incometype', '销售收入'] : ['expendituretype', '办公费']
-    const filed = start.first(category, { category_type, category_name })!.id
-    const enter = ([ago, party, add_type, amount, detail]: Row, more = {}) => {
+    const categoryId = start.first(category, { category_type, category_name })!.id
+    const saveOperation = ([days, party, add_type, amount, detail]: Row, extraFields = {}) => {
       const { group, type } = findAdvanceOperation(add_type, name)!
-      const book = bookOn(daysAgo(ago))
-      const common = {
-        date: daysAgo(ago),
+      const book = bookOn(daysAgo(days))
+      const commonFields = {
+        date: daysAgo(days),
         payee_id: start.first(counterparty, { customer_name: party })!.id,
         detail,
         sponsor_id,
-        ...more,
+        ...extraFields,
       }
       if (group === 'consume')
-        return book.save(side.bills.kind, {
-          ...common,
+        return book.save(side.billSide.kind, {
+          ...commonFields,
           money: amount,
-          paytype_id: side.account,
+          paytype_id: side.pseudoAccountId,
           advance_type: type,
-          category_id: filed,
+          category_id: categoryId,
           paytype_name: name === 'prereceivable' ? '预收账户' : '预付账户',
         })
       return book.save(side.kind, {
-        ...common,
+        ...commonFields,
         add_type,
         advance_type: type,
         amount: group === 'refund' ? -amount : amount,
         paytype_id: bank,
       })
     }
-    for (const row of rows) enter(row, row[0] % 4 ? {} : { project_id: shop })
+    for (const row of rows) saveOperation(row, row[0] % 4 ? {} : { project_id: shop })
 
     setDepartmentApprover(start, administrator.user, marketing, [side.kind.approvalCode])
-    const waits = { department_id: marketing.id }
-    if (name === 'prereceivable') enter([2, '松果摄影', 'pre_receive', 800, '影棚背景定金'], waits)
-    else enter([1, '星河印刷', 'pre_pay', 1200, '海报加印预付'], waits)
+    const needsApproval = { department_id: marketing.id }
+    if (name === 'prereceivable')
+      saveOperation([2, '松果摄影', 'pre_receive', 800, '影棚背景定金'], needsApproval)
+    else saveOperation([1, '星河印刷', 'pre_pay', 1200, '海报加印预付'], needsApproval)
   }
 }

@@ -4,7 +4,7 @@ import { type Ask, type TestCompany, openCompany } from '../../testing'
 import { income } from '../../records/money/bills'
 import type { Operation } from '../../../src/shared/rights'
 import { openShop } from '../trade/shop.testing'
-import { department, employee } from '../../records/basics/staff'
+import { department, employee } from '../../records/masterData/staff'
 import { workflowInstance } from '../../records/office/approvals'
 
 let company: TestCompany
@@ -14,24 +14,24 @@ const bills = grant(['income_list', 'expenditure_list'], ['show', 'view', 'add',
 
 beforeEach(() => {
   company = openCompany()
-  // Nothing waits yet but what a test enters.
+  // The tests expect no other pending approvals than their own.
   for (const { id } of company.book.all(income, { where: { audit_status: 1 } }))
     company.book.remove(income, id)
   ask = company.ask
   clerk = company.addUser(bills)
 })
 const approvers = (...ids: number[]) => ids.map((user_id) => ({ user_id, user_name: `${user_id}` }))
-const setting = (fields: object) =>
+const saveSetting = (fields: object) =>
   ask('UserService.SaveAuditSettingWithDeptProject', { audit_setting_list: [fields] })
-const enter = (money: number) => {
+const saveBill = (money: number) => {
   const { CategoryList } = ask('CategoryService.GetCategoryList', { category_type: 'paytype' })
   const bill = { money, income_date: '2026-03-15', paytype_id: CategoryList[0].category_id }
   return ask('FinanceService.SaveIncome', bill).id as number
 }
 
-test('an approver finds what waits in one place, and decides several records at once or none', () => {
-  setting({ workflow_type: 1, is_one_approve: 1, audit_mode: 1, audit_user_list: approvers(clerk.id) })
-  const [one, two, three] = [enter(10), enter(20), enter(30)] as [number, number, number]
+test('an approver sees all pending approvals in one list, and decides several at once or none', () => {
+  saveSetting({ workflow_type: 1, is_one_approve: 1, audit_mode: 1, audit_user_list: approvers(clerk.id) })
+  const [one, two, three] = [saveBill(10), saveBill(20), saveBill(30)] as [number, number, number]
   const nav = () => {
     const { AuditTypeNav, total_todo_count } = clerk.ask('UserService.GetAuditCenterNav')
     const type = AuditTypeNav.find((each: any) => each.audit_type_id === 1)
@@ -53,7 +53,7 @@ test('an approver finds what waits in one place, and decides several records at 
       remark: '核对无误',
       todo_list: ids.map((target_id) => ({ audit_type: 1, target_id })),
     })
-  // One that was decided meanwhile refuses them all, by name.
+  // If one was decided meanwhile, all are refused, and the message names it.
   decide(2, three)
   expect(() => decide(1, one, three)).toThrow('收入账单 2026-03-15：该数据已审核')
   expect(nav()).toEqual(['收入账单', 2])
@@ -70,7 +70,7 @@ test('an approver finds what waits in one place, and decides several records at 
   ])
   expect(done(2)).toHaveLength(1)
 
-  // A request to take one back waits under a type of its own.
+  // A request for revocation is listed under its own type.
   ask('FinanceService.ApplyRevokeIncome', { incomeId: one })
   const [revocation] = clerk.ask('UserService.GetTodoList', { audit_type: 43 }).TodoList
   expect(revocation).toMatchObject({ target_id: one, audit_type_cn: '收入账单撤销' })
@@ -78,60 +78,64 @@ test('an approver finds what waits in one place, and decides several records at 
   expect(company.book.get(income, one).audit_status).toBe(2)
 })
 
-test('what is on its way shows to its maker, to those who decide, and to the administrator, with whom it waits for', () => {
+test('the creator, the approvers and the administrator see a pending record, and who has to decide', () => {
   const other = company.addUser(bills)
   const in_order = { workflow_type: 1, is_one_approve: 2, audit_in_order: 1, audit_mode: 1 }
-  setting({ ...in_order, audit_user_list: approvers(clerk.id, other.id) })
-  const id = enter(10)
-  const pending = (who: Ask) =>
+  saveSetting({ ...in_order, audit_user_list: approvers(clerk.id, other.id) })
+  const id = saveBill(10)
+  const pendingRows = (who: Ask) =>
     who('UserService.GetAllTodoList', { audit_type: 1 }).TodoList.filter((row: any) => row.target_id === id)
   for (const who of [ask, clerk.ask, other.ask])
-    expect(pending(who)).toMatchObject([{ status_cn: '待测试审核' }])
-  expect(pending(company.addUser(bills).ask)).toEqual([])
+    expect(pendingRows(who)).toMatchObject([{ status_cn: '待测试审核' }])
+  expect(pendingRows(company.addUser(bills).ask)).toEqual([])
   expect(other.ask('UserService.GetTodoList').RecordCount).toBe(0)
-  const passedBy = (who: Ask) => {
+  const approveAs = (who: Ask) => {
     who('FinanceService.AuditIncome', { incomeId: id, auditType: 1 })
     const { audithistory_list, unaudit_list } = ask('FinanceService.GetIncomeInfo', {
       incomeId: id,
     }).IncomeInfo
     return [audithistory_list, unaudit_list].map((list) => list.map((each: any) => each.user_id))
   }
-  expect(passedBy(clerk.ask)).toEqual([[clerk.id], [other.id]])
-  expect(passedBy(other.ask)).toEqual([[clerk.id, other.id], []])
+  expect(approveAs(clerk.ask)).toEqual([[clerk.id], [other.id]])
+  expect(approveAs(other.ask)).toEqual([[clerk.id, other.id], []])
 })
 
-test('nothing waits for whoever can’t decide on it any more, and each is told what concerns him', () => {
+test('pending approvals follow the settings, and users get messages about them', () => {
   const [other, third] = [company.addUser(bills), company.addUser(bills)]
   const one = { workflow_type: 1, is_one_approve: 1, audit_mode: 1 }
-  const waits = () =>
+  const pendingCounts = () =>
     [clerk, other, third, { ask }].map(
       (who) => who.ask('UserService.GetTodoList', { audit_type: 1 }).RecordCount,
     )
-  const news = (who: Ask) =>
+  const messageTitles = (who: Ask) =>
     who('UserService.GetMessageList', { is_read: 0 }).MessageList.map(
       ({ title }: any) => title.split('：')[0],
     )
-  setting({ ...one, audit_user_list: approvers(clerk.id, other.id) })
-  const id = enter(10)
-  expect(waits()).toEqual([1, 1, 0, 0])
-  setting({ ...one, audit_user_list: approvers(other.id, third.id) })
-  expect(waits()).toEqual([0, 1, 1, 0])
-  setting({ ...one, audit_user_list: approvers(third.id, clerk.id) })
-  expect(waits()).toEqual([1, 0, 1, 0])
-  // Once one has decided, the other has nothing left to read.
-  const told = '收入账单待您审核'
-  expect([clerk, other, third].map((who) => news(who.ask).includes(told))).toEqual([true, false, true])
+  saveSetting({ ...one, audit_user_list: approvers(clerk.id, other.id) })
+  const id = saveBill(10)
+  expect(pendingCounts()).toEqual([1, 1, 0, 0])
+  saveSetting({ ...one, audit_user_list: approvers(other.id, third.id) })
+  expect(pendingCounts()).toEqual([0, 1, 1, 0])
+  saveSetting({ ...one, audit_user_list: approvers(third.id, clerk.id) })
+  expect(pendingCounts()).toEqual([1, 0, 1, 0])
+  // Once one approver has decided, the message to the other is marked as read.
+  const pendingTitle = '收入账单待您审核'
+  expect([clerk, other, third].map((who) => messageTitles(who.ask).includes(pendingTitle))).toEqual([
+    true,
+    false,
+    true,
+  ])
   clerk.ask('FinanceService.AuditIncome', { incomeId: id, auditType: 1 })
-  expect(news(third.ask)).not.toContain(told)
-  // Whoever has asked to take it back gets the answer.
+  expect(messageTitles(third.ask)).not.toContain(pendingTitle)
+  // The user who has requested a revocation gets the decision.
   other.ask('FinanceService.ApplyRevokeIncome', { incomeId: id })
   clerk.ask('FinanceService.AuditRevokeIncome', { incomeId: id, auditType: 2 })
-  expect(news(other.ask)).toContain('收入账单撤销驳回')
+  expect(messageTitles(other.ask)).toContain('收入账单撤销驳回')
   clerk.ask('FinanceService.IncomeChangeStatus', { incomeId: id })
-  expect(news(ask)).toContain('收入账单变更为待审核')
-  // One who opens this book no more is replaced by the administrator.
-  setting({ ...one, audit_user_list: approvers(third.id) })
-  expect(waits()).toEqual([0, 0, 1, 0])
+  expect(messageTitles(ask)).toContain('收入账单变更为待审核')
+  // The administrator takes the place of an approver who can't open this book any more.
+  saveSetting({ ...one, audit_user_list: approvers(third.id) })
+  expect(pendingCounts()).toEqual([0, 0, 1, 0])
   ask('UserService.SaveBook', { book_id: undefined, book_name: '门店' })
   const elsewhere = company.company.first(accountBook, { book_name: '门店' })!.id
   const book_list = [{ book_id: elsewhere, is_checked: 1 }]
@@ -139,48 +143,49 @@ test('nothing waits for whoever can’t decide on it any more, and each is told 
   expect(ask('UserService.GetTodoList', { audit_type: 1 }).RecordCount).toBe(1)
 })
 
-test('departments and projects have a list of approvers each; saving one keeps the other', () => {
+test('saving the approvers of departments keeps those of projects, and the other way round', () => {
   const load = () => ask('UserService.GetAuditSetting', { workflow_type: 1 }).AuditSettingList[0]
   const { dept_audit_user_list: departments, project_audit_user_list: projects } = load()
   expect(Math.min(departments.length, projects.length)).toBeGreaterThan(0)
-  const named = (list: any[]) => list.map((entry) => ({ ...entry, user_list: approvers(clerk.id) }))
-  const apart = { workflow_type: 1, audit_mode: 2 }
-  setting({ ...apart, audit_type: 1, deptproject_audit_user_list: named(departments) })
-  setting({ ...apart, audit_type: 2, deptproject_audit_user_list: named(projects) })
+  const withApprover = (list: any[]) => list.map((entry) => ({ ...entry, user_list: approvers(clerk.id) }))
+  const scoped = { workflow_type: 1, audit_mode: 2 }
+  saveSetting({ ...scoped, audit_type: 1, deptproject_audit_user_list: withApprover(departments) })
+  saveSetting({ ...scoped, audit_type: 2, deptproject_audit_user_list: withApprover(projects) })
   const after = load()
   expect(after.dept_audit_user_list[0].user_list).toHaveLength(1)
   expect(after.project_audit_user_list[0].user_list).toHaveLength(1)
-  const line = () => ask('UserService.GetAuditSettingWithDeptProject').AuditSettingList[0].workflow_list[0]
-  expect(line()).toMatchObject({ workflow_type: 1, audit_mode: 2, audit_user_count: 1 })
+  const settingRow = () =>
+    ask('UserService.GetAuditSettingWithDeptProject').AuditSettingList[0].workflow_list[0]
+  expect(settingRow()).toMatchObject({ workflow_type: 1, audit_mode: 2, audit_user_count: 1 })
 
-  // A department that has gone asks nobody.
+  // The approvers of a deleted department don't count.
   const { id: item_id } = company.book.save(department, { department_name: '仓库' })
   const store = { item_id, item_name: '仓库', user_list: approvers(company.addUser(bills).id) }
-  const both = [...named(departments), store]
-  setting({ ...apart, audit_type: 1, deptproject_audit_user_list: both })
-  expect(line().audit_user_count).toBe(2)
+  const both = [...withApprover(departments), store]
+  saveSetting({ ...scoped, audit_type: 1, deptproject_audit_user_list: both })
+  expect(settingRow().audit_user_count).toBe(2)
   company.book.remove(department, item_id)
-  expect(line().audit_user_count).toBe(1)
-  // Whoever enters it anew means the same one.
-  setting({ ...apart, audit_type: 1, deptproject_audit_user_list: load().dept_audit_user_list })
+  expect(settingRow().audit_user_count).toBe(1)
+  // A new department with the same name gets them back.
+  saveSetting({ ...scoped, audit_type: 1, deptproject_audit_user_list: load().dept_audit_user_list })
   company.book.save(department, { department_name: '仓库' })
-  expect(line().audit_user_count).toBe(2)
+  expect(settingRow().audit_user_count).toBe(2)
 
-  // A project that rests for a while keeps its approvers. Where the last one has gone, the administrator is named.
+  // An inactive project keeps its approvers. If the last one was deleted, the administrator takes his place.
   const [{ item_id: projectId }] = after.project_audit_user_list
   ask('ProjectService.SaveProject', { projectId, is_enabled: 0 })
-  setting({ ...apart, audit_type: 2, deptproject_audit_user_list: load().project_audit_user_list })
+  saveSetting({ ...scoped, audit_type: 2, deptproject_audit_user_list: load().project_audit_user_list })
   ask('ProjectService.SaveProject', { projectId, is_enabled: 1 })
   const users = () =>
     load().project_audit_user_list.find(({ item_id }: any) => item_id === projectId).user_list
   expect(users()).toHaveLength(1)
   ask('UserService.DeleteUser', { id: clerk.id })
-  expect([users(), line().audit_user_count]).toMatchObject([[{ user_name: '林青' }], 1])
+  expect([users(), settingRow().audit_user_count]).toMatchObject([[{ user_name: '林青' }], 1])
   clerk = company.addUser(bills)
   expect(() => clerk.ask('UserService.GetAuditSetting', { workflow_type: 1 })).toThrow('本账号暂无权限')
 })
 
-test('a form is filed from a template, decided with pictures, and keeps its questions when the template changes', () => {
+test('a submitted form keeps its fields when the template changes, and can be approved with pictures', () => {
   const template = ask('WorkflowService.GetWorkflowModuleInfo', {
     module_id: 1,
     is_sys: 1,
@@ -199,9 +204,9 @@ test('a form is filed from a template, decided with pictures, and keeps its ques
 
   const fields = ask('WorkflowService.GetWorkflowFieldList', { module_id }).WorkflowFieldList
   expect(fields).toHaveLength(template.field_list.length)
-  // A copy has questions of its own.
+  // A copy has its own fields.
   expect(fields[0].field_id).not.toBe(template.field_list[0].field_id)
-  // Whoever fills it in answers what is switched on, in the order of its numbers; the editor shows all as they stand.
+  // A form shows the enabled fields, sorted by `sort_id`. The editor shows all fields in the stored order.
   const [first, second] = fields
   const changed = [{ ...first, is_enabled: 0 }, { ...second, sort_id: 99 }, ...fields.slice(2)]
   save({ module_id, field_list: changed })
@@ -245,42 +250,42 @@ test('a form is filed from a template, decided with pictures, and keeps its ques
   expect(form.audithistory_list).toMatchObject([
     { remark: '好好休息', attach_list: [{ file_path: '/files/b.png' }] },
   ])
-  // Paused, or without approvers, it is not offered any more.
+  // A template without approvers isn't in the menu.
   company.book.remove(auditSetting, company.book.first(auditSetting, { module_id })!.id)
   expect(menu()).toEqual([])
 })
 
-test('an edited form keeps its answers to what its user wasn’t asked, and loses those to questions that are gone', () => {
-  const keep = (field_list: object[], module_id = 0) =>
+test('an edited form keeps the values of disabled fields, and loses those of deleted fields', () => {
+  const saveTemplate = (field_list: object[], module_id = 0) =>
     ask('WorkflowService.SaveWorkflowModule', { module_id, module_name: '外出', status: 1, field_list }).id
   const titles = ['事由', '地点', '车辆', '同行']
-  const module_id = keep(titles.map((field_title, index) => ({ field_title, sort_id: index + 1 })))
-  const questions = () => ask('WorkflowService.GetWorkflowFieldList', { module_id }).WorkflowFieldList
-  const save = (fields: any[], answer: string, instance_id = 0) =>
+  const module_id = saveTemplate(titles.map((field_title, index) => ({ field_title, sort_id: index + 1 })))
+  const enabledFields = () => ask('WorkflowService.GetWorkflowFieldList', { module_id }).WorkflowFieldList
+  const save = (fields: any[], field_value: string, instance_id = 0) =>
     ask('WorkflowService.SaveWorkflowInstance', {
       instance_id,
       module_id,
-      field_list: fields.map((field) => ({ ...field, field_value: answer })),
+      field_list: fields.map((field) => ({ ...field, field_value })),
     }).id
-  const all = questions()
+  const all = enabledFields()
   const id = save(all, '旧')
-  const answers = () =>
+  const storedValues = () =>
     company.book
       .get(workflowInstance, id)
       .field_list.map(({ field_title, field_value }) => field_title + field_value)
 
   const [reason, place, car, others] = all
-  keep([reason, { ...place, is_enabled: 0 }, car, others], module_id)
-  const shown = questions()
-  save(shown, '新', id)
-  expect(answers()).toEqual(['事由新', '地点旧', '车辆新', '同行新'])
-  // Somebody still has the questions before him that were asked then.
-  keep([reason, place, { ...car, is_delete: 1 }, { ...others, is_enabled: 0 }], module_id)
-  save(shown, '改', id)
-  expect(answers()).toEqual(['事由改', '地点旧', '同行改'])
+  saveTemplate([reason, { ...place, is_enabled: 0 }, car, others], module_id)
+  const openedFields = enabledFields()
+  save(openedFields, '新', id)
+  expect(storedValues()).toEqual(['事由新', '地点旧', '车辆新', '同行新'])
+  // The form was opened before the template changed.
+  saveTemplate([reason, place, { ...car, is_delete: 1 }, { ...others, is_enabled: 0 }], module_id)
+  save(openedFields, '改', id)
+  expect(storedValues()).toEqual(['事由改', '地点旧', '同行改'])
 })
 
-test('a form goes to the approvers of the department that its maker works in, or else to the administrator', () => {
+test('the approvers of the creator’s department decide on a form, or else the administrator', () => {
   const { department_id: item_id } = company.book.first(employee, { real_name: '林青' })!
   const audit_setting_list = {
     audit_mode: 2,
@@ -296,18 +301,18 @@ test('a form goes to the approvers of the department that its maker works in, or
     audit_setting_list,
   })
   const [field] = ask('WorkflowService.GetWorkflowFieldList', { module_id }).WorkflowFieldList
-  const answered = { module_id, instance_id: 0, field_list: [{ ...field, field_value: '送样品' }] }
-  const waits = (who: Ask) => who('UserService.GetTodoList', { audit_type: 21 }).TodoList
-  ask('WorkflowService.SaveWorkflowInstance', answered)
-  expect(waits(clerk.ask)).toMatchObject([{ audit_type_cn: '外出', remark: '送样品' }])
-  expect(waits(ask)).toEqual([])
-  // A dash in the place of a number tells nobody.
+  const form = { module_id, instance_id: 0, field_list: [{ ...field, field_value: '送样品' }] }
+  const pendingForms = (who: Ask) => who('UserService.GetTodoList', { audit_type: 21 }).TodoList
+  ask('WorkflowService.SaveWorkflowInstance', form)
+  expect(pendingForms(clerk.ask)).toMatchObject([{ audit_type_cn: '外出', remark: '送样品' }])
+  expect(pendingForms(ask)).toEqual([])
+  // A dash instead of a phone number matches no employee.
   company.book.save(employee, { real_name: '临时工', mobile: '-', department_id: item_id, status: 1 })
-  company.addUser(grant(['workflow_instance_list'])).ask('WorkflowService.SaveWorkflowInstance', answered)
-  expect(waits(ask)).toHaveLength(1)
+  company.addUser(grant(['workflow_instance_list'])).ask('WorkflowService.SaveWorkflowInstance', form)
+  expect(pendingForms(ask)).toHaveLength(1)
 })
 
-test('a sum that an approver may not see on the record is told to him nowhere else', () => {
+test('an approver who can’t see the amounts of a record gets no amount in lists and messages either', () => {
   const shop = openShop()
   const buyer = (...operations: Operation[]) =>
     shop.addUser(grant(['stock_purchase_list'], ['view', ...operations]))
@@ -317,10 +322,10 @@ test('a sum that an approver may not see on the record is told to him nowhere el
   ]
   shop.ask('UserService.SaveAuditSettingWithDeptProject', { audit_setting_list })
   shop.buy(3)
-  const told = (who: Ask) => [
+  const shownAmounts = (who: Ask) => [
     who('UserService.GetTodoList').TodoList[0].amount,
     who('UserService.GetMessageList', { is_read: 0 }).MessageList[0].title.split('：')[1],
   ]
-  expect(told(clerk.ask)).toEqual(['****', '****'])
-  expect(told(chief.ask)).toEqual(['21.00', '21.00元'])
+  expect(shownAmounts(clerk.ask)).toEqual(['****', '****'])
+  expect(shownAmounts(chief.ask)).toEqual(['21.00', '21.00元'])
 })

@@ -1,77 +1,77 @@
 import { Book, type User, requestRevocation, approveOrReject, auditSetting, user } from '../../core'
 import type { Seeder } from '../../sampleData'
 import { income } from '../../records/money/bills'
-import { labelOf } from '../../records/office/people'
+import { userLabel } from '../../records/office/users'
 import { approverGroup, workflowInstance, workflowModule } from '../../records/office/approvals'
-import { library } from './library'
+import { templateLibrary } from './templateLibrary'
 
 export const dependsOn = ['users', 'staff']
 
-/** Groups and templates with their approvers, forms in every state, and a bill that its maker wants back. */
+/** Adds a group of approvers, templates with approvers, forms in every state, and a bill with a request for revocation. */
 export const seedDemo: Seeder = ({ administrator, bookOn, daysAgo, pastTime }) => {
   const { company, user: founder } = administrator
-  const person = (real_name: string) => company.first(user, { real_name })!
-  const [clerk, colleague] = [person('周禾'), person('沈砚')]
-  const approver = (account: User) => ({
-    user_id: account.id,
-    user_name: labelOf(account),
+  const findUser = (real_name: string) => company.first(user, { real_name })!
+  const [clerk, colleague] = [findUser('周禾'), findUser('沈砚')]
+  const toApprover = (approver: User) => ({
+    user_id: approver.id,
+    user_name: userLabel(approver),
     audit_user_group_id: 0,
   })
-  const members = [founder, clerk].map(approver)
+  const members = [founder, clerk].map(toApprover)
   const { id: group } = company.save(approverGroup, { group_name: '财务组', audit_user_list: members })
 
-  const early = bookOn(daysAgo(45))
-  const setting = (fields: object) =>
-    early.save(auditSetting, { audit_mode: 1, audit_type: 1, is_one_approve: 1, ...fields })
+  const earlyBook = bookOn(daysAgo(45))
+  const saveSetting = (fields: object) =>
+    earlyBook.save(auditSetting, { audit_mode: 1, audit_type: 1, is_one_approve: 1, ...fields })
   const inGroup = members.map((member) => ({
     ...member,
     user_name: `[财务组]${member.user_name}`,
     audit_user_group_id: group,
   }))
-  // Leave: the colleague first, then the administrator. Purchases: anybody of the group. The seal: the administrator.
-  const approval = [
-    { is_one_approve: 2, audit_in_order: 1, audit_user_list: [approver(colleague), approver(founder)] },
+  // Leave requests: first the colleague, then the administrator. Purchases: anybody in the group. Seals: the administrator.
+  const approvalRules = [
+    { is_one_approve: 2, audit_in_order: 1, audit_user_list: [toApprover(colleague), toApprover(founder)] },
     { is_one_approve: 2, is_audit_by_group: 1, audit_user_list: inGroup },
-    { audit_user_list: [approver(founder)] },
+    { audit_user_list: [toApprover(founder)] },
   ]
-  const modules = approval.map((rules, index) => {
-    const { module_name, icon, field_list } = library[index]!
-    const { id } = early.save(workflowModule, {
+  const templates = approvalRules.map((rules, index) => {
+    const { module_name, icon, field_list } = templateLibrary[index]!
+    const { id } = earlyBook.save(workflowModule, {
       module_name,
       icon,
       status: 1,
       sort_id: index + 1,
       field_list,
     })
-    setting({ workflow_type: workflowInstance.approvalCode, module_id: id, ...rules })
-    return early.get(workflowModule, id)
+    saveSetting({ workflow_type: workflowInstance.approvalCode, module_id: id, ...rules })
+    return earlyBook.get(workflowModule, id)
   })
 
-  /** A form filed by somebody on a day. */
-  const file = (who: typeof clerk, ago: number, index: number, answers: string[]) => {
-    const { id: module_id, module_name, field_list } = modules[index]!
-    const book = new Book(company.db, early.id, {
-      user: { id: who.id, name: who.real_name },
+  /** Submits a form of a template as a user, some days ago. Returns its id. */
+  const submitForm = (creator: typeof clerk, ago: number, index: number, values: string[]) => {
+    const { id: module_id, module_name, field_list } = templates[index]!
+    const book = new Book(company.db, earlyBook.id, {
+      user: { id: creator.id, name: creator.real_name },
       now: pastTime(ago, '09:20:00'),
     })
-    const filled = field_list.map(({ id, ...field }, place) => ({
+    const filledFields = field_list.map(({ id, ...field }, fieldIndex) => ({
       ...field,
       field_id: id,
       field_name: `field_${id}`,
       module_id,
-      field_value: answers[place] ?? '',
+      field_value: values[fieldIndex] ?? '',
     }))
     return book.save(workflowInstance, {
       module_id,
       module_name,
-      employee_name: who.real_name,
-      field_list: filled,
+      employee_name: creator.real_name,
+      field_list: filledFields,
     }).id
   }
-  const decide = (who: typeof clerk, ago: number, id: number, auditType: string, remark: string) =>
+  const decide = (approver: typeof clerk, ago: number, id: number, auditType: string, remark: string) =>
     approveOrReject(
-      new Book(company.db, early.id, {
-        user: { id: who.id, name: who.real_name },
+      new Book(company.db, earlyBook.id, {
+        user: { id: approver.id, name: approver.real_name },
         now: pastTime(ago, '16:05:00'),
       }),
       workflowInstance,
@@ -79,26 +79,26 @@ export const seedDemo: Seeder = ({ administrator, bookOn, daysAgo, pastTime }) =
       { auditType, remark },
     )
 
-  const leave = file(clerk, 12, 0, ['年假', `${daysAgo(8)}~${daysAgo(7)}`, '2', '回家探亲'])
+  const leave = submitForm(clerk, 12, 0, ['年假', `${daysAgo(8)}~${daysAgo(7)}`, '2', '回家探亲'])
   decide(colleague, 12, leave, '1', '工作已交接')
   decide(founder, 11, leave, '1', '同意')
-  const shelf = file(colleague, 9, 1, ['仓库货架', '重型货架 4 组', '2600', daysAgo(2)])
+  const shelf = submitForm(colleague, 9, 1, ['仓库货架', '重型货架 4 组', '2600', daysAgo(2)])
   decide(founder, 9, shelf, '2', '先比较两家报价')
-  const sick = file(clerk, 1, 0, ['病假', `${daysAgo()}~${daysAgo()}`, '1', '发烧就医'])
+  const sick = submitForm(clerk, 1, 0, ['病假', `${daysAgo()}~${daysAgo()}`, '1', '发烧就医'])
   decide(colleague, 1, sick, '1', '')
-  file(colleague, 0, 2, ['公章,合同章', '青禾与晨光的年度供货合同'])
+  submitForm(colleague, 0, 2, ['公章,合同章', '青禾与晨光的年度供货合同'])
 
-  // A bill that was passed and turns out to be wrong.
-  const waiting = bookOn(daysAgo(2)).all(income, { where: { audit_status: 1 }, order: 'id', limit: 1 })[0]
-  if (!waiting) return
-  approveOrReject(bookOn(daysAgo(2)), income, waiting.id, { auditType: '1', remark: '已核对' })
+  // An approved bill that turns out to be wrong.
+  const pendingBill = bookOn(daysAgo(2)).all(income, { where: { audit_status: 1 }, order: 'id', limit: 1 })[0]
+  if (!pendingBill) return
+  approveOrReject(bookOn(daysAgo(2)), income, pendingBill.id, { auditType: '1', remark: '已核对' })
   requestRevocation(
-    new Book(company.db, early.id, {
+    new Book(company.db, earlyBook.id, {
       user: { id: clerk.id, name: clerk.real_name },
       now: `${daysAgo(1)} 10:12:00`,
     }),
     income,
-    waiting.id,
+    pendingBill.id,
     { remark: '客户要求改开发票,金额有变' },
   )
 }

@@ -19,89 +19,124 @@ import {
   approvalStatusText,
   approvalTrail,
 } from '../../core'
-import { employee } from '../../records/basics/staff'
-import { makerOf, nameOf } from '../../records/office/people'
+import { employee } from '../../records/masterData/staff'
+import { creatorName, displayName } from '../../records/office/users'
 import { workflowInstance, workflowModule } from '../../records/office/approvals'
-import { type Template, asked, inOrder, questions, toAnswer } from '../../records/office/typedForms'
-import { library } from './library'
-import { counted, saveSetting, settingOf, settingsOf } from './settings'
+import {
+  type FormTemplate,
+  toFieldReplies,
+  sortedFieldReplies,
+  parseTemplateFields,
+  enabledFieldReplies,
+} from '../../records/office/formTemplates'
+import { templateLibrary } from './templateLibrary'
+import {
+  countApprovers,
+  saveApprovalSetting,
+  getApprovalSetting,
+  createApprovalSettingFinder,
+} from './approvalSettings'
 
-// Approval forms: templates of typed questions, and the forms that people file from them.
+// Approval forms: their templates, and the forms that users fill in and submit.
 
-const code = workflowInstance.approvalCode
+/** `workflow_type` of the approval settings of form templates. */
+const workflowType = workflowInstance.approvalCode
 
-/** Whether somebody approves the forms of a template. */
-function approvedTemplates(book: Book): (template: { id: number }) => boolean {
-  const settingFor = settingsOf(book)
-  return ({ id }) => counted(book, settingFor(code, id)) > 0
+/** Returns a function that checks if a template has approvers. */
+function createApproverCheck(book: Book): (template: { id: number }) => boolean {
+  const findSetting = createApprovalSettingFinder(book)
+  return ({ id }) => countApprovers(book, findSetting(workflowType, id)) > 0
 }
 
-/** One of the templates that come with the app, for a company to begin with. */
-const fromLibrary = ({ module_id }: RequestFields) =>
-  library.find(({ id }) => id === Number(module_id)) ?? refuse('模板不存在')
+/** Returns a built-in template, or refuses the request. */
+const getLibraryTemplate = ({ module_id }: RequestFields) =>
+  templateLibrary.find(({ id }) => id === Number(module_id)) ?? refuse('模板不存在')
 
-/** Where a user works: accounts and staff are kept apart, and tell the same person by telephone or name. */
-function departmentOf(book: Book, { user_name, telephone, real_name }: User): number {
-  const staff = book.unrestricted.all(employee, { where: { status: 1 } })
-  const numbers = [telephone, user_name].map(normalizePhoneOrName).filter(Boolean)
-  const called = staff.filter(({ mobile }) => numbers.includes(normalizePhoneOrName(mobile)))
-  const found = called.length ? called : staff.filter((person) => person.real_name === real_name)
-  return found.length === 1 ? found[0]!.department_id : 0
+/**
+ * Returns the id of the department in which a user works, or 0. Users aren't linked to employees, so the employee is found by
+ * the phone number or else by the name.
+ */
+function findDepartment(book: Book, { user_name, telephone, real_name }: User): number {
+  const employees = book.unrestricted.all(employee, { where: { status: 1 } })
+  const phoneNumbers = [telephone, user_name].map(normalizePhoneOrName).filter(Boolean)
+  const withSamePhone = employees.filter(({ mobile }) => phoneNumbers.includes(normalizePhoneOrName(mobile)))
+  const matches = withSamePhone.length
+    ? withSamePhone
+    : employees.filter((person) => person.real_name === real_name)
+  return matches.length === 1 ? matches[0]!.department_id : 0
 }
 
-function save({ book }: Context, { module_id, field_list, audit_setting_list, ...fields }: RequestFields) {
-  const { id } = book.save(workflowModule, { ...fields, field_list: questions(field_list) }, module_id)
-  saveSetting(book, audit_setting_list, code, id)
+function saveTemplate(
+  { book }: Context,
+  { module_id, field_list, audit_setting_list, ...fields }: RequestFields,
+) {
+  const { id } = book.save(
+    workflowModule,
+    { ...fields, field_list: parseTemplateFields(field_list) },
+    module_id,
+  )
+  saveApprovalSetting(book, audit_setting_list, workflowType, id)
   return { id }
 }
 
 export const WorkflowService = {
-  /** What the function menu lists: forms that can be filed, for somebody approves them. */
+  /** For the function menu: the templates that have approvers, so that forms can be submitted. */
   GetWorkflowModuleMenu: signedInAction((fields, { book }) => {
-    const approved = approvedTemplates(book)
+    const hasApprovers = createApproverCheck(book)
     const rows = book
       .all(workflowModule, { where: { status: fields.status }, order: 'sort_id' })
-      .filter(approved)
+      .filter(hasApprovers)
       .map(({ id, module_name, icon }) => ({ id, module_name, icon }))
     return { WorkflowModuleList: rows, RecordCount: rows.length }
   }),
 
   GetWorkflowModuleList: actionWithRight('workflow_module_list.show', (fields, { book }) => {
-    const approved = approvedTemplates(book)
+    const hasApprovers = createApproverCheck(book)
     const { rows, count } = book.list(workflowModule, { order: 'sort_id', page: fields })
     return {
       WorkflowModuleList: rows.map(({ id, module_name, icon, status }) => ({
         id,
         module_name,
         icon,
-        // The list tells a paused template by 2, the editor by 0.
+        // An inactive template has status 2 in the list and 0 in the editor.
         status: status === 1 ? 1 : 2,
-        has_audit_setting: approved({ id }) ? 1 : 0,
+        has_audit_setting: hasApprovers({ id }) ? 1 : 0,
       })),
       RecordCount: count,
     }
   }),
 
   SelectSystemWorkflowModuleList: actionWithRight('workflow_module_list.show', () => ({
-    WorkflowModuleList: library.map(({ id, module_name, icon }) => ({ id, module_name, icon, status: 1 })),
-    RecordCount: library.length,
+    WorkflowModuleList: templateLibrary.map(({ id, module_name, icon }) => ({
+      id,
+      module_name,
+      icon,
+      status: 1,
+    })),
+    RecordCount: templateLibrary.length,
   })),
 
   GetWorkflowModuleInfo: actionWithRight(
     'workflow_module_list.show',
     (fields, { book, hasRight, company }) => {
       if (fields.is_sys === '1') {
-        const template = fromLibrary(fields)
-        const field_list = asked(template)
-        return { WorkflowModuleInfo: { ...template, field_list, audit_setting: settingOf(book, code, -1) } }
+        const template = getLibraryTemplate(fields)
+        const field_list = toFieldReplies(template)
+        return {
+          WorkflowModuleInfo: {
+            ...template,
+            field_list,
+            audit_setting: getApprovalSetting(book, workflowType, -1),
+          },
+        }
       }
       const template = book.get(workflowModule, fields.module_id)
       return {
         WorkflowModuleInfo: {
           ...template,
-          user_name: makerOf(company, template),
-          field_list: asked(template),
-          audit_setting: settingOf(book, code, template.id),
+          user_name: creatorName(company, template),
+          field_list: toFieldReplies(template),
+          audit_setting: getApprovalSetting(book, workflowType, template.id),
           action_list: allowedActions(book, workflowModule, template, hasRight),
         },
       }
@@ -110,7 +145,7 @@ export const WorkflowService = {
 
   SaveWorkflowModule: actionWithRight(
     addOrEditRight('workflow_module_list', 'module_id'),
-    (fields, context) => save(context, fields),
+    (fields, context) => saveTemplate(context, fields),
   ),
 
   DeleteWorkflowModule: actionWithRight('workflow_module_list.delete', ({ module_id }, { book }) => {
@@ -120,7 +155,7 @@ export const WorkflowService = {
   }),
 
   GetWorkflowFieldList: signedInAction(({ module_id }, { book }) => {
-    return { WorkflowFieldList: toAnswer(book.get(workflowModule, module_id)) }
+    return { WorkflowFieldList: enabledFieldReplies(book.get(workflowModule, module_id)) }
   }),
 
   GetWorkflowInstanceList: actionWithRight('workflow_instance_list.show', (fields, { book }) => {
@@ -159,8 +194,8 @@ export const WorkflowService = {
     addOrEditRight('workflow_instance_list', 'instance_id'),
     ({ instance_id, module_id, field_list = '' }, { book, user }) => {
       const template = book.get(workflowModule, module_id)
-      // Answers of several values, such as files, are kept as the text that pages read again.
-      const answers = parseList(field_list, 'field_list').map(
+      // Values that aren't texts, such as files, are stored as JSON.
+      const values = parseList(field_list, 'field_list').map(
         (field: { field_id?: unknown; field_value?: unknown }) => ({
           ...field,
           field_value:
@@ -169,15 +204,17 @@ export const WorkflowService = {
               : `${field.field_value ?? ''}`,
         }),
       )
-      const maker = {
-        employee_name: nameOf(user),
-        department_id: departmentOf(book, user),
+      const creator = {
+        employee_name: displayName(user),
+        department_id: findDepartment(book, user),
       }
-      const before = book.find(workflowInstance, instance_id)
+      const storedForm = book.find(workflowInstance, instance_id)
       const form = {
         module_id: template.id,
-        field_list: JSON.stringify(before ? answeredAnew(template, answers, before.field_list) : answers),
-        ...(!(Number(instance_id) > 0) && maker),
+        field_list: JSON.stringify(
+          storedForm ? mergeFieldValues(template, values, storedForm.field_list) : values,
+        ),
+        ...(!(Number(instance_id) > 0) && creator),
       }
       return { id: book.save(workflowInstance, form, instance_id).id }
     },
@@ -193,23 +230,27 @@ export const WorkflowService = {
   }),
 } satisfies Actions
 
-interface Answer {
+interface FieldValue {
   field_id?: unknown
 }
 /**
- * The answers of a form that is filled in again, in the order of its template. What its user wasn't asked stays answered,
- * be it switched off by now or since he has opened the form; what the template has lost goes.
+ * Merges the new values of an edited form with the stored ones, in the order of the template's fields. Fields that the form
+ * didn't show, because they were disabled, keep their values. Values of deleted fields are removed.
  */
-function answeredAnew(template: Template, answers: Answer[], before: Answer[]): Answer[] {
-  const places = new Map(inOrder(template).map(({ field_id }, index) => [field_id, index]))
-  const placeOf = ({ field_id }: Answer) => places.get(Number(field_id)) ?? -1
-  const given = new Set(answers.map(placeOf))
-  return [...answers, ...before.filter((answer) => !given.has(placeOf(answer)))]
-    .filter((answer) => placeOf(answer) >= 0)
-    .toSorted((a, b) => placeOf(a) - placeOf(b))
+function mergeFieldValues(
+  template: FormTemplate,
+  values: FieldValue[],
+  storedValues: FieldValue[],
+): FieldValue[] {
+  const positions = new Map(sortedFieldReplies(template).map(({ field_id }, index) => [field_id, index]))
+  const positionOf = ({ field_id }: FieldValue) => positions.get(Number(field_id)) ?? -1
+  const sentPositions = new Set(values.map(positionOf))
+  return [...values, ...storedValues.filter((value) => !sentPositions.has(positionOf(value)))]
+    .filter((value) => positionOf(value) >= 0)
+    .toSorted((a, b) => positionOf(a) - positionOf(b))
 }
 
-/** The pictures that templates choose their icon from. */
+/** Paths of the icons that a form template can have. */
 export const templateIcons = Array.from({ length: 12 }, (_, index) => `/static/navbar/hb_${index + 1}.png`)
 
 export const ReportService = {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { employee } from '../../records/basics/staff'
+import { employee } from '../../records/masterData/staff'
 import { punch, punchStaff } from '../../records/office/attendance'
 import { Book, company as companies, grant } from '../../core'
 import { openCompany } from '../../testing'
@@ -26,7 +26,7 @@ function open() {
   return { ...company, ask, addUser, idOf, enrol, enrolled, place, punched }
 }
 
-test('a list of ids is the whole new set of what its picker offers', () => {
+test('the selected ids replace all links that the picker offers', () => {
   const { ask, book, idOf, enrol, enrolled, place } = open()
   enrol('周禾', '陆远', '江晚')
   const [gate, hall] = [place('校门'), place('大厅')]
@@ -47,7 +47,7 @@ test('a list of ids is the whole new set of what its picker offers', () => {
     ['江晚', 1],
   ])
 
-  // Whoever has left isn't offered any more: nobody could have ticked him.
+  // The picker doesn't offer employees who have left, so they can't be unselected.
   book.patch(employee, idOf('周禾'), { status: 2 })
   expect(enrolled({ status: 1 })).toEqual([
     ['陆远', 0],
@@ -64,7 +64,7 @@ test('a list of ids is the whole new set of what its picker offers', () => {
     ask('SaveFieldPunchAddressEmployee', { address_id: gate, employee_ids: idOf('陆远') }),
   ).toThrow('未参加外勤打卡')
 
-  // What somebody else has ticked or taken off while a picker was open stays so.
+  // Changes that other users made while the picker was open are kept.
   const [before, after] = [
     ['江晚', '韩冬'],
     ['江晚', '韩冬', '陆远'],
@@ -73,7 +73,7 @@ test('a list of ids is the whole new set of what its picker offers', () => {
   expect(enrolled().map(([name]: string[]) => name)).toEqual(['周禾', '陆远', '江晚'])
   ask('SaveFieldPunchEmployee', { employee_id: before, ticked_before: after })
 
-  // A place and an enrolment take their links along, not the punches.
+  // Deleting a place or an enrolment deletes its links, but not the punches.
   ask('DeleteFieldPunchAddress', { address_id: hall })
   expect(enrolled()).toEqual([
     ['周禾', 1],
@@ -85,7 +85,7 @@ test('a list of ids is the whole new set of what its picker offers', () => {
   expect(enrolled()).toEqual([])
 })
 
-test('a day counts who was enrolled by then and who has a valid punch, whatever the filters say', () => {
+test('the daily counts contain employees enrolled by then and valid punches, regardless of the filters', () => {
   const { db, book, company, ask, addUser, idOf, enrolled, place, punched } = open()
   const enrolOn = (day: string, name: string) =>
     new Book(db, book.id, { ...book.actor, now: `${day} 09:00:00` }).save(punchStaff, {
@@ -98,7 +98,7 @@ test('a day counts who was enrolled by then and who has a valid punch, whatever 
     ['周禾', '2026-03-09 08:55', 1],
     ['周禾', '2026-03-09 18:02', 1],
     ['陆远', '2026-03-09 09:30', 2],
-    ['韩冬', '2026-03-09 09:00', 1], // takes part no more
+    ['韩冬', '2026-03-09 09:00', 1], // no longer enrolled
     ['江晚', '2026-03-10 09:00', 1],
   ] as const)
     punched(name, date, status)
@@ -115,7 +115,7 @@ test('a day counts who was enrolled by then and who has a valid punch, whatever 
   expect(day('2026-3-10')).toMatchObject({ punch_count: 3, punched_count: 1, to_punch_count: 2 })
   expect(day('2026-3-15')).toMatchObject({ RecordCount: 0, punch_count: 2, punched_count: 0 })
 
-  // Whoever leaves the company punches no more, whoever has enrolled him; who comes back is enrolled anew.
+  // Employees who leave are removed, whoever enrolled them. If they return, they have to be enrolled again.
   ask('SaveFieldPunchAddressEmployee', { address_id: place('校门'), employee_ids: idOf('江晚') })
   new Book(db, 0, book.actor).patch(companies, company.id, { other_module_modify_only_self: 1 })
   const clerk = addUser(grant(['employee_list']))
@@ -134,7 +134,7 @@ test('a day counts who was enrolled by then and who has a valid punch, whatever 
   expect(day('2026-02', month)).toMatchObject({ RecordCount: 0, valid_count: 0 })
 })
 
-test('whoever opens a punch has read it, and nobody else has', () => {
+test('opening a punch marks it as read only for this user', () => {
   const { ask, addUser, punched } = open()
   const [first, second] = [punched('周禾', '2026-03-09 09:00'), punched('陆远', '2026-03-10 09:00')]
   const colleague = addUser(grant(['punch_list'])).ask
@@ -148,7 +148,7 @@ test('whoever opens a punch has read it, and nobody else has', () => {
   expect(read(colleague('EmployeeService.GetFieldPunchList', { is_read: 2 }))).toEqual([])
 })
 
-test('a place is somewhere, and limited to no less than 100 metres', () => {
+test('a place needs an address and a range of at least 100 metres', () => {
   const { place, ask, addUser } = open()
   const limited = (punch_range: string) => place('校门', { is_address_limited: 1, punch_range })
   for (const range of ['', '99.9', '一百'])
@@ -161,7 +161,7 @@ test('a place is somewhere, and limited to no less than 100 metres', () => {
     { id, address: '校门', punch_time: '' },
   ])
 
-  // Who sees the places may change none of them without the right to.
+  // The right to see places isn't enough to change them.
   const reader = addUser(grant(['punch_rule_settings'], ['show'])).ask
   const flags = reader('EmployeeService.GetFieldPunchAddressInfo', { address_id: id }).AddressInfo.action_list
   expect([flags.edit, flags.delete]).toEqual(['0', '0'])
@@ -174,7 +174,7 @@ test('a place is somewhere, and limited to no less than 100 metres', () => {
     expect(() => reader(`EmployeeService.${action}`, fields), action).toThrow('暂无该权限')
 })
 
-test('nobody sets the rule over one that he has not seen', () => {
+test('rejects a punch rule that was loaded before another change', () => {
   const { ask } = open()
   const { id, revision } = ask('GetFieldPunchRule').FieldPunchRule
   const seen = `${id}:${revision}`

@@ -1,9 +1,7 @@
 import { markAsRead } from '../../core'
 import type { SeedContext } from '../../sampleData'
-import { employee } from '../../records/basics/staff'
+import { employee } from '../../records/masterData/staff'
 import { punch, punchLink, punchPlace, punchRule, punchStaff } from '../../records/office/attendance'
-
-// Three weeks of punches: at the shop, at a customer's and at a market, some of them from somewhere else.
 
 const places = [
   {
@@ -58,6 +56,10 @@ const note = {
   file_ext: 'jpg',
 }
 
+/**
+ * Fills the demo book with three weeks of punches at a shop, at a customer's and at a market, some of them from other
+ * places.
+ */
 export function seedDemo({ daysAgo, pastTime, bookOn }: SeedContext): void {
   const start = bookOn(daysAgo(24))
   const idOf = new Map(start.all(employee).map(({ real_name, id }) => [real_name, id]))
@@ -85,14 +87,14 @@ export function seedDemo({ daysAgo, pastTime, bookOn }: SeedContext): void {
     if (ago && (weekday === 0 || weekday === 6)) continue
     atWork.forEach((name, index) => {
       const turn = ago * 5 + index * 3
-      // Some are on leave; this morning two are still on their way.
+      // Some employees are on leave. Today, two haven't arrived yet.
       if (turn % 13 === 4 || (index > 4 && ago > 12) || (!ago && index > 3)) return
       const theirs = places.filter(({ staff }) => staff?.includes(name))
       const place = theirs[turn % theirs.length]!
       const { address, longitude, latitude, photo } = place
       const minute = String((turn * 7) % 60).padStart(2, '0')
       const date = `${daysAgo(ago)} 08:${minute}`
-      if (!pastTime(ago, `08:${minute}`).startsWith(date)) return // still to come
+      if (!pastTime(ago, `08:${minute}`).startsWith(date)) return // in the future
       const { id } = bookOn(daysAgo(ago)).save(punch, {
         employee_id: idOf.get(name),
         date,

@@ -2,10 +2,10 @@ import { type Actions, actionWithRight, addOrEditRight } from '../../actions'
 import { type Right, allowedActions, refuse } from '../../core'
 import { type PunchPlace, punchLink, punchPlace, punchRule } from '../../records/office/attendance'
 
-/** Who takes part and where are set from two entries of the menu, whose pages read each other's lists. */
-export const eitherSide: Right[] = ['punch_rule_settings.show', 'punch_employee_list.show']
+/** Two menu entries lead to these settings, employees and places. Their pages also read each other's lists. */
+export const attendanceRights: Right[] = ['punch_rule_settings.show', 'punch_employee_list.show']
 
-const hours = ({ time_list }: PunchPlace) =>
+const formatPunchTimes = ({ time_list }: PunchPlace) =>
   time_list.map(({ begin_time, end_time }) => `${begin_time}-${end_time}`).join(' ')
 
 export const EmployeeService = {
@@ -17,19 +17,19 @@ export const EmployeeService = {
     return { id: book.save(punchRule, fields, book.getOrCreate(punchRule).id).id }
   }),
 
-  GetFieldPunchAddressList: actionWithRight(eitherSide, (fields, { book }) => {
+  GetFieldPunchAddressList: actionWithRight(attendanceRights, (fields, { book }) => {
     const { rows, count } = book.list(punchPlace, { page: fields })
-    const linked = book.query<{ place: number; staff: number }>(
+    const counts = book.query<{ place: number; staff: number }>(
       `select relation_id as place, count(*) as staff from records
        where book = @book and kind = 'punchLink' and deleted = 0 group by relation_id`,
     )
-    const staffAt = new Map(linked.map(({ place, staff }) => [place, staff]))
+    const staffByPlace = new Map(counts.map(({ place, staff }) => [place, staff]))
     return {
       AddressList: rows.map((place) => ({
         ...place,
-        employee_count: staffAt.get(place.id) ?? 0,
+        employee_count: staffByPlace.get(place.id) ?? 0,
         status_cn: place.status === 1 ? '开启' : '关闭',
-        punch_time: hours(place),
+        punch_time: formatPunchTimes(place),
       })),
       RecordCount: count,
     }

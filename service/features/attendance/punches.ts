@@ -3,13 +3,14 @@ import { type Actions, actionWithRight } from '../../actions'
 import { type Book, type RequestFields, type Right, markAsRead, findReadIds } from '../../core'
 import { type Punch, punch } from '../../records/office/attendance'
 
-// The punches that the staff have sent.
+/** One menu entry lists all punches, another one those of an employee. */
+const punchListRights: Right[] = ['punch_list.show', 'punch_employee_list.show']
 
-/** Those of all are listed from one entry of the menu, those of one person from another. */
-const readers: Right[] = ['punch_list.show', 'punch_employee_list.show']
-
-/** Days and months come without leading zeros: 2024-3-5, 2024-3. A month is all of its days. */
-function periodOf({ start_time = '', end_time = start_time }: RequestFields) {
+/**
+ * Parses the period of a request. Dates and months may lack leading zeros (2024-3-5, 2024-3). A month becomes all of its
+ * days.
+ */
+function parsePeriod({ start_time = '', end_time = start_time }: RequestFields) {
   const [from, to] = [start_time, end_time].map((text) => text.trim().replace(/\b\d\b/g, '0$&')) as [
     string,
     string,
@@ -21,8 +22,11 @@ function periodOf({ start_time = '', end_time = start_time }: RequestFields) {
   }
 }
 
-/** How many were to punch on a day, being enrolled and in service by then, and how many of them have a valid punch. */
-function attendance(book: Book, day: string) {
+/**
+ * Counts the employees who had to punch on a day, because they were enrolled and employed, and those of them with a valid
+ * punch.
+ */
+function countAttendance(book: Book, day: string) {
   const [counts] = book.query<{ due: number; punched: number }>(
     `with due as (select distinct employee_id from records enrolled
        where book = @book and kind = 'punchStaff' and add_time <= @last
@@ -37,48 +41,49 @@ function attendance(book: Book, day: string) {
   return { punch_count: due, punched_count: punched, to_punch_count: due - punched }
 }
 
-const shownPunch = (record: Punch) => ({
+const toPunchReply = (record: Punch) => ({
   ...record,
   status_cn: record.status_int === 1 ? '有效打卡' : '无效打卡',
 })
 
-/** Whether the user has read a punch, by the code that filters and rows know. */
-const readStates: Record<string, boolean> = { 1: false, 2: true }
+/** Read state by its code in filters and rows. */
+const isReadByCode: Record<string, boolean> = { 1: false, 2: true }
 
-const above0 = (text: string | undefined) => (Number(text) > 0 ? text : undefined)
+const positiveOrUndefined = (text: string | undefined) => (Number(text) > 0 ? text : undefined)
 
 export const EmployeeService = {
-  /** With `is_employee` 1 the month of one person. */
-  GetFieldPunchList: actionWithRight(readers, (fields, { book }) => {
-    const date = periodOf(fields)
-    const where = { employee_id: above0(fields.employee_id), date }
+  /** With `is_employee` 1: the month of one employee. */
+  GetFieldPunchList: actionWithRight(punchListRights, (fields, { book }) => {
+    const date = parsePeriod(fields)
+    const where = { employee_id: positiveOrUndefined(fields.employee_id), date }
     const { rows, count } = book.list(punch, {
-      where: { ...where, status_int: above0(fields.status) },
-      isRead: readStates[fields.is_read ?? ''],
+      where: { ...where, status_int: positiveOrUndefined(fields.status) },
+      isRead: isReadByCode[fields.is_read ?? ''],
       order: '-date',
       page: fields,
     })
-    const valid = (status_int: number) => book.totals(punch, { where: { ...where, status_int } }).count
-    const read = findReadIds(
+    const countByStatus = (status_int: number) =>
+      book.totals(punch, { where: { ...where, status_int } }).count
+    const readIds = findReadIds(
       book,
       rows.map(({ id }) => id),
     )
     return {
       FieldPunchList: rows.map((row) => ({
-        ...shownPunch(row),
-        is_read: read.has(row.id) ? 2 : 1,
-        is_read_cn: read.has(row.id) ? '已读' : '未读',
+        ...toPunchReply(row),
+        is_read: readIds.has(row.id) ? 2 : 1,
+        is_read_cn: readIds.has(row.id) ? '已读' : '未读',
       })),
       RecordCount: count,
       ...(fields.is_employee === '1'
-        ? { valid_count: valid(1), invalid_count: valid(2) }
-        : date.from && date.from === date.to && attendance(book, date.from)),
+        ? { valid_count: countByStatus(1), invalid_count: countByStatus(2) }
+        : date.from && date.from === date.to && countAttendance(book, date.from)),
     }
   }),
 
-  GetFieldPunchInfo: actionWithRight(readers, ({ punch_id }, { book }) => {
-    const found = book.get(punch, punch_id)
-    markAsRead(book, found.id)
-    return { FieldPunchInfo: { ...shownPunch(found), action_list: { delete: 0 } } }
+  GetFieldPunchInfo: actionWithRight(punchListRights, ({ punch_id }, { book }) => {
+    const record = book.get(punch, punch_id)
+    markAsRead(book, record.id)
+    return { FieldPunchInfo: { ...toPunchReply(record), action_list: { delete: 0 } } }
   }),
 } satisfies Actions

@@ -16,61 +16,85 @@ import {
   round,
   formatAmount,
 } from '../../core'
-import { type Bill, type Side, billSides } from '../../records/money/bills'
-import { boundCharge, enterBill } from '../../records/money/billEntry'
-import { type Debt, collecting, debtSides } from '../../records/money/debts'
-import { consumedBill, fromPettyCash, refusePettyCash, settlingOf } from '../../records/money/settling'
-import { counterparty } from '../../records/basics/counterparties'
-import { earnPoints, followBill } from '../../records/members/ledgers'
+import { type Bill, type BillSide, billSides } from '../../records/money/bills'
+import { requireChargeWithinAmount, saveBill } from '../../records/money/billEntry'
+import { type Debt, rightsToCollect, debtSides } from '../../records/money/debts'
+import {
+  memberConsumptionType,
+  pettyCashAmount,
+  refuseInsufficientPettyCash,
+  getSettlementSide,
+} from '../../records/money/billSettlement'
+import { counterparty } from '../../records/masterData/counterparties'
+import { awardPoints, syncEntriesWithBill } from '../../records/members/balanceAndPoints'
 
-/** The debt that a new bill is made from, where it is with whoever owes that. */
-function debtBehind({ id, kind }: Side, fields: RequestFields, book: Book): Debt | undefined {
+/** Finds the debt that a new bill is made from, if both have the same counterparty. */
+function findRelatedDebt(
+  { idField: id, kind }: BillSide,
+  fields: RequestFields,
+  book: Book,
+): Debt | undefined {
   if (Number(fields[id]) > 0 || Number(fields.relation_type) !== 1) return
-  const debt = book.find(debtSides[settlingOf(kind).ledger].kind, fields.relation_id)
+  const debt = book.find(debtSides[getSettlementSide(kind).ledger].kind, fields.relation_id)
   return debt?.payee_id === Number(fields.payee_id) ? debt : undefined
 }
 
-/** The rights of which one saves a bill: whoever settles a deal also collects what that has left open. */
-const entering =
-  (side: Side) =>
+/**
+ * Returns the rights of which a user needs one to save a bill. Users who may settle an order may also collect the rest of
+ * its payment.
+ */
+const saveRights =
+  (side: BillSide) =>
   (fields: RequestFields, { book }: Context): Right[] => {
-    const debt = debtBehind(side, fields, book)
-    return [addOrEditRight(side.module, side.id)(fields), ...(debt ? collecting(debt, book) : [])]
+    const debt = findRelatedDebt(side, fields, book)
+    return [addOrEditRight(side.module, side.idField)(fields), ...(debt ? rightsToCollect(debt, book) : [])]
   }
 
-function save(context: Context, side: Side, fields: RequestFields) {
-  const given = { ...fields, id: fields[side.id], date: fields[side.date] }
-  refuseDuplicate(context, side, given)
-  const collected = context.hasRight(`${side.module}.add`)
+function save(context: Context, side: BillSide, fields: RequestFields) {
+  const values = { ...fields, id: fields[side.idField], date: fields[side.dateField] }
+  requireNoDuplicate(context, side, values)
+  const relatedDebt = context.hasRight(`${side.module}.add`)
     ? undefined
-    : debtBehind(side, fields, context.book)
-  const bill = enterBill(context, side, { ...given, ...(collected && { employee_id: 0 }) })
-  if (collected) refuseMore(context, side, bill, collected)
-  // Where somebody else has used what the form has told of petty cash, no account pays in its place in silence.
-  const left = fromPettyCash(bill)
-  if (money.parse(fields.petty_cash_amount ?? '', '备用金抵扣') > left) refusePettyCash(left)
-  // The small editors have no field for it: what a book asks for since then keeps no older bill from a change.
-  const asks = !Number(given.id) || fields.payee_id !== undefined
-  const asked = asks && context.company.find(accountBook, context.book.id)?.is_payee_required === 1
-  if (asked && !bill.payee_id) refuse('来往单位不能为空')
+    : findRelatedDebt(side, fields, context.book)
+  const bill = saveBill(context, side, { ...values, ...(relatedDebt && { employee_id: 0 }) })
+  if (relatedDebt) requireDebtPaymentOnly(context, side, bill, relatedDebt)
+  // If another user has used up the petty cash that the form has shown, the bill is refused. Otherwise an account would pay
+  // without the user's knowledge.
+  const pettyCashPaid = pettyCashAmount(bill)
+  if (money.parse(fields.petty_cash_amount ?? '', '备用金抵扣') > pettyCashPaid)
+    refuseInsufficientPettyCash(pettyCashPaid)
+  // The small edit forms have no field for the counterparty. They can still change bills that were saved before it was
+  // required.
+  const hasPayeeField = !Number(values.id) || fields.payee_id !== undefined
+  const isPayeeRequired =
+    hasPayeeField && context.company.find(accountBook, context.book.id)?.is_payee_required === 1
+  if (isPayeeRequired && !bill.payee_id) refuse('来往单位不能为空')
   return bill
 }
 
 /**
- * Who may enter no other bill takes what is open of the debt, also where the company lets its money pay beyond that. What
- * nobody will pay any more is up to those who enter debts.
+ * Checks the bill of a user who may settle a debt but not enter other bills. It can't exceed the open amount of the debt,
+ * even if the company allows payments to do so. To write off the rest, the user needs the right to enter debts.
  */
-function refuseMore(context: Context, side: Side, bill: Bill, { amount_balance: open }: Debt): void {
-  const { ledger, debt } = settlingOf(side.kind)
+function requireDebtPaymentOnly(
+  context: Context,
+  side: BillSide,
+  bill: Bill,
+  { amount_balance: open }: Debt,
+): void {
+  const { ledger, debt } = getSettlementSide(side.kind)
   const { money, bad_amount } = bill
   if (bad_amount && !context.hasRight(`${debtSides[ledger].module}.add`)) refuse(`暂无处理${debt}坏账权限`)
   if (Math.abs(round(money + bad_amount)) > Math.abs(open))
     refuse(`金额不能大于${debt}余额${formatAmount(open)}`)
-  boundCharge(context, side, bill)
+  requireChargeWithinAmount(context, side, bill)
 }
 
-/** Cash that a member pays at the counter: the one new bill of a member's whose form doesn't look for similar ones. */
-const fromMember = (
+/**
+ * Whether the request is a cash payment of a member at the counter. Only its form creates bills of members without a check
+ * for similar bills.
+ */
+const isMemberCashPayment = (
   { incomeId, is_duplicate_bill_judgment, relation_type, payee_id }: RequestFields,
   { book }: Context,
 ) =>
@@ -79,28 +103,28 @@ const fromMember = (
   !Number(relation_type) &&
   book.find(counterparty, payee_id)?.is_member === 1
 
-/** What a member got for its money follows a correction of the bill. */
+/** Saves an income bill. If a member has paid it, the member's points and balance are updated as well. */
 function saveIncome(fields: RequestFields, context: Context) {
   const { book } = context
-  const collects = fromMember(fields, context)
-  // A form only says it of a record that it makes the bill from.
-  const said = Number(fields.relation_id) > 0 ? fields.relation_type : '0'
-  const relation_type = collects ? `${consumedBill}` : said
+  const isCashPayment = isMemberCashPayment(fields, context)
+  // The form sends `relation_type` only together with a related record.
+  const requestedType = Number(fields.relation_id) > 0 ? fields.relation_type : '0'
+  const relation_type = isCashPayment ? `${memberConsumptionType}` : requestedType
   const bill = save(context, billSides.income, { ...fields, relation_type })
-  if (collects) earnPoints(book, bill, 'cash', bill.money)
-  else followBill(book, bill)
+  if (isCashPayment) awardPoints(book, bill, 'cash', bill.money)
+  else syncEntriesWithBill(book, bill)
   return { id: bill.id }
 }
 
 export const FinanceService = {
   SaveIncome: actionWithRight(
     (fields, context) => [
-      ...entering(billSides.income)(fields, context),
-      ...(fromMember(fields, context) ? (['billing_cashier.add'] as const) : []),
+      ...saveRights(billSides.income)(fields, context),
+      ...(isMemberCashPayment(fields, context) ? (['billing_cashier.add'] as const) : []),
     ],
     saveIncome,
   ),
-  SaveExpenditure: actionWithRight(entering(billSides.expenditure), (fields, context) => ({
+  SaveExpenditure: actionWithRight(saveRights(billSides.expenditure), (fields, context) => ({
     id: save(context, billSides.expenditure, fields).id,
   })),
   ...approvalActions(billSides.income.kind, 'incomeId', {
@@ -119,8 +143,11 @@ export const FinanceService = {
   }),
 } satisfies Actions
 
-/** By which fields a company may want bills compared, in the order of their codes. The amount always counts. */
-const criteria = [
+/**
+ * The fields by which a company can compare bills to find duplicates, in the order of their codes. The amount is always
+ * compared.
+ */
+const comparedFields = [
   'money',
   'date',
   'payee_id',
@@ -131,21 +158,24 @@ const criteria = [
   'category_id',
 ] as const
 
-/** Refuses a new bill that looks like one entered before, and names those; the app asks whether it is meant. */
-function refuseDuplicate(context: Context, { kind, module }: Side, fields: RequestFields): void {
+/**
+ * Refuses a new bill that is similar to others. The reply lists these bills, and the app asks the user whether to save
+ * anyway.
+ */
+function requireNoDuplicate(context: Context, { kind, module }: BillSide, fields: RequestFields): void {
   const { settings, book } = context
   if (fields.is_duplicate_bill_judgment !== '1' || Number(fields.id) > 0) return
   if (!settings.is_duplicate_bill_judgment) return
   const codes = ['0', ...settings.duplicate_bill_judgment.split(',')]
   const where = Object.fromEntries(
-    criteria.filter((_, code) => codes.includes(`${code}`)).map((name) => [name, fields[name] || 0]),
+    comparedFields.filter((_, code) => codes.includes(`${code}`)).map((name) => [name, fields[name] || 0]),
   )
   const { rows, count } = book.list(kind, { where, page: {} })
   if (count)
     refuse('已有相似的账单', {
       DuplicateRecordCount: count,
       DuplicateBillList: rows
-        // Whoever reads the list of bills finds them there as well.
+        // Users who may see the list of bills can find them there as well.
         .filter((bill) => context.hasRight(`${module}.show`) || canOpen(context, kind, bill))
         .map(({ id, date, money, paytype_name, sponsor_name, detail }) => ({
           id,

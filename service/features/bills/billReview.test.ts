@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 import type { Context } from '../../actions'
-import { account } from '../../records/basics/accounts'
-import { counterparty } from '../../records/basics/counterparties'
+import { account } from '../../records/masterData/accounts'
+import { counterparty } from '../../records/masterData/counterparties'
 import { FinanceService as entry } from './billEntry'
 import { FinanceService, UserService } from './billReview'
 import { Book, type RequestFields, approveOrReject, auditSetting, openDatabase, refuse } from '../../core'
 import { expenditure, income } from '../../records/money/bills'
 import { receivable } from '../../records/money/debts'
 
-/** A book, and how to ask as somebody with these rights. */
+/** Opens a book, and returns a function that calls actions as a user with these rights. */
 function open(...rights: string[]) {
   const db = openDatabase()
   const at = (id = 7) => new Book(db, id, { user: { id: 1, name: '林青' }, now: '2026-03-01 09:00:00' })
@@ -23,7 +23,7 @@ function open(...rights: string[]) {
   return { book: at(), at, ask, bill }
 }
 
-test('a bill tells which debts it settled, and how much more it can settle', () => {
+test("a bill's details show which debts it has settled and how much more it can settle", () => {
   const { book, ask, bill } = open('income_list.view', 'receivable_list.view', 'prereceivable_list.view')
   const [one, other] = ['甲', '乙'].map((customer_name) => book.save(counterparty, { customer_name }).id)
   const owed = { date: '2026-03-01', category_name: '货款', remark: '三月' }
@@ -46,14 +46,14 @@ test('a bill tells which debts it settled, and how much more it can settle', () 
       },
     ],
   })
-  // Whoever reads the list of debts is told without a way to their pages, and whoever may not look at any is told none.
+  // Users who may see the list of debts get the rows without links. Others get no rows.
   const told = (...rights: string[]) =>
     open('income_list.view', ...rights).ask('GetIncomeInfo', { incomeId: id }, book).IncomeInfo
   expect(told('receivable_list.show').cancellation_list).toMatchObject([
     { id: 0, cancellation_amount: '60.00' },
   ])
   expect(told()).toMatchObject({ receive_debt: 1, cancellation_list: [] })
-  // It has 40 left, of which the counterparty owes 25, then 500.
+  // 40 of the bill are left. The counterparty first owes 25, then 500.
   owes(25)
   expect(info(id).cancellation_amount).toBe('25.00')
   owes(475)
@@ -63,7 +63,7 @@ test('a bill tells which debts it settled, and how much more it can settle', () 
   expect(info(fromAdvance.id).prereceivable_id).toBe(fromAdvance.id)
 })
 
-test('what a bill left in its account is for those who may see accounts', () => {
+test("the account's balance after a bill is shown only to users who may see accounts", () => {
   const [open1, open2] = [open('income_list.view', 'payment_account.show'), open('income_list.view')]
   for (const { book, ask, bill } of [open1, open2]) {
     const paytype_id = book.save(account, { paytype_name: '现金' }).id
@@ -75,18 +75,18 @@ test('what a bill left in its account is for those who may see accounts', () => 
   }
 })
 
-test('who may not change bills cannot ask for one back', () => {
+test('revoking a bill needs the right to edit bills', () => {
   const { book, ask, bill } = open('income_list.view')
   const audit_user_list = [{ user_id: 1, user_name: '林青', audit_user_group_id: 0 }]
   book.save(auditSetting, { workflow_type: 1, audit_user_list })
   const { id: incomeId } = bill({ money: 5 })
   approveOrReject(book, income, incomeId, { auditType: '1' })
   expect(() => ask('ApplyRevokeIncome', { incomeId })).toThrow('暂无该权限')
-  // That somebody has decided on it opens it to him alone.
+  // An approver who has decided on the bill can open it without other rights.
   expect(() => open().ask('GetIncomeInfo', { incomeId }, book)).toThrow('暂无该权限')
 })
 
-test('a share key stays with its one record until it is reset', () => {
+test('a share key opens only its own record, until it is reset', () => {
   const { book, at, ask, bill } = open('income_list.view', 'expenditure_list.view')
   const [one, other] = [bill({ money: 5 }).id, bill({ money: 6 }).id]
   const spent = book.save(expenditure, { money: 7, date: '2026-03-01' }).id
@@ -99,7 +99,7 @@ test('a share key stays with its one record until it is reset', () => {
 
   ask('ResetShare', { share_type: '1', data_id: `${one}` })
   expect([key('1', one), key('1', other)]).toEqual([expect.not.stringMatching(keys[0]), keys[1]])
-  // Under another type, out of another book, deleted, or of a kind that nobody shares: nothing.
+  // The key fails for another type, another book, a deleted record, and a kind that can't be shared.
   expect(() => key('2', one)).toThrow('数据不存在')
   expect(() => key('1', one, at(8))).toThrow('数据不存在')
   expect(() => key('9', one)).toThrow('该数据暂不能分享')

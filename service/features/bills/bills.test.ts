@@ -2,18 +2,18 @@ import { expect, test } from 'vitest'
 import type { Context } from '../../actions'
 import { FinanceService } from './bills'
 import { Book, defineLedger, openDatabase, user } from '../../core'
-import { attribute } from '../../records/basics/attributes'
+import { customField } from '../../records/masterData/customFields'
 import { income } from '../../records/money/bills'
 
-// Their accounts are only numbers here.
+// The accounts are only numbers here.
 defineLedger('account')
 
-/** Bills by the letter in their remark; the days are of March 2026 unless a month is told. */
+/** Bills by the letter in their remark. Dates are days of March 2026, unless the month is given. */
 function open() {
   const db = openDatabase()
   const on = (day: string) => new Book(db, 7, { user: { id: 1, name: '林青' }, now: `2026-${day} 09:00:00` })
   const book = on('03-18')
-  const pieces = book.save(attribute, {
+  const pieces = book.save(customField, {
     field_title: '件数',
     control_type: 'single-text',
     is_num: 1,
@@ -31,7 +31,7 @@ function open() {
   ]
   add('c', '03-10', '03-10', { money: 40, charge_amount: 1.2, paytype_list, is_need_invoice: 1 })
   const waiting = add('d', '03-10', '03-01', { money: -5, paytype_id: 6, project_id: 8, department_id: 4 })
-  // As if the bill had approvers.
+  // Puts the bill into the state of one that needs approval.
   db.prepare('update records set audit_status = 1 where id = ?').run(waiting)
 
   const list = (fields: object = {}) =>
@@ -46,7 +46,7 @@ function open() {
   return { list, found }
 }
 
-test('bills are found by each criterion, and by what the accounts of a split bill took', () => {
+test('filters find bills by each criterion, including the accounts of split bills', () => {
   const { found } = open()
   const cases: [object, string][] = [
     [{}, 'cbad'],
@@ -76,7 +76,7 @@ test('bills are found by each criterion, and by what the accounts of a split bil
   expect(cases.map(([fields]) => [fields, found(fields)])).toEqual(cases)
 })
 
-test('the totals are those of all that was found, not of the page', () => {
+test('totals include all pages of the result', () => {
   const { list } = open()
   const page = { pageSize: '1' }
   expect(list(page)).toMatchObject({

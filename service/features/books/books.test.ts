@@ -13,21 +13,21 @@ import {
   user,
 } from '../../core'
 import { expectConsistentBalances } from '../../core/consistency.testing'
-import { account } from '../../records/basics/accounts'
-import { attribute } from '../../records/basics/attributes'
-import { category } from '../../records/basics/categories'
-import { counterparty } from '../../records/basics/counterparties'
-import { project } from '../../records/basics/projects'
-import { department, employee } from '../../records/basics/staff'
-import { usualOf } from '../../records/basics/usual'
+import { account } from '../../records/masterData/accounts'
+import { customField } from '../../records/masterData/customFields'
+import { category } from '../../records/masterData/categories'
+import { counterparty } from '../../records/masterData/counterparties'
+import { project } from '../../records/masterData/projects'
+import { department, employee } from '../../records/masterData/staff'
+import { getUserBookDefaults } from '../../records/masterData/userBookDefaults'
 import { product, unit, warehouse } from '../../records/goods/products'
-import { advance, prereceivable } from '../../records/money/advances'
+import { advanceTypes, prereceivable } from '../../records/money/advances'
 import { expenditure, income } from '../../records/money/bills'
 import { receivable } from '../../records/money/debts'
 import { openWorkshop } from '../production/workshop.testing'
 import { openShop } from '../trade/shop.testing'
 import { verifyCodes } from '../session/verifyCodes'
-import { pictureCode } from '../../records/office/verifyCodes'
+import { latestPictureCode } from '../../records/office/verifyCodes'
 import { type Ask, type TestCompany, openCompany } from '../../testing'
 
 let company: TestCompany
@@ -37,7 +37,7 @@ beforeEach(() => {
   ask = company.ask
 })
 
-/** Adds a book, and gives its records. */
+/** Adds a book and returns it. */
 function addBook(book_name = '门店', who = ask): Book {
   who('UserService.SaveBook', { book_id: undefined, book_name })
   const { id } = company.company.first(accountBook, { book_name })!
@@ -46,8 +46,8 @@ function addBook(book_name = '门店', who = ask): Book {
 const names = (who = ask, fields = {}) =>
   who('UserService.GetBookList', fields).BookList.map(({ book_name }: any) => book_name)
 
-/** What proves the administrator's number, as the pages send it. */
-function proof() {
+/** Returns the request fields with a valid message code for the administrator's number. */
+function verifiedFields() {
   let code = ''
   const around = { db: company.db, today: '', now: '', log: (line: string) => void (code = line.slice(-6)) }
   const { GraphicVerificationCodeInfo: picture } = verifyCodes.GetGraphicVerificationCode({}, around as never)
@@ -57,29 +57,31 @@ function proof() {
       mobile,
       code_type: '5',
       verifyinstanceid,
-      graphic_code: pictureCode(company.db),
+      graphic_code: latestPictureCode(company.db),
       gcode_instanceid: picture.instance_id,
     },
     around as never,
   )
   return { loginName: mobile, verifyinstanceid, verifycode: code }
 }
-const clear = (chosen: Dataset[], fields: object = proof()) => {
+const clear = (selected: Dataset[], fields: object = verifiedFields()) => {
   const { module_list } = ask('UserService.GetBookModuleList')
   for (const { child } of module_list)
-    for (const item of child) item.is_checked = chosen.includes(item.data) ? 1 : 0
+    for (const item of child) item.is_checked = selected.includes(item.data) ? 1 : 0
   return ask('UserService.ClearBookModuleData', { module_list, ...fields })
 }
 const all = Object.keys(datasets) as Dataset[]
 
-test('a new book is ready to work in; whoever adds one has the rights there that they have here', () => {
+test('a new book has default records, and its creator gets the same rights as in the current book', () => {
   const rights = { ...grant(['book_list'], ['add']), ...grant(['income_list'], ['show']) }
   const clerk = company.addUser(rights)
   const shop = addBook('门店', clerk.ask)
   expect(names(clerk.ask)).toEqual(['默认账本', '门店'])
   expect(company.company.get(user, clerk.id).rights[shop.id]).toEqual(rights)
   expect(clerk.ask('FinanceService.GetIncomeList', { book_id: shop.id }).RecordCount).toBe(0)
-  expect(usualOf(shop, clerk.id).sponsor_id).toBe(shop.first(category, { category_type: 'sponsor' })!.id)
+  expect(getUserBookDefaults(shop, clerk.id).sponsor_id).toBe(
+    shop.first(category, { category_type: 'sponsor' })!.id,
+  )
 
   expect(() => company.addUser().ask('UserService.SaveBook', { book_id: undefined, book_name: 'A' })).toThrow(
     '暂无该权限',
@@ -95,7 +97,7 @@ test('a new book is ready to work in; whoever adds one has the rights there that
   })
 })
 
-test('a deleted book shuts nobody out, and leaves nothing behind', () => {
+test('deleting a book removes all its data and rights, and its users can still sign in', () => {
   const shop = addBook()
   const clerk = company.addUser()
   const kept = { ...company.company.get(user, clerk.id).rights, [shop.id]: {} }
@@ -114,7 +116,7 @@ test('a deleted book shuts nobody out, and leaves nothing behind', () => {
   expect(() => ask('UserService.DeleteBook', { book_id: company.book.id })).toThrow('至少要保留一个账本')
 })
 
-test('what others need is not cleared, nor what is sealed; what is left agrees', () => {
+test('refuses to clear datasets that others need or that are locked; balances stay consistent', () => {
   const { book } = company
   expect(() => clear([])).toThrow('请选择要清除的数据')
   expect(ask('UserService.GetBookModuleList', { module_list: [] }).in_the_way).toBe('请选择要清除的数据')
@@ -140,7 +142,7 @@ test('what others need is not cleared, nor what is sealed; what is left agrees',
   expect(book.totals(income, {}).count).toBe(0)
   expect(balance(book, 'account', { item: cash }).amount).toBeCloseTo(spent)
   expectConsistentBalances(book)
-  // The account goes on from what is left.
+  // The account's entries continue from the new balance.
   const bill = { date: '2026-03-15', money: 5, paytype_id: cash }
   const { id } = book.save(income, bill)
   const [last] = book.query<{ left: number }>(
@@ -150,7 +152,7 @@ test('what others need is not cleared, nor what is sealed; what is left agrees',
   expect(last!.left).toBeCloseTo(balance(book, 'account', { item: cash }).amount)
 })
 
-test('work whose wage sheets were cleared can be paid anew', () => {
+test('work can be paid again after its wage sheets were cleared', () => {
   const workshop = openWorkshop()
   ;({ ask } = company = workshop)
   const unpaid = () =>
@@ -163,11 +165,11 @@ test('work whose wage sheets were cleared can be paid anew', () => {
   expect(unpaid()).toMatchObject([{ qualified_quantity: 7, related_payroll: '未关联' }])
 })
 
-test('a cleared book begins like a new one, once the administrator has proved his number', () => {
+test('clearing a book needs a message code and restores the default records', () => {
   const { book } = company
   const before = book.totals(category, {}).count
   expect(() => clear(all, {})).toThrow('请使用当前账号的手机号验证')
-  expect(() => clear(all, { ...proof(), verifycode: 'no' })).toThrow('验证码错误或已失效')
+  expect(() => clear(all, { ...verifiedFields(), verifycode: 'no' })).toThrow('验证码错误或已失效')
   expect(book.totals(category, {}).count).toBe(before)
 
   const kinds = [category, account, warehouse, unit, counterparty, income]
@@ -176,17 +178,17 @@ test('a cleared book begins like a new one, once the administrator has proved hi
   clear(all)
   expect(counts(book)).toEqual(counts(fresh))
   fresh.save(counterparty, { customer_name: '老王' })
-  ask('UserService.ClearData', { book_id: fresh.id, ...proof() })
+  ask('UserService.ClearData', { book_id: fresh.id, ...verifiedFields() })
   expect(counts(fresh)).toEqual(counts(book))
   expect(ask('UserService.GetLogList').LogList[0]).toMatchObject({
     action_type: '清除账本数据',
     remark: '门店: 全部数据',
   })
-  ask('UserService.DeleteBookWithVerificationCode', { book_id: fresh.id, ...proof() })
+  ask('UserService.DeleteBookWithVerificationCode', { book_id: fresh.id, ...verifiedFields() })
   expect(names()).toEqual(['默认账本'])
 })
 
-test('who works with what, and who approves it, is as before once that was cleared and entered anew', () => {
+test('visibility and approvers apply again to records that are re-entered under the same name', () => {
   const { book } = company
   const clerk = company.addUser(grant(['income_list', 'payment_account', 'project_list'], ['show', 'add']))
   const seen = () => {
@@ -210,8 +212,12 @@ test('who works with what, and who approves it, is as before once that was clear
   book.save(account, { paytype_name: '对公账户' }, bank.id)
   const sales = book.save(department, { department_name: '销售部' })
   const user_list = [{ user_id: id, user_name: '', audit_user_group_id: 0 }]
-  const apart = [{ item_id: sales.id, item_name: '销售部', user_list }]
-  book.save(auditSetting, { workflow_type: income.approvalCode, audit_mode: 2, dept_audit_user_list: apart })
+  const departmentApprovers = [{ item_id: sales.id, item_name: '销售部', user_list }]
+  book.save(auditSetting, {
+    workflow_type: income.approvalCode,
+    audit_mode: 2,
+    dept_audit_user_list: departmentApprovers,
+  })
   const approvers = () =>
     ask('UserService.GetAuditSettingWithDeptProject')
       .AuditSettingList.flatMap(({ workflow_list }: any) => workflow_list)
@@ -220,7 +226,7 @@ test('who works with what, and who approves it, is as before once that was clear
   clear(all)
   expect([seen(), approvers()]).toEqual([[], 0])
   for (const paytype_name of ['银行', '对公账户']) book.save(account, { paytype_name })
-  // Typed by another keyboard, it is the same.
+  // Full-width and half-width brackets count as the same name.
   for (const project_name of ['保密项目(二期) ', '展会']) book.save(project, { project_name })
   const { id: department_id } = book.save(department, { department_name: '销售部' })
   expect([seen(), approvers()]).toEqual([['对公账户', '展会'], 1])
@@ -228,19 +234,19 @@ test('who works with what, and who approves it, is as before once that was clear
   const bill = { date: '2026-03-15', money: 5, paytype_id, department_id }
   expect(book.save(income, bill).audit_status).toBe(1)
 
-  // The same where one was deleted by itself, and for what the staff work with in their own program.
+  // This also applies to a single deleted account, and to the accounts assigned to an employee.
   const { id: employeeId } = book.first(employee) ?? book.save(employee, { real_name: '周禾' })
   const [place] = book.all(account, { where: { paytype_name: '对公账户' } })
   ask('EmployeeService.SaveEmployeeSelectData', { employeeId, paytype_data: item(place!.id, '对公账户') })
   book.remove(account, book.first(account, { paytype_name: '对公账户' })!.id)
   expect(seen()).toEqual(['展会'])
-  // Another name opens nothing that somebody was kept from.
+  // Renaming another account to that name doesn't make it visible.
   book.save(account, { paytype_name: '对公账户' }, paytype_id)
   expect(seen()).toEqual(['展会'])
   const { id: next } = book.save(account, { paytype_name: '对公账户' })
   expect(seen()).toEqual(['对公账户', '展会'])
   expect(book.get(employee, employeeId).paytype_data_list).toEqual(item(next, '对公账户'))
-  // Staff stands among the handlers that he works with.
+  // Employees can be among the visible handlers.
   const hire = () => book.save(employee, { real_name: '江晚' }).id
   const left = hire()
   ask('UserService.SaveUser_Step5', { id, sponsor_data: item(left, '江晚') })
@@ -252,10 +258,14 @@ test('who works with what, and who approves it, is as before once that was clear
 const copy = (to: Book, modules: string) =>
   ask('UserService.CopyBookData', { target_books: `${to.id}`, copy_modules: modules }).ReturnMessage
 
-test('copied bills stand alone, with all that they name, and once', () => {
+test('copies bills once, with the records that they reference', () => {
   const { book } = company
   const shop = addBook()
-  const field = book.save(attribute, { field_title: '单号', control_type: 'single-text', show_in_income: 1 })
+  const field = book.save(customField, {
+    field_title: '单号',
+    control_type: 'single-text',
+    show_in_income: 1,
+  })
   const filed = book.all(category, { where: { category_type: 'incometype' } }).find((each) => each.parent_id)!
   const parent = book.first(category, { branch_id: filed.parent_id })!
   const [payee] = book.all(counterparty)
@@ -284,12 +294,12 @@ test('copied bills stand alone, with all that they name, and once', () => {
   const [second, first] = [copied.category_id2, copied.category_id].map((id) => shop.get(category, id))
   expect([first!.category_name, second!.parent_id]).toEqual([parent.category_name, first!.branch_id])
   expect(Object.entries(copied.answers)).toEqual([
-    [`cf_${shop.first(attribute, { field_title: '单号' })!.id}`, 'A-1'],
+    [`cf_${shop.first(customField, { field_title: '单号' })!.id}`, 'A-1'],
   ])
   expect(shop.totals(income, {}, 'money')).toMatchObject({ count: approved.count, money: approved.money })
   expect(balance(shop, 'receivable').amount).toBeCloseTo(open)
   expectConsistentBalances(shop)
-  // What every book begins with is there already.
+  // Default records exist in every book and aren't copied.
   expect(
     shop.all(category, { where: { category_type: 'incometype', category_name: '销售收入' } }),
   ).toHaveLength(1)
@@ -301,7 +311,7 @@ test('copied bills stand alone, with all that they name, and once', () => {
   expect(shop.find(income, copied.id)).toBeUndefined()
 })
 
-test('a copy comes over once, by whichever way', () => {
+test('copies a record only once, also through a third book', () => {
   const { book } = company
   const [shop, branch] = [addBook(), addBook('分店')]
   const from = (source: Book, to: Book, modules = '3,5,6') =>
@@ -321,7 +331,7 @@ test('a copy comes over once, by whichever way', () => {
   expect(from(book, branch)).toBe('分店: 没有新的数据')
   expect(counts(branch)).toEqual(counts(shop))
 
-  // Also what two books have had from the start, or have both entered under one name.
+  // Default records, and records with the same name in both books, aren't copied twice.
   const third = addBook('总店')
   for (const each of [book, third]) each.save(counterparty, { customer_name: '老顾客' })
   from(third, branch, '3,5')
@@ -334,7 +344,7 @@ test('a copy comes over once, by whichever way', () => {
     expect(branch.totals(kind as any, { where } as any).count, kind.name).toBe(1)
 })
 
-test('a payment settles the debt that was copied before it, and an advance moves no account there', () => {
+test('a copied payment settles the copied debt, and a payment by advance changes no account', () => {
   const { book } = company
   const shop = addBook()
   const { id: payee_id } = book.save(counterparty, { customer_name: '新客' })
@@ -352,7 +362,7 @@ test('a payment settles the debt that was copied before it, and an advance moves
   expect(open()).toBe(170)
   pay(one.id, 60, 10)
   pay(other.id, 25)
-  book.save(prereceivable, { ...owed, advance_type: advance.goods })
+  book.save(prereceivable, { ...owed, advance_type: advanceTypes.goods })
   book.save(income, { ...bill, paytype_id: -1, money: 7 })
   copy(shop, '6')
   expect(open()).toBe(75)
@@ -365,7 +375,7 @@ test('a payment settles the debt that was copied before it, and an advance moves
   expectConsistentBalances(shop)
 })
 
-test('copied accounts of people see in the other book what they see in this one', () => {
+test('copied sub-accounts have the same visibility in both books', () => {
   const { book } = company
   const shop = addBook()
   const clerk = company.addUser(grant(['income_list', 'payment_account'], ['show']))
@@ -385,7 +395,7 @@ test('copied accounts of people see in the other book what they see in this one'
     category_type: 'paytype',
   })
   expect(CategoryList.map(({ category_name }: any) => category_name)).toEqual(['微信'])
-  // A hidden project that stayed behind hides no bills that have none.
+  // A restriction to a project that wasn't copied doesn't hide bills without a project.
   const paytype_id = shop.first(account, { paytype_name: '微信' })!.id
   const { id: free } = shop.save(income, { date: '2026-03-15', money: 5, paytype_id })
   const { IncomeList } = clerk.ask('FinanceService.GetIncomeList', { book_id: shop.id })
@@ -394,7 +404,7 @@ test('copied accounts of people see in the other book what they see in this one'
   expect(balance(shop, 'account').amount).toBe(0)
 })
 
-test('goods come with their units and categories, and leave their opening stock', () => {
+test('copies products with units and categories, but without opening stock', () => {
   const { book } = company
   const shop = addBook()
   const { id: category_id } = book.first(category, { category_type: 'producttype' })!
@@ -416,7 +426,7 @@ test('goods come with their units and categories, and leave their opening stock'
   expect(shop.totals(unit, {}).count).toBe(book.totals(unit, {}).count)
 })
 
-test('what the company leaves to its makers only they and administrators change, and pages offer it to nobody else', () => {
+test('with the setting, only creators and administrators can change records, and others see no buttons for it', () => {
   const { book } = company
   const rights = grant(['income_list', 'customer_list'], ['view', 'add', 'edit', 'delete'])
   const [maker, other] = [company.addUser(rights), company.addUser(rights)]
@@ -443,7 +453,7 @@ test('what the company leaves to its makers only they and administrators change,
   other.ask('CustomerService.SaveCustomer', { customerId: party, customer_name: '新名' }) // another module
 })
 
-test('that holds for every way in which a colleague may ask for a change; a deal goes on in other hands', () => {
+test('the creator setting applies to all actions that change a record, but others can still enter payments', () => {
   const shop = openShop({
     bill_modify_only_self: 1,
     account_modify_only_self: 1,
@@ -473,7 +483,7 @@ test('that holds for every way in which a colleague may ask for a change; a deal
   colleague.ask('StockService.SalesPayment', { salesId: open, ...paid(10) })
 })
 
-test('what is set up for the whole book belongs to nobody, whoever has looked at it first', () => {
+test('settings of a book have no creator', () => {
   const { addUser } = company
   ask('UserService.SaveCompanyInfo', { other_module_modify_only_self: 1 })
   const [first, second] = [addUser(allRights), addUser(allRights)]
@@ -481,7 +491,7 @@ test('what is set up for the whole book belongs to nobody, whoever has looked at
   second.ask('EmployeeService.SaveFieldPunchRule', FieldPunchRule)
 })
 
-test('numbers follow the company’s rule from now on, and go on counting in its period', () => {
+test('new document numbers follow the company’s settings', () => {
   const { book } = company
   const next = (day: string) => new Book(book.db, book.id, { ...book.actor, now: day }).nextNumber('XS')
   expect(next('2026-03-15')).toBe('XS260315-0001')
@@ -492,7 +502,7 @@ test('numbers follow the company’s rule from now on, and go on counting in its
   expect(next('2026-03-16')).toBe('XS2026-001')
 })
 
-test('a sealed period or project takes no bills and gives none back, until that is revoked', () => {
+test('refuses to add or delete bills in a locked period or project until the lock is revoked', () => {
   const { book } = company
   const bill = { money: 5, paytype_id: book.first(account)!.id, income_date: '2026-03-10' }
   const { id: incomeId } = ask('FinanceService.SaveIncome', bill)
@@ -510,7 +520,7 @@ test('a sealed period or project takes no bills and gives none back, until that 
   ask('FinanceService.DeleteIncome', { incomeId })
 })
 
-test('a sealed month goes on earning what it had earned', () => {
+test('refuses changes that would affect the profit of a locked month', () => {
   const { stock, ask, head, line, sell, receive } = openShop({ inventory_in_out: 1 })
   const goods = { ...head, date: '2026-02-10', product_data: [line(1)] }
   const { id: inboundId } = stock('SaveInbound', { ...goods, inbound_type: 1 })
@@ -528,7 +538,7 @@ test('a sealed month goes on earning what it had earned', () => {
     expect(change).toThrow('已封账')
 })
 
-test('what a book or its company has set up holds for every bill', () => {
+test('applies the settings of the book and the company to new bills', () => {
   const { book } = company
   const { id: payee_id } = book.first(counterparty)!
   const paytype_id = book.first(account)!.id
@@ -552,7 +562,7 @@ test('what a book or its company has set up holds for every bill', () => {
   ask('UserService.SaveCompanyInfo', { income_expenditure_offset_receivable_payable: 0 })
   expect(settles()).toBe(0)
 
-  // Lists open in the order that their user likes.
+  // Lists have the sort order that the user has set.
   const first = () => ask('FinanceService.GetIncomeList', { pageSize: 1 }).IncomeList[0].id
   const { id: oldest } = ask('FinanceService.SaveIncome', { ...bill, payee_id, income_date: '2020-01-01' })
   expect(first()).toBe(oldest)

@@ -15,37 +15,37 @@ import {
 import { expectConsistentBalances } from '../../core/consistency.testing'
 import { fillBooks } from '../../sampleData'
 import { keepDay } from '../../due'
-import { account } from '../../records/basics/accounts'
-import { category } from '../../records/basics/categories'
-import { counterparty } from '../../records/basics/counterparties'
-import { project } from '../../records/basics/projects'
-import { employee } from '../../records/basics/staff'
+import { account } from '../../records/masterData/accounts'
+import { category } from '../../records/masterData/categories'
+import { counterparty } from '../../records/masterData/counterparties'
+import { project } from '../../records/masterData/projects'
+import { employee } from '../../records/masterData/staff'
 import { product } from '../../records/goods/products'
-import { payroll } from '../../records/making/wages'
-import { advance, prereceivable } from '../../records/money/advances'
+import { payroll } from '../../records/production/wages'
+import { advanceTypes, prereceivable } from '../../records/money/advances'
 import { timing } from '../../records/money/schedules'
 import { openCompany } from '../../testing'
-import { openDesk } from '../memberLedger/desk.testing'
+import { openMemberShop } from '../memberLedger/memberShop.testing'
 import { openWorkshop } from '../production/workshop.testing'
 
-test('an owner clears the demonstration, and keeps of it what he likes, with one word on the way at most', () => {
+test('the sample data can be cleared except for selected datasets, after at most one message', () => {
   const full = openDatabase()
   fillBooks(full, '2026-03-15 12:00:00')
   const file = full.serialize()
   const all = Object.keys(datasets) as Dataset[]
-  const called = (title: string) => all.find((data) => datasets[data].title === title)!
-  /** Clears all but what is kept; gives what was said, and the book. */
+  const datasetByTitle = (title: string) => all.find((data) => datasets[data].title === title)!
+  /** Clears all datasets except those in `kept`. Returns the message if that is refused, and the book. */
   const keep = (kept: Dataset[]) => {
     const { book } = openCompany('2026-03-15', openDatabase(file))
-    const chosen = all.filter((data) => !kept.includes(data))
-    const told = dryRun(book.db, () => requireClearable(book, chosen)) ?? ''
-    if (!told) transact(book.db, () => clearDatasets(book, chosen))
-    return { told, book }
+    const cleared = all.filter((data) => !kept.includes(data))
+    const error = dryRun(book.db, () => requireClearable(book, cleared)) ?? ''
+    if (!error) transact(book.db, () => clearDatasets(book, cleared))
+    return { error, book }
   }
-  expect(keep([]).told).toBe('')
-  expect(keep(['product']).told).toBe('保留“产品、分类和单位”时,还需保留“仓库”,请一并取消勾选')
-  // What is planned has to be booked some day.
-  expect(keep(['timing']).told).toContain('“支付账户”')
+  expect(keep([]).error).toBe('')
+  expect(keep(['product']).error).toBe('保留“产品、分类和单位”时,还需保留“仓库”,请一并取消勾选')
+  // Scheduled bills need an account.
+  expect(keep(['timing']).error).toContain('“支付账户”')
   for (const kept of [
     ['product'],
     ['counterparty'],
@@ -54,18 +54,18 @@ test('an owner clears the demonstration, and keeps of it what he likes, with one
     ['heading', 'list'],
     ['product', 'counterparty', 'account', 'staff', 'heading', 'list'],
   ] as Dataset[][]) {
-    const { told } = keep(kept)
-    const also = [...told.matchAll(/“([^”]*)”/g)].map(([, title]) => called(title!))
-    const { told: again, book } = keep([...kept, ...also])
-    expect([kept, again]).toEqual([kept, ''])
-    // Whoever supplied goods in the trial is no longer suggested.
+    const { error } = keep(kept)
+    const also = [...error.matchAll(/“([^”]*)”/g)].map(([, title]) => datasetByTitle(title!))
+    const { error: secondError, book } = keep([...kept, ...also])
+    expect([kept, secondError]).toEqual([kept, ''])
+    // Products don't reference cleared suppliers any more.
     const there = new Set([0, ...book.ids(counterparty)])
     expect(book.all(product).filter(({ payee_id }) => !there.has(payee_id))).toEqual([])
     expectConsistentBalances(book, 0)
   }
 })
 
-test('a notice about a timed bill goes with it, and so does what asks for decisions that have gone', () => {
+test('messages about scheduled bills and pending decisions are cleared with them', () => {
   const { book, ask, company } = openCompany()
   const { id: reader } = company.first(user, { user_type: 1 })!
   const paytype_id = book.save(account, { paytype_name: '旧卡' }).id
@@ -97,14 +97,14 @@ test('a notice about a timed bill goes with it, and so does what asks for decisi
   expect(unread().filter((title) => title.endsWith('审核'))).toEqual([])
 })
 
-test('what goes along with a record is called by what people have chosen to clear', () => {
-  const { book, offer, sellPackages, left, use } = openDesk()
+test('the message names the datasets as the user sees them in the list', () => {
+  const { book, createPackage: offer, sellPackages, remainingUses: left, usePackage: use } = openMemberShop()
   sellPackages(offer(), 1)
   use(left()[0]!, 1)
   expect(() => clearDatasets(book, ['sales'])).toThrow('清除“销售单据”时,还需清除“会员充值、积分和套餐”')
 })
 
-test('what is sealed is not cleared, be it no bill, or a part that names its project by its task', () => {
+test('refuses to clear locked records, also if they are no bills or belong to a project through their task', () => {
   const { book, stock, head, line, pot, begin, pick } = openWorkshop()
   const old = { date: '2026-02-10' }
   const { id: project_id } = book.first(project)!
@@ -120,15 +120,15 @@ test('what is sealed is not cleared, be it no bill, or a part that names its pro
   book.remove(periodLock, id)
   book.all(payroll, { where: old }).forEach((sheet) => book.remove(payroll, sheet.id))
   book.save(periodLock, { type: 1, date: '2026-03-01' })
-  // What has no day is never sealed.
+  // Records without a date are never locked.
   book.save(payroll, { employee_id: book.first(employee)!.id, amount: 5 })
   clearDatasets(book, ['wages'])
 })
 
-test('whoever clears what others have used up is told what has to go along', () => {
+test('names the datasets that have to be cleared, too, because their records depend on the selected ones', () => {
   const { book, ask } = openCompany()
   const { id: payee_id } = book.first(counterparty)!
-  const held = { payee_id, advance_type: advance.goods }
+  const held = { payee_id, advance_type: advanceTypes.goods }
   book.save(prereceivable, { ...held, amount: 60, date: '2026-03-01' })
   const bill = { ...held, money: 40, paytype_id: -1, income_date: '2026-03-02' }
   ask('FinanceService.SaveIncome', bill)

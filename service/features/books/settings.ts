@@ -9,11 +9,11 @@ import {
   user as users,
   userDefaults,
 } from '../../core'
-import { usual } from '../../records/basics/usual'
-import { changeAccess } from '../../records/office/people'
+import { userBookDefaults } from '../../records/masterData/userBookDefaults'
+import { changeAccess } from '../../records/office/users'
 
-/** The areas of the function menu that a book may switch off. */
-const areas = {
+/** Areas of the function menu that can be hidden in a book. */
+const menuAreas = {
   sys_finance: '财务',
   stock_main: '进销存',
   production: '生产',
@@ -28,11 +28,11 @@ const areas = {
   statistics_main: '统计',
 }
 
-/** What a company, a book and each of their users have set up. */
+/** Settings of the company, the book and the user. */
 export const UserService = {
   GetCompanyInfo: signedInAction((_, { settings }) => ({ CompanyInfo: settings })),
 
-  /** Several pages share the settings, and each sends its own: what a request lacks stays as it was. */
+  /** Several pages save parts of the settings. Missing fields keep their values. */
   SaveCompanyInfo: adminAction((fields, { db, settings, book, company }) => {
     changeAccess({ company }, () => void new Book(db, 0, book.actor).save(companies, fields, settings.id))
   }),
@@ -42,7 +42,7 @@ export const UserService = {
     return {
       id,
       revision,
-      top_nav_list: Object.entries(areas).map(([nav_name, nav_title]) => ({
+      top_nav_list: Object.entries(menuAreas).map(([nav_name, nav_title]) => ({
         nav_name,
         nav_title,
         is_lock: locks.includes(nav_name) ? 1 : 0,
@@ -52,12 +52,12 @@ export const UserService = {
 
   SaveBookTopNavigation: adminAction(({ top_nav_list }, { company, book }) => {
     const locks = parseList(top_nav_list ?? '', 'top_nav_list')
-      .filter(({ is_lock, nav_name }) => Number(is_lock) === 1 && nav_name in areas)
+      .filter(({ is_lock, nav_name }) => Number(is_lock) === 1 && nav_name in menuAreas)
       .map(({ nav_name }) => String(nav_name))
     company.save(accountBook, { locks }, book.id)
   }),
 
-  /** Without tiles of one's own the app shows those that everybody starts with. */
+  /** Empty until the user has changed the tiles. Then the app shows the default ones. */
   GetAppFunctionList: signedInAction((_, { user }) => ({ function_list: user.home_grid })),
 
   SaveAppFunction: signedInAction(({ function_list }, { company, user }) => {
@@ -70,9 +70,9 @@ export const UserService = {
     company.patch(users, user.id, { home_grid })
   }),
 
-  /** What the signed-in user's new records start with: some of it in this book, the rest in every one. */
+  /** Default values for the user's new records. Some apply to this book, the others to all books. */
   SaveUserSetting: signedInAction((fields, { company, book, user }) => {
-    book.save(usual, fields, book.unrestricted.first(usual, { user_id: user.id })?.id)
+    book.save(userBookDefaults, fields, book.unrestricted.first(userBookDefaults, { user_id: user.id })?.id)
     company.patch(users, user.id, pickFields(userDefaults, fields))
   }),
 } satisfies Actions

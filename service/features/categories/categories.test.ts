@@ -3,12 +3,12 @@ import type { ModuleKey, Operation } from '../../../src/shared/rights'
 import type { Actions, Context } from '../../actions'
 import { CategoryService } from './categories'
 import { Book, type RequestFields, type Rights, allRights, grant, openDatabase, user } from '../../core'
-import { account } from '../../records/basics/accounts'
-import { type Category, category } from '../../records/basics/categories'
+import { account } from '../../records/masterData/accounts'
+import { type Category, category } from '../../records/masterData/categories'
 import { type Ask, openCompany } from '../../testing'
-import { usual, usualOf } from '../../records/basics/usual'
+import { userBookDefaults, getUserBookDefaults } from '../../records/masterData/userBookDefaults'
 import { expenditure, income } from '../../records/money/bills'
-import { counterparty } from '../../records/basics/counterparties'
+import { counterparty } from '../../records/masterData/counterparties'
 
 const actions: Actions = CategoryService
 const actor = { user: { id: 1, name: '林青' }, now: '2026-03-18 09:00:00' }
@@ -34,18 +34,18 @@ function open(rights: Rights = allRights) {
   return { book, ask, list, add }
 }
 
-const filed = (book: Book, id: number) => {
+const categoryNamesOf = (book: Book, id: number) => {
   const { category_name, category_name2 } = book.get(income, id)
   return [category_name, category_name2]
 }
-const under = (first: any, second?: any) => ({
+const categoryFields = (first: any, second?: any) => ({
   category_id: first.category_id,
   category_name: first.category_name,
   category_id2: second?.category_id,
   category_name2: second?.category_name,
 })
 
-test('a category is listed on its level, in its place', () => {
+test('categories are listed by level, in their order', () => {
   const { ask, list, add } = open()
   const sales = add('incometype', '销售')
   ask('SaveCategory', 'incometype', { category_name: '服务', sort_id: '1' })
@@ -63,7 +63,7 @@ test('a category is listed on its level, in its place', () => {
   expect(() => ask('DeleteCategory', 'incometype', { category_id: sales.category_id })).toThrow('二级分类')
 })
 
-test('a fixed category keeps its name and stays', () => {
+test("a system category can't be renamed or deleted", () => {
   const { book, ask, list } = open()
   const { id } = book.save(category, { category_type: 'customertype', category_name: '客户', is_sys: 1 })
   ask('SaveCategory', 'customertype', { category_id: `${id}`, category_name: '买家', sort_id: '5' })
@@ -71,30 +71,30 @@ test('a fixed category keeps its name and stays', () => {
   expect(() => ask('DeleteCategory', 'customertype', { category_id: `${id}` })).toThrow('不能删除')
 })
 
-test('a new name reaches the records, an amount that equals its id does not change', () => {
+test('renaming a category updates its records, but no amounts that equal its id', () => {
   const { book, ask, add } = open()
   const [group, type] = [add('customergroup', '普通'), add('incometype', '杂项')]
   const money = group.category_id
-  const party = book.save(counterparty, { customer_name: '甲', ...under(group) })
+  const party = book.save(counterparty, { customer_name: '甲', ...categoryFields(group) })
   const bill = book.save(income, { category_id: type.category_id, money, date: '2026-03-18' })
   ask('SaveCategory', 'customergroup', { category_id: `${money}`, category_name: '一般' })
   expect(book.get(counterparty, party.id).category_name).toBe('一般')
   expect(book.get(income, bill.id)).toMatchObject({ money, category_name: '杂项' })
 })
 
-test('merging files every record under the target', () => {
+test('merging moves all records to the target category', () => {
   const { book, ask, list, add } = open()
   const [a, b] = [add('incometype', 'A'), add('incometype', 'B')]
   const [a1, a2, b1] = [add('incometype', 'A1', a), add('incometype', 'A2', a), add('incometype', 'B1', b)]
-  const bills = [under(a), under(a, a1), under(a, a2)].map(
+  const bills = [categoryFields(a), categoryFields(a, a1), categoryFields(a, a2)].map(
     (place) => book.save(income, { date: '2026-03-18', ...place }).id,
   )
   const split = book.save(income, {
     date: '2026-03-18',
-    paytype_list: [{ ...under(a, a2), money: 5 }] as any[],
+    paytype_list: [{ ...categoryFields(a, a2), money: 5 }] as any[],
   })
   book.remove(income, bills[0])
-  book.save(usual, { income_category_id: a.category_id })
+  book.save(userBookDefaults, { income_category_id: a.category_id })
   const merge = (from: any, to: any) =>
     ask('MergeCategory', 'incometype', {
       category_id: `${from.category_id}`,
@@ -103,30 +103,30 @@ test('merging files every record under the target', () => {
 
   expect(() => merge(a, a)).toThrow('不能与目标分类一致')
   expect(() => merge(a, a1)).toThrow('不能与目标分类一致')
-  merge(a2, b1) // a second level into another's
-  expect(filed(book, bills[2]!)).toEqual(['B', 'B1'])
-  expect(book.get(income, split.id).paytype_list[0]).toMatchObject(under(b, b1))
+  merge(a2, b1) // a second-level category into that of another parent
+  expect(categoryNamesOf(book, bills[2]!)).toEqual(['B', 'B1'])
+  expect(book.get(income, split.id).paytype_list[0]).toMatchObject(categoryFields(b, b1))
 
-  merge(a, b1) // a first level into a second: what has a second level of its own brings it along
-  expect(filed(book, bills[1]!)).toEqual(['B', 'A1'])
-  expect(book.get(income, bills[0]!, true)).toMatchObject(under(b, b1))
-  expect(usualOf(book, actor.user.id).income_category_id).toBe(b.category_id)
+  merge(a, b1) // a first-level category into a second-level one; its own second level moves along
+  expect(categoryNamesOf(book, bills[1]!)).toEqual(['B', 'A1'])
+  expect(book.get(income, bills[0]!, true)).toMatchObject(categoryFields(b, b1))
+  expect(getUserBookDefaults(book, actor.user.id).income_category_id).toBe(b.category_id)
   expect(list('incometype').map((each) => each.category_name)).toEqual(['B'])
   expect(list('incometype', { parent_id: b.id }).map((each) => each.category_name)).toEqual(['A1', 'B1'])
 
-  merge(b1, b) // back into its own first level
+  merge(b1, b) // into its own parent
   expect(book.get(income, bills[0]!, true)).toMatchObject({ category_name: 'B', category_id2: 0 })
 
-  // Whoever has seen it under another name merges nothing.
+  // The category was renamed since the page was loaded.
   const c = add('incometype', 'C')
   book.actor.seenRevisions = new Map([[b.category_id, 9]])
   expect(() => merge(b, c)).toThrow('该数据已被修改')
 })
 
-test('moving puts a category and its records one level down', () => {
+test('moving puts a category and its records on the second level', () => {
   const { book, ask, list, add } = open()
   const [rent, office, tea] = ['房租', '办公', '茶水'].map((name) => add('expendituretype', name))
-  const bill = book.save(expenditure, { date: '2026-03-18', ...under(tea) })
+  const bill = book.save(expenditure, { date: '2026-03-18', ...categoryFields(tea) })
   const move = (from: any, to: any) =>
     ask('MoveCategory', 'expendituretype', {
       category_id: `${from.category_id}`,
@@ -134,8 +134,8 @@ test('moving puts a category and its records one level down', () => {
     })
 
   move(tea, office)
-  expect(book.get(expenditure, bill.id)).toMatchObject(under(office, tea))
-  // The form that lies below still says "first level".
+  expect(book.get(expenditure, bill.id)).toMatchObject(categoryFields(office, tea))
+  // The form in the page below still sends the first level.
   ask('SaveCategory', 'expendituretype', {
     category_id: `${tea.category_id}`,
     category_name: '茶点',
@@ -147,7 +147,7 @@ test('moving puts a category and its records one level down', () => {
   expect(() => move(rent, tea)).toThrow('只能移动到一级分类下')
 })
 
-test('who may enter bills may add a category, and no more', () => {
+test('users who enter bills can add categories, but not edit them', () => {
   const { ask, add } = open({ income_list: { add: 1 } })
   const { category_id } = add('incometype', '杂项')
   const info = ask('GetCategoryInfo', 'incometype', { category_id: `${category_id}` }).CategoryInfo
@@ -157,7 +157,7 @@ test('who may enter bills may add a category, and no more', () => {
   expect(() => add('expendituretype', '杂项')).toThrow('暂无该权限')
 })
 
-test('a category that is left to who has entered it offers nothing to others', () => {
+test('a category reserved for its creator offers no actions to others', () => {
   const { ask, addUser, book } = openCompany()
   ask('UserService.SaveCompanyInfo', { other_module_modify_only_self: 1 })
   const clerk = addUser(grant(['incometype_category_list'])).ask
@@ -176,7 +176,7 @@ test('a category that is left to who has entered it offers nothing to others', (
     )
 })
 
-test('merging takes along what its user may not see, and whoever works with the merged category alone', () => {
+test("merging includes records that the user can't see, and updates users who are restricted to the category", () => {
   const { ask, addUser, book, company } = openCompany()
   const add = (category_type: string, category_name: string, branch_id = book.nextId(), parent_id = 0) =>
     book.save(category, { category_type, category_name, branch_id, parent_id })

@@ -3,109 +3,129 @@ import { type CategoryType, categoryTypes } from '../../../src/shared/categoryTy
 import { type Actions, type Context, signedInAction, actionWithRight } from '../../actions'
 import { type Book, type Right, allowedActions, refuse, user } from '../../core'
 import { nameFieldFor, rewriteReferences } from '../../core/references'
-import { type Category, category, tag } from '../../records/basics/categories'
-import { payTypes, removePayType } from '../../records/basics/payTypes'
-import { usualOf } from '../../records/basics/usual'
+import { type Category, category, tag } from '../../records/masterData/categories'
+import { listAccountsAsCategories, removeAccount } from '../../records/masterData/accountList'
+import { getUserBookDefaults } from '../../records/masterData/userBookDefaults'
 
-const byType = new Map(Object.values(categoryTypes).map((each) => [each.type, each]))
-const typeOf = (category_type?: string): CategoryType =>
-  byType.get(category_type ?? '') ?? refuse('没有这种分类')
+const categoryTypesByName = new Map(Object.values(categoryTypes).map((type) => [type.type, type]))
+const requireCategoryType = (category_type?: string): CategoryType =>
+  categoryTypesByName.get(category_type ?? '') ?? refuse('没有这种分类')
 
-/** Whoever may enter the records that use a category may add one; the rest belongs to those who keep the list. */
-function may(context: Context, type: CategoryType, operation: 'add' | 'edit' | 'delete'): boolean {
+/**
+ * Returns whether the user can change the categories of a type. To add one, the right to enter records that use it is
+ * enough.
+ */
+function canChangeCategories(
+  context: Context,
+  type: CategoryType,
+  operation: 'add' | 'edit' | 'delete',
+): boolean {
   if (!type.module || context.hasRight(`${type.module}.${operation}`)) return true
   return operation === 'add' && !!type.usedIn && context.hasRight(`${type.usedIn}.add`)
 }
-const need = (...asked: Parameters<typeof may>) => void (may(...asked) || refuse('暂无该权限'))
+const requireCategoryRight = (...args: Parameters<typeof canChangeCategories>) =>
+  void (canChangeCategories(...args) || refuse('暂无该权限'))
 
-const find = (book: Book, { type }: CategoryType, id: string | undefined): Category => {
-  const found = book.get(category, id)
-  return found.category_type === type ? found : refuse('数据不存在或已被删除')
+/** Finds a category of a type, or refuses. */
+const getCategory = (book: Book, { type }: CategoryType, id: string | undefined): Category => {
+  const record = book.get(category, id)
+  return record.category_type === type ? record : refuse('数据不存在或已被删除')
 }
-/** Those below one, also where the user may not see them. */
-const childrenOf = (book: Book, { category_type, branch_id }: Category) =>
+/** Returns the second-level categories of a category, also those that the user can't see. */
+const listChildren = (book: Book, { category_type, branch_id }: Category) =>
   book.unrestricted.all(category, { where: { category_type, parent_id: branch_id } })
 
-/** Where the records of a category are filed: the first level and, for a second-level one, the second. */
-const placeOf = (book: Book, each: Category): [Category, Category?] =>
-  each.parent_id ? [book.unrestricted.first(category, { branch_id: each.parent_id })!, each] : [each]
+/**
+ * Returns the first and second level under which the records of a category are stored. The second is missing for a
+ * first-level category.
+ */
+const categoryPath = (book: Book, record: Category): [Category, Category?] =>
+  record.parent_id ? [book.unrestricted.first(category, { branch_id: record.parent_id })!, record] : [record]
 
-/** Files every record of a category where another one stands now; also after the category itself was changed. */
-function refile(book: Book, from: Category, to: Category): void {
-  const [first, second] = placeOf(book, to)
-  const put = (part: Record<string, unknown>, key: string, chosen?: Category) => {
+/**
+ * Changes all references to a category into references to another one, with names and both levels. Also used after a
+ * category has moved (`from` and `to` are the same one then).
+ */
+function reassignRecords(book: Book, from: Category, to: Category): void {
+  const [first, second] = categoryPath(book, to)
+  const setReference = (part: Record<string, unknown>, key: string, target?: Category) => {
     if (!(key in part)) return
-    part[key] = chosen?.id ?? 0
-    if (nameFieldFor(key) in part) part[nameFieldFor(key)] = chosen?.category_name ?? ''
+    part[key] = target?.id ?? 0
+    if (nameFieldFor(key) in part) part[nameFieldFor(key)] = target?.category_name ?? ''
   }
   rewriteReferences(book.unrestricted, from.id, (part, key) => {
     if (key === 'data_id') return void Object.assign(part, { data_id: to.id, data_name: to.category_name })
     const [level1, level2] = key.endsWith('2') ? [key.slice(0, -1), key] : [key, `${key}2`]
-    const keeps = key === level1 && part[level2] // a second level, which has moved along
-    put(part, level1, first)
-    if (!keeps) put(part, level2, second)
+    const hasOwnSecondLevel = key === level1 && part[level2] // its second level has moved along
+    setReference(part, level1, first)
+    if (!hasOwnSecondLevel) setReference(part, level2, second)
   })
 }
 
-/** Whoever works with a category alone works with the one that took its place. */
-function followInScopes({ company, book }: Context, from: Category, to: Category): void {
+/** If users are restricted to a merged category, replaces it by the remaining one. */
+function updateUserScopes({ company, book }: Context, from: Category, to: Category): void {
   for (const { id, scopes } of company.all(user)) {
     const scope = scopes[book.id]
     if (!scope) continue
-    const classes = Object.entries(scope.classes).map(([name, chosen]) => {
-      const rest = chosen.items.filter(({ data_id }) => data_id !== from.id && data_id !== to.id)
-      const isFor = chosen.mode !== 2 && chosen.items.some(({ data_id }) => data_id === from.id)
+    const classes = Object.entries(scope.classes).map(([name, selection]) => {
+      const otherItems = selection.items.filter(({ data_id }) => data_id !== from.id && data_id !== to.id)
+      const isAffected = selection.mode !== 2 && selection.items.some(({ data_id }) => data_id === from.id)
       return [
         name,
-        isFor ? { ...chosen, items: [...rest, { data_id: to.id, data_name: to.category_name }] } : chosen,
+        isAffected
+          ? { ...selection, items: [...otherItems, { data_id: to.id, data_name: to.category_name }] }
+          : selection,
       ]
     })
-    const followed = { ...scope, classes: Object.fromEntries(classes) }
-    if (!isDeepStrictEqual(followed, scope))
-      company.patch(user, id, { scopes: { ...scopes, [book.id]: followed } })
+    const updated = { ...scope, classes: Object.fromEntries(classes) }
+    if (!isDeepStrictEqual(updated, scope))
+      company.patch(user, id, { scopes: { ...scopes, [book.id]: updated } })
   }
 }
 
-const shown = (each: Category, parents: Set<number>) => ({
-  ...each,
-  id: each.branch_id,
-  category_id: each.id,
-  have_child: parents.has(each.branch_id) ? 1 : 0,
+const toCategoryReply = (record: Category, parentIds: Set<number>) => ({
+  ...record,
+  id: record.branch_id,
+  category_id: record.id,
+  have_child: parentIds.has(record.branch_id) ? 1 : 0,
 })
 
 export const CategoryService = {
   GetCategoryList: signedInAction(({ category_type, status, keyword, parent_id }, { book, user }) => {
-    if (category_type === 'paytype') return { CategoryList: payTypes(book, user, keyword) }
+    if (category_type === 'paytype') return { CategoryList: listAccountsAsCategories(book, user, keyword) }
 
-    const { levels } = typeOf(category_type)
+    const { levels } = requireCategoryType(category_type)
     const level = levels && { parent_id: Number(parent_id) || 0 }
-    const parents = levels ? book.all(category, { where: { category_type } }) : []
-    const withChild = new Set(parents.map((each) => each.parent_id))
-    const { income_category_id, expenditure_category_id, sponsor_id } = usualOf(book, user.id)
-    const chosen = [income_category_id, expenditure_category_id, sponsor_id]
+    const sameType = levels ? book.all(category, { where: { category_type } }) : []
+    const parentIds = new Set(sameType.map((record) => record.parent_id))
+    const { income_category_id, expenditure_category_id, sponsor_id } = getUserBookDefaults(book, user.id)
+    const defaultIds = [income_category_id, expenditure_category_id, sponsor_id]
     return {
       CategoryList: book
         .all(category, { where: { category_type, status, ...level }, keyword, order: 'sort_id' })
-        .map((each) => ({ ...shown(each, withChild), is_default: chosen.includes(each.id) ? 1 : 0 })),
+        .map((record) => ({
+          ...toCategoryReply(record, parentIds),
+          is_default: defaultIds.includes(record.id) ? 1 : 0,
+        })),
     }
   }),
 
   GetCategoryInfo: signedInAction(({ category_type, category_id }, context) => {
-    const type = typeOf(category_type)
-    const found = find(context.book, type, category_id)
-    const children = childrenOf(context.book, found).length > 0
-    const flag = (open: unknown) => (open ? '1' : '0')
-    const open = allowedActions(context.book, category, found, context.hasRight, type.module)
-    const [edit, own] = [open.edit === '1', !found.is_sys]
+    const type = requireCategoryType(category_type)
+    const record = getCategory(context.book, type, category_id)
+    const hasChildren = listChildren(context.book, record).length > 0
+    const flag = (isAllowed: unknown) => (isAllowed ? '1' : '0')
+    const allowed = allowedActions(context.book, category, record, context.hasRight, type.module)
+    const [canEdit, isOwn] = [allowed.edit === '1', !record.is_sys]
     return {
       CategoryInfo: {
-        ...shown(found, new Set(children ? [found.branch_id] : [])),
+        ...toCategoryReply(record, new Set(hasChildren ? [record.branch_id] : [])),
         action_list: {
-          delete: flag(own && !children && open.delete === '1'),
-          edit: flag(edit),
-          merge: flag(own && edit),
-          move: flag(own && edit && type.levels && !children),
-          child: flag(type.levels && !found.parent_id),
+          delete: flag(isOwn && !hasChildren && allowed.delete === '1'),
+          edit: flag(canEdit),
+          merge: flag(isOwn && canEdit),
+          move: flag(isOwn && canEdit && type.levels && !hasChildren),
+          child: flag(type.levels && !record.parent_id),
         },
       },
     }
@@ -113,9 +133,9 @@ export const CategoryService = {
 
   SaveCategory: signedInAction((fields, context) => {
     const { book } = context
-    const type = typeOf(fields.category_type)
-    const old = Number(fields.category_id) > 0 ? find(book, type, fields.category_id) : undefined
-    need(context, type, old ? 'edit' : 'add')
+    const type = requireCategoryType(fields.category_type)
+    const old = Number(fields.category_id) > 0 ? getCategory(book, type, fields.category_id) : undefined
+    requireCategoryRight(context, type, old ? 'edit' : 'add')
     const { category_name = old?.category_name, sort_id, status = old?.status ?? 1 } = fields
     if (!category_name?.trim()) refuse('名称不能为空')
 
@@ -129,7 +149,7 @@ export const CategoryService = {
       book.save(category, { category_type: type.type, parent_id, category_name, sort_id, status })
       return
     }
-    // Its level is changed by moving it, never by saving what a form still remembers.
+    // The level isn't changed here, only by `MoveCategory`, since the form may be outdated.
     const name = old.is_sys ? old.category_name : category_name
     book.save(category, { category_name: name, sort_id, status }, old.id)
   }),
@@ -138,45 +158,46 @@ export const CategoryService = {
     const { book } = context
     if (category_type === 'paytype') {
       context.requireRight('payment_account.add')
-      return removePayType(book, category_id)
+      return removeAccount(book, category_id)
     }
-    const type = typeOf(category_type)
-    need(context, type, 'delete')
-    const old = find(book, type, category_id)
+    const type = requireCategoryType(category_type)
+    requireCategoryRight(context, type, 'delete')
+    const old = getCategory(book, type, category_id)
     if (old.is_sys) refuse('系统固定分类不能删除')
-    if (childrenOf(book, old).length) refuse('请先删除该分类下的二级分类')
+    if (listChildren(book, old).length) refuse('请先删除该分类下的二级分类')
     book.remove(category, old.id)
   }),
 
   MergeCategory: signedInAction(({ category_type, category_id, to_category_id }, context) => {
     const { book } = context
-    const type = typeOf(category_type)
-    need(context, type, 'edit')
-    const [from, to] = [find(book, type, category_id), find(book, type, to_category_id)]
-    const [first] = placeOf(book, to)
+    const type = requireCategoryType(category_type)
+    requireCategoryRight(context, type, 'edit')
+    const [from, to] = [getCategory(book, type, category_id), getCategory(book, type, to_category_id)]
+    const [first] = categoryPath(book, to)
     if (from.is_sys) refuse('系统固定分类不能合并')
     if (from.id === to.id || from.id === first.id) refuse('待合并分类不能与目标分类一致')
-    for (const child of childrenOf(book, from)) book.patch(category, child.id, { parent_id: first.branch_id })
-    refile(book, from, to)
-    followInScopes(context, from, to)
+    for (const child of listChildren(book, from))
+      book.patch(category, child.id, { parent_id: first.branch_id })
+    reassignRecords(book, from, to)
+    updateUserScopes(context, from, to)
     book.remove(category, from.id)
   }),
 
   MoveCategory: signedInAction(({ category_type, category_id, to_category_id }, context) => {
     const { book } = context
-    const type = typeOf(category_type)
-    need(context, type, 'edit')
-    const [from, to] = [find(book, type, category_id), find(book, type, to_category_id)]
+    const type = requireCategoryType(category_type)
+    requireCategoryRight(context, type, 'edit')
+    const [from, to] = [getCategory(book, type, category_id), getCategory(book, type, to_category_id)]
     if (from.is_sys) refuse('系统固定分类不能移动')
     if (!type.levels || to.parent_id) refuse('只能移动到一级分类下')
     if (from.id === to.id) refuse('待移动分类不能与目标分类一致')
-    if (childrenOf(book, from).length) refuse('该分类下有二级分类,不能移动')
-    refile(book, from, book.patchAsUser(category, from.id, { parent_id: to.branch_id }))
+    if (listChildren(book, from).length) refuse('该分类下有二级分类,不能移动')
+    reassignRecords(book, from, book.patchAsUser(category, from.id, { parent_id: to.branch_id }))
   }),
 } satisfies Actions
 
-/** Whoever enters bills keeps their tags. */
-const ofBills: Right[] = ['income_list.add', 'expenditure_list.add']
+/** Users who enter bills can change the tags. */
+const billEntryRights: Right[] = ['income_list.add', 'expenditure_list.add']
 
 export const FinanceService = {
   GetTagsList: signedInAction((fields, { book }) => {
@@ -184,9 +205,9 @@ export const FinanceService = {
     return { TagsList: rows, RecordCount: count }
   }),
   GetTagsInfo: signedInAction(({ tag_id }, { book }) => ({ TagInfo: book.get(tag, tag_id) })),
-  SaveTags: actionWithRight(ofBills, (fields, { book }) => {
+  SaveTags: actionWithRight(billEntryRights, (fields, { book }) => {
     const { title } = book.save(tag, fields, fields.tag_id)
     if (title.includes(',')) refuse('名称不能包含逗号')
   }),
-  DeleteTags: actionWithRight(ofBills, ({ tag_id }, { book }) => book.remove(tag, tag_id)),
+  DeleteTags: actionWithRight(billEntryRights, ({ tag_id }, { book }) => book.remove(tag, tag_id)),
 } satisfies Actions

@@ -2,21 +2,21 @@ import { expect, test } from 'vitest'
 import { auditSetting, dryRun } from '../../core'
 import { seededRandom, runRandomSteps } from '../../core/consistency.testing'
 import type { Reply } from '../../testing'
-import { counterparty } from '../../records/basics/counterparties'
-import { department, employee } from '../../records/basics/staff'
+import { counterparty } from '../../records/masterData/counterparties'
+import { department, employee } from '../../records/masterData/staff'
 import { product } from '../../records/goods/products'
 import { purchaseBill } from '../../records/deals/purchaseBills'
-import { type TradeSide, tradeSides } from '../../records/deals/sides'
+import { type TradeSide, tradeSides } from '../../records/deals/tradeSides'
 import { pettyCash } from '../../records/money/loans'
 import { openShop } from '../trade/shop.testing'
 
-// Whatever happens to contracts, to the orders that deliver them and to the money that was booked for them, in whatever order,
-// and however much of it is refused: what is left of a contract is what it says less what has followed from it.
+// Runs random actions on contracts, on orders that deliver them and on their bills and debts; many are refused. After each,
+// the remaining quantities and amounts have to agree with the records.
 
 const sides = Object.values(tradeSides)
-const word = (name: string) => name[0]!.toUpperCase() + name.slice(1)
-const near = (sum: number) => expect.closeTo(sum, 4)
-const total = <Row>(rows: Row[], of: (row: Row) => unknown) =>
+const capitalize = (name: string) => name[0]!.toUpperCase() + name.slice(1)
+const closeToSum = (sum: number) => expect.closeTo(sum, 4)
+const sumBy = <Row>(rows: Row[], of: (row: Row) => unknown) =>
   rows.reduce((sum, row) => sum + Number(of(row)), 0)
 
 /** A shop with two partners; whatever names the department needs approval. */
@@ -29,10 +29,10 @@ function openContracts(seed: number) {
   const parties = [shop.payee_id, book.save(counterparty, { customer_name: '恒信' }).id]
   const employee_id = book.save(employee, { real_name: '周禾' }).id
   book.patch(product, pot, { sales_commission_rate: 10 })
-  const approved = book.save(department, { department_name: '市场部' }).id
-  const wanted = [1, 2, 3].map(() => book.save(purchaseBill, { product_id: pot, quantity: 1 }).id)
+  const approvedDepartment = book.save(department, { department_name: '市场部' }).id
+  const purchaseListIds = [1, 2, 3].map(() => book.save(purchaseBill, { product_id: pot, quantity: 1 }).id)
   const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
-  const dept_audit_user_list = [{ item_id: approved, user_list }]
+  const dept_audit_user_list = [{ item_id: approvedDepartment, user_list }]
   for (const { kind, contract, bills, debts } of sides)
     for (const { approvalCode: workflow_type } of [kind, contract.kind, bills.kind, debts.kind])
       book.save(auditSetting, { workflow_type, audit_mode: 2, audit_type: 1, dept_audit_user_list })
@@ -49,19 +49,19 @@ function openContracts(seed: number) {
     quantity: upTo(6),
     sale_price: money(20),
     tax_rate: one([0, 13]),
-    bill_id: name === 'purchase' && !upTo(4) ? one(wanted) : 0,
+    bill_id: name === 'purchase' && !upTo(4) ? one(purchaseListIds) : 0,
   })
   const head = () => ({
     payee_id: one(parties),
     employee_id,
-    department_id: one([0, 0, 0, approved]),
+    department_id: one([0, 0, 0, approvedDepartment]),
     date: `2026-03-0${1 + upTo(9)}`,
     discount_amount: one([0, 3]),
     contract_amount_type: one([1, 1, 2]),
     total_amount: 1 + money(200),
     status: one([0, 1, 1, 1]),
   })
-  function sign(side: TradeSide) {
+  function createContract(side: TradeSide) {
     const product_data = Array.from({ length: 1 + upTo(3) }, () => line(side))
     const { contract_type } = side.contract
     ids[side.name].push(contracts('SaveContract', { contract_type, ...head(), product_data }).id)
@@ -78,20 +78,20 @@ function openContracts(seed: number) {
   }
   function deliver(side: TradeSide, contract_id: number) {
     const { product_list, payee_id, discount_amount } = infoOf(contract_id, { is_deliver: 1 })
-    stock(`Save${word(side.name)}`, {
+    stock(`Save${capitalize(side.name)}`, {
       op_type: 1,
       contract_id,
       payee_id,
       warehouse_id,
       discount_amount,
-      department_id: one([0, 0, 0, approved]),
+      department_id: one([0, 0, 0, approvedDepartment]),
       date: '2026-03-12',
       product_data: product_list.map(({ id, quantity, sale_price, ...goods }: Reply) => ({
         contract_product_id: id,
         product_id: goods.product_id,
         unit: goods.unit,
         quantity: upTo(quantity + 2),
-        [side.price]: sale_price,
+        [side.priceField]: sale_price,
       })),
     })
   }
@@ -110,7 +110,7 @@ function openContracts(seed: number) {
     })
   }
 
-  /** What has followed from a contract: its orders, bills and debts. */
+  /** Orders, bills and debts of a contract. */
   const ordersOf = (side: TradeSide, contract_id: number) => book.all(side.kind, { where: { contract_id } })
   const billsOf = (side: TradeSide, contract_id: number) =>
     book.all(side.bills.kind, { where: { contract_id } })
@@ -120,8 +120,8 @@ function openContracts(seed: number) {
   function changeOrder(side: TradeSide, id: number) {
     const order = one(ordersOf(side, id))
     if (!order) return
-    const name = word(side.name)
-    const key = { [side.id]: order.id }
+    const name = capitalize(side.name)
+    const key = { [side.idField]: order.id }
     const saved = {
       ...key,
       date: order.date,
@@ -132,14 +132,14 @@ function openContracts(seed: number) {
       () => stock(`Revoke${name}`, key),
       () => stock(`Save${name}`, saved),
       () => stock(`Delete${name}`, key),
-      // Its money is the contract's.
+      // An order that delivers a contract can't be paid itself.
       () => stock(`${name}Payment`, { ...key, amount: 0, paytype_id }),
     ])()
   }
   function changeMoney(side: TradeSide, id: number) {
     const { bills, debts } = side
     const [bill, debt] = [one(billsOf(side, id)), one(debtsOf(side, id))]
-    const [ofBill, ofDebt] = [word(bills.kind.name), word(debts.kind.name)]
+    const [ofBill, ofDebt] = [capitalize(bills.kind.name), capitalize(debts.kind.name)]
     const paid = {
       [`${bills.kind.name}_id`]: bill?.id,
       cancellation_ids: debt?.id,
@@ -148,22 +148,22 @@ function openContracts(seed: number) {
     const steps = [
       ...(bill
         ? [
-            () => finance(`Audit${ofBill}`, { [bills.id]: bill.id, auditType: one([1, 1, 2]) }),
-            () => finance(`Delete${ofBill}`, { [bills.id]: bill.id }),
+            () => finance(`Audit${ofBill}`, { [bills.idField]: bill.id, auditType: one([1, 1, 2]) }),
+            () => finance(`Delete${ofBill}`, { [bills.idField]: bill.id }),
             () =>
               finance(`Save${ofBill}`, {
-                [bills.id]: bill.id,
+                [bills.idField]: bill.id,
                 money: money(bill.money * 1.5),
                 payee_id: one(parties),
               }),
-            // It has paid for the contract, and can't pay a debt as well.
+            // A bill of the contract can't settle a debt as well.
             () => finance(side.name === 'sales' ? 'ReceiveDebtByIncome' : 'PayDebtByExpenditure', paid),
           ]
         : []),
       ...(debt
         ? [
-            () => finance(`Audit${ofDebt}`, { [debts.id]: debt.id, auditType: one([1, 1, 2]) }),
-            () => finance(`Delete${ofDebt}`, { [debts.id]: debt.id }),
+            () => finance(`Audit${ofDebt}`, { [debts.idField]: debt.id, auditType: one([1, 1, 2]) }),
+            () => finance(`Delete${ofDebt}`, { [debts.idField]: debt.id }),
             () =>
               finance(`Save${ofBill}`, {
                 money: money(debt.amount),
@@ -173,18 +173,18 @@ function openContracts(seed: number) {
                 relation_type: 1,
                 category_id: typed(side.name === 'sales' ? 'incometype' : 'expendituretype'),
                 paytype_id,
-                [bills.date]: '2026-03-14',
+                [bills.dateField]: '2026-03-14',
               }),
           ]
         : []),
     ]
     if (steps.length) one(steps)()
   }
-  /** Some of what a contract has delivered comes back. */
-  function giveBack(side: TradeSide, id: number) {
+  /** Returns some of the delivered goods. */
+  function createReturn(side: TradeSide, id: number) {
     const order = one(ordersOf(side, id))
     if (!order) return
-    const name = word(side.name)
+    const name = capitalize(side.name)
     const product_data = order.product_list.map(({ id: refund_product_id, product_id, unit, quantity }) => ({
       refund_product_id,
       product_id,
@@ -194,7 +194,7 @@ function openContracts(seed: number) {
     const { payee_id } = order
     const head = { op_type: 2, relation_id: order.id, payee_id, warehouse_id, date: '2026-03-14' }
     const back = stock(`Save${name}`, { ...head, product_data }).id
-    stock(`${name}Payment`, { [side.id]: back, amount: 0, paytype_id })
+    stock(`${name}Payment`, { [side.idField]: back, amount: 0, paytype_id })
   }
   const decide = (_: TradeSide, contractId: number) =>
     contracts('AuditContract', { contractId, auditType: one([1, 1, 1, 2]) })
@@ -202,7 +202,7 @@ function openContracts(seed: number) {
     contracts('DeleteContract', { contractId })
     ids[name].splice(ids[name].indexOf(contractId), 1)
   }
-  function hold() {
+  function addFunds() {
     const common = { paytype_id, date: '2026-03-02' }
     for (const payee_id of parties) {
       finance('SavePreReceivable', { ...common, payee_id, add_type: 'pre_receive', amount: 30 })
@@ -210,7 +210,7 @@ function openContracts(seed: number) {
     }
     book.save(pettyCash, { category_id: 3, employee_id, money: 50, ...common })
   }
-  hold()
+  addFunds()
 
   const steps = [
     deliver,
@@ -219,64 +219,65 @@ function openContracts(seed: number) {
     pay,
     changeOrder,
     changeOrder,
-    giveBack,
+    createReturn,
     changeMoney,
     changeMoney,
     decide,
     edit,
-    sign,
+    createContract,
     remove,
   ]
   function step() {
     const side = one(sides)
     const id = one(ids[side.name]) ?? 0
-    ;(ids[side.name].length < 4 ? sign : one(steps))(side, id)
+    ;(ids[side.name].length < 4 ? createContract : one(steps))(side, id)
   }
 
   function check() {
-    const taken: number[] = []
+    const boughtIds: number[] = []
     for (const side of sides) {
       for (const id of ids[side.name]) {
         const info = infoOf(id)
-        const lives = ({ audit_status }: { audit_status: number }) => audit_status === 1 || audit_status === 3
-        const orders = ordersOf(side, id).filter((each) => lives(each) && each.order_status === 2)
+        const isInEffect = ({ audit_status }: { audit_status: number }) =>
+          audit_status === 1 || audit_status === 3
+        const orders = ordersOf(side, id).filter((each) => isInEffect(each) && each.order_status === 2)
         const booked = [
           ...billsOf(side, id)
-            .filter(lives)
+            .filter(isInEffect)
             .map(({ money }) => money),
           ...debtsOf(side, id)
-            .filter(lives)
+            .filter(isInEffect)
             .map(({ amount }) => amount),
         ]
         const of = info.contract_no
         if (orders.length || booked.length) expect(info.audit_status, of).toBe(3)
-        if (lives(info as never))
-          taken.push(...info.product_list.map((each: Reply) => each.bill_id).filter(Boolean))
+        if (isInEffect(info as never))
+          boughtIds.push(...info.product_list.map((each: Reply) => each.bill_id).filter(Boolean))
 
-        const open = Number(info.total_amount) - total(booked, (amount) => amount)
-        expect(Number(info.amount_balance), `${of}: open`).toEqual(near(open))
+        const open = Number(info.total_amount) - sumBy(booked, (amount) => amount)
+        expect(Number(info.amount_balance), `${of}: open`).toEqual(closeToSum(open))
         expect(open, of).toBeGreaterThan(-0.001)
         const rest = new Map<number, number>(
           infoOf(id, { is_deliver: 1 }).product_list.map((each: Reply) => [each.id, each.quantity]),
         )
         for (const { id: place, quantity } of info.product_list as Reply[]) {
           const lines = orders.flatMap(({ product_list }) => product_list)
-          const gone = total(
+          const gone = sumBy(
             lines.filter(({ contract_product_id }) => contract_product_id === place),
             (each) => each.quantity,
           )
           expect(rest.get(place) ?? 0, `${of}: left`).toEqual(
-            near(info.audit_status === 3 ? quantity - gone : 0),
+            closeToSum(info.audit_status === 3 ? quantity - gone : 0),
           )
           expect(gone, of).toBeLessThanOrEqual(quantity)
         }
-        expect(info.deliver_quantity, of).toEqual(near(total(orders, ({ quantity }) => quantity)))
+        expect(info.deliver_quantity, of).toEqual(closeToSum(sumBy(orders, ({ quantity }) => quantity)))
         const received = billsOf(side, id).filter(({ audit_status }) => audit_status === 3)
         const later = debtsOf(side, id).filter(({ audit_status }) => audit_status === 3)
         expect(Number(info.amount), `${of}: paid`).toEqual(
-          near(
-            total(received, ({ money }) => money) +
-              total(later, (each) => each.amount - each.amount_balance + each.written_off),
+          closeToSum(
+            sumBy(received, ({ money }) => money) +
+              sumBy(later, (each) => each.amount - each.amount_balance + each.written_off),
           ),
         )
       }
@@ -289,11 +290,11 @@ function openContracts(seed: number) {
         const figures = { total_amount: 'total_amount', amount_balance: 'amount_balance', total_quantity: 'quantity', total_deliver_quantity: 'deliver_quantity' } // prettier-ignore
         for (const [sum, of] of Object.entries(figures))
           expect(Number(sums[sum]), `${sum} of state ${deliver_status}`).toEqual(
-            near(total(rows, (row: Reply) => row[of])),
+            closeToSum(sumBy(rows, (row: Reply) => row[of])),
           )
       }
     }
-    // What a contract brings to its seller, less what its goods take back, is what he is owed.
+    // Employees get the commissions of contracts, less those of returned goods.
     const sheets = [
       ...ids.sales
         .filter((contractId) => infoOf(contractId).audit_status === 3)
@@ -304,26 +305,26 @@ function openContracts(seed: number) {
     ]
     const { CommissionList } = stock('GetCommissionToPayList', { pageSize: 999, pageIndex: 1 })
     expect(
-      total(CommissionList as Reply[], ({ amount }) => amount),
+      sumBy(CommissionList as Reply[], ({ amount }) => amount),
       'commissions',
-    ).toEqual(near(total(sheets, (sheet) => sheet.sales_commission_amount)))
+    ).toEqual(closeToSum(sumBy(sheets, (sheet) => sheet.sales_commission_amount)))
 
-    const bought = wanted.filter((id) => book.get(purchaseBill, id).bought === 1)
-    expect(taken.toSorted(), 'lines of the purchase list').toEqual(bought)
+    const bought = purchaseListIds.filter((id) => book.get(purchaseBill, id).bought === 1)
+    expect(boughtIds.toSorted(), 'lines of the purchase list').toEqual(bought)
   }
 
-  /** A step is open on a contract just when its flag says so. */
+  /** Checks that an action is refused exactly if its flag in the reply is off. */
   function tryFlags() {
     const refusal = (run: () => unknown) => {
-      let told = ''
+      let errorMessage = ''
       dryRun(db, () => {
         try {
           run()
         } catch (error) {
-          told = (error as Error).message
+          errorMessage = (error as Error).message
         }
       })
-      return told
+      return errorMessage
     }
     for (const side of sides)
       for (const contractId of ids[side.name]) {
@@ -345,7 +346,7 @@ function openContracts(seed: number) {
 }
 
 test.each([1, 2, 3, 4])(
-  'contracts agree with what has followed from them, whatever that was (%i)',
+  'contracts stay consistent with their orders, bills and debts after random actions (%i)',
   (seed) => {
     const contracts = openContracts(seed)
     runRandomSteps(contracts)

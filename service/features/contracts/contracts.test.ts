@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { grant, user } from '../../core'
 import type { Ask, Reply } from '../../testing'
-import { attribute } from '../../records/basics/attributes'
+import { customField } from '../../records/masterData/customFields'
 import { openShop } from '../trade/shop.testing'
 
-/** The shop with one sales contract: 10 flower pots at 10 with 13% tax, less 13. */
-function open(more: object = {}) {
+/** Opens a shop with a sales contract: 10 flower pots at 10 yuan with 13% tax, and a discount of 13 yuan. */
+function openWithContract(more: object = {}) {
   const shop = openShop()
   const { ask, stock, line, payee_id, head } = shop
   const service = (action: string, fields: object = {}, as: Ask = ask) =>
@@ -33,14 +33,14 @@ function open(more: object = {}) {
   return { ...shop, stock, service, sign, id, info, deliver }
 }
 
-test('a contract is delivered in parts, at once into stock, and gives its discount once', () => {
-  const { id, info, deliver, sale, stock, state, receive } = open()
+test('a contract can be delivered in parts, which move stock at once and share its discount', () => {
+  const { id, info, deliver, sale, stock, state, receive } = openWithContract()
   expect(info()).toMatchObject({ total_amount: '100.00', amount_balance: '100.00', deliver_status: 2 })
   const first = deliver(4)
   expect(sale(first)).toMatchObject({
     order_status: 2,
     total_amount: '32.20',
-    // Its money is the contract's.
+    // Money is booked for the contract only.
     amount: '0.00',
     amount_balance: '0.00',
     contract_list: [{ id }],
@@ -59,7 +59,7 @@ test('a contract is delivered in parts, at once into stock, and gives its discou
   expect(() => deliver(6.5)).toThrow('交付数量不能大于合同数量')
   deliver(6)
   expect(info()).toMatchObject({ deliver_status: 4, action_list: { sales_deliver: '0' } })
-  // Taken back it delivers nothing until it is saved again, with goods of the contract alone.
+  // A reopened order delivers nothing until it is saved again. It can contain only goods of the contract.
   stock('RevokeSales', { salesId: first })
   expect([state().stock, info().deliver_quantity]).toEqual([34, 6])
   const [line] = sale(first).product_list
@@ -70,8 +70,8 @@ test('a contract is delivered in parts, at once into stock, and gives its discou
   expect([state().stock, info().deliver_quantity]).toEqual([31, 9])
 })
 
-test('money is booked in parts, and what is paid later for its debt counts too', () => {
-  const { ask, id, info, service, paid, state, payee_id, paytype_id, typed } = open()
+test('a contract can be paid in parts, and later payments of its debt count', () => {
+  const { ask, id, info, service, paid, state, payee_id, paytype_id, typed } = openWithContract()
   const pay = (fields: object) => service('ContractPayment', { contractId: id, ...paid(0), ...fields })
   ask('FinanceService.SavePreReceivable', {
     payee_id,
@@ -101,7 +101,7 @@ test('money is booked in parts, and what is paid later for its debt counts too',
   }
   ask('FinanceService.SaveIncome', { ...bill, money: 10, income_date: '2026-03-12' })
   expect(info()).toMatchObject({ amount: '60.00', amount_balance: '40.00' })
-  // A bill that has paid for the contract leads there; no request makes another one do so.
+  // A bill of the contract links to it. A request can't assign other bills to a contract.
   expect(
     ask('FinanceService.GetIncomeInfo', { incomeId: income_list[0].id }).IncomeInfo.contract_list,
   ).toMatchObject([{ id }])
@@ -116,8 +116,9 @@ test('money is booked in parts, and what is paid later for its debt counts too',
   expect(info().amount_balance).toBe('40.00')
 })
 
-test('only money counts as received, and its rows are for who may open the bills', () => {
-  const { id, info, service, paid, payee_id, paytype_id, typed, ask, addUser, company, book } = open()
+test('only money counts as received, and bills are listed only for users who can open them', () => {
+  const { id, info, service, paid, payee_id, paytype_id, typed, ask, addUser, company, book } =
+    openWithContract()
   service('ContractPayment', { contractId: id, ...paid(0), pay_amount: 30, unpay_amount: 10 })
   const [{ id: relation_id }] = info().receivable_list
   ask('FinanceService.SaveIncome', {
@@ -145,8 +146,8 @@ test('only money counts as received, and its rows are for who may open the bills
   expect(told(clerk.ask)).toEqual(['39.00', [], 1])
 })
 
-test('the orders that deliver a contract stand beside it for those who may open them', () => {
-  const { addUser, service, line, payee_id, head, stock } = open()
+test('a contract lists the orders that deliver it for users who can open them', () => {
+  const { addUser, service, line, payee_id, head, stock } = openWithContract()
   const maker = addUser(grant(['contract_list1'], ['add']))
   const terms = { contract_type: 1, status: 1, payee_id, date: '2026-03-10', product_data: [line(10)] }
   const { id: contractId } = service('SaveContract', terms, maker.ask)
@@ -159,8 +160,8 @@ test('the orders that deliver a contract stand beside it for those who may open 
   expect(told(maker.ask)).toMatchObject({ deliver_quantity: 4, sale_list: [] })
 })
 
-test('once it was quoted, a contract remembers how its prices have changed', () => {
-  const { id, info, service } = open({ status: 0 })
+test('price changes of a contract are recorded after its quotation was sent', () => {
+  const { id, info, service } = openWithContract({ status: 0 })
   const price = (sale_price: number) =>
     service('SaveContract', {
       contractId: id,
@@ -175,29 +176,29 @@ test('once it was quoted, a contract remembers how its prices have changed', () 
   expect(info()).toMatchObject({ quote_status: 2, quoted_price_list: [{ old_price: 9, new_price: 8 }] })
 })
 
-test('a typed amount stands beside the lines', () => {
-  const { info, sign } = open({ contract_amount_type: 2, total_amount: 500 })
+test("an entered total of a contract doesn't depend on its lines", () => {
+  const { info, sign } = openWithContract({ contract_amount_type: 2, total_amount: 500 })
   expect(info()).toMatchObject({ total_amount: '500.00', tax_amount: '13.00' })
   expect(() => sign({ contract_amount_type: 2 })).toThrow('请输入合同金额')
 })
 
-test('contracts of both sides are shared, each by its own key', () => {
-  const { ask, id, sign } = open()
+test('sales and purchase contracts can be shared, each with its own key', () => {
+  const { ask, id, sign } = openWithContract()
   const key = (data_id: number) => ask('UserService.CreateShare', { share_type: 3, data_id }).share_key
   const bought = sign({ contract_type: 2 })
   expect(key(bought)).not.toBe(key(id))
   expect(key(bought)).toBe(key(bought))
 })
 
-test('the rights to contracts reach as far as their pages, and no further', () => {
-  const { ask, addUser, deliver, info, service, sell, payee_id, paytype_id } = open()
+test("rights to contracts don't open other records", () => {
+  const { ask, addUser, deliver, info, service, sell, payee_id, paytype_id } = openWithContract()
   sell(1)
   const held = { payee_id, add_type: 'pre_receive', amount: 20, paytype_id, date: '2026-03-01' }
   ask('FinanceService.SavePreReceivable', held)
   const clerk = addUser(grant(['contract_list1'], ['show', 'view', 'edit', 'payment'])).ask
   const id = deliver(2, {}, clerk)
   const list = (fields: object) => clerk('StockService.GetSalesList', { op_type: 1, ...fields }).SalesList
-  // Also where he looks for it among all orders.
+  // Also if the user searches all orders.
   for (const asked of [{ from: 'contract' }, {}, { payee_id }]) expect(list(asked)).toMatchObject([{ id }])
   expect(() => list({ order_status: 0 })).toThrow('暂无该权限')
   const other = addUser(grant(['contract_list1'], ['view', 'viewfinanceinfo'])).ask
@@ -220,9 +221,9 @@ test('the rights to contracts reach as far as their pages, and no further', () =
   expect(() => service('GetContractList', { contract_type: 2 }, reader)).toThrow('暂无该权限')
 })
 
-test('orders of one contract may repeat its answers', () => {
-  const { book, deliver } = open()
-  const { id } = book.save(attribute, { field_title: '合同号', is_unique: 1, show_in_contract: 1 })
+test('orders of a contract may repeat its unique custom field values', () => {
+  const { book, deliver } = openWithContract()
+  const { id } = book.save(customField, { field_title: '合同号', is_unique: 1, show_in_contract: 1 })
   const answer = { [`cf_${id}`]: 'A-1' }
   deliver(1, answer)
   expect(() => deliver(1, answer)).not.toThrow()

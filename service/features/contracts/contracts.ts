@@ -23,145 +23,155 @@ import {
   formatAmount,
 } from '../../core'
 import type { Filter } from '../../core/query'
-import { answered, checkAnswers } from '../../records/basics/answers'
-import { keepCommissions } from '../../records/deals/commission'
-import { tellsMoney } from '../../records/deals/links'
-import { type Contract, type ContractLine, isBegun } from '../../records/deals/contracts'
-import { type Document, dealt } from '../../records/deals/documents'
-import { changesProfit, seesProfit } from '../../records/deals/profit'
-import { priceChanges } from '../../records/deals/quotes'
-import { inState, shownContract, sideOfContract } from '../../records/deals/shownContract'
-import { withoutAnyMoney, withoutMoney } from '../../records/deals/shownDocument'
-import { moneyOf } from '../../records/deals/shownMoney'
-import { type TradeSide, tradeSides } from '../../records/deals/sides'
+import {
+  createCustomFieldFormatter,
+  requireUniqueCustomFields,
+} from '../../records/masterData/customFieldValues'
+import { updateCommissions } from '../../records/deals/commissions'
+import { canReceiveAmounts } from '../../records/deals/dealLinks'
+import { type Contract, type ContractLine, hasDeliveriesOrBills } from '../../records/deals/contracts'
+import { type Document, orderStatuses } from '../../records/deals/documents'
+import { profitEditFlag, canSeeProfit } from '../../records/deals/profit'
+import { addPriceChanges } from '../../records/deals/priceChanges'
+import { deliveryStatusFilter, toContractReply, getContractSide } from '../../records/deals/contractReply'
+import { hideAllAmounts, hideAmounts } from '../../records/deals/documentReply'
+import { listDealMoney } from '../../records/deals/dealMoney'
+import { type TradeSide, tradeSides } from '../../records/deals/tradeSides'
 import { product } from '../../records/goods/products'
-import { hasStock } from '../../records/goods/stock'
-import { decimals } from '../../records/goods/units'
+import { isKeptInStock } from '../../records/goods/stockLedger'
+import { unitDecimalsLookup } from '../../records/goods/unitDecimals'
 import { payContract } from './payment'
 
-// Contracts with customers (1) and with suppliers (2): entered, listed, quoted and approved.
+// Contracts with customers (1) and with suppliers (2).
 
-const sideOf = (contract_type: string | undefined): TradeSide =>
+const parseContractSide = (contract_type: string | undefined): TradeSide =>
   contract_type === '2' ? tradeSides.purchase : tradeSides.sales
 
-function save({ book }: Context, { contractId, product_data, ...fields }: RequestFields) {
-  const side = Number(contractId) > 0 ? sideOfContract(book, contractId) : sideOf(fields.contract_type)
+function saveContract({ book }: Context, { contractId, product_data, ...fields }: RequestFields) {
+  const side =
+    Number(contractId) > 0 ? getContractSide(book, contractId) : parseContractSide(fields.contract_type)
   const { kind } = side.contract
-  const old = Number(contractId) > 0 ? book.get(kind, contractId) : undefined
+  const stored = Number(contractId) > 0 ? book.get(kind, contractId) : undefined
   const product_list = parseList(product_data ?? '', 'product_data').map(({ bill_id, ...line }) => {
-    // A stored line keeps what it was made from, whatever the form says of that.
+    // A stored line keeps its references, whatever the form sends.
     return {
       ...line,
       ...(Number(bill_id) > 0 && side === tradeSides.purchase && { bill_id: Number(bill_id) }),
     }
   })
-  // Whoever was told other prices is to see how they have changed.
-  const changes = old?.quote_status ? priceChanges(book, old, product_list, 'sale_price') : undefined
-  const isNew = changes && changes.length > old!.quoted_price_list.length
-  const saved = book.save(kind, { ...fields, product_list }, old?.id, {
+  // After a quotation was sent, price changes are recorded.
+  const priceChanges = stored?.quote_status
+    ? addPriceChanges(book, stored, product_list, 'sale_price')
+    : undefined
+  const hasNewChanges = priceChanges && priceChanges.length > stored!.quoted_price_list.length
+  const saved = book.save(kind, { ...fields, product_list }, stored?.id, {
     draft: fields.status === '0',
     serverOnly: {
-      contract_no: old?.contract_no ?? book.nextNumber('HT'),
-      quoted_price_list: changes,
-      quote_status: isNew ? 2 : undefined,
+      contract_no: stored?.contract_no ?? book.nextNumber('HT'),
+      quoted_price_list: priceChanges,
+      quote_status: hasNewChanges ? 2 : undefined,
     },
   })
-  if (saved.audit_status !== 3 && isBegun(book, saved))
+  if (saved.audit_status !== 3 && hasDeliveriesOrBills(book, saved))
     refuse('该合同已交付或已处理财务,不能改为草稿或重新审核')
-  checkAnswers(book, kind, saved)
-  keepCommissions(book, saved, { number: saved.contract_no })
+  requireUniqueCustomFields(book, kind, saved)
+  updateCommissions(book, saved, { number: saved.contract_no })
   return { id: saved.id }
 }
 
-const saving = ({ contractId, contract_type }: RequestFields, { book }: Context): Right =>
+const rightToSave = ({ contractId, contract_type }: RequestFields, { book }: Context): Right =>
   Number(contractId) > 0
-    ? `${sideOfContract(book, contractId).contract.module}.edit`
-    : `${sideOf(contract_type).contract.module}.add`
+    ? `${getContractSide(book, contractId).contract.module}.edit`
+    : `${parseContractSide(contract_type).contract.module}.add`
 
-const orders: Record<number, '-add_time' | '-date' | '-last_modify_time'> = {
+const sortOrders: Record<number, '-add_time' | '-date' | '-last_modify_time'> = {
   2: '-date',
   3: '-last_modify_time',
 }
 
-function list(fields: RequestFields, { book, hasRight }: Context) {
-  const side = sideOf(fields.contract_type)
+function listContracts(fields: RequestFields, { book, hasRight }: Context) {
+  const side = parseContractSide(fields.contract_type)
   const { kind, module } = side.contract
-  const above0 = (id: string | undefined) => (Number(id) > 0 ? id : '')
+  const positiveId = (id: string | undefined) => (Number(id) > 0 ? id : '')
   const query: Filter<typeof kind.shape> = {
     where: {
-      ...inState(fields.deliver_status),
+      ...deliveryStatusFilter(fields.deliver_status),
       date: { from: fields.start_time, to: fields.end_time },
-      payee_id: above0(fields.payee_id),
-      payee_project_id: above0(fields.payee_project_id),
-      project_id: above0(fields.project_id),
-      channel_source_id: above0(fields.channel_source_id),
+      payee_id: positiveId(fields.payee_id),
+      payee_project_id: positiveId(fields.payee_project_id),
+      project_id: positiveId(fields.project_id),
+      channel_source_id: positiveId(fields.channel_source_id),
     },
     keyword: fields.keyword,
   }
   const { rows, count, ...sums } = book.list(kind, {
     ...query,
-    order: orders[Number(fields.sort_order)] ?? '-add_time',
+    order: sortOrders[Number(fields.sort_order)] ?? '-add_time',
     page: fields,
     sum: ['quantity', 'goods_delivered', 'total_amount', 'amount_balance'],
   })
-  // Of those that don't stand yet all is open.
-  const waiting = [0, 1, 2].filter((status) =>
+  // The open amount of contracts that aren't approved is their total.
+  const unapprovedStatuses = [0, 1, 2].filter((status) =>
     [query.where!.audit_status ?? status].flat().some((asked) => Number(asked) === status),
   )
-  const whole = waiting.length
-    ? book.totals(kind, { ...query, where: { ...query.where, audit_status: waiting } }, 'total_amount')
+  const unapprovedTotals = unapprovedStatuses.length
+    ? book.totals(
+        kind,
+        { ...query, where: { ...query.where, audit_status: unapprovedStatuses } },
+        'total_amount',
+      )
     : { total_amount: 0 }
-  const masked = hasRight(`${module}.viewfinanceinfo`) ? same : withoutMoney
-  const answersOf = answered(book)
+  const hideIfRestricted = hasRight(`${module}.viewfinanceinfo`) ? unchanged : hideAmounts
+  const formatCustomFields = createCustomFieldFormatter(book)
   return {
     ContractList: rows.map((contract) => ({
-      ...masked(shownContract(contract)),
-      attribute: answersOf(contract).attribute,
+      ...hideIfRestricted(toContractReply(contract)),
+      attribute: formatCustomFields(contract).attribute,
     })),
     RecordCount: count,
     total_quantity: sums.quantity,
     total_deliver_quantity: round(-sums.goods_delivered, 6),
-    ...masked({
+    ...hideIfRestricted({
       total_amount: formatAmount(sums.total_amount),
-      amount_balance: formatAmount(sums.amount_balance + whole.total_amount),
+      amount_balance: formatAmount(sums.amount_balance + unapprovedTotals.total_amount),
     }),
   }
 }
-const same = <Shown extends object>(shown: Shown) => shown
+const unchanged = <Shown extends object>(shown: Shown) => shown
 
-/** What every line tells besides itself. */
-function linesOf(context: Context, side: TradeSide, lines: ContractLine[]) {
+/** Converts the lines of a contract for the detail reply, with cost prices and stock. */
+function toLineReplies(context: Context, side: TradeSide, lines: ContractLine[]) {
   const { book } = context
-  const allows = decimals(book)
-  const sees = seesProfit(context, side.contract.module)
+  const decimalsOf = unitDecimalsLookup(book)
+  const canSeeCost = canSeeProfit(context, side.contract.module)
   return lines.map(({ cost, measured: _, reckoned: __, ...line }) => {
-    const found = book.unrestricted.get(product, line.product_id, true)
-    const lying = hasStock(line.product_type)
+    const lineProduct = book.unrestricted.get(product, line.product_id, true)
+    const quantityInStock = isKeptInStock(line.product_type)
       ? balance(book.unrestricted, 'stock', { item: line.product_id }).quantity
       : 0
-    const bought = side === tradeSides.purchase
+    const isPurchase = side === tradeSides.purchase
     return {
       ...line,
-      purchase_price: bought ? cost || line.sale_price : sees ? cost : 0,
+      purchase_price: isPurchase ? cost || line.sale_price : canSeeCost ? cost : 0,
       tax: formatAmount(line.tax),
       price_include_tax: round(line.sale_price * (1 + line.tax_rate / 100), 8),
       amount_include_tax: formatAmount(line.amount),
-      stock_count: round(lying / (line.ratio || 1), 6),
-      allow_decimal: allows(line.unit, found.unit),
+      stock_count: round(quantityInStock / (line.ratio || 1), 6),
+      allow_decimal: decimalsOf(line.unit, lineProduct.unit),
     }
   })
 }
 
-/** The orders that deliver a contract, those among them that await somebody, too. */
-const deliveriesOf = (book: Book, { kind }: TradeSide, { id }: Contract) =>
+/** Returns the orders that deliver a contract, also tentative ones and those in approval. */
+const listDeliveries = (book: Book, { kind }: TradeSide, { id }: Contract) =>
   book.all(kind, { where: { contract_id: id, op_type: 1 }, order: 'id' })
-const delivers = ({ order_status, audit_status }: Document) =>
-  order_status === dealt.closed && (audit_status === 1 || audit_status === 3)
+const isDelivered = ({ order_status, audit_status }: Document) =>
+  order_status === orderStatuses.closed && (audit_status === 1 || audit_status === 3)
 
-/** What is still to be delivered: the lines with what is left of each, and of the discount on the whole. */
-function rest(book: Book, side: TradeSide, contract: Contract) {
-  const given = deliveriesOf(book.unrestricted, side, contract).filter(delivers)
-  const discount = given.reduce((left, each) => left - each.discount_amount, contract.discount_amount)
+/** Returns the lines with the quantity that isn't delivered yet, and what is left of the discount on the contract. */
+function getUndelivered(book: Book, side: TradeSide, contract: Contract) {
+  const deliveries = listDeliveries(book.unrestricted, side, contract).filter(isDelivered)
+  const discount = deliveries.reduce((left, each) => left - each.discount_amount, contract.discount_amount)
   return {
     discount_amount: Math.max(0, round(discount)),
     product_list: contract.product_list
@@ -175,63 +185,68 @@ function rest(book: Book, side: TradeSide, contract: Contract) {
 
 const deliveryLists = { sales: 'sale_list', purchase: 'purchase_list' } as const
 
-function detail(side: TradeSide, contract: Contract, context: Context, { is_deliver }: RequestFields) {
+function toDetailReply(side: TradeSide, contract: Contract, context: Context, { is_deliver }: RequestFields) {
   const { book, hasRight } = context
   const { kind, module } = side.contract
-  const whole = is_deliver === '1' ? { ...contract, ...rest(book, side, contract) } : contract
-  const booked = { where: { contract_id: contract.id }, order: 'id' } as const
-  const money = moneyOf(
+  const shownContract =
+    is_deliver === '1' ? { ...contract, ...getUndelivered(book, side, contract) } : contract
+  const ofContract = { where: { contract_id: contract.id }, order: 'id' } as const
+  const money = listDealMoney(
     context,
     side,
-    book.unrestricted.all(side.bills.kind, booked),
-    book.unrestricted.all(side.debts.kind, booked),
+    book.unrestricted.all(side.bills.kind, ofContract),
+    book.unrestricted.all(side.debts.kind, ofContract),
   )
-  const can = allowedActions(book, kind, contract, hasRight)
-  const stands = contract.audit_status === 3
-  const begun = isBegun(book, contract)
+  const allowed = allowedActions(book, kind, contract, hasRight)
+  const isApproved = contract.audit_status === 3
+  const hasDeliveriesOrMoney = hasDeliveriesOrBills(book, contract)
   const flag = (open: boolean) => (open && !contract.is_recyclebin ? '1' : '0')
-  const deliver = flag(stands && contract.goods_balance > 0 && hasRight(`${module}.edit`))
-  const shown = {
-    ...shownContract(whole),
+  const canDeliver = flag(isApproved && contract.goods_balance > 0 && hasRight(`${module}.edit`))
+  const reply = {
+    ...toContractReply(shownContract),
     amount: formatAmount(money.paid),
-    ...answered(book)(contract),
-    product_list: linesOf(context, side, whole.product_list),
+    ...createCustomFieldFormatter(book)(contract),
+    product_list: toLineReplies(context, side, shownContract.product_list),
     quoted_price_list: contract.quoted_price_list,
-    [deliveryLists[side.name]]: deliveriesOf(book, side, contract)
+    [deliveryLists[side.name]]: listDeliveries(book, side, contract)
       .filter((order) => canOpen(context, side.kind, order))
       .map((order) => ({
         ...toLinkRow({ kind: side.kind, record: order }),
-        quantity: delivers(order) ? order.quantity : 0,
-        detail: [!delivers(order) && '未交付', order.remark || order.goods_names].filter(Boolean).join(','),
+        quantity: isDelivered(order) ? order.quantity : 0,
+        detail: [!isDelivered(order) && '未交付', order.remark || order.goods_names]
+          .filter(Boolean)
+          .join(','),
       })),
     ...money.lists,
     ...approvalTrail(book.approval(kind, contract.id)),
     action_list: {
-      ...can,
-      delete: flag(can.delete === '1' && !begun),
-      sales_deliver: side === tradeSides.sales ? deliver : '0',
-      purchase_deliver: side === tradeSides.purchase ? deliver : '0',
-      payment: flag(stands && contract.amount_balance > 0 && hasRight(`${module}.payment`)),
-      commission: flag(stands && seesProfit(context, module)),
-      ...changesProfit(context, module, kind, contract),
-      quote: flag(!begun && hasRight(`${module}.edit`) && !isReservedForCreator(book, kind, contract)),
+      ...allowed,
+      delete: flag(allowed.delete === '1' && !hasDeliveriesOrMoney),
+      sales_deliver: side === tradeSides.sales ? canDeliver : '0',
+      purchase_deliver: side === tradeSides.purchase ? canDeliver : '0',
+      payment: flag(isApproved && contract.amount_balance > 0 && hasRight(`${module}.payment`)),
+      commission: flag(isApproved && canSeeProfit(context, module)),
+      ...profitEditFlag(context, module, kind, contract),
+      quote: flag(
+        !hasDeliveriesOrMoney && hasRight(`${module}.edit`) && !isReservedForCreator(book, kind, contract),
+      ),
     },
   }
-  return tellsMoney(context, { kind, record: contract }) ? shown : withoutAnyMoney(shown)
+  return canReceiveAmounts(context, { kind, record: contract }) ? reply : hideAllAmounts(reply)
 }
 
-/** Tells a contract's prices to its counterparty: from now on their changes are kept. */
+/** Marks the quotation of a contract as sent. From now on, price changes are recorded. */
 function sendQuote({ book }: Context, { kind }: TradeSide['contract'], id: string | undefined): void {
   const contract = book.patchAsUser(kind, id, { quote_status: 1 })
   logOperation(book, '发送报价单', contract.contract_no)
 }
 
-/** The actions that name a contract of either side by its id alone. */
-const actionsOf = (side: TradeSide) => {
+/** Returns the actions whose requests contain only the id of a contract, not its side. */
+const actionsForSide = (side: TradeSide) => {
   const { kind, module } = side.contract
   return {
     GetContractInfo: viewAction(kind, 'contractId', (contract, context, fields) => ({
-      ContactInfo: detail(side, contract, context, fields),
+      ContactInfo: toDetailReply(side, contract, context, fields),
     })),
     SendContractQuote: actionWithRight(`${module}.edit`, ({ contractId }, context) =>
       sendQuote(context, side.contract, contractId),
@@ -242,15 +257,15 @@ const actionsOf = (side: TradeSide) => {
     ...approvalActions(kind, 'contractId', { audit: 'AuditContract', remove: 'DeleteContract' }),
   }
 }
-const [sales, purchase] = [actionsOf(tradeSides.sales), actionsOf(tradeSides.purchase)]
+const [sales, purchase] = [actionsForSide(tradeSides.sales), actionsForSide(tradeSides.purchase)]
 
 export const ContractInvoiceService = {
-  SaveContract: actionWithRight(saving, (fields, context) => save(context, fields)),
+  SaveContract: actionWithRight(rightToSave, (fields, context) => saveContract(context, fields)),
   GetContractList: actionWithRight(
-    ({ contract_type }) => `${sideOf(contract_type).contract.module}.show`,
-    list,
+    ({ contract_type }) => `${parseContractSide(contract_type).contract.module}.show`,
+    listContracts,
   ),
   ...selectActions(sales, ({ contractId }, { book }) =>
-    sideOfContract(book, contractId) === tradeSides.purchase ? purchase : sales,
+    getContractSide(book, contractId) === tradeSides.purchase ? purchase : sales,
   ),
 } satisfies Actions

@@ -1,14 +1,14 @@
 import type { Seeder } from '../../sampleData'
 import { setDepartmentApprover } from '../../sampleData/approvers'
-import { account } from '../../records/basics/accounts'
-import { category } from '../../records/basics/categories'
-import { counterparty } from '../../records/basics/counterparties'
-import { department, employee } from '../../records/basics/staff'
+import { account } from '../../records/masterData/accounts'
+import { category } from '../../records/masterData/categories'
+import { counterparty } from '../../records/masterData/counterparties'
+import { department, employee } from '../../records/masterData/staff'
 import type { Contract } from '../../records/deals/contracts'
-import { type TradeSide, tradeSides } from '../../records/deals/sides'
+import { type TradeSide, tradeSides } from '../../records/deals/tradeSides'
 import { product, warehouse } from '../../records/goods/products'
-import { advanceSides } from '../../records/money/advanceUse'
-import { enterAdvance } from '../advances/advances'
+import { advanceSides } from '../../records/money/advanceSides'
+import { saveAdvance } from '../advances/advances'
 import { StockService } from '../trade/documents'
 import { ContractInvoiceService } from './contracts'
 
@@ -16,7 +16,7 @@ export const dependsOn = ['trade', 'advances', 'staff']
 
 type Line = [name: string, quantity: number, price?: number, unit?: string]
 
-/** Contracts of both sides in every state, delivered and paid in parts. */
+/** Creates sales and purchase contracts in all states, with partial deliveries and payments. */
 export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, callAction }) => {
   const start = bookOn(daysAgo(120))
   const [seller, buyer] = ['江晚', '韩冬'].map((real_name) => start.first(employee, { real_name })!.id)
@@ -25,16 +25,22 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, callAction })
   const sponsor_id = start.first(category, { category_type: 'sponsor' })!.id
   const { sales, purchase } = tradeSides
 
-  const sign = (side: TradeSide, ago: number, party: string, lines: Line[], more: object = {}): Contract => {
+  const saveSampleContract = (
+    side: TradeSide,
+    ago: number,
+    party: string,
+    lines: Line[],
+    more: object = {},
+  ): Contract => {
     const product_data = lines.map(([product_name, quantity, price, unit]) => {
       const found = start.first(product, { product_name })!
-      const sale_price = price ?? found[side.price]
+      const sale_price = price ?? found[side.priceField]
       return {
         product_id: found.id,
         unit: unit ?? found.unit,
         quantity,
         sale_price,
-        tax_rate: Number(found[side.tax_rate]) || 0,
+        tax_rate: Number(found[side.taxRateField]) || 0,
       }
     })
     const { id } = callAction(ago, ContractInvoiceService.SaveContract, {
@@ -57,13 +63,16 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, callAction })
       date: daysAgo(ago),
       ...fields,
     })
-  /** Delivers so much of each line, or all that is left of it. */
+  /**
+   * Delivers a contract on the day `ago` days before today. `quantities` has one quantity per line; a missing one means
+   * everything.
+   */
   function deliver(side: TradeSide, ago: number, contract: Contract, quantities: number[]) {
     const product_data = contract.product_list.map((line, place) => ({
       contract_product_id: line.id,
       product_id: line.product_id,
       unit: line.unit,
-      [side.price]: line.sale_price,
+      [side.priceField]: line.sale_price,
       tax_rate: line.tax_rate,
       quantity: quantities[place] ?? line.quantity,
     }))
@@ -80,12 +89,12 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, callAction })
     callAction(ago, save, { ...fields, product_data })
   }
 
-  const school = sign(sales, 48, '向日葵幼儿园', [
+  const school = saveSampleContract(sales, 48, '向日葵幼儿园', [
     ['超轻黏土', 40],
     ['水彩颜料', 20],
     ['开学美术礼盒', 4],
   ])
-  enterAdvance({ book: bookOn(daysAgo(47)) } as never, advanceSides.prereceivable, {
+  saveAdvance({ book: bookOn(daysAgo(47)) } as never, advanceSides.prereceivable, {
     add_type: 'pre_receive',
     payee_id: school.payee_id,
     paytype_id,
@@ -97,8 +106,8 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, callAction })
   pay(40, school, { pay_amount: 800, offset_amount: 500, unpay_amount: 300, account_period: daysAgo(10) })
   deliver(sales, 12, school, [10, 6, 2])
 
-  // Quoted, and cheaper since.
-  const cafe = sign(
+  // Its price was reduced after the quotation.
+  const cafe = saveSampleContract(
     sales,
     9,
     '云杉咖啡',
@@ -119,19 +128,19 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, callAction })
     product_data: cheaper,
   })
 
-  sign(sales, 20, '蓝湾健身', [['活动现场布置', 3]], {
+  saveSampleContract(sales, 20, '蓝湾健身', [['活动现场布置', 3]], {
     contract_amount_type: 2,
     total_amount: 6800,
     remark: '三场开业活动,总价包干',
   })
 
-  const paper = sign(purchase, 60, '恒信纸业', [
+  const paper = saveSampleContract(purchase, 60, '恒信纸业', [
     ['A4复印纸', 60, 74, '箱'],
     ['水彩纸', 100, 25],
   ])
   deliver(purchase, 55, paper, [])
   pay(55, paper, { pay_amount: 3000, unpay_amount: 2000, account_period: daysAgo(25) })
-  const paints = sign(purchase, 14, '彩虹颜料', [
+  const paints = saveSampleContract(purchase, 14, '彩虹颜料', [
     ['丙烯颜料', 120, 8.5],
     ['水彩颜料', 50, 39],
   ])
@@ -139,5 +148,5 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, callAction })
 
   const marketing = start.first(department, { department_name: '市场部' })!
   setDepartmentApprover(start, administrator.user, marketing, [sales.contract.kind.approvalCode])
-  sign(sales, 0, '北岸设计工作室', [['素描纸', 30]], { department_id: marketing.id })
+  saveSampleContract(sales, 0, '北岸设计工作室', [['素描纸', 30]], { department_id: marketing.id })
 }

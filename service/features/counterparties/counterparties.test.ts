@@ -16,12 +16,12 @@ import {
 import { openCompany } from '../../testing'
 import { CustomerService, FinanceService } from './counterparties'
 import { expenditure, income } from '../../records/money/bills'
-import { account } from '../../records/basics/accounts'
-import { category } from '../../records/basics/categories'
-import { counterparty } from '../../records/basics/counterparties'
+import { account } from '../../records/masterData/accounts'
+import { category } from '../../records/masterData/categories'
+import { counterparty } from '../../records/masterData/counterparties'
 import { createBook } from '../../records/goods/newBook'
 
-/** A bill that moves the ledger it names, as those of later chapters do. */
+/** A test kind that changes the ledger named in its field. */
 const movement = defineKind(
   'test movement',
   { payee_id: int, money, item: int, ledger: text },
@@ -46,7 +46,7 @@ function open(rights = ['show', 'view']) {
   return { db, book, customer, finance, add }
 }
 
-test('a counterparty has the balance of the kind that is asked for, and what awaits approval beside it', () => {
+test('counterparties are listed with the requested balance and its pending deductions', () => {
   const { book, customer, finance, add } = open()
   const [one, other] = [add('甲'), add('乙')]
   const move = (ledger: string, amount: number, item = 0, payee_id = one) =>
@@ -71,20 +71,20 @@ test('a counterparty has the balance of the kind that is asked for, and what awa
   expect(balances('prereceivable_hg_receivable')).toEqual([20, 0])
   expect(balances('receivable_hg_payable')).toEqual([40, 0])
   expect(balances('')).toEqual([0, 0])
-  // Where something is to be taken from a balance, whoever has one comes first.
+  // If the picker is about using a balance, counterparties with a balance come first.
   expect(balances('pre_pay')).toEqual([0, 3])
   expect(balances('refund_pre_pay')).toEqual([3, 0])
   expect(finance('GetCustomerList', { add_type: 'receive_debt' }).CustomerList[0].balance_toaudit).toBe(
     '5.00',
   )
-  // Whoever was stopped meanwhile still gets back what is his.
+  // Disabled counterparties with a balance are included.
   customer('SaveCustomer', { customerId: `${other}`, status: '2' })
   expect(balances('refund_pre_pay')).toEqual([3, 0])
   expect(balances('refund_pre_receive')).toEqual([20])
   expect(balances('pre_pay')).toEqual([0])
 })
 
-test('lists leave out who is stopped, and narrow by tag, group and keyword', () => {
+test('lists omit disabled counterparties and filter by tag, group and keyword', () => {
   const { book, customer, finance, add } = open()
   const tag = (category_name: string) =>
     book.first(category, { category_type: 'customertype', category_name })!
@@ -103,12 +103,12 @@ test('lists leave out who is stopped, and narrow by tag, group and keyword', () 
   expect(names({ default_customer_type: '经销商' })).toEqual(['甲', '丙'])
   expect(names({ keyword: '0001' })).toEqual(['丙'])
 
-  // Tags are shown as they are called now.
+  // Tags are shown with their current names.
   book.save(category, { category_name: '买家' }, buyer.id)
   expect(finance('GetCustomerList').CustomerList[1].customer_type_name).toBe('买家')
 })
 
-test('who is named in a bill cannot be deleted; others go with their sub-units', () => {
+test("a counterparty with bills can't be deleted; others are deleted with their sub-units", () => {
   const { book, customer, add } = open()
   const [busy, idle] = [add('甲'), add('乙')]
   const unit = (payee_id: number) => {
@@ -129,7 +129,7 @@ test('who is named in a bill cannot be deleted; others go with their sub-units',
   expect(() => customer('GetCustomerInfo', { customerId: `${busy}` })).toThrow('数据不存在')
 })
 
-test('the totals of a counterparty cover the days of its bills, or those of their entry', () => {
+test('the totals of a counterparty can be limited by bill date and by entry date', () => {
   const { book, customer, add } = open()
   const id = add('甲')
   const bill = { payee_id: id, paytype_id: book.first(account)!.id }
@@ -155,14 +155,14 @@ test('the totals of a counterparty cover the days of its bills, or those of thei
   })
   expect(ask({ start_time1: '2026-03-18', end_time1: '2026-03-18' }).income_sum).toBe('158.00')
   expect(ask({ end_time1: '2026-03-17' }).income_sum).toBe('0.00')
-  // What comes to nothing is not -0.00.
+  // A sum of 0 isn't formatted as -0.00.
   const even = { ...bill, date: '2025-01-01' }
   book.save(income, { ...even, money: 0.3, charge_amount: 0.1 })
   book.save(expenditure, { ...even, money: 0.2 })
   expect(ask({ start_time: '2025-01-01', end_time: '2025-01-01' }).profit_sum).toBe('0.00')
 })
 
-test('totals tell what is open whole, and each sum to whoever may see all that it is made of', () => {
+test("totals count all settlements, and are hidden from users who can't see all of their parts", () => {
   const { ask, addUser, book, company } = openCompany()
   const payee_id = book.save(counterparty, { customer_name: '甲' }).id
   const paytype_id = book.first(account)!.id
@@ -201,7 +201,7 @@ test('totals tell what is open whole, and each sum to whoever may see all that i
   })
   const inflow = ['income_list', 'receivable_list', 'prereceivable_list'] as const
   expect(totals([...inflow])).toMatchObject({ income_sum: '120.00', profit_sum: '****' })
-  // An account that somebody doesn't see hides its bills, not that they have settled something.
+  // Bills of hidden accounts are left out, but still reduce the open amounts.
   expect(totals([...inflow], [paytype_id])).toMatchObject({
     total_income: '0.00',
     total_receivable: '40.00',
@@ -209,7 +209,7 @@ test('totals tell what is open whole, and each sum to whoever may see all that i
   })
 })
 
-test('the portal login has its own rules', () => {
+test('validates the login name and password of the portal', () => {
   const { db, customer, add } = open()
   const [one, other] = [add('甲', { login_name: 'sneaky', has_bind_wx: '1' }), add('乙')]
   const info = (id: number) => customer('GetCustomerInfo', { customerId: `${id}` }).CustomerInfo
@@ -225,7 +225,7 @@ test('the portal login has its own rules', () => {
   expect(() => set(other, 'shop_2', '12345')).toThrow('密码')
 })
 
-test('whoever may not see the record still learns what a bill needs of it', () => {
+test('users without the right to see a counterparty still get the fields for bills', () => {
   const info = (rights: string[]) => {
     const { customer, add } = open(rights)
     const id = add('甲', { mobile: '13900000001', tax_number: 'T1' })
@@ -238,6 +238,6 @@ test('whoever may not see the record still learns what a bill needs of it', () =
     tax_number: 'T1',
     have_payee_project: 0,
   })
-  // A form that knew only this would save the rest as empty.
+  // Saving these few fields would clear the others.
   expect(info(['edit']).mobile).toBe('13900000001')
 })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { auditSetting, balance } from '../../core'
-import { account } from '../../records/basics/accounts'
-import { category } from '../../records/basics/categories'
+import { account } from '../../records/masterData/accounts'
+import { category } from '../../records/masterData/categories'
 import { openCompany, type Reply } from '../../testing'
 
 function open() {
@@ -25,7 +25,7 @@ function open() {
   }
 }
 
-test('what shareholders pay in, take out and receive moves the account, charges included', () => {
+test('investments, withdrawals and dividends change the account balance, including handling charges', () => {
   const { service, save, moved, other } = open()
   const paid = save('SaveInvestment', 1000, { category_id: 1, charge_amount: 5 })
   save('SaveInvestment', 200, { category_id: 2, sponsor_id: other })
@@ -39,7 +39,7 @@ test('what shareholders pay in, take out and receive moves the account, charges 
     ['股东投资', '1000.00'],
   ])
 
-  // A bill that is saved without a charge has none any more.
+  // A record that is saved without a handling charge has none.
   save('SaveInvestment', 900, { investmentId: paid, category_id: 1 })
   expect(moved()).toBe(900 - 200 - 100 - 1)
   service('DeleteInvestment', { investmentId: paid })
@@ -50,7 +50,7 @@ test('what shareholders pay in, take out and receive moves the account, charges 
   expect(() => save('SaveBonus', 5, { sponsor_id: 0 })).toThrow('股东不能为空')
 })
 
-test('what waits for its approvers counts neither in the list nor in the statistics', () => {
+test("records that await approval don't count in the list's total or in the statistics", () => {
   const { book, service, save } = open()
   save('SaveInvestment', 300)
   save('SaveBonus', 50)
@@ -70,7 +70,7 @@ test('what waits for its approvers counts neither in the list nor in the statist
   expect(told()).toEqual([2, '400.00', '50.00'])
 })
 
-test('the shares of a period add up, and a total of 0 has none', () => {
+test("shareholders' percentages add up to 100, and are 0 if the total is 0", () => {
   const { service, save, other } = open()
   save('SaveInvestment', 300)
   save('SaveInvestment', 100, { sponsor_id: other })

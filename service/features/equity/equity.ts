@@ -16,37 +16,40 @@ import {
   approvalTrail,
   formatAmount,
 } from '../../core'
-import { answered, checkAnswers } from '../../records/basics/answers'
-import { makerOf } from '../../records/office/people'
-import { type ShareholderBill, dividend, investment, investmentNames } from '../../records/money/equity'
+import {
+  createCustomFieldFormatter,
+  requireUniqueCustomFields,
+} from '../../records/masterData/customFieldValues'
+import { creatorName } from '../../records/office/users'
+import { type ShareholderBill, dividend, investment, investmentTitles } from '../../records/money/equity'
 
 type BillKind = typeof investment
 
 function save(kind: BillKind, id: string | undefined, fields: RequestFields, { book }: Context, sign = 1) {
   const amount = Number(fields.money)
   if (!(amount > 0)) refuse('输入金额不能为0')
-  const { charge_amount = '0', charge_id = '0' } = fields // a bill that tells none has none
+  const { charge_amount = '0', charge_id = '0' } = fields // Without a charge in the request, the bill has none.
   if (Number(charge_amount) < 0) refuse('手续费不能小于0')
   const saved = book.save(kind, { ...fields, money: sign * amount, charge_amount, charge_id }, id)
-  checkAnswers(book, kind, saved)
+  requireUniqueCustomFields(book, kind, saved)
   return { id: saved.id }
 }
 
-const shownBill = (kind: BillKind, bill: ShareholderBill, context: Context) => {
+const toBillReply = (kind: BillKind, bill: ShareholderBill, context: Context) => {
   return {
     ...toReply(kind, bill),
-    category_name: investmentNames[bill.category_id] ?? '',
-    user_name: makerOf(context.company, bill),
+    category_name: investmentTitles[bill.category_id] ?? '',
+    user_name: creatorName(context.company, bill),
     status: bill.audit_status,
     status_cn: approvalStatusText(bill),
-    ...answered(context.book)(bill),
+    ...createCustomFieldFormatter(context.book)(bill),
   }
 }
 
 function detail(kind: BillKind, bill: ShareholderBill, context: Context) {
   const { book, hasRight } = context
   return {
-    ...shownBill(kind, bill, context),
+    ...toBillReply(kind, bill, context),
     ...approvalTrail(book.approval(kind, bill.id)),
     action_list: allowedActions(book, kind, bill, hasRight),
   }
@@ -55,21 +58,21 @@ function detail(kind: BillKind, bill: ShareholderBill, context: Context) {
 function list(kind: BillKind, fields: RequestFields, context: Context) {
   const { book } = context
   const { rows, count } = book.list(kind, { order: '-date', page: fields })
-  // What waits or was rejected is listed, and counts nowhere.
+  // Records that await approval or were rejected are listed, but don't count in the total.
   const { money } = book.totals(kind, { where: { audit_status: 3 } }, 'money')
-  const all = { RecordCount: count, TotalMoney: formatAmount(money) }
-  return { rows: rows.map((bill) => shownBill(kind, bill, context)), all }
+  const totals = { RecordCount: count, TotalMoney: formatAmount(money) }
+  return { rows: rows.map((bill) => toBillReply(kind, bill, context)), totals }
 }
 
-/** What a kind comes to with each shareholder in a period, the largest first, and each one's share in percent. */
-function byShareholder(kind: BillKind, { start_time, end_time }: RequestFields, { book }: Context) {
+/** Adds up the records of one kind by shareholder, the largest sum first, with each one's share in percent. */
+function sumByShareholder(kind: BillKind, { start_time, end_time }: RequestFields, { book }: Context) {
   const date = { from: start_time, to: end_time }
   const sums = book.sumsBy(kind, 'sponsor_id', { where: { date } }, 'money')
   const total = sums.reduce((sum, { money }) => sum + money, 0)
   return {
     total: formatAmount(total),
     rows: sums
-      .toSorted((one, other) => other.money - one.money)
+      .toSorted((first, second) => second.money - first.money)
       .map(({ name, money }) => ({
         shareholder_name: name,
         amount: formatAmount(money),
@@ -82,9 +85,9 @@ export const InvestmentBonusService = {
   SaveInvestment: actionWithRight(
     addOrEditRight('investmentbonus_list', 'investmentId'),
     ({ investmentId, ...fields }, context) => {
-      const withdrawn = fields.category_id === '2'
-      const given = { ...fields, category_id: withdrawn ? '2' : '1' }
-      return save(investment, investmentId, given, context, withdrawn ? -1 : 1)
+      const isWithdrawal = fields.category_id === '2'
+      const values = { ...fields, category_id: isWithdrawal ? '2' : '1' }
+      return save(investment, investmentId, values, context, isWithdrawal ? -1 : 1)
     },
   ),
   SaveBonus: actionWithRight(
@@ -100,16 +103,16 @@ export const InvestmentBonusService = {
   })),
 
   GetInvestmentList: actionWithRight('investmentbonus_list.show', (fields, context) => {
-    const { rows, all } = list(investment, fields, context)
-    return { InvestmentList: rows, ...all }
+    const { rows, totals } = list(investment, fields, context)
+    return { InvestmentList: rows, ...totals }
   }),
   GetBonusList: actionWithRight('investmentbonus_list.show', (fields, context) => {
-    const { rows, all } = list(dividend, fields, context)
-    return { BonusList: rows, ...all }
+    const { rows, totals } = list(dividend, fields, context)
+    return { BonusList: rows, ...totals }
   }),
 
   GetInvestmentBonusStatistics: actionWithRight('investmentbonus_list.show', (fields, context) => {
-    const [invested, paid] = [investment, dividend].map((kind) => byShareholder(kind, fields, context))
+    const [invested, paid] = [investment, dividend].map((kind) => sumByShareholder(kind, fields, context))
     return {
       Total_Investment: invested!.total,
       Total_Bonus: paid!.total,

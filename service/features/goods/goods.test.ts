@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest'
 import { type Reply, openCompany } from '../../testing'
-import { counterparty } from '../../records/basics/counterparties'
-import { defaultCategory } from '../../records/goods/categoryTree'
+import { counterparty } from '../../records/masterData/counterparties'
+import { findOrCreateDefaultCategory } from '../../records/goods/productCategories'
 import { product, warehouse } from '../../records/goods/products'
 
-test('a customer is offered the price that was last paid, unit by unit', () => {
+test('the picker offers the customer’s last price for each unit', () => {
   const { ask, book } = openCompany()
   const { id: warehouse_id } = book.first(warehouse)!
   const { id: pot } = book.save(product, {
     product_name: '花盆',
-    category_id: defaultCategory(book, 'producttype').id,
+    category_id: findOrCreateDefaultCategory(book, 'producttype').id,
     unit: '个',
     sale_price: 10,
     bar_code: '690',
@@ -32,7 +32,7 @@ test('a customer is offered the price that was last paid, unit by unit', () => {
   }
   expect(prices('SelectProduct', { payee_id: regular })).toEqual(['8.5', '8.5', '110'])
   expect(prices('SelectProductByBarcode', { payee_id: regular, bar_code: '690' })[0]).toBe('8.5')
-  // Somebody may have typed a code as it is printed.
+  // A barcode may have been entered with spaces or dashes, as it is printed.
   ask('StockService.SaveProduct', { productId: pot, bar_code: '6 90-1 ' })
   expect(prices('SelectProductByBarcode', { payee_id: regular, bar_code: '6901' })[0]).toBe('8.5')
   expect(ask('StockService.SelectProductByBarcode', { bar_code: '690' }).ProductList).toEqual([])
@@ -43,12 +43,12 @@ test('a customer is offered the price that was last paid, unit by unit', () => {
   expect(prices('SelectProduct', { payee_id: regular })[0]).toBe('10')
 })
 
-test('what leaves the stock unsold is offered at what it has cost', () => {
+test('outbound orders that aren’t sales offer the cost price', () => {
   const { ask, book } = openCompany()
   const { id: warehouse_id } = book.first(warehouse)!
   book.save(product, {
     product_name: '花盆',
-    category_id: defaultCategory(book, 'producttype').id,
+    category_id: findOrCreateDefaultCategory(book, 'producttype').id,
     unit: '个',
     purchase_price: 4,
     cost_price: 3,

@@ -1,30 +1,35 @@
 import { type Actions, type Context, signedInAction } from '../../actions'
 import { type RequestFields, messageTypes, notify, refuse, markMessagesRead } from '../../core'
-import { type Reply, feedback } from '../../records/office/feedback'
+import { type FeedbackReply, feedback } from '../../records/office/feedback'
 
-// The service answers by itself, at once: there is nobody behind it but the people who run it.
-const answers = {
+// Replies are automatic, since no support team stands behind a local service.
+const automaticReplies = {
   first:
     '您好，感谢您的反馈！文字和图片都已保存在您自己的服务中，不会发送到别处。使用上的问题，可以先到“我的 - 帮助文档”里找找答案。如果还有要补充的，请直接在下面回复；问题解决后，请点“问题已解决”。',
-  more: '补充的内容已收到并保存，谢谢！',
+  further: '补充的内容已收到并保存，谢谢！',
 }
 
-const pictures = (paths = '') => paths.split(',').filter(Boolean)
-const withPaths = (images: string[]) => images.map((image_path) => ({ image_path }))
-const reply = (is_ov_manager: 0 | 1, add_time: string, content: string, images: string[] = []): Reply => ({
+const splitPaths = (paths = '') => paths.split(',').filter(Boolean)
+const toImageList = (images: string[]) => images.map((image_path) => ({ image_path }))
+const createReply = (
+  is_ov_manager: 0 | 1,
+  add_time: string,
+  content: string,
+  images: string[] = [],
+): FeedbackReply => ({
   is_ov_manager,
   add_time,
   content,
   images,
 })
 
-/** A thread of the user's own. */
-const own = ({ feedback_id }: RequestFields, { company, user }: Context) =>
+/** Returns one of the user's own feedback threads. Refuses any other. */
+const getOwnThread = ({ feedback_id }: RequestFields, { company, user }: Context) =>
   company.first(feedback, { id: Number(feedback_id) || 0, user_id: user.id }) ?? refuse('反馈不存在或已删除')
 
-const statusOf = ({ is_solved }: { is_solved: number }) => (is_solved ? '已解决' : '已回复')
+const statusText = ({ is_solved }: { is_solved: number }) => (is_solved ? '已解决' : '已回复')
 
-export const hasNewReply = ({ company, user }: Context) =>
+export const hasUnreadFeedback = ({ company, user }: Context) =>
   company.totals(feedback, { where: { user_id: user.id, is_unread: 1 } }).count > 0
 
 export const FeedbackService = {
@@ -38,7 +43,7 @@ export const FeedbackService = {
         category_name,
         user_name: user.real_name || user.user_name,
         read_status: thread.is_unread ? '未读' : '已读',
-        status_cn: statusOf(thread),
+        status_cn: statusText(thread),
       })),
   })),
 
@@ -49,20 +54,20 @@ export const FeedbackService = {
       category_name: fields.category_name,
       content: fields.remark,
       contact: fields.contact,
-      images: pictures(fields.album_filepath),
-      replies: [reply(1, now, answers.first)],
+      images: splitPaths(fields.album_filepath),
+      replies: [createReply(1, now, automaticReplies.first)],
       is_unread: 1,
     })
     notify(book, user.id, {
       title: '您的意见反馈有新回复',
-      text: [answers.first],
+      text: [automaticReplies.first],
       type: messageTypes.feedback,
       relation_id,
     })
   }),
 
   GetFeedbackInfo: signedInAction((fields, context) => {
-    const thread = own(fields, context)
+    const thread = getOwnThread(fields, context)
     if (thread.is_unread) context.company.patch(feedback, thread.id, { is_unread: 0 })
     markMessagesRead(context.book, thread.id, messageTypes.feedback, context.user.id)
     return {
@@ -70,24 +75,27 @@ export const FeedbackService = {
         id: thread.id,
         content: thread.content,
         add_time: thread.add_time,
-        status_cn: statusOf(thread),
-        image_list: withPaths(thread.images),
-        reply_list: thread.replies.map(({ images, ...rest }) => ({ ...rest, image_list: withPaths(images) })),
+        status_cn: statusText(thread),
+        image_list: toImageList(thread.images),
+        reply_list: thread.replies.map(({ images, ...rest }) => ({
+          ...rest,
+          image_list: toImageList(images),
+        })),
         action_list: { resolve: thread.is_solved ? 0 : 1 },
       },
     }
   }),
 
   ReplyFeedback: signedInAction((fields, context) => {
-    const { id, is_solved, replies } = own(fields, context)
+    const { id, is_solved, replies } = getOwnThread(fields, context)
     if (is_solved) refuse('该反馈已解决')
     if (!fields.content) refuse('回复内容不能为空')
-    const said = reply(0, context.now, fields.content, pictures(fields.album_filepath))
-    const answer = reply(1, context.now, answers.more)
-    context.company.patch(feedback, id, { replies: [...replies, said, answer] })
+    const userReply = createReply(0, context.now, fields.content, splitPaths(fields.album_filepath))
+    const automaticReply = createReply(1, context.now, automaticReplies.further)
+    context.company.patch(feedback, id, { replies: [...replies, userReply, automaticReply] })
   }),
 
   ResolveFeedback: signedInAction((fields, context) => {
-    context.company.patch(feedback, own(fields, context).id, { is_solved: 1 })
+    context.company.patch(feedback, getOwnThread(fields, context).id, { is_solved: 1 })
   }),
 } satisfies Actions

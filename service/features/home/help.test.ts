@@ -8,7 +8,7 @@ import { ArticleService } from './help'
 const actions: Actions = ArticleService
 const ask = (action: string, fields = {}): any => actions[action]!(fields, {} as Context)
 
-test('every article that the app asks for is there, and nothing else is read', () => {
+test('every article that the app requests exists, and no other files can be read', () => {
   const company = new Book(openDatabase(), 5, { user: { id: 1, name: '' }, now: '' })
   const book = company.save(accountBook, { book_name: '账本' })
   const { top_nav_list }: any = UserService.GetBookTopNavigationList!({}, { company, book } as any)
@@ -19,7 +19,7 @@ test('every article that the app asks for is there, and nothing else is read', (
     expect(() => ask('GetSingleArticle', { call_alias })).toThrow('文章不存在')
 })
 
-test('help documents come page by page, each under its title', () => {
+test('help documents are paged, and each has a title', () => {
   const { ArticleList, RecordCount, Preface } = ask('GetArticleList', { pageSize: '3', pageIndex: '2' })
   expect(Preface).toBeTruthy()
   expect(ArticleList.map((row: any) => row.ArticleId)).toEqual([4, 5, 6])
@@ -30,7 +30,7 @@ test('help documents come page by page, each under its title', () => {
   }
 })
 
-test('no link of the manual leads nowhere', () => {
+test('the manual has no broken links', () => {
   const pages = readdirSync('public/manual').filter((file) => file.endsWith('.html'))
   for (const page of pages)
     for (const [, path] of readFileSync(`public/manual/${page}`, 'utf8').matchAll(

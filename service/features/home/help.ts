@@ -5,23 +5,23 @@ import { type Actions, signedInAction, publicAction } from '../../actions'
 import { refuse } from '../../core'
 import { parsePage } from '../../core/query'
 
-// What the service tells about the app: plain files in service/content/.
+// Help texts and legal texts about the app, from the files in ./content/.
 
 const content = new URL('./content/', import.meta.url)
-const text = (file: string) => readFileSync(new URL(file, content), 'utf8').trim()
-/** The files of a folder by their names. */
-const folder = (name: string) =>
+const readText = (file: string) => readFileSync(new URL(file, content), 'utf8').trim()
+/** Reads all files of a folder. Returns their texts by name, without the ending .html. */
+const readFolder = (name: string) =>
   new Map(
     readdirSync(new URL(`${name}/`, content))
       .toSorted()
-      .map((file) => [basename(file, '.html'), text(`${name}/${file}`)]),
+      .map((file) => [basename(file, '.html'), readText(`${name}/${file}`)]),
   )
 
-/** By alias. The areas of the function menu go by their `nav_name`, with or without its ending. */
-const articles = folder('articles')
+/** Articles by their alias. The function menu requests its help by `nav_name`, sometimes with `_main` at the end. */
+const articles = readFolder('articles')
 
-/** `12-title.html`: the number is the document's id, and its first line the title. */
-const documents = [...folder('documents')].map(([name, html]) => {
+/** Files are named `12-title.html`: the number is the document's id. The first line contains the title. */
+const documents = [...readFolder('documents')].map(([name, html]) => {
   const [, Title = '', Content = ''] = /^<h1>(.*?)<\/h1>\s*([^]*)$/.exec(html) ?? []
   return { ArticleId: Number.parseInt(name), Title, Content }
 })
@@ -34,7 +34,7 @@ export const ArticleService = {
   GetArticleList: signedInAction((fields) => {
     const { size, offset } = parsePage(fields)
     return {
-      Preface: text('preface.txt'),
+      Preface: readText('preface.txt'),
       ArticleList: documents
         .slice(offset, offset + size)
         .map(({ ArticleId, Title }) => ({ ArticleId, Title })),
@@ -48,7 +48,7 @@ export const ArticleService = {
 } satisfies Actions
 
 export const AppService = {
-  GetVersionList: signedInAction(() => ({ VersionList: JSON.parse(text('versions.json')) })),
+  GetVersionList: signedInAction(() => ({ VersionList: JSON.parse(readText('versions.json')) })),
 } satisfies Actions
 
 export const UserService = {

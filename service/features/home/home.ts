@@ -2,19 +2,19 @@ import { monthRange } from '../../../src/shared/calendar'
 import { type Actions, type Context, signedInAction } from '../../actions'
 import { auditSetting, balance, formatAmount, countPendingDecisions } from '../../core'
 import { ledgerFieldSql } from '../../core/ledgerFields'
-import { hasNewReply } from './feedback'
-import { project } from '../../records/basics/projects'
-import { usualOf } from '../../records/basics/usual'
+import { hasUnreadFeedback } from './feedback'
+import { project } from '../../records/masterData/projects'
+import { getUserBookDefaults } from '../../records/masterData/userBookDefaults'
 import { receivable } from '../../records/money/debts'
-import { pendingReminders } from '../../records/office/reminders'
-import { unreadMessages } from './messages'
+import { countPendingReminders } from '../../records/office/reminders'
+import { countUnreadMessages } from './messages'
 
 export const UserService = {
   GetCompanyVipInfo: signedInAction((_, { settings, company, book, user }) => {
     const { company_name, show_help, order_mode } = settings
     const { is_need_invoice, is_date_today, payee_selector_type } = user
-    // One that the user may not see any more is nobody's default.
-    const usual = book.find(project, usualOf(book, user.id).project_id)
+    // The default project may be hidden from this user.
+    const defaultProject = book.find(project, getUserBookDefaults(book, user.id).project_id)
     return {
       VipInfo: {
         company_id: company.id,
@@ -26,23 +26,23 @@ export const UserService = {
         is_need_invoice,
         is_date_today,
         payee_selector_type,
-        project_id: usual?.id ?? 0,
-        project_name: usual?.project_name ?? '',
+        project_id: defaultProject?.id ?? 0,
+        project_name: defaultProject?.project_name ?? '',
       },
     }
   }),
 
   GetStatisticSummary: signedInAction((_, context) => ({
     StatisticSummary: {
-      ...summary(context),
-      message_count: unreadMessages(context.book, context.user.id),
-      has_new_feedback_replay: hasNewReply(context) ? 1 : 0,
+      ...calculateSummary(context),
+      message_count: countUnreadMessages(context.book, context.user.id),
+      has_new_feedback_replay: hasUnreadFeedback(context) ? 1 : 0,
     },
   })),
 } satisfies Actions
 
-/** The kinds of record that the home tab adds up, each with the list that shows what they come to. */
-const summed = {
+/** Kinds of record in the home summary, with the module whose right the user needs to see their sums. */
+const moduleByKind = {
   income: 'income_list',
   expenditure: 'expenditure_list',
   receivable: 'receivable_list',
@@ -50,75 +50,78 @@ const summed = {
   prereceivable: 'prereceivable_list',
   prepayable: 'prepayable_list',
 } as const
-type Summed = keyof typeof summed
+type SummaryKind = keyof typeof moduleByKind
 
-const nothing = {
+const emptySums = {
   total: 0,
   month: 0,
   today: 0,
   waiting: 0,
-  /** What is open of debts. */
+  /** Open amount of receivables and payables. */
   open: 0,
 }
 
 /**
- * The figures of the home tab: what approved records come to in all, this month and today. What a user may not see in
- * its list is left out.
+ * Calculates the figures of the home tab: sums of approved records in total, of this month and of today. Leaves out figures
+ * that the user has no right to see.
  */
-function summary({ book, user, today, hasRight }: Context) {
+function calculateSummary({ book, user, today, hasRight }: Context) {
   const { from: month, to: end } = monthRange(today)
-  /** Each question reads no more than it needs: of all years only bills, and debts for what is open. */
-  const sums = (kinds: string[], sums: string, when = 'true', days = {}) =>
-    book.query<Partial<typeof nothing> & { kind: string }>(
-      `select kind, ${sums} from records
-       where book = @book and deleted = 0 and kind in (select value from json_each(@kinds)) and ${when} group by kind`,
+  /**
+   * Sums columns by kind. Only bills are summed over all years, the other kinds over the month, so that the queries stay
+   * fast.
+   */
+  const querySums = (kinds: string[], columns: string, condition = 'true', days = {}) =>
+    book.query<Partial<typeof emptySums> & { kind: string }>(
+      `select kind, ${columns} from records
+       where book = @book and deleted = 0 and kind in (select value from json_each(@kinds)) and ${condition} group by kind`,
       { ...days, kinds: JSON.stringify(kinds) },
     )
   const rows = [
-    ...sums(
+    ...querySums(
       ['income', 'expenditure'],
       'total(amount) filter (where audit_status = 3) as total, count(*) filter (where audit_status = 1) as waiting',
     ),
-    ...sums(
-      Object.keys(summed),
+    ...querySums(
+      Object.keys(moduleByKind),
       `total(amount) as month, total(amount) filter (where date >= @today and date <= @today || '~') as today`,
       'audit_status = 3 and date >= @month and date <= @end',
       { month, end: `${end}~`, today },
     ),
-    ...sums(
+    ...querySums(
       ['receivable', 'payable'],
       `total(${ledgerFieldSql(receivable, 'amount_balance', book)}) as open`,
     ),
   ]
-  const of = (kind: Summed): typeof nothing =>
-    Object.assign({ ...nothing }, ...rows.filter((row) => row.kind === kind))
-  const sees = (kind: Summed) => hasRight(`${summed[kind]}.show`)
-  const [income, expense] = [of('income'), of('expenditure')]
-  const perKind = (Object.keys(summed) as Summed[]).filter(sees).flatMap((kind) => [
-    [`today_${kind}_money`, formatAmount(of(kind).today)],
-    [`month_${kind}_money`, formatAmount(of(kind).month)],
+  const sumsOf = (kind: SummaryKind): typeof emptySums =>
+    Object.assign({ ...emptySums }, ...rows.filter((row) => row.kind === kind))
+  const canSee = (kind: SummaryKind) => hasRight(`${moduleByKind[kind]}.show`)
+  const [income, expense] = [sumsOf('income'), sumsOf('expenditure')]
+  const sumsByKind = (Object.keys(moduleByKind) as SummaryKind[]).filter(canSee).flatMap((kind) => [
+    [`today_${kind}_money`, formatAmount(sumsOf(kind).today)],
+    [`month_${kind}_money`, formatAmount(sumsOf(kind).month)],
   ])
-  const open = (['receivable', 'payable', 'prereceivable'] as const)
-    .filter(sees)
+  const openAmounts = (['receivable', 'payable', 'prereceivable'] as const)
+    .filter(canSee)
     .map((kind) => [
       `total_${kind}_money`,
-      formatAmount(kind === 'prereceivable' ? balance(book, kind).amount : of(kind).open),
+      formatAmount(kind === 'prereceivable' ? balance(book, kind).amount : sumsOf(kind).open),
     ])
-  const reminders = pendingReminders(book, today)
+  const reminders = countPendingReminders(book, today)
   return {
-    ...Object.fromEntries([...perKind, ...open]),
-    ...(sees('income') && {
+    ...Object.fromEntries([...sumsByKind, ...openAmounts]),
+    ...(canSee('income') && {
       total_income: formatAmount(income.total),
       month_income: formatAmount(income.month),
       income_unaudit_count: income.waiting,
     }),
-    ...(sees('expenditure') && {
+    ...(canSee('expenditure') && {
       total_expenditure: formatAmount(expense.total),
       month_expenditur: formatAmount(expense.month),
       expenditure_unaudit_count: expense.waiting,
     }),
-    ...(sees('income') &&
-      sees('expenditure') && {
+    ...(canSee('income') &&
+      canSee('expenditure') && {
         total_profit: formatAmount(income.total - expense.total),
         month_profit: formatAmount(income.month - expense.month),
       }),

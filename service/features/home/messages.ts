@@ -1,7 +1,7 @@
 import { type Actions, signedInAction } from '../../actions'
 import { type Book, message, refuse } from '../../core'
 
-export const unreadMessages = (book: Book, reader_id: number) =>
+export const countUnreadMessages = (book: Book, reader_id: number) =>
   book.totals(message, { where: { reader_id, is_read: 0 } }).count
 
 export const UserService = {
@@ -11,13 +11,13 @@ export const UserService = {
     return { MessageList: rows.map((row) => ({ ...row, post_time: row.add_time })), RecordCount: count }
   }),
 
-  /** Whoever opens a message has read it. */
+  /** Returns a message and marks it as read. */
   GetMessageInfo: signedInAction(({ messageId }, { book, user }) => {
-    const found = book.first(message, { id: Number(messageId) || 0, reader_id: user.id })
-    if (!found) refuse('消息不存在或已删除')
-    const { add_time: post_time, ...read } = found.is_read
-      ? found
-      : book.patch(message, found.id, { is_read: 1 })
-    return { MessageInfo: { ...read, post_time } }
+    const current = book.first(message, { id: Number(messageId) || 0, reader_id: user.id })
+    if (!current) refuse('消息不存在或已删除')
+    const { add_time: post_time, ...info } = current.is_read
+      ? current
+      : book.patch(message, current.id, { is_read: 1 })
+    return { MessageInfo: { ...info, post_time } }
   }),
 } satisfies Actions

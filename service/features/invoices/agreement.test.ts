@@ -2,22 +2,22 @@ import { expect, test } from 'vitest'
 import { auditSetting, kinds } from '../../core'
 import { seededRandom, runRandomSteps } from '../../core/consistency.testing'
 import type { Reply } from '../../testing'
-import { category } from '../../records/basics/categories'
-import { counterparty } from '../../records/basics/counterparties'
-import { department } from '../../records/basics/staff'
+import { category } from '../../records/masterData/categories'
+import { counterparty } from '../../records/masterData/counterparties'
+import { department } from '../../records/masterData/staff'
 import { type Invoice, invoice, invoiceSides } from '../../records/deals/invoices'
-import { tradeSides } from '../../records/deals/sides'
+import { tradeSides } from '../../records/deals/tradeSides'
 import { openShop } from '../trade/shop.testing'
 
-// Whatever happens to bills, debts, orders and contracts, to what settles them and to their invoices, in whatever order, and
-// however much of it is refused: what awaits an invoice is what they say, less what invoices have covered.
+// Runs random actions on bills, debts, orders, contracts, settlements and invoices; many are refused. After each, the
+// amounts to be invoiced have to agree with the records.
 
 const types = [1, 2] as const
-const near = (sum: number) => expect.closeTo(sum, 4)
-const total = <Row>(rows: Row[], of: (row: Row) => unknown) =>
+const closeToSum = (sum: number) => expect.closeTo(sum, 4)
+const sumBy = <Row>(rows: Row[], of: (row: Row) => unknown) =>
   rows.reduce((sum, row) => sum + Number(of(row)), 0)
 
-/** A shop with two partners; whatever names the department needs approval. */
+/** Opens a shop with two counterparties. Records of one department need approval. */
 function openInvoices(seed: number) {
   const { upTo, one } = seededRandom(seed)
   const shop = openShop({ sales_minus: 1, contract_audited_edit: 1 })
@@ -25,7 +25,7 @@ function openInvoices(seed: number) {
   const contracts = (action: string, fields: object = {}) => ask(`ContractInvoiceService.${action}`, fields)
   const finance = (action: string, fields: object = {}) => ask(`FinanceService.${action}`, fields)
   const parties = [shop.payee_id, book.save(counterparty, { customer_name: '恒信' }).id]
-  const approved = book.save(department, { department_name: '市场部' }).id
+  const approvedDepartment = book.save(department, { department_name: '市场部' }).id
   const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
   for (const { bills, debts, contract } of Object.values(tradeSides))
     for (const { approvalCode: workflow_type } of [bills.kind, debts.kind, contract.kind])
@@ -33,7 +33,7 @@ function openInvoices(seed: number) {
         workflow_type,
         audit_mode: 2,
         audit_type: 1,
-        dept_audit_user_list: [{ item_id: approved, user_list }],
+        dept_audit_user_list: [{ item_id: approvedDepartment, user_list }],
       })
   const invoiceType = book.first(category, { category_type: 'invoicetype' })!.id
 
@@ -41,26 +41,26 @@ function openInvoices(seed: number) {
   const common = () => ({
     payee_id: one([...parties, ...parties, 0]),
     is_need_invoice: one([0, 1, 1]),
-    department_id: one([0, 0, 0, approved]),
+    department_id: one([0, 0, 0, approvedDepartment]),
   })
-  const nameOf = (type: 1 | 2) => (type === 1 ? tradeSides.sales : tradeSides.purchase)
+  const tradeSideOf = (type: 1 | 2) => (type === 1 ? tradeSides.sales : tradeSides.purchase)
   const word = (name: string) => name[0]!.toUpperCase() + name.slice(1)
   const some = (name: string) => one(book.all(kinds.get(name)!)) as Reply | undefined
 
   function bill(type: 1 | 2, more: object = {}) {
-    const { bills, billType } = nameOf(type)
+    const { bills, billCategory: billType } = tradeSideOf(type)
     finance(`Save${word(bills.kind.name)}`, {
       ...common(),
       money: money(100) * one([1, 1, 1, -1]),
-      [bills.date]: `2026-03-0${1 + upTo(9)}`,
+      [bills.dateField]: `2026-03-0${1 + upTo(9)}`,
       category_id: typed(billType[0]),
       paytype_id,
       is_receivablepayable_offset: one([0, 0, 1]),
       ...more,
     })
   }
-  function owe(type: 1 | 2, more: object = {}) {
-    const { debts, debtType } = nameOf(type)
+  function saveDebt(type: 1 | 2, more: object = {}) {
+    const { debts, debtCategory: debtType } = tradeSideOf(type)
     finance(`Save${word(debts.kind.name)}`, {
       ...common(),
       amount: money(100) * one([1, 1, 1, -1]),
@@ -70,19 +70,19 @@ function openInvoices(seed: number) {
     })
   }
   function sell(type: 1 | 2) {
-    const { name, id, price } = nameOf(type)
+    const { name, idField: id, priceField: price } = tradeSideOf(type)
     const head = { op_type: one([1, 1, 2]), payee_id: one(parties), warehouse_id, date: '2026-03-10' }
     const product_data = [{ id: 0, product_id: pot, unit: '个', quantity: 1 + upTo(4), [price]: 10 }]
     const made = stock(`Save${word(name)}`, { ...head, product_data }).id
     const { is_need_invoice } = common()
     stock(`${word(name)}Payment`, { [id]: made, amount: 10, paytype_id, date: '2026-03-10', is_need_invoice })
   }
-  function sign(type: 1 | 2) {
-    const { contract_type } = nameOf(type).contract
+  function saveContract(type: 1 | 2) {
+    const { contract_type } = tradeSideOf(type).contract
     const product_data = [{ id: 0, product_id: pot, unit: '个', quantity: 3, sale_price: money(20) }]
     const { is_need_invoice, department_id } = common()
     const head = { payee_id: one(parties), date: '2026-03-09', status: one([0, 1, 1]) }
-    const id = one([0, some(`${nameOf(type).name}Contract`)?.id])
+    const id = one([0, some(`${tradeSideOf(type).name}Contract`)?.id])
     contracts('SaveContract', {
       contract_type,
       ...head,
@@ -93,24 +93,24 @@ function openInvoices(seed: number) {
     })
   }
   function payContract(type: 1 | 2) {
-    const contractId = some(`${nameOf(type).name}Contract`)?.id
+    const contractId = some(`${tradeSideOf(type).name}Contract`)?.id
     const paid = { pay_amount: money(10), unpay_amount: money(10), paytype_id, is_need_invoice: 1 }
     contracts('ContractPayment', { contractId, ...paid, date: '2026-03-13' })
   }
-  /** Edits, approves, revokes or deletes what bills are made of, or lets one settle a debt. */
+  /** Edits, approves, revokes or deletes a bill, debt or order, or settles a debt with a bill. */
   function change(type: 1 | 2) {
-    const { bills, debts, name, id: key } = nameOf(type)
+    const { bills, debts, name, idField: key } = tradeSideOf(type)
     const [paid, owed, order] = [bills.kind.name, debts.kind.name, name].map(some)
     const [ofBill, ofDebt] = [word(bills.kind.name), word(debts.kind.name)]
     const decision = { auditType: one([1, 1, 2]) }
     one([
-      () => bill(type, { [bills.id]: paid?.id, ...one([{ payee_id: paid?.payee_id }, {}]) }),
-      () => owe(type, { [debts.id]: owed?.id, ...one([{ payee_id: owed?.payee_id }, {}]) }),
+      () => bill(type, { [bills.idField]: paid?.id, ...one([{ payee_id: paid?.payee_id }, {}]) }),
+      () => saveDebt(type, { [debts.idField]: owed?.id, ...one([{ payee_id: owed?.payee_id }, {}]) }),
       () => bill(type, { relation_id: owed?.id, relation_type: 1, payee_id: owed?.payee_id }),
-      () => finance(`Audit${ofBill}`, { [bills.id]: paid?.id, ...decision }),
-      () => finance(`Audit${ofDebt}`, { [debts.id]: owed?.id, ...decision }),
-      () => finance(`Delete${ofBill}`, { [bills.id]: paid?.id }),
-      () => finance(`Delete${ofDebt}`, { [debts.id]: owed?.id }),
+      () => finance(`Audit${ofBill}`, { [bills.idField]: paid?.id, ...decision }),
+      () => finance(`Audit${ofDebt}`, { [debts.idField]: owed?.id, ...decision }),
+      () => finance(`Delete${ofBill}`, { [bills.idField]: paid?.id }),
+      () => finance(`Delete${ofDebt}`, { [debts.idField]: owed?.id }),
       () => stock(`Revoke${word(name)}`, { [key]: order?.id }),
       () => stock(`Delete${word(name)}`, { [key]: order?.id }),
       () =>
@@ -124,7 +124,7 @@ function openInvoices(seed: number) {
 
   const open = (invoice_type: 1 | 2, payee_id: number, more: object = {}): Reply[] =>
     contracts('GetInvoiceUnOpenedList', { invoice_type, payee_id, ...more }).unopened_list
-  const chosen = (rows: Reply[], beyond = 1) => ({
+  const selectBills = (rows: Reply[], beyond = 1) => ({
     invoice_data_ids: rows.map(({ data_id }) => data_id).join(),
     invoice_amount: rows
       .map((row) => (Number(row.unopened_amount) > 0 ? money(row.unopened_amount * beyond) : 0))
@@ -135,36 +135,36 @@ function openInvoices(seed: number) {
     const payee_id = one(parties)
     const early = some('invoice')
     const head = { invoice_type, payee_id, category_id: invoiceType, date: '2026-03-14' }
-    const bills = chosen(open(invoice_type, payee_id).slice(upTo(3)), one([1, 1, 1.2]))
+    const bills = selectBills(open(invoice_type, payee_id).slice(upTo(3)), one([1, 1, 1.2]))
     const written = open(early?.invoice_type ?? 1, early?.payee_id ?? 0)
     one([
       () => contracts('SaveInvoice', { ...head, ...bills }),
       () => contracts('SaveInvoice', { ...head, ...bills }),
       () => contracts('SaveInvoice', { ...head, status: 2, amount: money(30) }),
       () => contracts('SaveInvoice', { ...head, invoiceId: early?.id, status: 2, amount: money(30) }),
-      () => contracts('SaveInvoice', { ...head, invoiceId: early?.id, status: 2, ...chosen(written) }),
+      () => contracts('SaveInvoice', { ...head, invoiceId: early?.id, status: 2, ...selectBills(written) }),
       () => contracts('DeleteInvoice', { InvoiceId: early?.id }),
     ])()
   }
-  function mark(invoice_type: 1 | 2) {
+  function changeInvoiceNeed(invoice_type: 1 | 2) {
     const invoice_unneeded = upTo(2)
     const { data_id, data_type_id } = one(open(invoice_type, one(parties), { invoice_unneeded: 1 - invoice_unneeded })) ?? {} // prettier-ignore
     contracts('ChangeInvoiceUnneeded', { data_id, data_type_id, invoice_unneeded })
   }
-  function setOff(invoice_type: 1 | 2) {
+  function offsetNegativeBill(invoice_type: 1 | 2) {
     const rows = open(invoice_type, one(parties))
     const credit = rows.find(({ unopened_amount }) => Number(unopened_amount) < 0)
-    const bills = chosen(rows.slice(upTo(rows.length)), 0.5)
+    const bills = selectBills(rows.slice(upTo(rows.length)), 0.5)
     contracts('MinusHGCancellation', { data_id: credit?.data_id, data_type: credit?.data_type_id, ...bills })
   }
 
-  const steps = [bill, bill, owe, sell, sign, payContract, change, change, change, change, issue, issue, issue, mark, setOff] // prettier-ignore
+  const steps = [bill, bill, saveDebt, sell, saveContract, payContract, change, change, change, change, issue, issue, issue, changeInvoiceNeed, offsetNegativeBill] // prettier-ignore
   const step = () => one(steps)(one(types))
 
-  /** What of a record was to be invoiced at all. */
-  function own({ contract_id, money, settled_list, total_amount, amount }: Reply): number {
+  /** Returns the amount of a record that had to be invoiced at first. */
+  function amountToInvoice({ contract_id, money, settled_list, total_amount, amount }: Reply): number {
     if (contract_id) return 0
-    if (money !== undefined) return money - total(settled_list as Reply[], (debt) => debt.money)
+    if (money !== undefined) return money - sumBy(settled_list as Reply[], (debt) => debt.money)
     return total_amount ?? amount
   }
 
@@ -174,7 +174,7 @@ function openInvoices(seed: number) {
       const sums = new Map(parties.map((id) => [id, { unopened: 0, opened: 0, early: 0 }]))
       for (const { payee_id, status, amount } of invoices.filter(({ invoice_type }) => invoice_type === type))
         sums.get(payee_id)![status === 2 ? 'early' : 'opened'] += amount
-      const records = Object.keys(invoiceSides[type].bills).flatMap((name) =>
+      const records = Object.keys(invoiceSides[type].billCodes).flatMap((name) =>
         (book.all(kinds.get(name)!) as Reply[]).map((record) => ({ ...record, name })),
       ) as Reply[]
       for (const payee_id of parties) {
@@ -189,7 +189,7 @@ function openInvoices(seed: number) {
         )
         let count = 0
         for (const record of records) {
-          const covered = total(
+          const covered = sumBy(
             invoices.flatMap(({ bill_list }) => bill_list).filter(({ id }) => id === record.id),
             (row) => row.money,
           )
@@ -197,9 +197,9 @@ function openInvoices(seed: number) {
           const stands = record.audit_status === 3 && record.payee_id === payee_id
           if (!stands && record.payee_id === payee_id) expect(covered, of).toBe(0)
           const [open, rest] = [needed!.get(record.id) ?? 0, spared!.get(record.id) ?? 0]
-          expect(open + rest, of).toEqual(near(stands ? own(record) - covered : 0))
+          expect(open + rest, of).toEqual(closeToSum(stands ? amountToInvoice(record) - covered : 0))
           if (stands && record.is_need_invoice) expect(rest, of).toBe(0)
-          if (stands) expect(open * own(record), of).toBeGreaterThanOrEqual(0)
+          if (stands) expect(open * amountToInvoice(record), of).toBeGreaterThanOrEqual(0)
           count += Number(!!open) + Number(!!rest)
           sums.get(payee_id)!.unopened += open
         }
@@ -208,13 +208,13 @@ function openInvoices(seed: number) {
       const { CustomerList: rows, ...totals } = contracts('GetInvoiceCustomerList', { invoice_type: type })
       for (const [id, { unopened, opened, early }] of sums) {
         const row = rows.find(({ payee_id }: Reply) => payee_id === id)
-        expect([row?.unopened_amount, row?.opened_amount, row?.pre_opened_amount].map((sum) => Number(sum ?? 0))).toEqual([near(unopened), near(opened), near(early)]) // prettier-ignore
+        expect([row?.unopened_amount, row?.opened_amount, row?.pre_opened_amount].map((sum) => Number(sum ?? 0))).toEqual([closeToSum(unopened), closeToSum(opened), closeToSum(early)]) // prettier-ignore
         const add_type = type === 1 ? 'income_invoice' : 'expenditure_invoice'
         const found = finance('GetCustomerList', { add_type, pageSize: 99 }).CustomerList
-        expect(Number(found.find((party: Reply) => party.id === id).balance)).toEqual(near(unopened))
+        expect(Number(found.find((party: Reply) => party.id === id).balance)).toEqual(closeToSum(unopened))
       }
       expect(Number(totals.total_unopened_amount)).toEqual(
-        near(total(rows, (row: Reply) => row.unopened_amount)),
+        closeToSum(sumBy(rows, (row: Reply) => row.unopened_amount)),
       )
     }
   }
@@ -222,6 +222,6 @@ function openInvoices(seed: number) {
 }
 
 test.each([1, 2, 3, 4])(
-  'what awaits an invoice agrees with what was sold and invoiced, whatever happened (%i)',
+  'amounts to be invoiced stay consistent with bills and invoices after random actions (%i)',
   (seed) => runRandomSteps(openInvoices(seed)),
 )

@@ -1,29 +1,29 @@
 import type { Seeder } from '../../sampleData'
-import { category } from '../../records/basics/categories'
-import { counterparty } from '../../records/basics/counterparties'
+import { category } from '../../records/masterData/categories'
+import { counterparty } from '../../records/masterData/counterparties'
 import { type DebtSide, debtSides } from '../../records/money/debts'
-import { ContractInvoiceService as awaiting } from './awaiting'
+import { ContractInvoiceService as awaiting } from './uninvoicedBills'
 import { ContractInvoiceService as invoices } from './invoices'
 
 export const dependsOn = ['contracts', 'receivables', 'settlement', 'trade']
 
-/** Invoices both ways: over one bill and over several, before their bills and written off since; and what still awaits one. */
+/** Creates invoices of both sides: for one and for several bills, pre-invoices, and bills that are still to be invoiced. */
 export const seedDemo: Seeder = ({ daysAgo, bookOn, callAction }) => {
   const start = bookOn(daysAgo(90))
-  const partyOf = (customer_name: string) => start.first(counterparty, { customer_name })!
-  const needInvoices = (side: DebtSide, code: 2 | 4, ...parties: string[]) => {
-    for (const payee_id of parties.map((name) => partyOf(name).id))
+  const findParty = (customer_name: string) => start.first(counterparty, { customer_name })!
+  const requireInvoices = (side: DebtSide, code: 2 | 4, ...parties: string[]) => {
+    for (const payee_id of parties.map((name) => findParty(name).id))
       for (const { id: data_id } of start.all(side.kind, {
         where: { payee_id, audit_status: 3, contract_id: 0 },
       }))
         callAction(0, awaiting.ChangeInvoiceUnneeded, { data_id, data_type_id: code, invoice_unneeded: 0 })
   }
-  needInvoices(debtSides.receivable, 2, '晨光文具店', '南山小学', '云杉咖啡', '蓝湾健身', '向日葵幼儿园')
-  needInvoices(debtSides.payable, 4, '恒信纸业', '星河印刷', '彩虹颜料')
+  requireInvoices(debtSides.receivable, 2, '晨光文具店', '南山小学', '云杉咖啡', '蓝湾健身', '向日葵幼儿园')
+  requireInvoices(debtSides.payable, 4, '恒信纸业', '星河印刷', '彩虹颜料')
 
   let last = 20_260_100
-  function issue(ago: number, invoice_type: 1 | 2, party: string, fields: object): number {
-    const { id: payee_id, invoice_title, tax_number } = partyOf(party)
+  function saveSampleInvoice(ago: number, invoice_type: 1 | 2, party: string, fields: object): number {
+    const { id: payee_id, invoice_title, tax_number } = findParty(party)
     const [special, usual] = start.all(category, { where: { category_type: 'invoicetype' }, order: 'id' })
     return callAction(ago, invoices.SaveInvoice, {
       invoice_type,
@@ -36,11 +36,14 @@ export const seedDemo: Seeder = ({ daysAgo, bookOn, callAction }) => {
       ...fields,
     }).id
   }
-  /** The bills of a counterparty that an invoice covers, by their remarks: how much of each, or all. */
-  function covering(invoice_type: 1 | 2, party: string, amounts: Record<string, number | 'all'>) {
+  /**
+   * Returns request fields for an invoice that covers bills of a counterparty. `amounts` contains the remark of each bill,
+   * with the amount to be invoiced.
+   */
+  function coverBills(invoice_type: 1 | 2, party: string, amounts: Record<string, number | 'all'>) {
     const { unopened_list } = callAction(0, awaiting.GetInvoiceUnOpenedList, {
       invoice_type,
-      payee_id: partyOf(party).id,
+      payee_id: findParty(party).id,
     })
     const bills = Object.entries(amounts).map(([remark, amount]) => {
       const bill = unopened_list.find(({ detail }: { detail: string }) => detail === remark)!
@@ -53,18 +56,25 @@ export const seedDemo: Seeder = ({ daysAgo, bookOn, callAction }) => {
     }
   }
 
-  issue(33, 1, '晨光文具店', covering(1, '晨光文具店', { 开学季备货: 'all', 橱窗陈列: 'all' }))
-  issue(51, 1, '南山小学', { ...covering(1, '南山小学', { 校庆会场布置: 8000 }), remark: '首期款' })
-  issue(30, 2, '恒信纸业', covering(2, '恒信纸业', { 特种纸一批: 'all', 季度用纸: 5000 }))
-  issue(58, 2, '星河印刷', covering(2, '星河印刷', { 宣传册印刷: 'all' }))
+  saveSampleInvoice(33, 1, '晨光文具店', coverBills(1, '晨光文具店', { 开学季备货: 'all', 橱窗陈列: 'all' }))
+  saveSampleInvoice(51, 1, '南山小学', {
+    ...coverBills(1, '南山小学', { 校庆会场布置: 8000 }),
+    remark: '首期款',
+  })
+  saveSampleInvoice(30, 2, '恒信纸业', coverBills(2, '恒信纸业', { 特种纸一批: 'all', 季度用纸: 5000 }))
+  saveSampleInvoice(58, 2, '星河印刷', coverBills(2, '星河印刷', { 宣传册印刷: 'all' }))
 
-  const early = { status: 2, remark: '客户要求先开发票' }
-  issue(5, 1, '海棠花艺', { ...early, amount: 2600 })
-  const invoiceId = issue(47, 1, '云杉咖啡', { ...early, amount: 2160 })
-  issue(44, 1, '云杉咖啡', { ...early, invoiceId, ...covering(1, '云杉咖啡', { 杯套和纸袋: 'all' }) })
+  const preInvoiceFields = { status: 2, remark: '客户要求先开发票' }
+  saveSampleInvoice(5, 1, '海棠花艺', { ...preInvoiceFields, amount: 2600 })
+  const invoiceId = saveSampleInvoice(47, 1, '云杉咖啡', { ...preInvoiceFields, amount: 2160 })
+  saveSampleInvoice(44, 1, '云杉咖啡', {
+    ...preInvoiceFields,
+    invoiceId,
+    ...coverBills(1, '云杉咖啡', { 杯套和纸袋: 'all' }),
+  })
 
   const [light] = start.all(debtSides.receivable.kind, {
-    where: { payee_id: partyOf('蓝湾健身').id },
+    where: { payee_id: findParty('蓝湾健身').id },
     limit: 1,
   })
   callAction(2, awaiting.ChangeInvoiceUnneeded, { data_id: light!.id, data_type_id: 2, invoice_unneeded: 1 })

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { grant, periodLock, user } from '../../core'
 import { openCompany, type Reply } from '../../testing'
-import { account } from '../../records/basics/accounts'
-import { category } from '../../records/basics/categories'
-import { counterparty } from '../../records/basics/counterparties'
+import { account } from '../../records/masterData/accounts'
+import { category } from '../../records/masterData/categories'
+import { counterparty } from '../../records/masterData/counterparties'
 
 const sides = {
   income: { invoice_type: 1, bill: 'SaveIncome', date: 'income_date', id: 'incomeId', remove: 'DeleteIncome', debt: 'SaveReceivable', codes: [1, 2] }, // prettier-ignore
@@ -11,7 +11,7 @@ const sides = {
 }
 const both = Object.keys(sides) as (keyof typeof sides)[]
 
-/** A company with two customers, whose bills need an invoice. */
+/** Opens a company with two customers. Their bills have to be invoiced. */
 function openInvoices(name: keyof typeof sides = 'income') {
   const company = openCompany()
   const { book } = company
@@ -33,7 +33,7 @@ function openInvoices(name: keyof typeof sides = 'income') {
       paytype_id: book.first(account)!.id,
       ...more,
     }).id
-  const owe = (amount: number, more: object = {}): number =>
+  const saveDebt = (amount: number, more: object = {}): number =>
     finance(side.debt, {
       ...common,
       amount,
@@ -48,13 +48,13 @@ function openInvoices(name: keyof typeof sides = 'income') {
     date: '2026-03-10',
     invoice_title: '甲方公司',
   }
-  const covering = (bills: Record<number, number>) => ({
+  const coverBills = (bills: Record<number, number>) => ({
     invoice_data_ids: Object.keys(bills).join(),
     invoice_amount: Object.values(bills).join(),
     invoice_data_type: Object.keys(bills).fill('1').join(),
   })
   const issue = (bills: Record<number, number>, more: object = {}): number =>
-    ask('SaveInvoice', { ...head, ...covering(bills), ...more }).id
+    ask('SaveInvoice', { ...head, ...coverBills(bills), ...more }).id
   const awaits = (more: object = {}): Reply =>
     ask('GetInvoiceUnOpenedList', { invoice_type, payee_id: party, ...more })
   const open = (more: object = {}) =>
@@ -62,13 +62,13 @@ function openInvoices(name: keyof typeof sides = 'income') {
   const unneeded = () => open({ invoice_unneeded: 1 })
   const parties = (more: object = {}) => ask('GetInvoiceCustomerList', { invoice_type, ...more })
   const info = (invoiceId: number) => ask('GetInvoiceInfo', { invoiceId }).InvoiceInfo
-  return { ...company, side, finance, ask, party: party!, other: other!, bill, owe, head, covering, issue, awaits, open, unneeded, parties, info } // prettier-ignore
+  return { ...company, side, finance, ask, party: party!, other: other!, bill, owe: saveDebt, head, covering: coverBills, issue, awaits, open, unneeded, parties, info } // prettier-ignore
 }
 
-test.each(both)('what was sold is invoiced once, whichever way it was paid (%s)', (name) => {
+test.each(both)('sold goods are invoiced once, however they were paid (%s)', (name) => {
   const { side, ask, bill, owe, issue, open, awaits, parties, info, party, finance } = openInvoices(name)
   const [first, second] = [bill(100), owe(50)]
-  // It pays what was invoiced as a debt.
+  // The bill pays a debt that is invoiced already.
   bill(30, { relation_id: second, relation_type: 1 })
   bill(70, { is_need_invoice: 0 })
   expect(open()).toEqual([[first, '100.00'], [second, '50.00']]) // prettier-ignore
@@ -99,7 +99,7 @@ test.each(both)('what was sold is invoiced once, whichever way it was paid (%s)'
 
   expect(() => issue({ [first]: 40.01 })).toThrow('金额不能大于开票余额40.00')
   expect(() => finance(side.remove, { [side.id]: first })).toThrow('该账单已开票60.00,请先删除相关发票')
-  // Its bills and its amount stay, whatever the form sends.
+  // Bills and amount of an issued invoice can't be changed.
   ask('SaveInvoice', { invoiceId: id, invoice_no: '0815', amount: 5, status: 2, payee_id: 0 })
   expect(info(id)).toMatchObject({ invoice_no: '0815', amount: '110.00', status: 1, payee_id: party })
 
@@ -108,7 +108,7 @@ test.each(both)('what was sold is invoiced once, whichever way it was paid (%s)'
   finance(side.remove, { [side.id]: first })
 })
 
-test('an invoice may come before its bills, and is written off against them whole', () => {
+test('a pre-invoice is assigned to bills in full later', () => {
   const { ask, head, covering, bill, open, parties, info, party, issue } = openInvoices()
   const save = (more: object) => ask('SaveInvoice', { ...head, status: 2, ...more }).id
   expect(() => save({ amount: 0 })).toThrow('输入金额不能为0')
@@ -122,7 +122,7 @@ test('an invoice may come before its bills, and is written off against them whol
   const bills = [bill(60), bill(90)]
   const [first, second] = bills as [number, number]
   expect(() => save({ invoiceId: id, ...covering({ [first]: 60 }) })).toThrow('核销金额小于100')
-  // It may cover more than was thought.
+  // The bills may have a higher total than the pre-invoice.
   save({ invoiceId: id, amount: 100, ...covering({ [first]: 60, [second]: 45 }) })
   expect(info(id)).toMatchObject({ status: 1, amount: '105.00', action_list: { cancellation: '0' } })
   expect(open()).toEqual([[second, '45.00']])
@@ -139,7 +139,7 @@ test('an invoice may come before its bills, and is written off against them whol
   expect(list({ status: 2 })).toEqual([])
 })
 
-test('what needs no invoice is out of the way, as far as it was not invoiced, until somebody wants one', () => {
+test('bills without need of an invoice leave the list with their uninvoiced amount, and can return', () => {
   const { ask, bill, issue, open, unneeded, parties, finance, book } = openInvoices()
   const [id, other] = [bill(100), bill(20)]
   const made = issue({ [id]: 40 })
@@ -148,7 +148,7 @@ test('what needs no invoice is out of the way, as far as it was not invoiced, un
   need(1)
   expect([open(), unneeded()]).toEqual([[[other, '20.00']], [[id, '60.00']]])
   expect(parties().total_unopened_amount).toBe('20.00')
-  // Its form leaves that as it is, and the invoice holds what it covers.
+  // Saving the bill again keeps this, and the invoice still covers its amount.
   finance('SaveIncome', { incomeId: id, money: 70, is_need_invoice: 0 })
   expect(unneeded()).toEqual([[id, '30.00']])
   expect(() => finance('SaveIncome', { incomeId: id, money: 30 })).toThrow('该账单已开票40.00')
@@ -156,14 +156,14 @@ test('what needs no invoice is out of the way, as far as it was not invoiced, un
   expect([open(), unneeded()]).toEqual([[[id, '30.00'], [other, '20.00']], []]) // prettier-ignore
   ask('DeleteInvoice', { InvoiceId: made })
   expect(open()[0]).toEqual([id, '70.00'])
-  // Nor does it matter that the month of the bill is closed.
+  // That is possible even in a locked month.
   book.save(periodLock, { type: 1, date: '2026-03-05' })
   expect(() => finance('SaveIncome', { incomeId: id, money: 60 })).toThrow('已封账')
   need(1)
   expect(unneeded()).toEqual([[id, '70.00']])
 })
 
-test('a bill below 0 is set off against others, and that can be taken back', () => {
+test('a negative bill is offset against others, and the offset can be deleted', () => {
   const { ask, bill, open, parties, covering, info, other } = openInvoices()
   const [credit, first, second] = [bill(-50), bill(30), bill(40)]
   const strange = bill(80, { payee_id: other })
@@ -173,7 +173,7 @@ test('a bill below 0 is set off against others, and that can be taken back', () 
   expect(() => setOff({ [strange]: 10 })).toThrow('金额不能大于开票余额0.00')
   const id = setOff({ [first]: 30, [second]: 10 })
   expect(open()).toEqual([[credit, '-10.00'], [second, '30.00']]) // prettier-ignore
-  // No invoice was written for it.
+  // There is no invoice for the offset.
   expect(parties().CustomerList[1]).toMatchObject({ opened_amount: '0.00', unopened_amount: '20.00' })
   expect(info(id)).toMatchObject({ amount: '0.00', action_list: { edit: '0', delete: '1' } })
   expect(() => ask('SaveInvoice', { invoiceId: id, remark: '' })).toThrow('负数对冲不能编辑')
@@ -181,7 +181,7 @@ test('a bill below 0 is set off against others, and that can be taken back', () 
   expect(open()).toHaveLength(3)
 })
 
-test('whoever is looked for is found before there is anything to invoice, and lists have pages', () => {
+test('a search finds counterparties without bills, and the lists are paged', () => {
   const { bill, awaits, parties, other } = openInvoices()
   expect(parties()).toMatchObject({ RecordCount: 0, CustomerList: [], total_unopened_amount: '0.00' })
   expect(parties({ keyword: '乙方' }).CustomerList).toMatchObject([
@@ -207,7 +207,7 @@ test('invoices have rights of their own', () => {
   may('add')('ContractInvoiceService.SaveInvoice', { ...head, ...bills })
 })
 
-test('whoever sees some customers alone sees and invoices what was sold to those', () => {
+test('users with access to some customers see and invoice only bills of these', () => {
   const { addUser, company, book, bill, head, covering, party, other } = openInvoices()
   const [own, strange] = [bill(10), bill(30, { payee_id: other })]
   const { ask, id } = addUser(grant(['invoice_list']))

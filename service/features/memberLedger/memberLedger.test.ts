@@ -3,83 +3,83 @@ import { auditSetting, grant, user } from '../../core'
 import { income } from '../../records/money/bills'
 import { receivable } from '../../records/money/debts'
 import { savePointsRules } from '../../records/members/members'
-import { openDesk } from './desk.testing'
+import { openMemberShop } from './memberShop.testing'
 
-test('a recharge, its gift and its points stand and fall with its income bill', () => {
-  const { ask, member, recharge, change, holds, state, payee_id } = openDesk()
+test('a recharge, its bonus and its points are changed and deleted together with the income bill', () => {
+  const { ask, member, recharge, changeBalance, getHoldings, state, payee_id } = openMemberShop()
   const accountId = recharge(200, 50)
-  expect([holds(), state().money]).toEqual([[250, 200, 0], 200])
+  expect([getHoldings(), state().money]).toEqual([[250, 200, 0], 200])
   const { AccountInfo } = member('GetAccountInfo', { accountId })
   expect(AccountInfo).toMatchObject({ amount: '200.00', give_amount: '50.00', balance: '250.00' })
   const { income_id: incomeId } = AccountInfo
 
-  // Put right, it counts as what it is.
+  // After a correction of the bill, the entries follow.
   const bill = ask('FinanceService.GetIncomeInfo', { incomeId }).IncomeInfo
   ask('FinanceService.SaveIncome', { incomeId, money: 300, payee_id, is_duplicate_bill_judgment: 1 })
-  expect([holds(), bill.payee_name]).toEqual([[350, 300, 0], '林小满'])
+  expect([getHoldings(), bill.payee_name]).toEqual([[350, 300, 0], '林小满'])
 
-  // Its points go with it, never the other way round.
+  // The points are deleted with the balance, but not the balance with the points.
   const [points] = member('GetIntegralList').IntegralList
   const { action_list, ...entry } = member('GetIntegralInfo', { integralId: points.id }).IntegralInfo
   expect([entry.integral, action_list.delete]).toEqual([300, '0'])
 
-  // What has been spent can't be taken back.
-  change(2, 100)
-  const told = '会员余额仅剩250.00元,不足以扣除350.00元'
-  expect(() => ask('FinanceService.DeleteIncome', { incomeId })).toThrow(told)
+  // A recharge that was spent can't be deleted.
+  changeBalance(2, 100)
+  const message = '会员余额仅剩250.00元,不足以扣除350.00元'
+  expect(() => ask('FinanceService.DeleteIncome', { incomeId })).toThrow(message)
   expect(() => member('DeleteAccount', { accountId })).toThrow('由关联单据生成')
-  expect(holds()).toEqual([250, 400, 0])
+  expect(getHoldings()).toEqual([250, 400, 0])
 })
 
-test('the money of a recharge pays for no debt: it lies on the card', () => {
-  const { ask, member, recharge, sell, sale, receive, payee_id } = openDesk()
+test('the money of a recharge can’t settle a debt', () => {
+  const { ask, member, recharge, sell, sale, receive, payee_id } = openMemberShop()
   const salesId = sell(5, { payee_id })
   receive(salesId, 0)
   const { income_id } = member('GetAccountInfo', { accountId: recharge(100) }).AccountInfo
   const { IncomeInfo } = ask('FinanceService.GetIncomeInfo', { incomeId: income_id })
   expect(IncomeInfo).toMatchObject({ detail: '会员充值', cancellation_amount: '0.00' })
   const settles = { incomeId: income_id, payee_id, is_receivablepayable_offset: 1 }
-  const told = '会员充值的账单已计入会员余额,不能核销'
-  expect(() => ask('FinanceService.SaveIncome', settles)).toThrow(told)
+  const message = '会员充值的账单已计入会员余额,不能核销'
+  expect(() => ask('FinanceService.SaveIncome', settles)).toThrow(message)
   const [{ id: cancellation_ids }] = sale(salesId).receivable_list
   const chosen = { income_id, cancellation_ids, cancellation_amount: 5 }
-  expect(() => ask('FinanceService.ReceiveDebtByIncome', chosen)).toThrow(told)
+  expect(() => ask('FinanceService.ReceiveDebtByIncome', chosen)).toThrow(message)
 })
 
-test('a recharge counts while approvers have to pass its bill, and no longer when they reject it', () => {
-  const { ask, book, member, recharge, change, holds } = openDesk()
+test('a recharge counts while its bill is pending, but not after the bill is rejected', () => {
+  const { ask, book, member, recharge, changeBalance, getHoldings } = openMemberShop()
   const { id: user_id, name: user_name } = book.actor.user
   book.save(auditSetting, {
     workflow_type: 1,
     audit_user_list: [{ user_id, user_name, audit_user_group_id: 0 }],
   })
   const { income_id: incomeId } = member('GetAccountInfo', { accountId: recharge(100) }).AccountInfo
-  expect(holds()).toEqual([100, 100, 0])
-  const entryId = change(2, 30)
+  expect(getHoldings()).toEqual([100, 100, 0])
+  const entryId = changeBalance(2, 30)
   const reject = () => ask('FinanceService.AuditIncome', { incomeId, auditType: 2 })
   expect(reject).toThrow('会员余额仅剩70.00元,不足以扣除100.00元')
   member('DeleteAccount', { accountId: entryId })
   reject()
-  expect(holds()).toEqual([0, 0, 0])
+  expect(getHoldings()).toEqual([0, 0, 0])
   expect(member('GetAccountList').RecordCount).toBe(0)
 })
 
-test('nobody pays more from a balance or in points than there is', () => {
-  const { member, recharge, change, changePoints, holds, payee_id, other } = openDesk()
+test('refuses payments that exceed the balance or the points', () => {
+  const { member, recharge, changeBalance, changePoints, getHoldings, payee_id, other } = openMemberShop()
   recharge(100)
-  expect(() => change(2, 100.01)).toThrow('会员余额仅剩100.00元,不足以扣除100.01元')
-  expect(() => change(4, 100.01)).toThrow('会员余额仅剩')
+  expect(() => changeBalance(2, 100.01)).toThrow('会员余额仅剩100.00元,不足以扣除100.01元')
+  expect(() => changeBalance(4, 100.01)).toThrow('会员余额仅剩')
   expect(() => changePoints(7, 100.5)).toThrow('会员积分仅剩100,不足以扣除100.5')
-  expect(() => change(2, -5)).toThrow('输入金额不能为0')
-  expect(() => change(1, 5)).toThrow('流水类型不正确')
-  const paid = change(2, 40)
+  expect(() => changeBalance(2, -5)).toThrow('输入金额不能为0')
+  expect(() => changeBalance(1, 5)).toThrow('流水类型不正确')
+  const paid = changeBalance(2, 40)
   changePoints(7, 120)
-  expect(holds()).toEqual([60, 20, 0])
-  // The points that the payment had earned are spent.
+  expect(getHoldings()).toEqual([60, 20, 0])
+  // The points that the payment has earned are already spent.
   expect(() => member('DeleteAccount', { accountId: paid })).toThrow('会员积分仅剩20,不足以扣除40')
   changePoints(5, 30)
   member('DeleteAccount', { accountId: paid })
-  expect([holds(), holds(other)]).toEqual([
+  expect([getHoldings(), getHoldings(other)]).toEqual([
     [100, 10, 0],
     [0, 0, 0],
   ])
@@ -92,12 +92,12 @@ test('nobody pays more from a balance or in points than there is', () => {
   expect(totals).toMatchObject({ total_balance: 10, recharge_integral: 100, consume_integral: 120 })
 })
 
-test('the ledger tells what each entry left, and what members hold whichever kind is asked for', () => {
-  const { member, recharge, change, other } = openDesk()
+test('the list shows the balance after each entry, and the member’s balance whatever the filter', () => {
+  const { member, recharge, changeBalance, other } = openMemberShop()
   recharge(100, 20)
   recharge(500, 0, { payee_id: other })
-  change(2, 30)
-  change(3, 10, { date: '2026-03-01' })
+  changeBalance(2, 30)
+  changeBalance(3, 10, { date: '2026-03-01' })
   const all = member('GetAccountList', { flow_type: 0 })
   expect(all.AccountList.map(({ amount, balance }: any) => [amount, balance])).toEqual([
     ['-30.00', '100.00'],
@@ -111,12 +111,12 @@ test('the ledger tells what each entry left, and what members hold whichever kin
   expect(member('GetAccountList', { flow_type: 1, keyword: '苏禾' }).total_balance).toBe('500.00')
 })
 
-test('who may not see a member learns nothing of what it holds', () => {
-  const { book, company, addUser, recharge, payee_id } = openDesk()
+test('entries of a hidden member are hidden, too', () => {
+  const { book, company, addUser, recharge, payee_id } = openMemberShop()
   recharge(100)
   const clerk = addUser(grant(['account_flow'], ['show']))
-  const asked = { payee_id }
-  expect(clerk.ask('MemberService.GetAccountList', asked).total_balance).toBe('100.00')
+  const criteria = { payee_id }
+  expect(clerk.ask('MemberService.GetAccountList', criteria).total_balance).toBe('100.00')
   const items = [{ data_id: payee_id, data_name: '' }]
   const scope = {
     classes: { payee: { mode: 2, items } },
@@ -124,14 +124,16 @@ test('who may not see a member learns nothing of what it holds', () => {
     is_restrict_department_data: 0,
   }
   company.patch(user, clerk.id, { scopes: { [book.id]: scope } })
-  expect(clerk.ask('MemberService.GetAccountList', asked)).toMatchObject({
+  expect(clerk.ask('MemberService.GetAccountList', criteria)).toMatchObject({
     RecordCount: 0,
     total_balance: '0.00',
   })
 })
 
-test('money that lies on a card pays no debt besides, whatever a request says that its bill is', () => {
-  const { ask, book, recharge, payee_id } = openDesk({ income_expenditure_offset_receivable_payable: 1 })
+test('a request can’t turn the bill of a recharge into one that settles debts', () => {
+  const { ask, book, recharge, payee_id } = openMemberShop({
+    income_expenditure_offset_receivable_payable: 1,
+  })
   book.save(receivable, { amount: 100, date: '2026-03-01', payee_id })
   recharge(100)
   const { id: incomeId } = book.first(income, { payee_id })!
@@ -141,8 +143,8 @@ test('money that lies on a card pays no debt besides, whatever a request says th
     ).toThrow('会员充值的账单已计入会员余额,不能核销')
 })
 
-test('cash collected from a member is an income bill of its own sort, which earns points', () => {
-  const { ask, addUser, holds, payee_id, paytype_id, project_id } = openDesk()
+test('a cash payment of a member is an income bill of its own type, and earns points', () => {
+  const { ask, addUser, getHoldings, payee_id, paytype_id, project_id } = openMemberShop()
   const given = { payee_id, paytype_id, project_id, money: 88, income_date: '2026-03-15' }
   const { id: incomeId } = ask('FinanceService.SaveIncome', given)
   ask('FinanceService.SaveIncome', { ...given, is_duplicate_bill_judgment: 1 })
@@ -150,56 +152,78 @@ test('cash collected from a member is an income bill of its own sort, which earn
     RecordCount: 1,
     TotalMoney: '88.00',
   })
-  expect(holds()).toEqual([0, 88, 0])
+  expect(getHoldings()).toEqual([0, 88, 0])
   ask('FinanceService.SaveIncome', { incomeId, money: 50, is_duplicate_bill_judgment: 1 })
-  expect(holds()).toEqual([0, 50, 0])
+  expect(getHoldings()).toEqual([0, 50, 0])
   ask('FinanceService.DeleteIncome', { incomeId })
-  expect(holds()).toEqual([0, 0, 0])
+  expect(getHoldings()).toEqual([0, 0, 0])
 
   const cashier = addUser(grant(['billing_cashier'], ['show', 'add']))
   cashier.ask('FinanceService.SaveIncome', given)
   expect(() => cashier.ask('FinanceService.SaveIncome', { ...given, payee_id: 0 })).toThrow('暂无该权限')
 })
 
-test('a member uses up what its packages are good for, in time and no more than that', () => {
-  const { member, offer, sellPackages, left, use, holds, payee_id, other, care: care_id } = openDesk()
-  const product_id = offer()
+test('a member can use a package until it is used up or expired', () => {
+  const {
+    member,
+    createPackage,
+    sellPackages,
+    remainingUses,
+    usePackage,
+    getHoldings,
+    payee_id,
+    other,
+    care: care_id,
+  } = openMemberShop()
+  const product_id = createPackage()
   sellPackages(product_id, 2)
-  expect(holds()).toEqual([0, 240, 2])
-  // What the catalogue says from now on changes nothing of that.
+  expect(getHoldings()).toEqual([0, 240, 2])
+  // Later changes of the product don't affect packages that were sold before.
   member('SavePackageProduct', {
     productId: product_id,
     valid_days: 1,
     product_data: [{ product_id: care_id, unit: '次', quantity: 9 }],
   })
 
-  const [care, pots] = left() as [any, any]
+  const [care, pots] = remainingUses() as [any, any]
   expect(care).toMatchObject({ package_name: '养护卡', product_name: '修剪', remain_quantity: 5 })
-  expect(() => use(care, 6)).toThrow('套餐项目仅剩5次,不足以扣除6次')
-  expect(() => use(care, 0)).toThrow('[修剪]消费次数不能为0')
-  expect(() => use(care, 1, { payee_id: other })).toThrow('所选套餐项目不属于该会员')
-  expect(() => use(care, 1, { date: '2026-04-15' })).toThrow('[养护卡]已于2026-04-14到期')
-  use(care, 3)
-  use(care, 2)
-  use(pots, 1, { date: '2026-04-14' })
-  expect(left().map(({ remain_quantity }) => remain_quantity)).toEqual([1, 5, 2])
+  expect(() => usePackage(care, 6)).toThrow('套餐项目仅剩5次,不足以扣除6次')
+  expect(() => usePackage(care, 0)).toThrow('[修剪]消费次数不能为0')
+  expect(() => usePackage(care, 1, { payee_id: other })).toThrow('所选套餐项目不属于该会员')
+  expect(() => usePackage(care, 1, { date: '2026-04-15' })).toThrow('[养护卡]已于2026-04-14到期')
+  usePackage(care, 3)
+  usePackage(care, 2)
+  usePackage(pots, 1, { date: '2026-04-14' })
+  expect(remainingUses().map(({ remain_quantity }) => remain_quantity)).toEqual([1, 5, 2])
   expect(member('SelectPackageProduct', { payee_id, list_type: 1 }).ProductList).toMatchObject([
     { remain_quantity: 1, expired_time: '2026-04-14' },
     { remain_quantity: 7 },
   ])
   const { ConsumeList, package_count } = member('GetPackageConsumeList')
   expect([ConsumeList.length, package_count]).toEqual([3, 6])
-  use(pots, 1)
-  expect(holds()[2]).toBe(1)
+  usePackage(pots, 1)
+  expect(getHoldings()[2]).toBe(1)
 })
 
-test('packages go with their order, or come back, while nobody has used them', () => {
-  const { stock, sale, sell, line, receive, offer, sellPackages, left, use, holds, payee_id } = openDesk()
-  const product_id = offer(0)
+test('unused packages can be returned, or deleted with their order', () => {
+  const {
+    stock,
+    sale,
+    sell,
+    line,
+    receive,
+    createPackage,
+    sellPackages,
+    remainingUses,
+    usePackage,
+    getHoldings,
+    payee_id,
+  } = openMemberShop()
+  const product_id = createPackage(0)
   const salesId = sellPackages(product_id, 2)
-  use(left()[0]!, 1)
-  const told = '套餐项目仅剩4次,不足以扣除5次'
-  expect(() => stock('RevokeSales', { salesId })).toThrow(told)
+  usePackage(remainingUses()[0]!, 1)
+  const message = '套餐项目仅剩4次,不足以扣除5次'
+  expect(() => stock('RevokeSales', { salesId })).toThrow(message)
 
   const [{ id: refund_product_id }] = sale(salesId).product_list
   const returned = (quantity: number) => {
@@ -211,13 +235,13 @@ test('packages go with their order, or come back, while nobody has used them', (
   stock('DeleteSales', { salesId: both })
   const one = returned(1)
   receive(one, 0)
-  expect(holds()[2]).toBe(1)
+  expect(getHoldings()[2]).toBe(1)
   stock('RevokeSales', { salesId: one })
-  expect(holds()[2]).toBe(2)
+  expect(getHoldings()[2]).toBe(2)
 })
 
-test('goods that come back take along the points that they gave, as far as there are any', () => {
-  const { stock, sell, sale, receive, line, changePoints, holds, payee_id } = openDesk()
+test('a return removes the points that its goods have earned, as far as there are any left', () => {
+  const { stock, sell, sale, receive, line, changePoints, getHoldings, payee_id } = openMemberShop()
   const salesId = sell(3, { payee_id, is_member_order: 1 })
   receive(salesId, 30)
   const [{ id: refund_product_id }] = sale(salesId).product_list
@@ -228,38 +252,38 @@ test('goods that come back take along the points that they gave, as far as there
     return id
   }
   giveBack(1)
-  expect(holds()[1]).toBe(20)
+  expect(getHoldings()[1]).toBe(20)
   changePoints(7, 15)
   const rest = giveBack(2)
-  expect(holds()[1]).toBe(0)
+  expect(getHoldings()[1]).toBe(0)
   stock('RevokeSales', { salesId: rest })
-  expect(holds()[1]).toBe(5)
+  expect(getHoldings()[1]).toBe(5)
 })
 
-test('selling and taking back leaves no points, also where a return names no order', () => {
-  const { sell, receive, holds, payee_id } = openDesk()
+test('a sale and its return leave no points, also if the return has no order', () => {
+  const { sell, receive, getHoldings, payee_id } = openMemberShop()
   for (const op_type of [1, 1, 2, 1, 2, 2]) receive(sell(5, { op_type, payee_id, is_member_order: 1 }), 50)
-  expect(holds()).toEqual([0, 0, 0])
+  expect(getHoldings()).toEqual([0, 0, 0])
 })
 
-test('points that come to a fraction of a cent pay as well, down to the last', () => {
-  const { sell, sale, receive, changePoints, holds, line, payee_id } = openDesk()
+test('all points can be spent even if their value isn’t a whole number of cents', () => {
+  const { sell, sale, receive, changePoints, getHoldings, line, payee_id } = openMemberShop()
   changePoints(5, 38.4)
   const product_data = [line(1, { sale_price: 0.38 })]
   const salesId = sell(0, { payee_id, is_member_order: 1, product_data })
   expect(() => receive(salesId, 0, { offset_integral: 39 })).toThrow('积分最多抵扣0.38元')
   receive(salesId, 0, { offset_integral: 38.4 })
-  expect([holds()[1], sale(salesId).amount_balance]).toEqual([0, '0.00'])
+  expect([getHoldings()[1], sale(salesId).amount_balance]).toEqual([0, '0.00'])
 })
 
-test('a package that would end after the year 9999 never does', () => {
-  const { offer, sellPackages, left } = openDesk()
-  sellPackages(offer(9_999_999), 1)
-  expect(left()[0]).toMatchObject({ remain_quantity: 5, expired_time: '永久有效' })
+test('a package that would expire after the year 9999 never expires', () => {
+  const { createPackage, sellPackages, remainingUses } = openMemberShop()
+  sellPackages(createPackage(9_999_999), 1)
+  expect(remainingUses()[0]).toMatchObject({ remain_quantity: 5, expired_time: '永久有效' })
 })
 
-test('whoever looks after what members consume sees all of it, and no other bills or orders', () => {
-  const { ask, addUser, sell, payee_id, project_id, paytype_id } = openDesk()
+test('users with the right to see member payments see all of them, but no other bills or orders', () => {
+  const { ask, addUser, sell, payee_id, project_id, paytype_id } = openMemberShop()
   const salesId = sell(5, { payee_id, is_member_order: 1 })
   const other = sell(5)
   const bill = { money: 10, income_date: '2026-03-15', paytype_id, payee_id, is_duplicate_bill_judgment: 1 }
@@ -286,14 +310,26 @@ test('whoever looks after what members consume sees all of it, and no other bill
     expect(() => one.ask(action, fields)).toThrow('暂无该权限')
 })
 
-test('an order that was taken back gives its member what it gave, and for what is new to it what counts today', () => {
-  const desk = openDesk()
-  const { book, member, stock, offer, sellPackages, receive, line, head, left, holds, payee_id } = desk
-  const product_id = offer()
+test('a reopened order gives its member the same points and packages again, and current ones for added goods', () => {
+  const desk = openMemberShop()
+  const {
+    book,
+    member,
+    stock,
+    createPackage,
+    sellPackages,
+    receive,
+    line,
+    head,
+    remainingUses,
+    getHoldings,
+    payee_id,
+  } = desk
+  const product_id = createPackage()
   const salesId = sellPackages(product_id, 1)
   const given = () => [
-    holds()[1],
-    ...left().map((each) => [each.product_id, each.remain_quantity, each.expired_time]),
+    getHoldings()[1],
+    ...remainingUses().map((each) => [each.product_id, each.remain_quantity, each.expired_time]),
   ]
   const before = given()
   expect(before).toMatchObject([120, [product_id, 5, '2026-04-14'], [product_id, 2, '2026-04-14']])

@@ -12,89 +12,97 @@ import {
   parsePage,
   toSearchTerm,
 } from '../../core'
-import { defaultCategory } from '../../records/goods/categoryTree'
-import { usualOrder } from '../../records/goods/productLists'
+import { findOrCreateDefaultCategory } from '../../records/goods/productCategories'
+import { productListOrder } from '../../records/goods/productLists'
 import { type Product, product, unit } from '../../records/goods/products'
-import { asTexts, components, masked, statusText } from '../../records/goods/shown'
-import { decimals } from '../../records/goods/units'
-import { valued } from '../../records/goods/worth'
-import { lastDayText, memberPackage, packageUse, usable } from '../../records/members/packages'
+import {
+  numbersToTexts,
+  toAssemblyPartRows,
+  hidePrices,
+  productStatusText,
+} from '../../records/goods/productReply'
+import { unitDecimalsLookup } from '../../records/goods/unitDecimals'
+import { withPurchasePrice } from '../../records/goods/costPrices'
+import { lastDayText, memberPackage, packageUse, usablePackageFilter } from '../../records/members/packages'
 
-// Packages: the catalogue, what members still hold of them, and their use at the counter. In the catalogue a package is a
-// product like others, with the uses that it is good for.
+// Service actions for packages: the packages on sale, those of a member, and their use. A package on sale is a product whose
+// assembly parts are the products and services that it includes, with the number of uses.
 
-const packageIn = (book: Book, id: string | undefined): Product => {
-  const found = book.get(product, id)
-  return found.product_type === productTypes.package && !found.is_recycle_bin
-    ? found
+/** Returns a package on sale. Refuses other products, and packages in the recycle bin. */
+const getPackageProduct = (book: Book, id: string | undefined): Product => {
+  const record = book.get(product, id)
+  return record.product_type === productTypes.package && !record.is_recycle_bin
+    ? record
     : refuse('该套餐不存在或已被删除')
 }
 
-/** Its form asks neither where it is filed nor what it is counted in. */
-function filed(book: Book) {
-  const card = { unit_name: '张' }
+/** Returns the category, the unit and the type of a new package. The form has no fields for them. */
+function defaultPackageFields(book: Book) {
+  const defaultUnit = { unit_name: '张' }
   const { unit_name } =
-    book.unrestricted.first(unit, card) ?? book.unrestricted.save(unit, { ...card, allow_decimal: 0 })
-  const { id: category_id } = defaultCategory(book.unrestricted, 'producttype')
+    book.unrestricted.first(unit, defaultUnit) ??
+    book.unrestricted.save(unit, { ...defaultUnit, allow_decimal: 0 })
+  const { id: category_id } = findOrCreateDefaultCategory(book.unrestricted, 'producttype')
   return { category_id, unit: unit_name, product_type: productTypes.package }
 }
 
 const daysText = (days: number) => (days ? `${days}天` : '永久有效')
 
-/** What can still be used of the packages that a member holds, item by item; first what ends first. */
-function usesLeft({ payee_id, keyword = '', ...page }: RequestFields, context: Context) {
+/** Lists the lines with remaining uses in a member's packages. Those that expire first come first. */
+function listRemainingUses({ payee_id, keyword = '', ...page }: RequestFields, context: Context) {
   const { book, today } = context
-  const held = book.all(memberPackage, { where: usable(payee_id, today), order: 'last_day' })
-  const left = new Map(
+  const packages = book.all(memberPackage, { where: usablePackageFilter(payee_id, today), order: 'last_day' })
+  const remainingByLine = new Map(
     book.unrestricted
       .query<{ party: number; quantity: number }>(
         `select party, units(total(quantity)) as quantity from effects
          where book = @book and ledger = 'packageUses' and item in (select value from json_each(@ids)) group by party`,
-        { ids: JSON.stringify(held.map(({ id }) => id)) },
+        { ids: JSON.stringify(packages.map(({ id }) => id)) },
       )
       .map(({ party, quantity }) => [party, quantity]),
   )
-  const words = toSearchTerm(keyword)
-  const all = held
-    .flatMap((each) => each.product_list.map((line) => ({ ...line, held: each })))
-    .filter(({ id }) => left.get(id))
-    .filter((line) => toSearchText([line.product_name, line.held.product_name]).includes(words))
+  const searchTerm = toSearchTerm(keyword)
+  const lines = packages
+    .flatMap((owned) => owned.product_list.map((line) => ({ ...line, package: owned })))
+    .filter(({ id }) => remainingByLine.get(id))
+    .filter((line) => toSearchText([line.product_name, line.package.product_name]).includes(searchTerm))
   const { size, offset } = parsePage(page)
-  const allows = decimals(book)
+  const decimalsOf = unitDecimalsLookup(book)
   return {
-    rows: all.slice(offset, offset + size).map(({ held, ...line }) => {
-      const { purchase_price, attach_list } = masked(
-        valued(book, book.unrestricted.get(product, line.product_id, true)),
+    rows: lines.slice(offset, offset + size).map(({ package: owned, ...line }) => {
+      const { purchase_price, attach_list } = hidePrices(
+        withPurchasePrice(book, book.unrestricted.get(product, line.product_id, true)),
         context,
       )
       return {
-        id: held.id,
-        product_id: held.product_id,
-        package_name: held.product_name,
+        id: owned.id,
+        product_id: owned.product_id,
+        package_name: owned.product_name,
         sub_product_id: line.id,
         product_name: line.product_name,
         spec: line.spec,
         unit: line.unit,
-        remain_quantity: left.get(line.id)!,
-        expired_time: lastDayText(held),
+        remain_quantity: remainingByLine.get(line.id)!,
+        expired_time: lastDayText(owned),
         purchase_price,
         product_img: attach_list.find(isPicture)?.file_path ?? '',
-        allow_decimal: allows(line.unit),
+        allow_decimal: decimalsOf(line.unit),
         is_multi_unit: 0,
       }
     }),
-    count: all.length,
+    count: lines.length,
   }
 }
 
-const serving = ['billing_cashier.show', 'member_list.view'] as const
+/** Rights of users who serve members. */
+const memberServiceRights = ['billing_cashier.show', 'member_list.view'] as const
 
 export const MemberService = {
   GetPackageProductList: actionWithRight('package_list.show', ({ keyword, ...page }, context) => {
     const { rows, count } = context.book.list(product, {
       where: { product_type: productTypes.package, is_recycle_bin: 0 },
       keyword,
-      order: usualOrder(context),
+      order: productListOrder(context),
       page,
     })
     return {
@@ -102,7 +110,7 @@ export const MemberService = {
         id,
         product_name,
         sale_price,
-        status_cn: statusText(status),
+        status_cn: productStatusText(status),
         project_count: assemble_list.length,
         valid_days_cn: daysText(valid_days),
       })),
@@ -112,27 +120,27 @@ export const MemberService = {
 
   GetPackageProductInfo: actionWithRight('package_list.view', ({ productId }, context) => {
     const { book, hasRight } = context
-    const found = packageIn(book, productId)
-    const { id, revision, product_name, valid_days, remark, add_time, attach_list } = found
+    const packageProduct = getPackageProduct(book, productId)
+    const { id, revision, product_name, valid_days, remark, add_time, attach_list } = packageProduct
     return {
       PackageProductInfo: {
         id,
         revision,
         product_name,
-        ...asTexts({ sale_price: found.sale_price }),
+        ...numbersToTexts({ sale_price: packageProduct.sale_price }),
         valid_days,
         remark,
         add_time,
         attach_list,
-        product_list: components(found, context),
-        action_list: allowedActions(book, product, found, hasRight, 'package_list'),
+        product_list: toAssemblyPartRows(packageProduct, context),
+        action_list: allowedActions(book, product, packageProduct, hasRight, 'package_list'),
       },
     }
   }),
 
   SavePackageProduct: actionWithRight(addOrEditRight('package_list', 'productId'), (fields, { book }) => {
     const { productId, product_data, product_name, valid_days, remark, sale_price } = fields
-    const old = Number(productId) > 0 ? packageIn(book, productId) : undefined
+    const old = Number(productId) > 0 ? getPackageProduct(book, productId) : undefined
     const assemble_list = product_data === undefined ? undefined : parseList(product_data, 'product_data')
     if (!(old && !assemble_list) && !assemble_list?.length) refuse('请添加套餐项')
     for (const { product_name, quantity } of assemble_list ?? [])
@@ -148,34 +156,34 @@ export const MemberService = {
         remark,
         attach_list: product.shape.attach_list.fromRequest!(fields) as Product['attach_list'] | undefined,
         assemble_list,
-        ...(!old && filed(book)),
+        ...(!old && defaultPackageFields(book)),
       },
       old?.id,
     )
     return { id }
   }),
 
-  /** Into the recycle bin of products, from where it can be fetched again. Members keep what they hold. */
+  /** Moves the package into the recycle bin of products. Members keep the packages that they have bought. */
   DeletePackageProduct: actionWithRight('package_list.delete', ({ productId }, { book }) => {
-    const { id, product_name } = packageIn(book, productId)
+    const { id, product_name } = getPackageProduct(book, productId)
     book.patchAsUser(product, id, { is_recycle_bin: 1 })
     logOperation(book, '删除套餐', product_name)
   }),
 
-  /** What a member holds: its packages (1), or what they are good for (2). */
-  SelectPackageProduct: actionWithRight([...serving], (fields, context) => {
+  /** Lists a member's usable packages (`list_type` 1), or their lines with remaining uses (2). */
+  SelectPackageProduct: actionWithRight([...memberServiceRights], (fields, context) => {
     const { book, today } = context
     const { payee_id, list_type, ...page } = fields
     if (list_type === '2') {
-      const { rows, count } = usesLeft(fields, context)
+      const { rows, count } = listRemainingUses(fields, context)
       return { ProductList: rows, RecordCount: count }
     }
-    const where = usable(payee_id, today)
+    const where = usablePackageFilter(payee_id, today)
     const { rows, count } = book.list(memberPackage, { where, order: 'last_day', page })
     return {
-      ProductList: rows.map((held) => {
-        const { id, product_id, product_name, sale_price, remain_quantity } = held
-        const expired_time = lastDayText(held)
+      ProductList: rows.map((owned) => {
+        const { id, product_id, product_name, sale_price, remain_quantity } = owned
+        const expired_time = lastDayText(owned)
         return { id, product_id, product_name, sale_price, remain_quantity, expired_time }
       }),
       RecordCount: count,
@@ -221,7 +229,7 @@ export const MemberService = {
   }),
 
   GetPackageConsumeInfo: actionWithRight(
-    ['package_list.view', 'consume_list.view', ...serving],
+    ['package_list.view', 'consume_list.view', ...memberServiceRights],
     ({ consume_id }, { book }) => {
       const { id, payee_id, payee_name, date, project_name, remark, add_time, product_list } = book.get(
         packageUse,

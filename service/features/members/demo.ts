@@ -1,17 +1,17 @@
 import { user as users } from '../../core'
 import type { SeedContext } from '../../sampleData'
-import { account } from '../../records/basics/accounts'
-import { category } from '../../records/basics/categories'
-import { counterparty } from '../../records/basics/counterparties'
-import { project } from '../../records/basics/projects'
-import { employee } from '../../records/basics/staff'
-import { tradeSides } from '../../records/deals/sides'
+import { account } from '../../records/masterData/accounts'
+import { category } from '../../records/masterData/categories'
+import { counterparty } from '../../records/masterData/counterparties'
+import { project } from '../../records/masterData/projects'
+import { employee } from '../../records/masterData/staff'
+import { tradeSides } from '../../records/deals/tradeSides'
 import { product, warehouse } from '../../records/goods/products'
-import { memberBalance, memberCredit } from '../../records/members/ledgers'
+import { memberBalance, memberCredit } from '../../records/members/balanceAndPoints'
 import { memberLevel, savePointsRules } from '../../records/members/members'
 import { saveShopRights } from '../../records/members/shops'
-import { closeDeal } from '../trade/closing'
-import { enterDocument } from '../trade/documents'
+import { closeDocument } from '../trade/closing'
+import { saveDocument } from '../trade/documents'
 
 export const dependsOn = ['trade', 'staff']
 
@@ -26,9 +26,9 @@ const shops = [
   { project_name: '青禾滇池店', director: '江晚', contact_number: '13700000006', address: '滇池路 318 号' },
 ]
 
-/** Days ago, name, sex, level, shop, birthday, what he brings along from the old card, and more. */
+/** Members with the balance and points of their old cards. `level` and `shop` are indexes of the lists above. */
 const members: [
-  ago: number,
+  daysAgo: number,
   name: string,
   sex: string,
   level: number,
@@ -36,7 +36,7 @@ const members: [
   birthday: string,
   balance: number,
   points: number,
-  more?: object,
+  otherFields?: object,
 ][] = [
   [110, '苏晓晴', '女', 2, 0, '1988-06-12', 680, 420, { has_bind_wx: 1, address: '翠湖北路 8 号' }],
   [96, '马文博', '男', 1, 0, '1979-11-03', 300, 150],
@@ -47,14 +47,14 @@ const members: [
   [70, '邓老伯', '男', 0, 1, '1950-01-20', 0, 0, { status: 2, remark: '已搬离本市' }],
 ]
 
-/** Days ago, whose, what, and what is paid how; nothing while the order is open. */
-const orders: [ago: number, member: string, goods: [string, number][], paid?: object][] = [
+/** Member orders. An order without a payment stays open. */
+const orders: [daysAgo: number, member: string, goods: [string, number][], payment?: object][] = [
   [34, '苏晓晴', [['水彩颜料', 2], ['水彩纸', 1]], { offset_balance: '80', offset_integral: '100' }],
   [18, '马文博', [['中性笔', 12]], { amount: '10' }],
   [2, '唐静怡', [['素描铅笔', 3], ['素描纸', 2]]],
 ] // prettier-ignore
 
-/** Two shops with their members, what these get for their cards, and what they have bought. */
+/** Adds two shops with members, member levels, points rules and member orders. */
 export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void {
   const start = bookOn(daysAgo(120))
   const { company, user } = administrator
@@ -70,7 +70,7 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
       sort_id: 50 + place,
     }),
   )
-  // One of them is looked after by a clerk.
+  // A normal user works in the first shop, too.
   const clerks = company.all(users, { where: { user_type: 0 }, order: 'id', limit: 1 })
   for (const account of [user, ...clerks]) saveShopRights(start, account, { default_shop: shopIds[0]!.id })
   savePointsRules(start, {
@@ -84,12 +84,12 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
   })
 
   const customer_type = start.first(category, { category_type: 'customertype', category_name: '客户' })!.id
-  members.forEach(([ago, customer_name, sex, level, shop, birthday, balance, points, more], place) => {
+  members.forEach(([ago, customer_name, sex, level, shop, birthday, balance, points, otherFields], index) => {
     const book = bookOn(daysAgo(ago))
     const project_id = shopIds[shop]!.id
     const { id: payee_id } = book.save(
       counterparty,
-      { customer_name, mobile: `1368000${String(1001 + place * 37)}`, customer_type, status: 1 },
+      { customer_name, mobile: `1368000${String(1001 + index * 37)}`, customer_type, status: 1 },
       0,
       {
         serverOnly: {
@@ -99,7 +99,7 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
           birthday,
           birthday_type: 1,
           is_member: 1,
-          ...more,
+          ...otherFields,
         },
       },
     )
@@ -114,7 +114,7 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
     const book = bookOn(daysAgo(ago))
     const member = book.first(counterparty, { customer_name: name })!
     const rate = Number(book.get(memberLevel, member.level_id).discount_rate || 10)
-    const { id } = enterDocument({ book }, side, {
+    const { id } = saveDocument({ book }, side, {
       op_type: 1,
       is_member_order: 1,
       date: daysAgo(ago),
@@ -127,7 +127,7 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
       }),
     })
     if (paid)
-      closeDeal({ book }, side, {
+      closeDocument({ book }, side, {
         salesId: `${id}`,
         paytype_id: `${book.first(account, { paytype_name: '微信' })!.id}`,
         account_period: daysAgo(ago - 30),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { grant } from '../../core'
-import { counterparty } from '../../records/basics/counterparties'
+import { counterparty } from '../../records/masterData/counterparties'
 import { createBook } from '../../records/goods/newBook'
 import { memberLevel } from '../../records/members/members'
 import { type Reply, openCompany } from '../../testing'
@@ -18,7 +18,7 @@ export function openMembers() {
   return { ...opened, member, shop, level, add, home }
 }
 
-test('a member is a customer with a card, known by the phone number', () => {
+test('a member is a customer with a member card, and is found by the phone number', () => {
   const { ask, book, member, add } = openMembers()
   const id = add('温悦', '13700000001', { sex: '女' })
   const info = () => member('GetMemberInfo', { memberId: id }).MemberInfo
@@ -27,7 +27,7 @@ test('a member is a customer with a card, known by the phone number', () => {
   expect(() => add('别人', '137 0000 0001')).toThrow('已是其他会员')
   expect(() => add('别人', '')).toThrow('会员电话不能为空')
   const other = add('罗青', '13700000002')
-  // The form of customers changes the same record, and no card.
+  // The customer form changes the same record, but not its member fields.
   const customer = { customerId: other, customer_name: '罗青', sex: '男', is_member: 0 }
   expect(() => ask('CustomerService.SaveCustomer', { ...customer, mobile: '13700000001' })).toThrow(
     '已是其他会员',
@@ -37,7 +37,7 @@ test('a member is a customer with a card, known by the phone number', () => {
     mobile: '13700000003',
     sex: '',
   })
-  // Two who have had one number since nobody compared them are changed like others, and keep it.
+  // Members from older data may share a phone number. They can be changed and keep it.
   const older = `update records set fields = json_set(fields, '$.mobile', '137-0000-0001') where id = ?`
   book.db.prepare(older).run(other)
   ask('CustomerService.SaveCustomer', { customerId: other, customer_name: '罗青青' })
@@ -48,7 +48,7 @@ test('a member is a customer with a card, known by the phone number', () => {
   expect(() => member('GetMemberInfo', { memberId: plain })).toThrow('该会员不存在')
 })
 
-test('who is hidden is left out of the list until somebody looks for him', () => {
+test('hidden members are listed only if a keyword matches them', () => {
   const { ask, member, add } = openMembers()
   add('温悦', '13700000001')
   const id = add('罗青', '13700000002', { status: 2 })
@@ -60,7 +60,7 @@ test('who is hidden is left out of the list until somebody looks for him', () =>
   expect(stopped.map((each: Reply) => each.id)).toContain(id)
 })
 
-test('in another book a member is a customer without a card', () => {
+test('a member is a normal customer in other books', () => {
   const { ask, company, add } = openMembers()
   add('温悦', '13700000001')
   const other = createBook(company, '分店')
@@ -69,7 +69,7 @@ test('in another book a member is a customer without a card', () => {
   expect(other.first(memberLevel)).toBeUndefined()
 })
 
-test('a grade takes a part of the price; left open it takes nothing off', () => {
+test('a member level gives its discount; without a rate it gives none', () => {
   const { member, level, add } = openMembers()
   for (const rate of [10, 0, 8.5, '']) expect(level(rate)).toBeGreaterThan(0)
   expect(() => level(10.5)).toThrow('不能大于10')
@@ -81,7 +81,7 @@ test('a grade takes a part of the price; left open it takes nothing off', () => 
   expect(() => member('DeleteMemberLevel', { level_id: open })).toThrow('已被使用')
 })
 
-test('users see the shops that they work in, and start with one of them', () => {
+test('users see the shops in which they work, and one of them is their default', () => {
   const { ask, addUser, member, shop, home } = openMembers()
   const other = shop('滇池店')
   const clerk = addUser(grant(['shop_list', 'member_list']))
@@ -91,7 +91,7 @@ test('users see the shops that they work in, and start with one of them', () => 
     clerk.ask('MemberService.SelectProject').ProjectList.map((each: Reply) => [each.id, each.is_default])
   expect([seen(), offered()]).toEqual([[], []])
 
-  // Whoever adds one works there.
+  // The user who adds a shop works in it.
   const own = clerk.ask('ProjectService.SaveProject', { project_name: '小店', is_shop: 1 }).id
   expect(seen()).toEqual([own])
   expect(() => clerk.ask('ProjectService.SaveProject', { project_name: '花房' })).toThrow('暂无该权限')

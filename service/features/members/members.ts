@@ -1,31 +1,34 @@
 import { type Actions, type Context, actionWithRight, addOrEditRight } from '../../actions'
 import { type Right, allowedActions, balance, refuse, sessions, formatAmount } from '../../core'
-import { category } from '../../records/basics/categories'
-import { type Counterparty, counterparty } from '../../records/basics/counterparties'
-import { qrCode } from '../../records/basics/qrCode'
-import { memberLevel, memberOf } from '../../records/members/members'
-import { packageCount } from '../../records/members/packages'
+import { category } from '../../records/masterData/categories'
+import { type Counterparty, counterparty } from '../../records/masterData/counterparties'
+import { toQrCodeUrl } from '../../records/masterData/qrCode'
+import { memberLevel, requireMember } from '../../records/members/members'
+import { countUsablePackages } from '../../records/members/packages'
 
-// Members: who they are, and what they hold.
+// Service actions for members.
 
-/** Where a member signs in by itself. */
-const portal = 'https://member.orvenla.example/login'
+/** Sign-in page for members. Their QR code leads there. */
+const memberPortalUrl = 'https://member.orvenla.example/login'
 
-/** Whoever serves members finds them. */
-const serving: Right[] = ['member_list.show', 'billing_cashier.show', 'member_sale_list.show']
-const opening: Right[] = [...serving, 'member_list.view', 'member_list.edit']
+/** Rights of which one is enough to see the list of members. */
+const listRights: Right[] = ['member_list.show', 'billing_cashier.show', 'member_sale_list.show']
+/** Rights of which one is enough to see a member. */
+const viewRights: Right[] = [...listRights, 'member_list.view', 'member_list.edit']
 
-/** What a member holds now: one figure for all who serve it. */
-function holdings({ book, today }: Context, { id: item }: Counterparty) {
-  const held = (ledger: string) => balance(book.unrestricted, ledger, { item }).amount
+/**
+ * Returns a member's balance, points and number of packages. They are the same for all users, whatever records they can see.
+ */
+function cardFields({ book, today }: Context, { id: item }: Counterparty) {
+  const total = (ledger: string) => balance(book.unrestricted, ledger, { item }).amount
   return {
-    balance: formatAmount(held('memberBalance')),
-    integral: held('memberCredit'),
-    package_count: packageCount(book, item, today),
+    balance: formatAmount(total('memberBalance')),
+    integral: total('memberCredit'),
+    package_count: countUsablePackages(book, item, today),
   }
 }
 
-const inList = ({ id, revision, customer_name, level_name, mobile, sex, birthday }: Counterparty) => ({
+const toMemberRow = ({ id, revision, customer_name, level_name, mobile, sex, birthday }: Counterparty) => ({
   id,
   revision,
   customer_name,
@@ -36,23 +39,23 @@ const inList = ({ id, revision, customer_name, level_name, mobile, sex, birthday
 })
 
 export const MemberService = {
-  /** Who is hidden is found by a search alone, to be shown again. */
-  GetMemberList: actionWithRight(serving, ({ keyword, ...page }, context) => {
+  /** Hidden members are listed only if there is a keyword. */
+  GetMemberList: actionWithRight(listRights, ({ keyword, ...page }, context) => {
     const where = { is_member: 1, status: keyword?.trim() ? undefined : { not: 2 } }
     const { rows, count } = context.book.list(counterparty, { where, keyword, page })
     return {
-      MemberList: rows.map((member) => ({ ...inList(member), ...holdings(context, member) })),
+      MemberList: rows.map((member) => ({ ...toMemberRow(member), ...cardFields(context, member) })),
       RecordCount: count,
     }
   }),
 
-  GetMemberInfo: actionWithRight(opening, ({ memberId }, context) => {
+  GetMemberInfo: actionWithRight(viewRights, ({ memberId }, context) => {
     const { book, hasRight } = context
-    const member = memberOf(book, memberId)
+    const member = requireMember(book, memberId)
     const { email, address, remark, status, add_time, has_bind_wx } = member
     return {
       MemberInfo: {
-        ...inList(member),
+        ...toMemberRow(member),
         email,
         address,
         remark,
@@ -66,8 +69,8 @@ export const MemberService = {
         project_name: member.project_name,
         employee_id: member.employee_id,
         employee_name: member.employee_name,
-        qrcodeimage: qrCode(`${portal}?member=${member.id}`),
-        ...holdings(context, member),
+        qrcodeimage: toQrCodeUrl(`${memberPortalUrl}?member=${member.id}`),
+        ...cardFields(context, member),
         action_list: allowedActions(book, counterparty, member, hasRight, 'member_list'),
       },
     }
@@ -76,7 +79,7 @@ export const MemberService = {
   SaveMember: actionWithRight(
     addOrEditRight('member_list', 'memberId'),
     ({ memberId, ...fields }, { book }) => {
-      const old = Number(memberId) > 0 ? memberOf(book, memberId) : undefined
+      const old = Number(memberId) > 0 ? requireMember(book, memberId) : undefined
       const tag = { category_type: 'customertype', category_name: '客户' }
       const customer_type = old ? undefined : book.unrestricted.first(category, tag)?.id
       const { id } = book.save(
@@ -108,17 +111,17 @@ export const MemberService = {
   ),
 
   DeleteMember: actionWithRight('member_list.delete', ({ memberId }, { book }) => {
-    const { id } = memberOf(book, memberId)
+    const { id } = requireMember(book, memberId)
     if (book.isInUse(counterparty, id)) refuse('该会员已有消费或账单记录,不能删除。如不再往来,可以将其隐藏。')
     book.remove(counterparty, id)
   }),
 
   WeiXinUnbind: actionWithRight('member_list.edit', ({ payee_id }, { book }) => {
-    book.patchAsUser(counterparty, memberOf(book, payee_id).id, { has_bind_wx: 0 })
+    book.patchAsUser(counterparty, requireMember(book, payee_id).id, { has_bind_wx: 0 })
   }),
 
   ResetPassword: actionWithRight('member_list.edit', ({ resetPayeeId, password = '' }, { db, book }) => {
-    const { id } = memberOf(book, resetPayeeId)
+    const { id } = requireMember(book, resetPayeeId)
     if (password.length < 6) refuse('请输入新密码(密码不能小于6位)')
     sessions.setPassword(db, id, sessions.digest(password))
   }),

@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import { type Right, type Rights, balance } from '../../core'
 import type { Reply } from '../../testing'
 import { income } from '../../records/money/bills'
-import { memberBalance, memberCredit } from '../../records/members/ledgers'
+import { memberBalance, memberCredit } from '../../records/members/balanceAndPoints'
 import { openShop } from '../trade/shop.testing'
 
-/** A shop with a member who has 100 yuan and 500 points, each worth 0.1 yuan; a yuan earns one. */
+/** A shop with a member who has 100 yuan and 500 points. A point is worth 0.1 yuan; each yuan earns a point. */
 function openCashier(settings: object = {}) {
   const shop = openShop({ sale_get_last_price: 1, ...settings })
   const member = (action: string, fields: object = {}): Reply => shop.ask(`MemberService.${action}`, fields)
@@ -34,12 +34,12 @@ function openCashier(settings: object = {}) {
   return { ...shop, member, payee_id, order, settle, holds }
 }
 
-test('an order is settled from card, points and cash, the rest is owed; taken back, all is as before', () => {
+test('an order is paid from balance, points and cash, the rest is owed; reopening it reverses everything', () => {
   const { ask, book, stock, sale, payee_id, order, settle, holds } = openCashier()
   const id = order(10)
   expect(sale(id).action_list).toMatchObject({ payment: '1', revoke: '0' })
   settle(id, { offset_balance: 60, offset_integral: 100, amount: 20 })
-  // 60 + 10 + 20 of 100; what the balance and the cash pay earns points.
+  // 60 + 10 + 20 of 100 yuan are paid. The balance and the cash earn points.
   expect(sale(id)).toMatchObject({ amount: '90.00', amount_balance: '10.00', order_status: 2 })
   expect(holds()).toEqual([40, 500 - 100 + 60 + 20])
   const bills = book.all(income, { where: { payee_id } })
@@ -61,21 +61,21 @@ test.each([
   [{ offset_balance: 90, amount: 40 }, '抵扣金额不能大于订单总额120.00'],
   [{ offset_balance: -1 }, '不能小于0'],
   [{ amount: 20, paytype_id: 0 }, '请选择支付账户'],
-])('a settlement with %o is refused', (fields, told) => {
+])('refuses a payment with %o', (fields, message) => {
   const { order, settle, holds } = openCashier()
   const id = order(12)
-  expect(() => settle(id, fields)).toThrow(told)
+  expect(() => settle(id, fields)).toThrow(message)
   expect(holds()).toEqual([100, 500])
 })
 
-test('members are offered the usual price, whatever they have paid before', () => {
+test('members are offered the normal price, not the one that they paid last', () => {
   const { stock, order, settle, payee_id, warehouse_id, pot, line } = openCashier()
   settle(order(1, { product_data: [line(1, { sale_price: 9 })] }), { offset_balance: 9 })
   const { ProductList } = stock('SelectProduct', { payee_id, warehouse_id, keyword: '花盆' })
   expect(ProductList.find(({ id }: Reply) => id === pot).sale_price).toBe('10')
 })
 
-test('orders of members have a list and rights of their own, and turn up where somebody searches', () => {
+test('member orders have their own list and rights, and are found by a search of all orders', () => {
   const { addUser, sell, order, sale, payee_id } = openCashier({ inventory_in_out: 1 })
   const [plain, own] = [sell(1), order(1)]
   const listed = (rights: Right[], fields: object = {}) => {
@@ -89,7 +89,7 @@ test('orders of members have a list and rights of their own, and turn up where s
   }
   const money = 'stock_sale_list.viewfinanceinfo'
   expect(listed(['stock_sale_list.show', money])).toEqual([[plain, '10.00']])
-  // What members pay is hidden from nobody who sees their orders.
+  // Users who can see member orders can also see their amounts.
   for (const right of ['member_sale_list.show', 'consume_list.show'] as const)
     expect(listed([right], { is_member_order: 1 })).toEqual([[own, '10.00']])
   expect(() => listed(['stock_sale_list.show'], { is_member_order: 1 })).toThrow('暂无该权限')
@@ -110,22 +110,22 @@ test('orders of members have a list and rights of their own, and turn up where s
   expect(seen({}).action_list).toMatchObject({ payment: '0', edit: '0', copy: '0' })
   const cashier = seen({ add: 1 })
   expect(cashier.action_list).toMatchObject({ payment: '1', edit: '0', copy: '1', delete: '0' })
-  const asked = { memberId: payee_id, payee_id, op_type: 1 }
+  const criteria = { memberId: payee_id, payee_id, op_type: 1 }
   for (const needed of [
     'MemberService.GetMemberSetting',
     'MemberService.GetMemberInfo',
     'FinanceService.GetPreReceivePayBalance',
   ])
-    cashier.ask(needed, asked)
+    cashier.ask(needed, criteria)
   cashier.ask('StockService.SalesPayment', { salesId: own, amount: 0 })
   seen({ edit: 1 }).ask('StockService.StockInOut', { op_type: 1, data_id: own })
   expect(() => cashier.ask('StockService.SalesPayment', { salesId: plain, amount: 0 })).toThrow('暂无该权限')
 })
 
-test('what was paid with points comes back as points, by the part that comes back', () => {
+test('a return refunds points in proportion to the returned goods', () => {
   const { order, settle, holds, sale, line } = openCashier()
   const salesId = order(10)
-  // 30 of 100 yuan; the cash earns 70 points.
+  // Points pay 30 of 100 yuan. The cash earns 70 points.
   settle(salesId, { offset_integral: 300, amount: 70 })
   const [{ id: refund_product_id }] = sale(salesId).product_list
   const back = (quantity: number, fields: object) => {
@@ -146,7 +146,7 @@ test('what was paid with points comes back as points, by the part that comes bac
   expect(holds()).toEqual([100, 500])
 })
 
-test('points that have paid an order pay it again, whatever they are worth by now, and no more of them', () => {
+test('a reopened order can be paid with the same points again, even if the rules have changed, but not with more', () => {
   const { stock, member, order, settle, sale, holds } = openCashier()
   const id = order(10)
   settle(id, { offset_integral: 300, amount: 70 })
@@ -162,7 +162,7 @@ test('points that have paid an order pay it again, whatever they are worth by no
   expect(() => settle(order(1), { offset_integral: 1 })).toThrow('当前未开启积分抵扣')
 })
 
-test('points of an older order have paid what nothing else has, whatever they are worth by now', () => {
+test('points of an older order are worth the amount that nothing else has paid', () => {
   const { db, member, order, settle, sale, line } = openCashier()
   const salesId = order(10)
   settle(salesId, { offset_balance: 20, offset_integral: 300, amount: 40 })
@@ -174,7 +174,7 @@ test('points of an older order have paid what nothing else has, whatever they ar
   expect(sale(back)).toMatchObject({ refund_integral: 300, refund_integral_money: '30.00' })
 })
 
-test('further goods that come back with an order take no share of its points', () => {
+test('goods of a return that don’t belong to the order don’t affect its points', () => {
   const { order, settle, holds, sale, line } = openCashier()
   const salesId = order(10)
   settle(salesId, { offset_integral: 300, amount: 70 })

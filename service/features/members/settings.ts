@@ -1,8 +1,8 @@
 import { type Actions, actionWithRight, addOrEditRight } from '../../actions'
 import { allowedActions } from '../../core'
-import { memberLevel, pointsRules, savePointsRules } from '../../records/members/members'
+import { memberLevel, getPointsRules, savePointsRules } from '../../records/members/members'
 
-// Grades, and the rules of points.
+// Service actions for member levels and for the rules of points.
 
 export const MemberService = {
   GetMemberLevelList: actionWithRight(
@@ -34,11 +34,11 @@ export const MemberService = {
     book.remove(memberLevel, level_id)
   }),
 
-  /** Whoever settles an order learns what points are worth. */
+  /** Users who enter member orders need the rules, too: they show what points are worth. */
   GetMemberSetting: actionWithRight(
     ['member_setting.show', 'member_sale_list.edit', 'member_sale_list.add'],
     (_, { book }) => ({
-      SettingInfo: pointsRules(book),
+      SettingInfo: getPointsRules(book),
     }),
   ),
 

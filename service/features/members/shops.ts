@@ -1,32 +1,32 @@
 import { type Actions, type Context, signedInAction, actionWithRight } from '../../actions'
 import { type User, parseList, user as users } from '../../core'
-import { project } from '../../records/basics/projects'
+import { project } from '../../records/masterData/projects'
 import {
-  allShopRights,
+  shopRightsByUserId,
   allShops,
   saveShopRights,
-  shopRightsOf,
-  shopsOf,
-  worksEverywhere,
+  getShopRights,
+  accessibleShopIds,
+  canAccessAllShops,
 } from '../../records/members/shops'
 
-// Who works in which shop, and in which everybody starts.
+// Service actions for the shops in which users work, and for their default shops.
 
-const account = ({ company }: Context, id: string | undefined): User => company.get(users, id)
+const getUser = ({ company }: Context, id: string | undefined): User => company.get(users, id)
 
 export const MemberService = {
-  /** The shops in which the user serves members. Who has only one starts with it. */
+  /** Lists the enabled shops of the signed-in user. His only shop is also his default. */
   SelectProject: signedInAction((page, context) => {
     const { book, user } = context
-    const where = { is_shop: 1, is_enabled: 1, id: shopsOf(context) }
+    const where = { is_shop: 1, is_enabled: 1, id: accessibleShopIds(context) }
     const { rows, count } = book.list(project, { where, order: 'sort_id', page })
-    const { default_shop } = shopRightsOf(book, user.id)
+    const { default_shop } = getShopRights(book, user.id)
     return {
       ProjectList: rows.map(({ id, project_name }) => ({
         id,
         project_name,
         is_default: id === default_shop || count === 1 ? 1 : 0,
-        /** Nobody has chosen it: it is the only one. */
+        /** 1: it is the default only because there is no other shop. */
         is_only: count === 1 && id !== default_shop ? 1 : 0,
       })),
       RecordCount: count,
@@ -35,22 +35,22 @@ export const MemberService = {
 
   GetUserList: actionWithRight('shop_authority.show', (page, { book, company }) => {
     const { rows, count } = company.list(users, { order: 'id', page })
-    const [rights, all] = [allShopRights(book), allShops(book).map(({ id }) => id)]
+    const [rightsByUserId, shopIds] = [shopRightsByUserId(book), allShops(book).map(({ id }) => id)]
     return {
-      UserList: rows.map((each) => {
-        const own = rights.get(each.id)
-        const everywhere = worksEverywhere(each, own)
+      UserList: rows.map((account) => {
+        const rights = rightsByUserId.get(account.id)
+        const hasAllShops = canAccessAllShops(account, rights)
         return {
-          id: each.id,
-          user_name: each.user_name,
-          real_name: each.real_name,
-          is_lock: each.is_lock,
-          project_count: everywhere
-            ? all.length
-            : (own?.shops.filter(({ id }) => all.includes(id)).length ?? 0),
-          is_shop_manager: everywhere ? 1 : 0,
-          // 2: an administrator works everywhere anyway.
-          role_type: each.user_type === 1 ? 2 : 1,
+          id: account.id,
+          user_name: account.user_name,
+          real_name: account.real_name,
+          is_lock: account.is_lock,
+          project_count: hasAllShops
+            ? shopIds.length
+            : (rights?.shops.filter(({ id }) => shopIds.includes(id)).length ?? 0),
+          is_shop_manager: hasAllShops ? 1 : 0,
+          // 2: administrator. His shop rights can't be changed, since he has access to all shops.
+          role_type: account.user_type === 1 ? 2 : 1,
         }
       }),
       RecordCount: count,
@@ -59,10 +59,10 @@ export const MemberService = {
 
   GetUserInfo: actionWithRight('shop_authority.show', ({ id }, context) => {
     const { book } = context
-    const rights = shopRightsOf(book, account(context, id).id)
+    const rights = getShopRights(book, getUser(context, id).id)
     const shops = allShops(book)
-    const held = new Set(rights.shops.map((shop) => shop.id))
-    const byDefault = shops.find((shop) => shop.id === rights.default_shop)
+    const userShopIds = new Set(rights.shops.map((shop) => shop.id))
+    const defaultShop = shops.find((shop) => shop.id === rights.default_shop)
     return {
       UserInfo: {
         id: rights.id,
@@ -71,10 +71,10 @@ export const MemberService = {
         project_list: shops.map(({ id: shop, project_name }) => ({
           id: shop,
           project_name,
-          is_checked: held.has(shop) ? 1 : 0,
+          is_checked: userShopIds.has(shop) ? 1 : 0,
         })),
-        project_id_default: byDefault?.id ?? 0,
-        project_name_default: byDefault?.project_name ?? '',
+        project_id_default: defaultShop?.id ?? 0,
+        project_name_default: defaultShop?.project_name ?? '',
       },
     }
   }),
@@ -85,11 +85,11 @@ export const MemberService = {
       const shops = parseList(project_list ?? '', 'project_list')
         .filter(({ is_checked }) => Number(is_checked) === 1)
         .map((shop) => Number(shop.id))
-      saveShopRights(context.book, account(context, id), { is_shop_manager, shops })
+      saveShopRights(context.book, getUser(context, id), { is_shop_manager, shops })
     },
   ),
 
   SaveShopDefault: actionWithRight('shop_authority.edit', ({ id, project_id }, context) => {
-    saveShopRights(context.book, account(context, id), { default_shop: Number(project_id) || 0 })
+    saveShopRights(context.book, getUser(context, id), { default_shop: Number(project_id) || 0 })
   }),
 } satisfies Actions

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { grant } from '../../core'
-import { category } from '../../records/basics/categories'
+import { category } from '../../records/masterData/categories'
 import { openCompany } from '../../testing'
 
-test('assets are added up over all that match, on every page', () => {
+test('the total value of assets covers all matches, not only the current page', () => {
   const { ask, addUser, book } = openCompany()
   const [office, furniture] = ['办公设备', '家具'].map(
     (category_name) => book.first(category, { category_name })!.id,

@@ -19,8 +19,8 @@ export const AssetService = {
     }
   }),
 
-  GetAssetInfo: viewAction(asset, 'assetId', (found, { book, hasRight }) => ({
-    AssetInfo: { ...toReply(asset, found), action_list: allowedActions(book, asset, found, hasRight) },
+  GetAssetInfo: viewAction(asset, 'assetId', (record, { book, hasRight }) => ({
+    AssetInfo: { ...toReply(asset, record), action_list: allowedActions(book, asset, record, hasRight) },
   })),
 
   SaveAsset: actionWithRight(addOrEditRight('asset_list', 'assetId'), ({ assetId, ...fields }, { book }) => ({

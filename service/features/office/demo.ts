@@ -1,13 +1,13 @@
 import type { Seeder } from '../../sampleData'
-import { category } from '../../records/basics/categories'
-import { employee } from '../../records/basics/staff'
+import { category } from '../../records/masterData/categories'
+import { employee } from '../../records/masterData/staff'
 import { asset } from '../../records/office/assets'
-import { reports } from './demoReports'
+import { seedReports } from './demoReports'
 import { MemorandumService, scheduledJob } from './reminders'
 
-/** Category, name, first day (as days ago), frequency, whether it repeats, details, and whether it is done. */
-type Note = [string, string, number, number, 0 | 1, string, done?: true]
-const notes: Note[] = [
+/** Category, name, date (as days ago), interval, whether it repeats, details, and whether it is done. */
+type ReminderSeed = [string, string, number, number, 0 | 1, string, done?: true]
+const reminders: ReminderSeed[] = [
   ['付款提醒', '交门店房租', 17, 3, 1, '对公账号转给房东，备注写“青禾商贸”。'],
   ['日常提醒', '盘点门店库存', 11, 2, 1, '先点花材和耗材，再点货架。'],
   ['日常提醒', '给冷藏柜测温', 0, 1, 1, '2 到 8 度，超出时通知方至诚。'],
@@ -27,7 +27,7 @@ const file = (file_name: string, name: string, file_size: number) => ({
 const van = [file('送货车.jpg', 'van.jpg', 12)]
 const warranty = [file('保修卡.pdf', 'warranty.pdf', 50)]
 
-/** Days ago, category, name, number, model, quantity, unit, value, keeper, files. */
+/** Days ago, category, name, number, model, quantity, unit, value, employee, files. */
 const assets = [
   [140, '办公设备', '收银一体机', 'QH-0001', 'T2 双屏', 2, '台', 5600, '周禾'],
   [140, '家具', '展示货架', 'QH-0002', '钢木 1.8 米', 12, '组', 7920, '陆远'],
@@ -40,37 +40,38 @@ const assets = [
 
 export const dependsOn = ['users']
 
-export const seedDemo: Seeder = (company) => {
-  const { daysAgo, bookOn, contextOn, callAction } = company
-  reports(company)
+/** Adds sample assets, reminders and work reports. */
+export const seedDemo: Seeder = (context) => {
+  const { daysAgo, bookOn, contextOn, callAction } = context
+  seedReports(context)
   const start = bookOn(daysAgo(150))
-  const filed = (category_name: string) => start.first(category, { category_name })!.id
-  const keeper = (real_name: string) => start.first(employee, { real_name })?.id ?? 0
+  const categoryId = (category_name: string) => start.first(category, { category_name })!.id
+  const employeeId = (real_name: string) => start.first(employee, { real_name })?.id ?? 0
 
   for (const [ago, type, asset_name, asset_no, specific, quantity, unit, value, name, files = []] of assets)
     bookOn(daysAgo(ago)).save(asset, {
       asset_name,
-      category_id: filed(type),
+      category_id: categoryId(type),
       asset_no,
       specific,
       quantity,
       unit,
       original_value: value,
-      employee_id: name ? keeper(name) : 0,
+      employee_id: name ? employeeId(name) : 0,
       attach_list: [...files],
     })
 
-  for (const [type, item_name, ago, reminder_mode, is_repeat, item_content, done] of notes)
+  for (const [type, item_name, ago, reminder_mode, is_repeat, item_content, done] of reminders)
     callAction(Math.max(ago, 0) + 3, MemorandumService.SaveMemorandum, {
       item_name,
       item_content,
-      category_id: filed(type),
+      category_id: categoryId(type),
       reminder_time: daysAgo(ago),
       reminder_mode,
       is_repeat,
       status: done ? 2 : 1,
     })
-  // Those of today are told when the service starts.
+  // Messages of today's reminders are sent when the service starts.
   for (
     let [next] = scheduledJob.findDue(start, daysAgo(1));
     next;

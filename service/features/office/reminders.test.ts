@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { grant } from '../../core'
-import { category } from '../../records/basics/categories'
+import { category } from '../../records/masterData/categories'
 import { income } from '../../records/money/bills'
 import { keepDay } from '../../due'
 import { openCompany } from '../../testing'
@@ -18,15 +18,16 @@ const open = (today?: string) => {
   const list = (more = {}) => company.ask('MemorandumService.GetMemorandumList', more)
   const save = (more: object): number =>
     company.ask('MemorandumService.SaveMemorandum', { ...fields, ...more }).id
-  /** What the service does by itself on a day. */
-  const dawn = (day: string) => keepDay({ db: company.db, today: day, now: `${day} 00:00:01`, log: () => {} })
-  const told = () =>
+  /** Runs the scheduled jobs of a day. */
+  const startDay = (day: string) =>
+    keepDay({ db: company.db, today: day, now: `${day} 00:00:01`, log: () => {} })
+  const messageDates = () =>
     company
       .ask('UserService.GetMessageList', { is_read: 0 })
       .MessageList.filter(({ title }: { title: string }) => title.startsWith('周期提醒'))
       .map(({ post_time }: { post_time: string }) => post_time.slice(0, 10))
       .toReversed()
-  return { ...company, list, save, dawn, told }
+  return { ...company, list, save, startDay, messageDates }
 }
 
 test.each([
@@ -34,7 +35,7 @@ test.each([
   ['every day', 1, 1, '2026-03-20', ['2026-03-20', '2026-03-21', '2026-03-22']],
   ['every week', 2, 1, '2026-03-16', ['2026-03-16', '2026-03-23', '2026-03-30']],
   [
-    'every month, on its last day where that is short',
+    'every month, on the last day of short months',
     3,
     1,
     '2026-03-31',
@@ -42,25 +43,26 @@ test.each([
   ],
   ['every quarter', 4, 1, '2026-04-01', ['2026-04-01', '2026-07-01', '2026-10-01']],
   ['every year', 5, 1, '2028-02-29', ['2028-02-29', '2029-02-28', '2030-02-28']],
-])('a reminder is told %s', (_, reminder_mode, is_repeat, reminder_time, days) => {
-  const { save, dawn, told } = open()
+])('sends the message of a reminder %s', (_, reminder_mode, is_repeat, reminder_time, days) => {
+  const { save, startDay, messageDates } = open()
   save({ reminder_mode, is_repeat, reminder_time })
   const before = new Date(Date.parse(days[0]!) - 86_400_000).toISOString().slice(0, 10)
-  for (const day of [before, ...days]) dawn(day)
-  expect(told()).toEqual(days)
+  for (const day of [before, ...days]) startDay(day)
+  expect(messageDates()).toEqual(days)
 })
 
-test('a reminder for today is told as it is saved, once, and no more when it is done', () => {
-  const { ask, save, dawn, told, db } = open()
+test('a reminder for today sends one message when it is saved, and none after it is done', () => {
+  const { ask, save, startDay, messageDates, db } = open()
   const today = '2026-03-15'
   const memorandumId = save({ reminder_time: today, is_repeat: 1, reminder_mode: 1 })
   save({ memorandumId, reminder_time: today, is_repeat: 1, reminder_mode: 1, item_name: '交房租和水电' })
-  expect(told()).toEqual([today])
+  expect(messageDates()).toEqual([today])
 
-  // After days without the service one notice is enough, and whoever has it open can still save it.
+  // After some days without the service there is only one message. The reminder's revision stays, so that open forms can be
+  // saved.
   const { revision } = ask('MemorandumService.GetMemorandumInfo', { memorandumId }).MemorandumInfo
-  dawn('2026-03-20')
-  expect(told()).toEqual([today, '2026-03-20'])
+  startDay('2026-03-20')
+  expect(messageDates()).toEqual([today, '2026-03-20'])
   save({
     memorandumId,
     seen: `${memorandumId}:${revision}`,
@@ -69,30 +71,30 @@ test('a reminder for today is told as it is saved, once, and no more when it is 
     reminder_mode: 1,
     status: 2,
   })
-  dawn('2026-03-21')
-  expect(told()).toEqual([])
+  startDay('2026-03-21')
+  expect(messageDates()).toEqual([])
   expect(
     db.prepare("select count(*) from records where kind = 'reminderDay' and deleted = 0").pluck().get(),
   ).toBe(0)
 
   save({ memorandumId, reminder_time: '2026-03-25', status: 1 })
   ask('MemorandumService.DeleteMemorandum', { memorandumId })
-  dawn('2026-03-25')
-  expect(told()).toEqual([])
+  startDay('2026-03-25')
+  expect(messageDates()).toEqual([])
 })
 
-test('its maker is told, whoever has saved it last', () => {
-  const { addUser, save, dawn, told } = open()
+test('the message goes to the creator, whoever saved the reminder last', () => {
+  const { addUser, save, startDay, messageDates } = open()
   const { ask } = addUser(grant(['memorandum_list']))
   const memorandumId = save({ reminder_time: '2026-03-18' })
   const { MemorandumInfo } = ask('MemorandumService.GetMemorandumInfo', { memorandumId })
   ask('MemorandumService.SaveMemorandum', { ...MemorandumInfo, memorandumId, reminder_time: '2026-03-16' })
-  dawn('2026-03-16')
-  expect(told()).toEqual(['2026-03-16'])
+  startDay('2026-03-16')
+  expect(messageDates()).toEqual(['2026-03-16'])
   expect(ask('UserService.GetMessageList', { is_read: 99 }).RecordCount).toBe(0)
 })
 
-test('the list finds by state, category, days and words, and counts what is pending', () => {
+test('the list filters by status, category, dates and keyword, and counts pending reminders', () => {
   const { ask, list, save } = open()
   save({ reminder_time: '2026-03-08', item_name: '上周' }) // a Sunday
   save({ reminder_time: '2026-03-09', item_name: '周一' })
@@ -110,7 +112,7 @@ test('the list finds by state, category, days and words, and counts what is pend
   expect(StatisticSummary).toMatchObject({ unprocesscount_week: 2, unprocesscount_month: 4 })
 })
 
-test('what repeats is pending in each week and month in which it comes again', () => {
+test('a repeating reminder is pending in each week and month in which it comes again', () => {
   const { list, save, ask } = open('2026-04-30') // a Thursday
   const march = { reminder_time: '2026-03-31', is_repeat: 1 }
   save({ ...march, reminder_mode: 1, item_name: '每天' })
@@ -131,7 +133,7 @@ test('what repeats is pending in each week and month in which it comes again', (
   expect(pending('2027-03-31', '2027-03-31')).toBe('每天,每月,每季度,每年')
 })
 
-test('bills offer a reminder to those who may add one', () => {
+test('bills offer to add a reminder to users with the right to do so', () => {
   const { addUser, book } = open()
   const { id: incomeId } = book.first(income)!
   const flag = (rights: Parameters<typeof addUser>[0]) =>

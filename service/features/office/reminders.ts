@@ -2,48 +2,51 @@ import { type Actions, type Context, actionWithRight, addOrEditRight, viewAction
 import { messageTypes, notify, refuse, markMessagesRead } from '../../core'
 import { createContextForUser } from '../../context'
 import type { ScheduledJob } from '../../due'
-import { dayOf } from '../../records/basics/series'
+import { toDateText } from '../../records/masterData/recurringDays'
 import {
   type Reminder,
-  comingAgain,
-  dayFrom,
-  hasFrequency,
-  pendingReminders,
+  recurringReminderIds,
+  nextReminderDate,
+  hasValidInterval,
+  countPendingReminders,
   reminder,
   reminderDay,
 } from '../../records/office/reminders'
 
-// Reminders: notes with a day, of which their makers are told until they are done.
+// Reminders are notes with a date. Their creator gets a message on each of their dates until they are done.
 
-const dayAfter = (day: string) => dayOf(Date.parse(day) + 86_400_000)
+const dayAfter = (day: string) => toDateText(Date.parse(day) + 86_400_000)
 
-/** Notes when it is told next; never again while it is done. */
-function plan({ book }: Context, told: Reminder, from: string): void {
-  const date = told.status === 1 && dayFrom(told, from)
-  book.setSingleOwned(told, reminderDay, date ? { date } : undefined)
+/** Stores the date of the next message on or after `from`. A reminder that is done has none. */
+function scheduleMessage({ book }: Context, record: Reminder, from: string): void {
+  const date = record.status === 1 && nextReminderDate(record, from)
+  book.setSingleOwned(record, reminderDay, date ? { date } : undefined)
 }
 
-function tell(context: Context, { id, user_id, ...told }: Reminder): void {
-  const maker = createContextForUser(user_id, context.book.unrestricted, context).user
-  notify(context.book, maker.id, {
-    title: `周期提醒：${told.item_name}`,
-    text: [`分类：${told.category_name}`, ...told.item_content.split('\n')],
+function sendMessage(
+  context: Context,
+  { id, user_id, item_name, category_name, item_content }: Reminder,
+): void {
+  const creator = createContextForUser(user_id, context.book.unrestricted, context).user
+  notify(context.book, creator.id, {
+    title: `周期提醒：${item_name}`,
+    text: [`分类：${category_name}`, ...item_content.split('\n')],
     type: messageTypes.reminder,
     relation_id: id,
   })
 }
 
-/** When it is told follows from these. */
-const timing = ({ status, reminder_time, reminder_mode, is_repeat }: Reminder) =>
+/** The fields that determine the dates of a reminder, as text. */
+const scheduleKey = ({ status, reminder_time, reminder_mode, is_repeat }: Reminder) =>
   [status, reminder_time, reminder_mode, is_repeat].join()
 
 export const scheduledJob: ScheduledJob<(typeof reminderDay)['shape']> = {
   findDue: (book, today) => book.all(reminderDay, { where: { date: { to: today } }, order: 'date' }),
-  // After days without the service one notice tells it all.
+  // If the service hasn't run for days, there is only one message.
   run({ owner_id }, context) {
-    const told = context.book.unrestricted.get(reminder, owner_id)
-    tell(context, told)
-    plan(context, told, dayAfter(context.today))
+    const record = context.book.unrestricted.get(reminder, owner_id)
+    sendMessage(context, record)
+    scheduleMessage(context, record, dayAfter(context.today))
   },
   onRefused: () => {},
 }
@@ -52,18 +55,23 @@ export const MemorandumService = {
   GetMemorandumList: actionWithRight('memorandum_list.show', (fields, { book, today }) => {
     const { status, category_id, keyword, start_time: from, end_time: to, ...page } = fields
     const reminder_time = { from, to }
-    // What repeats is found on each of its days.
-    const days = from
-      ? { id: [...book.ids(reminder, { where: { reminder_time } }), ...comingAgain(book, { from, to })] }
+    // A repeating reminder matches if any of its dates is in the range.
+    const dateFilter = from
+      ? {
+          id: [
+            ...book.ids(reminder, { where: { reminder_time } }),
+            ...recurringReminderIds(book, { from, to }),
+          ],
+        }
       : { reminder_time }
     const { rows, count } = book.list(reminder, {
-      where: { status, category_id, ...days },
+      where: { status, category_id, ...dateFilter },
       keyword,
-      // What is pending comes first to last.
+      // Pending reminders are sorted from the first to the last, others from the latest.
       order: Number(status) === 1 ? 'reminder_time' : '-reminder_time',
       page,
     })
-    const { week, month } = pendingReminders(book, today)
+    const { week, month } = countPendingReminders(book, today)
     return {
       MemorandumList: rows,
       RecordCount: count,
@@ -72,21 +80,21 @@ export const MemorandumService = {
     }
   }),
 
-  GetMemorandumInfo: viewAction(reminder, 'memorandumId', (found) => ({ MemorandumInfo: found })),
+  GetMemorandumInfo: viewAction(reminder, 'memorandumId', (record) => ({ MemorandumInfo: record })),
 
   SaveMemorandum: actionWithRight(addOrEditRight('memorandum_list', 'memorandumId'), (fields, context) => {
-    const { memorandumId, ...given } = fields
+    const { memorandumId, ...changes } = fields
     const { book, today } = context
-    const before = book.find(reminder, memorandumId)
-    const saved = book.save(reminder, given, memorandumId)
+    const previous = book.find(reminder, memorandumId)
+    const saved = book.save(reminder, changes, memorandumId)
     const { id } = saved
-    if (!hasFrequency(saved)) refuse('请选择提醒频率')
+    if (!hasValidInterval(saved)) refuse('请选择提醒频率')
     if (saved.status !== 1) markMessagesRead(book.unrestricted, id, messageTypes.reminder)
-    if (before && timing(before) === timing(saved)) return { id }
-    // The look of today is over.
-    const isToday = saved.status === 1 && dayFrom(saved, today) === today
-    if (isToday) tell(context, saved)
-    plan(context, saved, isToday ? dayAfter(today) : today)
+    if (previous && scheduleKey(previous) === scheduleKey(saved)) return { id }
+    // Today's scheduled job has already run, so a message for today is sent at once.
+    const isToday = saved.status === 1 && nextReminderDate(saved, today) === today
+    if (isToday) sendMessage(context, saved)
+    scheduleMessage(context, saved, isToday ? dayAfter(today) : today)
     return { id }
   }),
 

@@ -1,6 +1,6 @@
 import { type Actions, type Context, signedInAction, actionWithRight, addOrEditRight } from '../../actions'
 import { type Right, allowedActions, markAsRead, findReadIds, refuse } from '../../core'
-import { makerOf, nameOf } from '../../records/office/people'
+import { creatorName, displayName } from '../../records/office/users'
 import {
   type Report,
   type ReportModule,
@@ -8,26 +8,26 @@ import {
   reportMessage,
   reportModule,
 } from '../../records/office/reports'
-import { asked, questions } from '../../records/office/typedForms'
+import { toFieldReplies, parseTemplateFields } from '../../records/office/formTemplates'
 import { reportLibrary } from './reportLibrary'
 
-// Work reports: the templates that the staff report by, and what they have reported, for those who get it.
+// Work reports: templates, and the reports that employees have sent.
 
-/** The menu leads to reports by an entry for each template, and by one for them all. */
-const readers: Right[] = ['report_list.show', 'report_module_list.show']
+/** The app's menu has an entry for each template and one for all reports, so either right is enough. */
+const reportRights: Right[] = ['report_list.show', 'report_module_list.show']
 
-/** Whoever a template names gets its reports, and the administrator all. */
-const gets = ({ user }: Context, { report_user_list }: ReportModule) =>
+/** Returns whether the user reads the reports of a template. The administrator reads all. */
+const isReader = ({ user }: Context, { report_user_list }: ReportModule) =>
   user.user_type === 1 || report_user_list.some(({ user_id }) => user_id === user.id)
 
-/** A report that the user gets. */
-function received(context: Context, id: string | undefined): Report {
-  const found = context.book.get(report, id)
-  return gets(context, context.book.get(reportModule, found.module_id)) ? found : refuse('暂无该权限')
+/** Returns a report. Refuses if the user isn't a reader of its template. */
+function getReadableReport(context: Context, id: string | undefined): Report {
+  const record = context.book.get(report, id)
+  return isReader(context, context.book.get(reportModule, record.module_id)) ? record : refuse('暂无该权限')
 }
 
-/** How many of the reports on each template the user has not read. */
-function unread({ book }: Context): Map<number, number> {
+/** Returns the number of unread reports by the id of their template. */
+function countUnreadReports({ book }: Context): Map<number, number> {
   const counts = book.query<{ module_id: number; count: number }>(
     `select type as module_id, count(*) as count from records
      where book = @book and kind = 'report' and deleted = 0
@@ -37,32 +37,32 @@ function unread({ book }: Context): Map<number, number> {
   return new Map(counts.map(({ module_id, count }) => [module_id, count]))
 }
 
-/** What others have said about reports and the user has not read. */
-const newMessages = ({ book }: Context, ...reports: number[]) =>
+/** Returns the comments of others on these reports that the user hasn't read. */
+const findUnreadMessages = ({ book }: Context, ...reportIds: number[]) =>
   book.query<{ id: number; report: number }>(
     `select id, owner_id as report from records
      where owner_id in (select value from json_each(@reports)) and owner_id > 0 and kind = 'reportMessage'
        and deleted = 0 and user_id <> @me
        and not exists (select 1 from readings where user_id = @me and record = records.id)`,
-    { reports: JSON.stringify(reports) },
+    { reports: JSON.stringify(reportIds) },
   )
 
-const library = (id: string | undefined) =>
+const getLibraryTemplate = (id: string | undefined) =>
   reportLibrary.find((each) => each.id === Number(id)) ?? refuse('模板不存在')
 
 export const ReportService = {
   GetReportModuleList: signedInAction((fields, context) => {
     const { status, ...page } = fields
     const { rows, count } = context.book.list(reportModule, { where: { status }, order: 'sort_id', page })
-    const counts = unread(context)
+    const counts = countUnreadReports(context)
     return {
       ReportModuleList: rows.map((row) => ({
         id: row.id,
         module_name: row.module_name,
         icon: row.icon,
-        // The list tells a paused template by 2, the editor by 0.
+        // The list shows a paused template with status 2, the editor with 0.
         status: row.status === 1 ? 1 : 2,
-        un_read_count: gets(context, row) ? (counts.get(row.id) ?? 0) : 0,
+        un_read_count: isReader(context, row) ? (counts.get(row.id) ?? 0) : 0,
       })),
       RecordCount: count,
     }
@@ -79,20 +79,20 @@ export const ReportService = {
   })),
 
   CopyReportModule: actionWithRight('report_module_list.add', ({ module_id }, { book }) => {
-    const { id: _, field_list, ...copied } = library(module_id)
-    return { id: book.save(reportModule, { ...copied, field_list, status: 1 }).id }
+    const { id: _, field_list, ...template } = getLibraryTemplate(module_id)
+    return { id: book.save(reportModule, { ...template, field_list, status: 1 }).id }
   }),
 
   GetReportModuleInfo: actionWithRight(
     'report_module_list.show',
     ({ module_id }, { book, company, hasRight }) => {
-      const found = book.get(reportModule, module_id)
+      const record = book.get(reportModule, module_id)
       return {
         ReportModuleInfo: {
-          ...found,
-          user_name: makerOf(company, found),
-          field_list: asked(found),
-          action_list: allowedActions(book, reportModule, found, hasRight),
+          ...record,
+          user_name: creatorName(company, record),
+          field_list: toFieldReplies(record),
+          action_list: allowedActions(book, reportModule, record, hasRight),
         },
       }
     },
@@ -101,7 +101,7 @@ export const ReportService = {
   SaveReportModule: actionWithRight(
     addOrEditRight('report_module_list', 'module_id'),
     ({ module_id, field_list, ...fields }, { book }) => ({
-      id: book.save(reportModule, { ...fields, field_list: questions(field_list) }, module_id).id,
+      id: book.save(reportModule, { ...fields, field_list: parseTemplateFields(field_list) }, module_id).id,
     }),
   ),
 
@@ -111,58 +111,61 @@ export const ReportService = {
     book.remove(reportModule, id)
   }),
 
-  GetReportList: actionWithRight(readers, ({ module_id, is_read, ...page }, context) => {
+  GetReportList: actionWithRight(reportRights, ({ module_id, is_read, ...page }, context) => {
     const { book } = context
     const template = book.get(reportModule, module_id)
-    if (!gets(context, template)) return { ReportList: [], RecordCount: 0 }
-    const read = { 0: false, 1: true }[is_read ?? '']
-    const { rows, count } = book.list(report, { where: { module_id: template.id }, isRead: read, page })
+    if (!isReader(context, template)) return { ReportList: [], RecordCount: 0 }
+    const isRead = { 0: false, 1: true }[is_read ?? '']
+    const { rows, count } = book.list(report, { where: { module_id: template.id }, isRead, page })
     const ids = rows.map(({ id }) => id)
-    const known = findReadIds(book, ids)
-    const news = newMessages(context, ...ids)
+    const readIds = findReadIds(book, ids)
+    const unreadMessages = findUnreadMessages(context, ...ids)
     return {
       ReportList: rows.map((row) => ({
         id: row.id,
         title: row.title,
         add_time: row.add_time,
-        is_read: known.has(row.id) ? 1 : 0,
-        message_to_read: news.filter(({ report: of }) => of === row.id).length,
+        is_read: readIds.has(row.id) ? 1 : 0,
+        message_to_read: unreadMessages.filter((message) => message.report === row.id).length,
       })),
       RecordCount: count,
     }
   }),
 
-  /** Whoever opens a report has read it. */
-  GetReportInfo: actionWithRight(readers, ({ reportId }, context) => {
+  /** Returns a report and marks it as read. */
+  GetReportInfo: actionWithRight(reportRights, ({ reportId }, context) => {
     const { book, user, hasRight } = context
-    const found = received(context, reportId)
-    markAsRead(book, found.id)
-    const messages = book.all(reportMessage, { where: { report_id: found.id }, order: 'id' })
+    const record = getReadableReport(context, reportId)
+    markAsRead(book, record.id)
+    const messages = book.all(reportMessage, { where: { report_id: record.id }, order: 'id' })
     return {
       ReportInfo: {
-        ...found,
+        ...record,
         is_read: 1,
         message_count: messages.length,
-        message_to_read: newMessages(context, found.id).length,
-        message_list: messages.map((said) => ({
-          ...said,
-          is_self: said.user_id === user.id ? 1 : 0,
+        message_to_read: findUnreadMessages(context, record.id).length,
+        message_list: messages.map((message) => ({
+          ...message,
+          is_self: message.user_id === user.id ? 1 : 0,
         })),
-        action_list: allowedActions(book, report, found, hasRight),
+        action_list: allowedActions(book, report, record, hasRight),
       },
     }
   }),
 
-  ReadReportMessage: actionWithRight(readers, ({ reportId }, context) =>
-    markAsRead(context.book, ...newMessages(context, received(context, reportId).id).map(({ id }) => id)),
+  ReadReportMessage: actionWithRight(reportRights, ({ reportId }, context) =>
+    markAsRead(
+      context.book,
+      ...findUnreadMessages(context, getReadableReport(context, reportId).id).map(({ id }) => id),
+    ),
   ),
 
-  SaveReportMessage: actionWithRight(readers, ({ reportId, ...fields }, context) => {
-    const { id: report_id } = received(context, reportId)
-    context.book.save(reportMessage, { ...fields, report_id, user_name: nameOf(context.user) })
+  SaveReportMessage: actionWithRight(reportRights, ({ reportId, ...fields }, context) => {
+    const { id: report_id } = getReadableReport(context, reportId)
+    context.book.save(reportMessage, { ...fields, report_id, user_name: displayName(context.user) })
   }),
 
   DeleteReport: actionWithRight('report_list.delete', ({ reportId }, context) =>
-    context.book.remove(report, received(context, reportId).id),
+    context.book.remove(report, getReadableReport(context, reportId).id),
   ),
 } satisfies Actions

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { grant } from '../../core'
 import { openShop } from '../trade/shop.testing'
-import { employee } from '../../records/basics/staff'
+import { employee } from '../../records/masterData/staff'
 import { product, unit } from '../../records/goods/products'
 
 function openWorkshop() {
@@ -27,7 +27,7 @@ function openWorkshop() {
   return { ...shop, make, soil, stand, pot, line, worker, employee_list }
 }
 
-test('a bill of materials is for one piece, and tells what a task in any unit takes', () => {
+test('a bill of materials is for one piece, and returns the materials for any unit and quantity', () => {
   const { make, ask, book, stand, pot, soil, line } = openWorkshop()
   const save = (...lines: object[]) =>
     make('bom_material_save2', { bom_product_id: stand, material_data: lines })
@@ -38,7 +38,7 @@ test('a bill of materials is for one piece, and tells what a task in any unit ta
   save(line(pot, 2), line(soil, 0.5))
   const [first, second] = read()
   expect([first.product_name, first.quantity, second.quantity, second.amount]).toEqual(['花盆', 2, 0.5, 3])
-  // The whole list once more: what stays keeps its id, what it lacks is gone.
+  // Saving the list again keeps the ids of remaining lines and deletes missing ones.
   save({ ...second, quantity: 0.25 }, line(pot, 1))
   expect(read().map(({ id, quantity }) => [id === second.id, quantity])).toEqual([
     [true, 0.25],
@@ -52,22 +52,22 @@ test('a bill of materials is for one piece, and tells what a task in any unit ta
   const all = make('get_bom_material_list2', planned).MaterialList as any[]
   expect(all.map(({ quantity }) => quantity)).toEqual([6, 24, 0.25, 1])
 
-  // What is made next year is made of what goods and units are called by then.
+  // Renamed products and units are renamed in the bill of materials, too.
   book.save(product, { product_name: '大花盆' }, pot)
   ask('StockService.SaveUnit', { unitId: book.first(unit, { unit_name: '个' })!.id, unit_name: '只' })
   expect(read()[1]).toMatchObject({ product_name: '大花盆', unit: '只' })
   ask('StockService.SaveProduct', { productId: pot, unit: '件' })
   expect(read()[1]!.unit).toBe('件')
 
-  const listed = (fields: object) =>
+  const listNames = (fields: object) =>
     (make('get_bom_product_list', fields).ProductList as any[]).map((each) => each.product_name)
-  expect(listed({ is_set_material: 1 })).toEqual(['花架'])
-  expect(listed({ is_set_material: 2, is_set_process: 2 })).not.toContain('花架')
+  expect(listNames({ is_set_material: 1 })).toEqual(['花架'])
+  expect(listNames({ is_set_material: 2, is_set_process: 2 })).not.toContain('花架')
   make('bom_material_delete', { bom_material_id: second.id })
   expect(make('get_bom_product_info', { bom_product_id: stand }).ProductInfo.material_count).toBe(1)
 })
 
-test('procedures of the library become a product’s own; who plans tasks reads both', () => {
+test('copies procedures from the library to a product; users who plan tasks can read both', () => {
   const { make, ask, addUser, stand, employee_list, worker } = openWorkshop()
   const procedure = { process_name: '刷漆', execution_order: 2, charging_type: 2, wage: 30 }
   expect(() => make('process_save', procedure)).toThrow('请选择员工')
@@ -82,7 +82,7 @@ test('procedures of the library become a product’s own; who plans tasks reads 
     process_employee_data: employee_list,
   })
   make('process_save', { process_id: id, process_name: '喷漆' })
-  // Without him nothing could be planned that is made so.
+  // The procedure still needs the employee.
   expect(() => ask('EmployeeService.DeleteEmployee', { employeeId: worker.id })).toThrow('该员工已有单据记录')
   const planner = addUser(grant(['production_task'], ['add']))
   const select = (fields: object = {}) =>
@@ -92,7 +92,7 @@ test('procedures of the library become a product’s own; who plans tasks reads 
     { process_name: '组装' },
     { process_name: '刷漆', charging_type: 2, charging_type_cn: '计时', employees: worker.real_name },
   ])
-  // A box of them earns twelve times as much by the piece, and an hour what it always does.
+  // For a box of 12, piecework pays 12 times as much. Hourly wages stay the same.
   const wages = (unit: string) => select({ bom_product_id: stand, unit }).map(({ wage }) => wage)
   expect([wages('个'), wages('箱')]).toEqual([
     [30, 30],

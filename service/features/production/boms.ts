@@ -1,25 +1,25 @@
 import { type Actions, type Context, actionWithRight, addOrEditRight } from '../../actions'
 import { type RequestFields, parseList, pickFields, refuse, round, parsePage } from '../../core'
-import { withBelow } from '../../records/goods/categoryTree'
-import { unitOf } from '../../records/goods/goodsLines'
-import { sorts, usualOrder } from '../../records/goods/productLists'
+import { categorySubtreeIds } from '../../records/goods/productCategories'
+import { findProductUnit } from '../../records/goods/goodsLines'
+import { productTypesByFilter, productListOrder } from '../../records/goods/productLists'
 import { type Product, product } from '../../records/goods/products'
 import {
   bomMaterial,
   bomProcess,
-  charging,
-  countParts,
-  inOrder,
-  procedure,
+  chargingTypes,
+  countOwnedRecords,
+  sortProcedures,
+  procedureFields,
   process,
-  shownProcedure,
-} from '../../records/making/boms'
-import { pictured, readable } from './shownLines'
+  toProcedureReply,
+} from '../../records/production/boms'
+import { withProductPicture, maskPrices } from './lineReplies'
 
-/** Whoever may plan a task reads what products are made of, and the library. */
-const planners = ['production_task.add', 'production_task.edit'] as const
+/** Rights to plan tasks. Users with them can read bills of materials and the library of procedures. */
+const plannerRights = ['production_task.add', 'production_task.edit'] as const
 
-const head = ({ id, product_name, spec, unit, category_name, revision }: Product) => ({
+const toProductReply = ({ id, product_name, spec, unit, category_name, revision }: Product) => ({
   id,
   revision,
   product_name,
@@ -28,103 +28,112 @@ const head = ({ id, product_name, spec, unit, category_name, revision }: Product
   category_name,
 })
 
-/** 1: those that have parts of a kind, 2: those that have none. */
-const owning = (asked: string | undefined) => (asked === '1' ? true : asked === '2' ? false : undefined)
+/** Converts a filter of the request: 1 only products with such parts, 2 only those without, otherwise all. */
+const parseOwnedFilter = (value: string | undefined) =>
+  value === '1' ? true : value === '2' ? false : undefined
 
-function products(fields: RequestFields, context: Context) {
+function listProducts(fields: RequestFields, context: Context) {
   const { book } = context
   const { rows, count } = book.list(product, {
     where: {
-      product_type: sorts[1],
+      product_type: productTypesByFilter[1],
       is_recycle_bin: 0,
-      category_id: withBelow(book, fields.category_id),
+      category_id: categorySubtreeIds(book, fields.category_id),
     },
-    hasOwned: { bomMaterial: owning(fields.is_set_material), bomProcess: owning(fields.is_set_process) },
+    hasOwned: {
+      bomMaterial: parseOwnedFilter(fields.is_set_material),
+      bomProcess: parseOwnedFilter(fields.is_set_process),
+    },
     keyword: fields.keyword,
-    order: usualOrder(context),
+    order: productListOrder(context),
     page: fields,
   })
   const ids = rows.map(({ id }) => id)
-  const [materials, processes] = [countParts(book, 'bomMaterial', ids), countParts(book, 'bomProcess', ids)]
-  const picture = pictured(context)
+  const [countMaterials, countProcedures] = [
+    countOwnedRecords(book, 'bomMaterial', ids),
+    countOwnedRecords(book, 'bomProcess', ids),
+  ]
+  const addPicture = withProductPicture(context)
   return {
-    ProductList: rows.map((each) => ({
-      ...head(each),
-      product_img: picture({ product_id: each.id }).product_img,
-      material_count: materials(each.id),
-      process_count: processes(each.id),
+    ProductList: rows.map((row) => ({
+      ...toProductReply(row),
+      product_img: addPicture({ product_id: row.id }).product_img,
+      material_count: countMaterials(row.id),
+      process_count: countProcedures(row.id),
     })),
     RecordCount: count,
   }
 }
 
-/** How many pieces of a product are planned in one of its units. */
-function holds({ book }: Context, id: string, unit = ''): number {
-  const found = book.get(product, id)
-  return unitOf(found, unit)?.ratio ?? 1
+/** Returns how many pieces one unit of a product contains. Without a unit: 1. */
+function piecesPerUnit({ book }: Context, productId: string, unit = ''): number {
+  const record = book.get(product, productId)
+  return findProductUnit(record, unit)?.ratio ?? 1
 }
 
-/** What so many of a product take, in one of its units: a bill of materials is for a single piece. */
-function materialsOf(context: Context, id: string, unit: string | undefined, count: number) {
-  const times = holds(context, id, unit) * count
+/** Returns the materials for a number of products, counted in one of their units. A bill of materials is for one piece. */
+function calculateMaterials(context: Context, productId: string, unit: string | undefined, count: number) {
+  const pieces = piecesPerUnit(context, productId, unit) * count
   return context.book
-    .all(bomMaterial, { where: { bom_product_id: id }, order: 'id' })
-    .map(pictured(context))
+    .all(bomMaterial, { where: { bom_product_id: productId }, order: 'id' })
+    .map(withProductPicture(context))
     .map((line) => {
-      if (times === 1) return line
-      const quantity = round(line.quantity * times, 6)
+      if (pieces === 1) return line
+      const quantity = round(line.quantity * pieces, 6)
       return { ...line, quantity, amount: round(line.purchase_price * quantity, 8) }
     })
 }
 
-function library(fields: RequestFields, { book }: Context) {
+function listLibrary(fields: RequestFields, { book }: Context) {
   const { rows, count } = book.list(process, {
     keyword: fields.keyword,
     order: 'execution_order',
     page: fields,
   })
-  return { ProcessList: rows.map(shownProcedure), RecordCount: count }
+  return { ProcessList: rows.map(toProcedureReply), RecordCount: count }
 }
 
 export const ProductionService = {
-  get_bom_product_list: actionWithRight('production_bom.show', products),
+  get_bom_product_list: actionWithRight('production_bom.show', listProducts),
 
   get_bom_product_info: actionWithRight('production_bom.show', ({ bom_product_id }, { book }) => {
-    const found = book.get(product, bom_product_id)
-    const count = (kind: string) => countParts(book, kind, [found.id])(found.id)
+    const record = book.get(product, bom_product_id)
+    const count = (kind: string) => countOwnedRecords(book, kind, [record.id])(record.id)
     return {
       ProductInfo: {
-        ...head(found),
+        ...toProductReply(record),
         material_count: count('bomMaterial'),
         process_count: count('bomProcess'),
       },
     }
   }),
 
-  /** For one of the product, in the `unit` that is named: without any, in its smallest. */
-  get_bom_material_list: actionWithRight(['production_bom.show', ...planners], (fields, context) => {
+  /** For one product, counted in `unit`. Without `unit`, in its base unit. */
+  get_bom_material_list: actionWithRight(['production_bom.show', ...plannerRights], (fields, context) => {
     const { bom_product_id = '', unit } = fields
-    const lines = materialsOf(context, bom_product_id, unit, 1)
+    const lines = calculateMaterials(context, bom_product_id, unit, 1)
     const { offset, size } = parsePage(fields)
-    return readable(context, {
+    return maskPrices(context, {
       MaterialList: lines.slice(offset, offset + size),
       RecordCount: lines.length,
     })
   }),
 
-  /** For several products, as many of each as are planned, in their units: lists joined with commas. */
-  get_bom_material_list2: actionWithRight(['production_bom.show', ...planners], (fields, context) => {
+  /** For several products. Their ids, quantities and units are comma-separated lists. */
+  get_bom_material_list2: actionWithRight(['production_bom.show', ...plannerRights], (fields, context) => {
     const [ids, quantities, units] = [fields.bom_product_id, fields.quantity, fields.unit].map((list) =>
       (list ?? '').split(','),
     ) as [string[], string[], string[]]
     const MaterialList = ids.flatMap((id, index) =>
-      materialsOf(context, id, units[index], Number(quantities[index]) || 0),
+      calculateMaterials(context, id, units[index], Number(quantities[index]) || 0),
     )
-    return readable(context, { MaterialList, RecordCount: MaterialList.length })
+    return maskPrices(context, { MaterialList, RecordCount: MaterialList.length })
   }),
 
   get_bom_material_info: actionWithRight('production_bom.show', ({ bom_material_id }, context) =>
-    readable(context, { MaterialInfo: pictured(context)(context.book.get(bomMaterial, bom_material_id)) }),
+    maskPrices(context, {
+      MaterialInfo: withProductPicture(context)(context.book.get(bomMaterial, bom_material_id)),
+    }),
   ),
 
   bom_material_save: actionWithRight(
@@ -134,16 +143,16 @@ export const ProductionService = {
     }),
   ),
 
-  /** The whole list at once: what it lacks is gone. */
+  /** Replaces all materials of a product. */
   bom_material_save2: actionWithRight(
     ['production_bom.edit', 'production_bom.add'],
     ({ bom_product_id, material_data }, { book }) => {
       const lines = parseList(material_data ?? '', 'material_data')
       if (!lines.length) refuse('BOM物料不能为空')
-      const made = book.get(product, bom_product_id)
-      book.setOwned(made, bomMaterial, lines)
-      // Whoever has the old list open has to see this one first.
-      book.patch(product, made.id, {})
+      const owner = book.get(product, bom_product_id)
+      book.setOwned(owner, bomMaterial, lines)
+      // Increases the product's revision, so that a form with the old list can't be saved.
+      book.patch(product, owner.id, {})
     },
   ),
 
@@ -151,7 +160,7 @@ export const ProductionService = {
     book.remove(bomMaterial, bom_material_id),
   ),
 
-  get_bom_process_list: actionWithRight(['production_bom.show', ...planners], (fields, { book }) => {
+  get_bom_process_list: actionWithRight(['production_bom.show', ...plannerRights], (fields, { book }) => {
     const { bom_product_id } = fields
     const { rows, count } = book.list(bomProcess, {
       where: { bom_product_id },
@@ -159,9 +168,9 @@ export const ProductionService = {
       page: fields,
     })
     return {
-      ProcessList: rows.map(shownProcedure).map(({ charging_type_cn, employees, ...each }) => ({
-        ...each,
-        // The list shows both as they come.
+      ProcessList: rows.map(toProcedureReply).map(({ charging_type_cn, employees, ...procedure }) => ({
+        ...procedure,
+        // The page shows both fields without converting them.
         charging_type: charging_type_cn,
         employee_ids: employees,
       })),
@@ -170,7 +179,7 @@ export const ProductionService = {
   }),
 
   get_bom_process_info: actionWithRight('production_bom.show', ({ bom_process_id }, { book }) => ({
-    ProcessInfo: shownProcedure(book.get(bomProcess, bom_process_id)),
+    ProcessInfo: toProcedureReply(book.get(bomProcess, bom_process_id)),
   })),
 
   bom_process_save: actionWithRight(
@@ -180,13 +189,13 @@ export const ProductionService = {
     }),
   ),
 
-  /** Takes procedures of the library into a bill of materials, where they are its own. */
+  /** Copies procedures from the library into a bill of materials. */
   bom_process_save2: actionWithRight(
     ['production_bom.edit', 'production_bom.add'],
     ({ bom_product_id, process_ids = '' }, { book }) => {
       if (!process_ids) refuse('请选择工序')
       for (const id of process_ids.split(','))
-        book.save(bomProcess, { bom_product_id, ...pickFields(procedure, book.get(process, id)) })
+        book.save(bomProcess, { bom_product_id, ...pickFields(procedureFields, book.get(process, id)) })
     },
   ),
 
@@ -194,10 +203,13 @@ export const ProductionService = {
     book.remove(bomProcess, bom_process_id),
   ),
 
-  get_process_list: actionWithRight(['production_process.show', 'production_bom.show', ...planners], library),
+  get_process_list: actionWithRight(
+    ['production_process.show', 'production_bom.show', ...plannerRights],
+    listLibrary,
+  ),
 
   get_process_info: actionWithRight('production_process.show', ({ process_id }, { book }) => ({
-    ProcessInfo: shownProcedure(book.get(process, process_id)),
+    ProcessInfo: toProcedureReply(book.get(process, process_id)),
   })),
 
   process_save: actionWithRight(
@@ -212,18 +224,23 @@ export const ProductionService = {
   ),
 
   /**
-   * What a task may take its procedures from: the library, or the bill of materials of its product. That says what a
-   * piece earns; a task may count in a larger `unit`.
+   * Procedures that a task can use: those of its product, or without a product those of the library. Wages are for one
+   * piece; with a larger `unit` they are multiplied.
    */
   select_process: actionWithRight(
-    ['production_process.show', 'production_bom.show', ...planners],
+    ['production_process.show', 'production_bom.show', ...plannerRights],
     ({ bom_product_id = '', unit, ...fields }, context) => {
-      if (!Number(bom_product_id)) return library(fields, context)
-      const found = context.book.all(bomProcess, { where: { bom_product_id } })
-      const pieces = holds(context, bom_product_id, unit)
-      const paid = (each: (typeof found)[number]) =>
-        each.charging_type === charging.piece ? { ...each, wage: round(each.wage * pieces, 8) } : each
-      return { ProcessList: inOrder(found).map(paid).map(shownProcedure), RecordCount: found.length }
+      if (!Number(bom_product_id)) return listLibrary(fields, context)
+      const procedures = context.book.all(bomProcess, { where: { bom_product_id } })
+      const pieces = piecesPerUnit(context, bom_product_id, unit)
+      const withWagePerUnit = (procedure: (typeof procedures)[number]) =>
+        procedure.charging_type === chargingTypes.piece
+          ? { ...procedure, wage: round(procedure.wage * pieces, 8) }
+          : procedure
+      return {
+        ProcessList: sortProcedures(procedures).map(withWagePerUnit).map(toProcedureReply),
+        RecordCount: procedures.length,
+      }
     },
   ),
 } satisfies Actions

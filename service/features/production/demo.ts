@@ -1,16 +1,16 @@
 import { productTypes } from '../../../src/shared/comeTypes'
 import { auditSetting } from '../../core'
 import type { Seeder } from '../../sampleData'
-import { account } from '../../records/basics/accounts'
-import { category } from '../../records/basics/categories'
-import { counterparty } from '../../records/basics/counterparties'
-import { project } from '../../records/basics/projects'
-import { employee } from '../../records/basics/staff'
+import { account } from '../../records/masterData/accounts'
+import { category } from '../../records/masterData/categories'
+import { counterparty } from '../../records/masterData/counterparties'
+import { project } from '../../records/masterData/projects'
+import { employee } from '../../records/masterData/staff'
 import { product, warehouse } from '../../records/goods/products'
-import { task } from '../../records/making/tasks'
+import { task } from '../../records/production/tasks'
 import { billSides } from '../../records/money/bills'
-import { enterBill } from '../../records/money/billEntry'
-import { enterDebt } from '../../records/money/debtEntry'
+import { saveBill } from '../../records/money/billEntry'
+import { saveDebt } from '../../records/money/debtEntry'
 import { debtSides } from '../../records/money/debts'
 import { ProductionService as boms } from './boms'
 import { ProductionService as materials } from './materials'
@@ -23,51 +23,54 @@ import { ProductionService as wages } from './wages'
 
 export const dependsOn = ['products', 'trade', 'stock', 'staff', 'purchases']
 
-/** What the company makes: name, variant, unit, category, price, what it costs, and how many come in a box. */
-const made = [
+/** Products that the company makes: name, variant, unit, category, sales price, purchase price and pieces in a box. */
+const products = [
   ['美术课材料包', '小学低年级', '套', '美术用品', 29.9, 13.5, 20],
   ['新年手账礼盒', '12 格', '盒', '文具', 58, 6.8, 0],
   ['印花纸箱', '青禾标志 5号', '个', '包装', 4.2, 1.9, 0],
 ] as const
 
-/** The library: order, charged by the piece (1) or the hour (2), wage, usual hours, whether it is checked, and who does it. */
+/** Procedures: order, charging type (1 piecework, 2 hourly), wage, expected hours, whether it is inspected, and employees. */
 const library = {
   裁纸: [1, 1, 0.3, 0, 0, '韩冬'],
   分装: [2, 1, 0.6, 0, 1, '韩冬 许念'],
   贴标: [3, 1, 0.15, 0, 0, '许念'],
   抽检: [4, 2, 28, 0.5, 0, '方至诚'],
 } as const
-type Step = keyof typeof library
+type ProcedureName = keyof typeof library
 
-/** Of which materials, in which unit, and by which steps. */
-const bills: Record<string, { of: [name: string, quantity: number, unit?: string][]; by: Step[] }> = {
+/** Bills of materials, by product: materials with quantity and unit, and procedures. */
+const bomsByProduct: Record<
+  string,
+  { materials: [name: string, quantity: number, unit?: string][]; procedures: ProcedureName[] }
+> = {
   美术课材料包: {
-    of: [
+    materials: [
       ['彩色卡纸', 1],
       ['超轻黏土', 0.1],
       ['中性笔', 0.25, '盒'],
       ['礼品袋', 1],
     ],
-    by: ['裁纸', '分装', '抽检'],
+    procedures: ['裁纸', '分装', '抽检'],
   },
   新年手账礼盒: {
-    of: [
+    materials: [
       ['礼品袋', 1],
       ['中性笔', 2],
       ['拉菲草', 0.2],
     ],
-    by: ['分装', '贴标'],
+    procedures: ['分装', '贴标'],
   },
 }
 
-/** Some weeks of making: in the own workshop, at a printer's, and quickly for a fair. */
+/** Adds some weeks of production: in the company's workshop, at a printer's, and quick tasks for a fair. */
 export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, callAction }) => {
   const start = bookOn(daysAgo(60))
-  const main = start.first(warehouse, { warehouse_name: '城东仓库' })!.id
-  const person = (real_name: string) => start.first(employee, { real_name })!.id
-  const goods = (product_name: string) => start.first(product, { product_name })!
+  const mainWarehouse = start.first(warehouse, { warehouse_name: '城东仓库' })!.id
+  const employeeId = (real_name: string) => start.first(employee, { real_name })!.id
+  const findProduct = (product_name: string) => start.first(product, { product_name })!
 
-  for (const [product_name, spec, unit, filed, sale_price, purchase_price, box] of made)
+  for (const [product_name, spec, unit, category_name, sale_price, purchase_price, box] of products)
     start.save(product, {
       product_name,
       product_type: productTypes.goods,
@@ -75,40 +78,40 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
       unit,
       sale_price,
       purchase_price,
-      category_id: start.first(category, { category_type: 'producttype', category_name: filed })!.id,
+      category_id: start.first(category, { category_type: 'producttype', category_name })!.id,
       ...(box && { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: box }),
     })
 
-  const people = (names: string) =>
-    names.split(' ').map((employee_name) => ({ employee_id: person(employee_name), employee_name }))
-  const procedure = (process_name: Step) => {
+  const toEmployeeList = (names: string) =>
+    names.split(' ').map((employee_name) => ({ employee_id: employeeId(employee_name), employee_name }))
+  const toProcedure = (process_name: ProcedureName) => {
     const [execution_order, charging_type, wage, time_consuming, is_required_acceptance, names] =
       library[process_name]
-    const rule = { execution_order, charging_type, wage, time_consuming, is_required_acceptance }
-    return { process_name, ...rule, employees: people(names) }
+    const fields = { execution_order, charging_type, wage, time_consuming, is_required_acceptance }
+    return { process_name, ...fields, employees: toEmployeeList(names) }
   }
-  const known = new Map(
-    (Object.keys(library) as Step[]).map((name) => {
-      const { employees: process_employee_data, ...rule } = procedure(name)
-      return [name, callAction(59, boms.process_save, { ...rule, process_employee_data }).id]
+  const procedureIds = new Map(
+    (Object.keys(library) as ProcedureName[]).map((name) => {
+      const { employees: process_employee_data, ...fields } = toProcedure(name)
+      return [name, callAction(59, boms.process_save, { ...fields, process_employee_data }).id]
     }),
   )
 
-  /** So many of a material, at what it costs in its unit. */
-  const line = (name: string, quantity: number, asked?: string) => {
-    const { id: product_id, unit, purchase_price, vice_unit1, vice_unit_ratio1 } = goods(name)
-    const price = Number(purchase_price) * (asked && asked === vice_unit1 ? vice_unit_ratio1 : 1)
+  /** Returns the line of a material, at its price for this unit. */
+  const line = (name: string, quantity: number, lineUnit?: string) => {
+    const { id: product_id, unit, purchase_price, vice_unit1, vice_unit_ratio1 } = findProduct(name)
+    const price = Number(purchase_price) * (lineUnit && lineUnit === vice_unit1 ? vice_unit_ratio1 : 1)
     const amount = Math.round(price * quantity * 1e8) / 1e8
     const prices = { purchase_price: price, unit_price: price, amount }
-    return { id: 0, product_id, unit: asked ?? unit, quantity, ...prices }
+    return { id: 0, product_id, unit: lineUnit ?? unit, quantity, ...prices }
   }
-  for (const [name, { of, by }] of Object.entries(bills)) {
-    const bom_product_id = goods(name).id
-    const material_data = of.map(([material, quantity, unit]) => line(material, quantity, unit))
+  for (const [name, { materials, procedures }] of Object.entries(bomsByProduct)) {
+    const bom_product_id = findProduct(name).id
+    const material_data = materials.map(([material, quantity, unit]) => line(material, quantity, unit))
     callAction(58, boms.bom_material_save2, { bom_product_id, material_data })
     callAction(58, boms.bom_process_save2, {
       bom_product_id,
-      process_ids: by.map((step) => known.get(step)).join(),
+      process_ids: procedures.map((procedureName) => procedureIds.get(procedureName)).join(),
     })
   }
 
@@ -119,70 +122,79 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
     attach_filesize: 40,
   })
 
-  /** Plans so many of a product as its bill of materials has it; `due` days later it should be ready. */
+  /** Plans a task with the product's bill of materials, to be completed `due` days later. */
   const plan = (
-    ago: number,
+    daysBack: number,
     name: string,
     quantity: number,
     due: number,
-    more: Record<string, string | number> = {},
+    extraFields: Record<string, string | number> = {},
   ) => {
-    const { id: product_id, unit } = { ...goods(name), ...more }
-    const of = { bom_product_id: product_id, quantity, unit }
-    return callAction(ago, tasks.task_save, {
+    const { id: product_id, unit } = { ...findProduct(name), ...extraFields }
+    const bomFields = { bom_product_id: product_id, quantity, unit }
+    return callAction(daysBack, tasks.task_save, {
       task_id: 0,
       product_id,
       unit,
       quantity,
-      planned_completion_date: daysAgo(ago - due),
-      material_data: callAction(ago, boms.get_bom_material_list2, of).MaterialList.map((each) => ({
-        ...each,
-        id: 0,
-      })),
-      process_data: callAction(ago, boms.select_process, of).ProcessList.map(
-        ({ employee_list, ...each }) => ({
-          ...each,
+      planned_completion_date: daysAgo(daysBack - due),
+      material_data: callAction(daysBack, boms.get_bom_material_list2, bomFields).MaterialList.map(
+        (material) => ({
+          ...material,
+          id: 0,
+        }),
+      ),
+      process_data: callAction(daysBack, boms.select_process, bomFields).ProcessList.map(
+        ({ employee_list, ...procedure }) => ({
+          ...procedure,
           id: 0,
           employee_ids: employee_list.map(({ employee_id }) => employee_id).join(),
         }),
       ),
       status: 2,
-      ...more,
+      ...extraFields,
     }).id
   }
-  const linesOf = (task_id: number) =>
+  const getMaterials = (task_id: number) =>
     callAction(0, materials.get_task_material_list, { task_id }).MaterialList
-  const issue = (ago: number, task_id: number, share = 1) =>
-    callAction(ago, materials.task_material_picking, {
+  const issue = (daysBack: number, task_id: number, share = 1) =>
+    callAction(daysBack, materials.task_material_picking, {
       task_id,
       op_type: 1,
-      warehouse_id: main,
-      employee_id: person('韩冬'),
-      material_data: linesOf(task_id).map(({ id, quantity }) => ({
+      warehouse_id: mainWarehouse,
+      employee_id: employeeId('韩冬'),
+      material_data: getMaterials(task_id).map(({ id, quantity }) => ({
         id,
         picking_quantity: Math.round(quantity * share * 1e6) / 1e6,
       })),
     })
-  const use = (ago: number, task_id: number, share: number, spoilt = 0) =>
-    callAction(ago, materials.task_material_used, {
+  const use = (daysBack: number, task_id: number, share: number, scrapped = 0) =>
+    callAction(daysBack, materials.task_material_used, {
       task_id,
-      material_data: linesOf(task_id).map(({ id, quantity }, index) => ({
+      material_data: getMaterials(task_id).map(({ id, quantity }, index) => ({
         id,
         used_quantity: Math.round(quantity * share * 1e6) / 1e6,
-        waste_quantity: index ? 0 : spoilt,
+        waste_quantity: index ? 0 : scrapped,
       })),
     })
-  /** What each of its people has done on a step: pieces, spoilt ones, hours. */
-  const report = (ago: number, task_id: number, step: Step, ...done: [number, number, number?][]) => {
-    const found = callAction(0, procedures.get_task_process_list, { task_id }).ProcessList
-    const { id: task_process_id, employee_list } = found.find(({ process_name }) => process_name === step)!
-    callAction(ago, procedures.task_process_execution, {
+  /** Reports the work on a procedure. For each employee: finished pieces, scrapped pieces and hours. */
+  const report = (
+    daysBack: number,
+    task_id: number,
+    procedureName: ProcedureName,
+    ...work: [number, number, number?][]
+  ) => {
+    const list = callAction(0, procedures.get_task_process_list, { task_id }).ProcessList
+    const { id: task_process_id, employee_list } = list.find(
+      ({ process_name }) => process_name === procedureName,
+    )!
+    callAction(daysBack, procedures.task_process_execution, {
       task_id,
       task_process_id,
-      employee_id: person('方至诚'),
-      start_time: `${daysAgo(ago)} 09:00`,
-      end_time: `${daysAgo(ago)} 17:30`,
-      process_employee_data: done.map(([qualified_quantity, waste_quantity, work_hour = ''], index) => ({
+      employee_id: employeeId('方至诚'),
+      start_time: `${daysAgo(daysBack)} 09:00`,
+      end_time: `${daysAgo(daysBack)} 17:30`,
+      process_employee_data: work.map(([qualified_quantity, waste_quantity, work_hour = ''], index) => ({
         ...employee_list[index],
         qualified_quantity,
         waste_quantity,
@@ -191,24 +203,28 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
     })
     return {
       end: () =>
-        callAction(ago, procedures.process_execution_status_update, { task_id, task_process_id, status: 3 }),
+        callAction(daysBack, procedures.process_execution_status_update, {
+          task_id,
+          task_process_id,
+          status: 3,
+        }),
     }
   }
-  const check = (ago: number, task_id: number, qualified_quantity: number, waste_quantity = 0) =>
-    callAction(ago, outputs.task_acceptance_save, {
+  const inspect = (daysBack: number, task_id: number, qualified_quantity: number, waste_quantity = 0) =>
+    callAction(daysBack, outputs.task_acceptance_save, {
       task_id,
       acceptance_type: 1,
-      acceptance_date: daysAgo(ago),
-      employee_id: person('方至诚'),
+      acceptance_date: daysAgo(daysBack),
+      employee_id: employeeId('方至诚'),
       qualified_quantity,
       waste_quantity,
     })
-  const store = (ago: number, task_id: number, quantity: number, unit_price: number) =>
-    callAction(ago, outputs.task_inbound, {
+  const stockIn = (daysBack: number, task_id: number, quantity: number, unit_price: number) =>
+    callAction(daysBack, outputs.task_inbound, {
       task_id,
       op_type: 1,
-      warehouse_id: main,
-      employee_id: person('韩冬'),
+      warehouse_id: mainWarehouse,
+      employee_id: employeeId('韩冬'),
       quantity,
       unit_price,
     })
@@ -225,36 +241,41 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
   report(23, first, '分装', [18, 0], [12, 0]).end()
   report(22, first, '抽检', [30, 0, 2.5]).end()
   use(22, first, 1)
-  check(21, first, 30)
-  store(21, first, 30, 13.5)
+  inspect(21, first, 30)
+  stockIn(21, first, 30, 13.5)
   callAction(20, tasks.task_complete, { task_id: first })
 
   const second = plan(9, '新年手账礼盒', 40, 14, { is_in_order: 1, ...picture('shop.jpg', '礼盒样品.jpg') })
   issue(8, second)
   report(6, second, '分装', [14, 1], [11, 0])
   use(6, second, 0.6, 2)
-  check(5, second, 20, 1)
-  store(5, second, 15, 6.8)
+  inspect(5, second, 20, 1)
+  stockIn(5, second, 15, 6.8)
 
-  // From now on tasks are approved.
+  // From now on, tasks need approval.
   const approver = { user_id: administrator.user.id, user_name: '', audit_user_group_id: 0 }
-  const all = { is_one_approve: 1, audit_mode: 1, audit_user_list: [approver] }
-  bookOn(daysAgo(4)).save(auditSetting, { workflow_type: task.approvalCode, ...all })
+  const approvers = { is_one_approve: 1, audit_mode: 1, audit_user_list: [approver] }
+  bookOn(daysAgo(4)).save(auditSetting, { workflow_type: task.approvalCode, ...approvers })
   plan(2, '美术课材料包', 3, 12, { unit: '箱', remark: '向日葵幼儿园订货' })
   plan(1, '新年手账礼盒', 60, 20, { status: 1, remark: '等客户确认数量' })
 
   const printer = start.first(counterparty, { customer_name: '星河印刷' })!.id
-  const print = (ago: number, task_name: string, quantity: number, more: object = {}): number =>
-    callAction(ago, outsourcing.outsourcing_save, {
+  const planPrinting = (
+    daysBack: number,
+    task_name: string,
+    quantity: number,
+    extraFields: object = {},
+  ): number =>
+    callAction(daysBack, outsourcing.outsourcing_save, {
       task_id: 0,
       task_name,
       payee_id: printer,
-      planned_completion_date: daysAgo(ago - 12),
+      planned_completion_date: daysAgo(daysBack - 12),
       product_data: [{ ...line('印花纸箱', quantity), unit_price: 0.8, amount: 0.8 * quantity }],
       status: 2,
-      ...more,
+      ...extraFields,
     }).id
-  const boxes = print(15, '纸箱印青禾标志', 100)
+  const boxes = planPrinting(15, '纸箱印青禾标志', 100)
   callAction(15, materials.task_material_save, { task_id: boxes, ...line('瓦楞纸箱', 100) })
   issue(14, boxes)
   const [printed] = callAction(0, outsourcing.get_outsourcing_product_list, { task_id: boxes }).ProductList
@@ -266,7 +287,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
   callAction(7, outsourcing.outsourcing_inbound, {
     task_id: boxes,
     op_type: 1,
-    warehouse_id: main,
+    warehouse_id: mainWarehouse,
     remark: '首批到货',
     product_data: [
       {
@@ -276,31 +297,31 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
       },
     ],
   })
-  const filed = (category_type: string, category_name: string) =>
+  const categoryId = (category_type: string, category_name: string) =>
     start.first(category, { category_type, category_name })!.id
-  const sponsor_id = filed('sponsor', '公司')
-  enterBill(contextOn(daysAgo(14)), billSides.expenditure, {
+  const sponsor_id = categoryId('sponsor', '公司')
+  saveBill(contextOn(daysAgo(14)), billSides.expenditure, {
     money: 30,
     date: daysAgo(14),
     detail: '[委外加工]制版定金',
     payee_id: printer,
-    category_id: filed('expendituretype', '其他支出'),
+    category_id: categoryId('expendituretype', '其他支出'),
     sponsor_id,
     paytype_id: start.first(account)!.id,
     relation_id: boxes,
     relation_type: 12,
   })
-  enterDebt(contextOn(daysAgo(7)), debtSides.payable, {
+  saveDebt(contextOn(daysAgo(7)), debtSides.payable, {
     amount: 50,
     date: daysAgo(7),
     account_period: daysAgo(-23),
     remark: '[委外加工]印刷尾款',
     payee_id: printer,
-    category_id: filed('payabletype', '其他应付'),
+    category_id: categoryId('payabletype', '其他应付'),
     relation_id: boxes,
     relation_type: 4,
   })
-  print(1, '帆布袋打样', 5, { status: 1, remark: '先看样品' })
+  planPrinting(1, '帆布袋打样', 5, { status: 1, remark: '先看样品' })
 
   const quick = callAction(4, quickTasks.rapid_task_save, {
     task_id: 0,
@@ -314,7 +335,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
   const out = callAction(0, quickTasks.get_rapid_task_material_list, { task_id: quick }).MaterialList
   callAction(4, quickTasks.rapid_task_outbound, {
     task_id: quick,
-    warehouse_id: main,
+    warehouse_id: mainWarehouse,
     material_data: out.map(({ id, quantity }) => ({
       id,
       outbound_quantity: quantity,
@@ -323,7 +344,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
   const [box] = callAction(0, quickTasks.get_rapid_task_product_list, { task_id: quick }).ProductList
   callAction(3, quickTasks.rapid_task_inbound, {
     task_id: quick,
-    warehouse_id: main,
+    warehouse_id: mainWarehouse,
     remark: '先做一半',
     product_data: [
       {
@@ -333,12 +354,20 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn, contextOn, ca
     ],
   })
 
-  // Last month's work is paid, what was done since is on no sheet yet.
-  const done = (charging_type: 1 | 2) =>
+  // The work for the first task is paid. Later work is on no wage sheet yet.
+  const unpaidWork = (charging_type: 1 | 2) =>
     callAction(0, wages.get_process_execution_employee, { charging_type, status: 1, pageSize: 100 })
       .EmployeeList.filter(({ task_id }) => task_id === first)
-      .map((each) => ({ ...each, piece_quantity: each.qualified_quantity, unit_price: each.wage }))
-  const paid = { project_id: fair, remark: '美术节材料包' }
-  callAction(16, wages.piecework_save, { ...paid, piecework_date: daysAgo(16), employee_data: done(1) })
-  callAction(16, wages.timework_save, { ...paid, timework_date: daysAgo(16), employee_data: done(2) })
+      .map((work) => ({ ...work, piece_quantity: work.qualified_quantity, unit_price: work.wage }))
+  const sheetFields = { project_id: fair, remark: '美术节材料包' }
+  callAction(16, wages.piecework_save, {
+    ...sheetFields,
+    piecework_date: daysAgo(16),
+    employee_data: unpaidWork(1),
+  })
+  callAction(16, wages.timework_save, {
+    ...sheetFields,
+    timework_date: daysAgo(16),
+    employee_data: unpaidWork(2),
+  })
 }

@@ -2,15 +2,15 @@ import { expect, test } from 'vitest'
 import { Book, auditSetting, balance, grant } from '../../core'
 import { rebuildAll } from '../../core/rebuild'
 import { product } from '../../records/goods/products'
-import { flowsOf, taskMove } from '../../records/making/moves'
+import { flowCodesFor, taskMove } from '../../records/production/taskMoves'
 import { openWorkshop } from './workshop.testing'
 
-function openTask(settings: object = {}, alone = false) {
+function openTask(settings: object = {}, hasOneProduct = false) {
   const shop = openWorkshop(settings)
   const { make, line, soil, stand, payee_id, warehouse_id, employee_id, ask, typed, paytype_id } = shop
   const head = { task_id: 0, task_name: '花架喷漆', payee_id, planned_completion_date: '2026-04-01' }
   const stands = line(stand, 10, { unit_price: 5 })
-  const product_data = alone ? [stands] : [stands, line(soil, 4, { unit_price: 2.5 })]
+  const product_data = hasOneProduct ? [stands] : [stands, line(soil, 4, { unit_price: 2.5 })]
   const task_id: number = make('outsourcing_save', { ...head, product_data, status: 2 }).id
   const info = () => make('get_outsourcing_info', { task_id }).TaskInfo
   const products = (op_type?: number) =>
@@ -27,7 +27,7 @@ function openTask(settings: object = {}, alone = false) {
       product_data: rows('inbound_quantity', counts),
     })
   const link = { relation_id: task_id, payee_id, project_id: 0 }
-  const spend = (money: number, more: object = {}): number =>
+  const addExpense = (money: number, more: object = {}): number =>
     ask('FinanceService.SaveExpenditure', {
       ...link,
       relation_type: 12,
@@ -36,7 +36,7 @@ function openTask(settings: object = {}, alone = false) {
       paytype_id,
       ...more,
     }).id
-  const owe = (amount: number): number =>
+  const addPayable = (amount: number): number =>
     ask('FinanceService.SavePayable', {
       ...link,
       relation_type: 4,
@@ -44,12 +44,12 @@ function openTask(settings: object = {}, alone = false) {
       date: '2026-03-15',
       category_id: typed('payabletype'),
     }).id
-  return { ...shop, task_id, info, products, accept, store, spend, owe, employee_id }
+  return { ...shop, task_id, info, products, accept, store, addExpense, addPayable, employee_id }
 }
 
-test('material goes to the supplier, products come back checked, and the task costs what is billed for it', () => {
+test('a supplier gets material and returns inspected products; the bills are the cost of the task', () => {
   const { make, task_id, info, products, accept, store, pick, stockOf, ...shop } = openTask()
-  const { pot, soil, stand, spend, owe, ask, addUser } = shop
+  const { pot, soil, stand, addExpense, addPayable, ask, addUser } = shop
   const planned = make('task_material_save', {
     task_id,
     product_id: pot,
@@ -71,8 +71,8 @@ test('material goes to the supplier, products come back checked, and the task co
   store(2, 3)
   expect(stockOf(pot, soil, stand)).toEqual([34, 14, 5])
 
-  spend(20)
-  const debt = owe(40)
+  addExpense(20)
+  const debt = addPayable(40)
   expect(info()).toMatchObject({
     quantity: 14,
     stock_in_quantity: 9,
@@ -87,31 +87,31 @@ test('material goes to the supplier, products come back checked, and the task co
     [2, '40.00'],
     [1, '20.00'],
   ])
-  // Who may not open them learns what they come to.
+  // Users who can't open a bill still see the total.
   const clerk = addUser(grant(['production_task', 'payable_list'], ['show', 'view', 'edit']))
   expect(clerk.ask('ProductionService.get_outsourcing_fee_list', { task_id })).toMatchObject({
     FeeList: [{ fee_id: debt }],
     RecordCount: 1,
     working_amount: '60.00',
   })
-  spend(40, { relation_type: 1, relation_id: debt })
+  addExpense(40, { relation_type: 1, relation_id: debt })
   expect([info().step_list.pay_step, info().total_amount]).toEqual([2, '96.00'])
 
   expect(() => make('outsourcing_delete', { task_id })).toThrow('可以作废')
-  // It may be complete before all of it is back.
+  // It can be completed before all products are returned.
   make('outsourcing_complete', { task_id })
-  expect(() => owe(5)).toThrow('该任务已完工')
+  expect(() => addPayable(5)).toThrow('该任务已完工')
   expect(() => accept(1)).toThrow('该任务已完工')
   expect(ask('FinanceService.GetPayableInfo', { payableId: debt }).PayableInfo.relation_id).toBe(task_id)
 })
 
-test('what came from a supplier costs his price, and the material that he got', () => {
+test('a product from a supplier costs his price plus the issued material', () => {
   const { make, task_id, accept, products, pick, book, ...shop } = openTask({ purchased_sync_price: 1 }, true)
   const { pot, stand, warehouse_id } = shop
   make('task_material_save', { task_id, product_id: pot, unit: '个', quantity: 20, purchase_price: 6 })
   pick(task_id, 1, 20)
   accept(10)
-  // The next plan starts with the product's price, which holds the material already.
+  // 17 is the product's price, which already includes the material.
   for (const unit_price of [5, 5, 17]) {
     const product_data = products().map(({ id }) => ({ id, inbound_quantity: 3, unit_price }))
     make('outsourcing_inbound', { task_id, op_type: 1, warehouse_id, product_data })
@@ -120,7 +120,7 @@ test('what came from a supplier costs his price, and the material that he got', 
 })
 
 test.each([['planned now'], ['planned in an older file']])(
-  'a price that the plan has taken over from its product holds the material, whatever that costs by now: %s',
+  'a price taken over from the product includes the material, also if the price has changed since: %s',
   (planned) => {
     const { make, line, stand, pot, payee_id, warehouse_id, book, db, pick } = openWorkshop()
     book.patch(product, stand, { purchase_price: 17, typed_prices: [{ said: 1, ratio: 1, price: 17 }] })
@@ -140,21 +140,21 @@ test.each([['planned now'], ['planned in an older file']])(
     }
     const [{ id }] = make('get_outsourcing_product_list', { task_id }).ProductList
     make('outsourcing_acceptance_save', { task_id, product_data: [{ id, qualified_quantity: 10 }] })
-    const costs = (unit_price: number) => {
+    const costAtReceipt = (unit_price: number) => {
       const stored = [{ id, inbound_quantity: 1, unit_price }]
       make('outsourcing_inbound', { task_id, op_type: 1, warehouse_id, product_data: stored })
-      return book.first(taskMove, { flow: flowsOf('product', 1) })!.lines[0]!.cost
+      return book.first(taskMove, { flow: flowCodesFor('product', 1) })!.lines[0]!.cost
     }
-    // Another price that somebody types as it comes in is for the work, unless it is the product's.
-    expect([costs(17), costs(5), costs(20)]).toEqual([17, 17, 20])
+    // A price entered at the receipt is for the work only, unless it is the product's price.
+    expect([costAtReceipt(17), costAtReceipt(5), costAtReceipt(20)]).toEqual([17, 17, 20])
   },
 )
 
-test('a bill that still awaits approval holds its task as well', () => {
-  const { make, book, addUser, task_id, info, spend } = openTask()
+test("a task with a bill that awaits approval can't be deleted", () => {
+  const { make, book, addUser, task_id, info, addExpense } = openTask()
   const audit_user_list = [{ user_id: addUser().id, user_name: '', audit_user_group_id: 0 }]
   book.save(auditSetting, { workflow_type: 2, audit_mode: 1, audit_user_list })
-  const expenditureId = spend(20)
+  const expenditureId = addExpense(20)
   expect(info()).toMatchObject({ working_amount: '0.00', action_list: { delete: '0' } })
   expect(balance(book, 'taskBills', { item: task_id })).toMatchObject({ quantity: 1, amount: 0 })
   make('outsourcing_cancel', { task_id })

@@ -19,75 +19,84 @@ import {
 } from '../../core'
 import { expenditure } from '../../records/money/bills'
 import { payable } from '../../records/money/debts'
-import { taskCodes } from '../../records/money/taskBills'
-import { taskCost, eachOf, paidOf } from '../../records/making/costs'
-import { flowsOf, mostProduct, moveGoods, taskMove, undoMove } from '../../records/making/moves'
+import { taskRelationTypes } from '../../records/money/taskBills'
+import { calculateTaskCost, costPerProduct, paidTaskCost } from '../../records/production/taskCosts'
+import {
+  flowCodesFor,
+  maxProductQuantity,
+  moveTaskGoods,
+  taskMove,
+  deleteTaskMove,
+} from '../../records/production/taskMoves'
 import {
   type OutProduct,
   type OutTask,
-  isOffered,
+  isDefaultPrice,
   outProduct,
   outTask,
-  refuseUnlessRunning,
-  stateOf,
+  requireRunningTask,
+  taskState,
   taskStates,
   taskMaterial,
-} from '../../records/making/tasks'
-import { acceptance } from '../../records/making/work'
+} from '../../records/production/tasks'
+import { acceptance } from '../../records/production/workReports'
 import {
-  actionsOf,
-  endings,
-  head,
-  issuedStep,
-  partActions,
-  removeCheck,
+  allowedTaskActions,
+  taskEndActions,
+  toTaskReply,
+  materialStepProgress,
+  allowedPartActions,
+  deleteInspection,
   saveTask,
-  stage,
-  sumOf,
-  trailOf,
-  typedIn,
-} from './planning'
-import { pictured, readable } from './shownLines'
+  stepProgress,
+  sumBy,
+  taskApprovalTrail,
+  parseLineValues,
+} from './taskBasics'
+import { withProductPicture, maskPrices } from './lineReplies'
 
-// Tasks that a supplier works on: material goes out, products come back, are checked and paid.
+// Outsourced tasks: a supplier gets material and returns products, which are inspected and paid.
 
-function save(fields: RequestFields, context: Context) {
+function saveOutTask(fields: RequestFields, context: Context) {
   const { book } = context
   const products = parseList(fields.product_data ?? '', 'product_data')
   if (!products.length) refuse('请选择委外加工产品')
-  const amount = products.reduce((sum, each) => sum + Number(each.quantity) * Number(each.unit_price), 0)
-  const saved = saveTask(outTask, { ...fields, amount: formatAmount(amount || 0) }, context)
-  book.setOwned(saved, outProduct, products)
-  return { id: saved.id }
+  const amount = products.reduce((sum, line) => sum + Number(line.quantity) * Number(line.unit_price), 0)
+  const task = saveTask(outTask, { ...fields, amount: formatAmount(amount || 0) }, context)
+  book.setOwned(task, outProduct, products)
+  return { id: task.id }
 }
 
-const productsOf = (book: Context['book'], each: Pick<OutTask, 'id'>) => book.getOwned(each, outProduct)
+const getProducts = (book: Context['book'], task: Pick<OutTask, 'id'>) => book.getOwned(task, outProduct)
 
-/** How much is planned, good and in stock, over all products. What one has too much of makes up for no other. */
-function figures({ book }: Context, each: OutTask) {
-  const products = productsOf(book, each)
-  const reached = (of: 'qualified_quantity' | 'stock_in_quantity') =>
-    sumOf(products, (one) => Math.min(one[of], one.quantity))
+/**
+ * Sums up the quantities of all products. For `accepted` and `stored`, a product counts up to its planned quantity only, so
+ * that a surplus doesn't make up for another product.
+ */
+function sumProducts({ book }: Context, task: OutTask) {
+  const products = getProducts(book, task)
+  const sumUpToPlan = (field: 'qualified_quantity' | 'stock_in_quantity') =>
+    sumBy(products, (line) => Math.min(line[field], line.quantity))
   return {
-    quantity: sumOf(products, (one) => one.quantity),
-    qualified_quantity: sumOf(products, (one) => one.qualified_quantity),
-    stock_in_quantity: sumOf(products, (one) => one.stock_in_quantity),
+    quantity: sumBy(products, (line) => line.quantity),
+    qualified_quantity: sumBy(products, (line) => line.qualified_quantity),
+    stock_in_quantity: sumBy(products, (line) => line.stock_in_quantity),
     product_count: products.length,
-    accepted: reached('qualified_quantity'),
-    stored: reached('stock_in_quantity'),
+    accepted: sumUpToPlan('qualified_quantity'),
+    stored: sumUpToPlan('stock_in_quantity'),
   }
 }
 
-function running(context: Context, found: OutTask) {
+function toRunningTaskReply(context: Context, task: OutTask) {
   const { book } = context
-  const { id: task_id, amount } = found
-  const { accepted, stored, ...sums } = figures(context, found)
-  const { material, working, total } = taskCost(book, found)
-  const materials = book.getOwned(found, taskMaterial)
-  const paid = paidOf(book, found)
-  const state = stateOf(found)
+  const { id: task_id, amount } = task
+  const { accepted, stored, ...sums } = sumProducts(context, task)
+  const { material, working, total } = calculateTaskCost(book, task)
+  const materials = book.getOwned(task, taskMaterial)
+  const paid = paidTaskCost(book, task)
+  const state = taskState(task)
   return {
-    ...head(found),
+    ...toTaskReply(task),
     ...sums,
     material_amount: formatAmount(material),
     working_amount: formatAmount(working),
@@ -95,60 +104,62 @@ function running(context: Context, found: OutTask) {
     amount_balance: formatAmount(working - paid),
     material_count: materials.length,
     acceptance_count: book.totals(acceptance, { where: { task_id } }).count,
-    inbound_count: book.totals(taskMove, { where: { task_id, flow: flowsOf('product', 1) } }).count,
+    inbound_count: book.totals(taskMove, { where: { task_id, flow: flowCodesFor('product', 1) } }).count,
     step_list: {
-      material_step: issuedStep(materials),
-      acceptance_step: stage(accepted, sums.quantity),
-      inbound_step: stage(stored, sums.quantity),
-      // All that was billed has to be paid, and at least what was agreed.
-      pay_step: stage(paid, Math.max(round(working), amount)),
+      material_step: materialStepProgress(materials),
+      acceptance_step: stepProgress(accepted, sums.quantity),
+      inbound_step: stepProgress(stored, sums.quantity),
+      // The whole billed amount has to be paid, and at least the agreed amount.
+      pay_step: stepProgress(paid, Math.max(round(working), amount)),
       complete_step: state === taskStates.completed ? 1 : state === taskStates.void ? 5 : 0,
     },
-    action_list: actionsOf(context, outTask, found),
+    action_list: allowedTaskActions(context, outTask, task),
   }
 }
 
-/** The bills and debts of a task that the user may open, the latest first. What they come to counts all. */
-function fees({ task_id, ...page }: RequestFields, context: Context) {
+/** Lists the bills and debts of a task that the user can open, the latest first. The totals contain all of them. */
+function listFees({ task_id, ...page }: RequestFields, context: Context) {
   const { book } = context
-  const found = book.get(outTask, task_id)
-  const seen = ([expenditure, payable] as Kind[])
+  const task = book.get(outTask, task_id)
+  const visibleFees = ([expenditure, payable] as Kind[])
     .flatMap((kind) => {
-      const where = { relation_id: found.id, relation_type: taskCodes[kind.name] }
-      const all = book.all(kind, { where }) as any[]
-      return all.filter((each) => canOpen(context, kind, each)).map((each) => ({ ...each, kind: kind.name }))
+      const where = { relation_id: task.id, relation_type: taskRelationTypes[kind.name] }
+      const records = book.all(kind, { where }) as any[]
+      return records
+        .filter((record) => canOpen(context, kind, record))
+        .map((record) => ({ ...record, kind: kind.name }))
     })
     .toSorted((a, b) => b.date.localeCompare(a.date) || b.id - a.id)
   const { size, offset } = parsePage(page)
-  const { material, working } = taskCost(book, found)
-  return readable(context, {
-    FeeList: seen.slice(offset, offset + size).map((each) => {
-      const isBill = each.kind === expenditure.name
+  const { material, working } = calculateTaskCost(book, task)
+  return maskPrices(context, {
+    FeeList: visibleFees.slice(offset, offset + size).map((fee) => {
+      const isBill = fee.kind === expenditure.name
       return {
-        fee_id: each.id as number,
+        fee_id: fee.id as number,
         fee_type: isBill ? 1 : 2,
         fee_type_name: isBill ? '支出' : '应付款',
-        fee: formatAmount(isBill ? each.money : each.amount),
-        fee_date: each.date as string,
-        payee_name: each.payee_name as string,
-        remark: (isBill ? each.detail : each.remark) as string,
+        fee: formatAmount(isBill ? fee.money : fee.amount),
+        fee_date: fee.date as string,
+        payee_name: fee.payee_name as string,
+        remark: (isBill ? fee.detail : fee.remark) as string,
       }
     }),
-    RecordCount: seen.length,
+    RecordCount: visibleFees.length,
     material_amount: formatAmount(material),
     working_amount: formatAmount(working),
   })
 }
 
-/** Checks what came back, line by line. */
-function check({ task_id, product_data }: RequestFields, { book, today }: Context) {
-  const whole = book.get(outTask, task_id)
-  refuseUnlessRunning(whole)
-  const products = productsOf(book, whole)
-  const typed = typedIn(book, products, product_data, 'product_data')
+/** Saves an inspection for each product that the supplier has returned. */
+function saveInspections({ task_id, product_data }: RequestFields, { book, today }: Context) {
+  const task = book.get(outTask, task_id)
+  requireRunningTask(task)
+  const products = getProducts(book, task)
+  const valueOf = parseLineValues(book, products, product_data, 'product_data')
   const lines = products.flatMap(({ id: line_id, product_name }) => {
     const [qualified_quantity, unqualified_quantity] = ['qualified_quantity', 'unqualified_quantity'].map(
-      (name) => typed(line_id, name),
+      (name) => valueOf(line_id, name),
     ) as [number, number]
     if (qualified_quantity < 0 || unqualified_quantity < 0) refuse(`[${product_name}]验收数量不能小于0`)
     return qualified_quantity || unqualified_quantity
@@ -156,36 +167,39 @@ function check({ task_id, product_data }: RequestFields, { book, today }: Contex
       : []
   })
   if (!lines.length) refuse('验收总数不能等于0')
-  for (const line of lines) book.save(acceptance, { ...line, task_id: whole.id, acceptance_date: today })
+  for (const line of lines) book.save(acceptance, { ...line, task_id: task.id, acceptance_date: today })
 }
 
-const wayOf = (op_type: string | undefined) => (op_type === '2' ? 2 : 1)
+const parseDirection = (op_type: string | undefined) => (op_type === '2' ? 2 : 1)
 
-function store({ task_id, op_type, product_data, warehouse_id, remark }: RequestFields, { book }: Context) {
-  const whole = book.get(outTask, task_id)
-  const way = wayOf(op_type)
-  const products = productsOf(book, whole)
-  const typed = typedIn(book, products, product_data, 'product_data')
-  // The supplier's price is for his work; the material that he got comes on top. A price that the plan has taken over from
-  // the product holds that already.
-  const material = eachOf(taskCost(book, whole).material, products)
-  const costs = (line: OutProduct, unit_price: number) => {
+function moveProducts(
+  { task_id, op_type, product_data, warehouse_id, remark }: RequestFields,
+  { book }: Context,
+) {
+  const task = book.get(outTask, task_id)
+  const direction = parseDirection(op_type)
+  const products = getProducts(book, task)
+  const valueOf = parseLineValues(book, products, product_data, 'product_data')
+  // The supplier's price is only for the work, so the cost of the issued material is added. A price that was taken over from
+  // the product already includes it.
+  const materialCost = costPerProduct(calculateTaskCost(book, task).material, products)
+  const totalUnitCost = (line: OutProduct, unit_price: number) => {
     const isPlanned = unit_price === line.unit_price
-    const holdsIt = isPlanned ? line.holds_material : isOffered(book, line, unit_price)
-    return holdsIt ? unit_price : unit_price + material
+    const includesMaterial = isPlanned ? line.holds_material : isDefaultPrice(book, line, unit_price)
+    return includesMaterial ? unit_price : unit_price + materialCost
   }
-  moveGoods(
+  moveTaskGoods(
     book,
-    { kind: outTask, task: whole },
-    { moved: 'product', way, warehouse_id, remark },
+    { kind: outTask, task: task },
+    { role: 'product', direction, warehouse_id, remark },
     products.map((line) => {
-      const unit_price = typed(line.id, 'unit_price', price)
+      const unit_price = valueOf(line.id, 'unit_price', price)
       return {
         line,
-        quantity: typed(line.id, 'inbound_quantity'),
-        most: mostProduct(way)(line),
+        quantity: valueOf(line.id, 'inbound_quantity'),
+        maxQuantity: maxProductQuantity(direction)(line),
         price: unit_price,
-        cost: costs(line, unit_price),
+        cost: totalUnitCost(line, unit_price),
       }
     }),
   )
@@ -194,49 +208,52 @@ function store({ task_id, op_type, product_data, warehouse_id, remark }: Request
 export const ProductionService = {
   get_outsourcing_list: actionWithRight('production_task.show', ({ keyword, ...page }, context) => {
     const { rows, count } = context.book.list(outTask, { keyword, page })
-    const TaskList = rows.map((each) => ({ ...head(each), quantity: figures(context, each).quantity }))
-    return readable(context, { TaskList, RecordCount: count })
+    const TaskList = rows.map((task) => ({
+      ...toTaskReply(task),
+      quantity: sumProducts(context, task).quantity,
+    }))
+    return maskPrices(context, { TaskList, RecordCount: count })
   }),
 
-  /** A task as it is planned, with its approval. */
-  get_outsourcing_info2: viewAction(outTask, 'task_id', (found, context) =>
-    readable(context, {
+  /** A task with its plan and its approval. */
+  get_outsourcing_info2: viewAction(outTask, 'task_id', (task, context) =>
+    maskPrices(context, {
       TaskInfo: {
-        ...head(found),
-        product_list: productsOf(context.book, found).map(pictured(context)),
-        ...trailOf(context, outTask, found),
-        action_list: actionsOf(context, outTask, found),
+        ...toTaskReply(task),
+        product_list: getProducts(context.book, task).map(withProductPicture(context)),
+        ...taskApprovalTrail(context, outTask, task),
+        action_list: allowedTaskActions(context, outTask, task),
       },
     }),
   ),
-  get_outsourcing_info: viewAction(outTask, 'task_id', (found, context) =>
-    readable(context, { TaskInfo: running(context, found) }),
+  get_outsourcing_info: viewAction(outTask, 'task_id', (task, context) =>
+    maskPrices(context, { TaskInfo: toRunningTaskReply(context, task) }),
   ),
 
-  outsourcing_save: actionWithRight(addOrEditRight('production_task', 'task_id'), save),
+  outsourcing_save: actionWithRight(addOrEditRight('production_task', 'task_id'), saveOutTask),
   ...approvalActions(outTask, 'task_id', { audit: 'outsourcing_audit' }),
-  ...endings(outTask, {
+  ...taskEndActions(outTask, {
     complete: 'outsourcing_complete',
     cancel: 'outsourcing_cancel',
     remove: 'outsourcing_delete',
   }),
 
-  get_outsourcing_fee_list: actionWithRight('production_task.show', fees),
+  get_outsourcing_fee_list: actionWithRight('production_task.show', listFees),
 
-  /** With a way (`op_type`) it tells of each product how much may come in, or go back out. */
+  /** With `op_type`, each product contains the maximum quantity that can be moved. */
   get_outsourcing_product_list: actionWithRight('production_task.show', ({ task_id, op_type }, context) => {
-    const lines = productsOf(context.book, context.book.get(outTask, task_id))
-    const most = op_type && mostProduct(wayOf(op_type))
-    return readable(context, {
+    const lines = getProducts(context.book, context.book.get(outTask, task_id))
+    const maxQuantity = op_type && maxProductQuantity(parseDirection(op_type))
+    return maskPrices(context, {
       ProductList: lines.map((line) => ({
-        ...pictured(context)(line),
-        ...(most && { max_inbound: most(line) }),
+        ...withProductPicture(context)(line),
+        ...(maxQuantity && { max_inbound: maxQuantity(line) }),
       })),
       RecordCount: lines.length,
     })
   }),
 
-  outsourcing_acceptance_save: actionWithRight('production_task.edit', check),
+  outsourcing_acceptance_save: actionWithRight('production_task.edit', saveInspections),
   get_outsourcing_acceptance_list: actionWithRight(
     'production_task.show',
     ({ task_id, ...page }, { book }) => {
@@ -245,14 +262,14 @@ export const ProductionService = {
     },
   ),
   outsourcing_acceptance_delete: actionWithRight('production_task.delete', ({ acceptance_id }, context) =>
-    removeCheck(acceptance_id, context),
+    deleteInspection(acceptance_id, context),
   ),
 
-  outsourcing_inbound: actionWithRight('production_task.edit', store),
+  outsourcing_inbound: actionWithRight('production_task.edit', moveProducts),
   get_outsourcing_inbound_list: actionWithRight(
     'production_task.show',
     ({ task_id, op_type, ...page }, { book }) => {
-      const where = { task_id, flow: flowsOf('product', wayOf(op_type)) }
+      const where = { task_id, flow: flowCodesFor('product', parseDirection(op_type)) }
       const { rows, count } = book.list(taskMove, { where, page })
       return {
         InboundList: rows.map(({ id, add_time, warehouse_name, remark }) => ({
@@ -267,13 +284,13 @@ export const ProductionService = {
   ),
   get_outsourcing_inbound_detail: viewAction(taskMove, 'inbound_id', (record, context) => {
     const { id, add_time, warehouse_name, remark, lines } = record
-    return readable(context, {
+    return maskPrices(context, {
       InboundInfo: { id, add_time, warehouse_name, remark },
       DetailList: lines.map(({ price: unit_price, ...line }) => ({ ...line, unit_price })),
-      action_list: partActions(context, taskMove, record),
+      action_list: allowedPartActions(context, taskMove, record),
     })
   }),
   outsourcing_inbound_delete: actionWithRight('production_task.delete', ({ inbound_id }, { book }) =>
-    undoMove(book, inbound_id),
+    deleteTaskMove(book, inbound_id),
   ),
 } satisfies Actions

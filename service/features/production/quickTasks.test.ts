@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openWorkshop } from './workshop.testing'
 
-test('a quick task takes materials out and puts products in; what has moved holds its plan', () => {
+test("a quick task takes materials out of stock and puts products in; moved lines can't be removed from its plan", () => {
   const { make, line, pot, soil, stand, warehouse_id, stockOf } = openWorkshop()
   const plan = (more: object = {}) => ({
     task_id: 0,
@@ -15,14 +15,14 @@ test('a quick task takes materials out and puts products in; what has moved hold
   expect(() => make('rapid_task_save', plan({ material_data: [] }))).toThrow('请选择物料信息')
   const task_id = make('rapid_task_save', plan({ status: 1 })).id
   const info = () => make('get_rapid_task_info', { task_id }).TaskInfo
-  const move = (way: 'material' | 'product', ...counts: number[]) => {
-    const isMaterial = way === 'material'
+  const move = (goodsType: 'material' | 'product', ...counts: number[]) => {
+    const isMaterial = goodsType === 'material'
     const [action, field] = isMaterial ? ['outbound', 'material_list'] : ['inbound', 'product_list']
     const rows = info()[field].map(({ id }: any, index: number) => ({
       id,
       [`${action}_quantity`]: counts[index] ?? 0,
     }))
-    return make(`rapid_task_${action}`, { task_id, warehouse_id, [`${way}_data`]: rows })
+    return make(`rapid_task_${action}`, { task_id, warehouse_id, [`${goodsType}_data`]: rows })
   }
   expect(info()).toMatchObject({ status: 1, task_no: 'KS260315-0001' })
   expect(() => move('material', 1)).toThrow('该任务尚未开始生产')
@@ -41,7 +41,7 @@ test('a quick task takes materials out and puts products in; what has moved hold
     action_list: { edit: '1', delete: '0', task_inbound: '1' },
   })
 
-  // It is changed while it runs, but for what has moved already.
+  // The plan can be changed while the task is running, except for lines that were moved.
   const { material_list: materials, product_list: products } = info()
   const edit = (more: object) =>
     make('rapid_task_save', plan({ task_id, material_data: materials, product_data: products, ...more }))
@@ -51,7 +51,7 @@ test('a quick task takes materials out and puts products in; what has moved hold
   edit({ product_data: [{ ...products[0], quantity: 8 }, line(pot, 1)], status: 1 })
   expect(info()).toMatchObject({ status: 3, quantity: 9 })
 
-  // Nobody takes out what he hasn't before him: a line that has become other goods since, or has gone.
+  // Refuses to move a line that was changed or deleted since the form was loaded.
   edit({ material_data: [...materials, line(soil, 1)] })
   const added = info().material_list[2]
   const seen = `${added.id}:${added.revision}`
@@ -73,7 +73,7 @@ test('a quick task takes materials out and puts products in; what has moved hold
   expect(() => edit({})).toThrow('该任务已完工')
 })
 
-test('a product that nobody has priced costs what it is made of, whatever the plan becomes', () => {
+test('a product without an entered price costs its materials, also after the plan has changed', () => {
   const { make, line, pot, stand } = openWorkshop()
   const plan = (product_data: object[], task_id = 0, pots = 20) => {
     const head = { task_id, task_name: '赶制花架', date: '2026-03-15', status: 3 }

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { auditSetting, allRights, grant, user } from '../../core'
-import { project } from '../../records/basics/projects'
+import { project } from '../../records/masterData/projects'
 import { product } from '../../records/goods/products'
 import { openWorkshop } from './workshop.testing'
 
-test('a task goes from its plan through the workshop into stock', () => {
+test('a task issues material, reports work, passes inspection and stocks its product in', () => {
   const { make, begin, info, materials, steps, pick, use, report, accept, store, stockOf, ...shop } =
     openWorkshop()
   const { pot, soil, stand } = shop
@@ -22,7 +22,7 @@ test('a task goes from its plan through the workshop into stock', () => {
   pick(task_id, 1, 20, 4)
   use(task_id, [15, 2])
   expect(stockOf(pot, soil)).toEqual([20, 6])
-  // What was spoilt has to be issued again; what is left may go back.
+  // Scrapped material has to be issued again. Unused material can be returned.
   expect(materials(task_id, { op_type: 1, warehouse_id: shop.warehouse_id })).toMatchObject([
     { received_quantity: 20, used_quantity: 15, waste_quantity: 2, remain_quantity: 3, max_picking: 2 },
     { received_quantity: 4, max_picking: 1, stock_count: 6 },
@@ -50,7 +50,7 @@ test('a task goes from its plan through the workshop into stock', () => {
   expect(() => make('task_complete', { task_id })).toThrow('【成品入库数】少于【计划数】')
   accept(task_id, 2)
   store(task_id, 5)
-  // 17 pots of 6, 4 bags of 3, 10 pieces of 2 and two and a half hours of 30.
+  // 17 pots for 6, 4 bags for 3, 10 pieces for 2 and 2.5 hours for 30.
   expect(info(task_id)).toMatchObject({
     amout: '209.00',
     qualified_quantity: 10,
@@ -65,7 +65,7 @@ test('a task goes from its plan through the workshop into stock', () => {
   expect(() => pick(task_id, 2, 1)).toThrow('该任务已完工')
 })
 
-test('a product costs what it was made for: what its task has cost, or the price that was typed', () => {
+test('the purchase price of a product is the cost of its task, or the price entered at the receipt', () => {
   const { make, begin, pick, report, accept, store, book, stand, ...shop } = openWorkshop({
     purchased_sync_price: 1,
   })
@@ -76,7 +76,7 @@ test('a product costs what it was made for: what its task has cost, or the price
   accept(task_id, 10)
   const { employee_id, warehouse_id } = shop
   make('task_inbound', { task_id, op_type: 1, warehouse_id, employee_id, quantity: 4, unit_price: '' })
-  // 20 pots of 6, 5 bags of 3 that are still to be issued, and 10 pieces of 2 make ten boxes of twelve.
+  // The cost of 10 boxes with 12 pieces: 20 pots for 6, 5 bags for 3 that aren't issued yet, and work on 10 pieces for 2.
   expect(make('get_task_inbound_list', { task_id, op_type: 1 }).InboundList).toMatchObject([
     { unit_price: 15.5 },
   ])
@@ -89,14 +89,14 @@ test('a product costs what it was made for: what its task has cost, or the price
   ])
 })
 
-test('what others build on is not taken back; of a void task records may still go', () => {
+test('refuses to delete records that later ones depend on; records of a void task can be deleted', () => {
   const { make, begin, info, materials, pick, use, accept, store, stockOf, pot, stand } = openWorkshop()
   const task_id = begin()
   const last = (action: string, list: string, more: object = {}) =>
     make(action, { task_id, ...more })[list][0].id as number
   pick(task_id, 1, 6)
   const picking_id = last('get_task_material_picking_list', 'PickingList', { op_type: 1 })
-  // Some of what was used may turn out spoilt: nothing is left then, not less.
+  // Used material can be scrapped, too. The rest is then 0, not negative.
   use(task_id, [4, 3])
   expect(materials(task_id)[0]!.remain_quantity).toBe(0)
   expect(() => make('task_material_picking_delete', { picking_id })).toThrow('[花盆]已使用或退回')
@@ -120,7 +120,7 @@ test('what others build on is not taken back; of a void task records may still g
   make('task_delete', { task_id })
 })
 
-test('a plan waits for its approvers, and stays as it is once it runs', () => {
+test("a plan awaits approval, and can't be changed once production has started", () => {
   const { make, book, company, plan, begin, addUser, ...shop } = openWorkshop()
   const boss = addUser()
   const audit_user_list = [{ user_id: boss.id, user_name: '', audit_user_group_id: 0 }]
@@ -128,17 +128,17 @@ test('a plan waits for its approvers, and stays as it is once it runs', () => {
   const files = (...names: string[]) => ({ attach_filename: names.join(), attach_filepath: names.join() })
   const task_id = begin({ status: 1, ...files('a.jpg', 'b.pdf') })
   const state = () => make('get_task_info2', { task_id }).TaskInfo
-  const found = (status: number) => make('get_task_list', { status }).RecordCount as number
+  const countTasks = (status: number) => make('get_task_list', { status }).RecordCount as number
   expect(state()).toMatchObject({ status: 1, action_list: { edit: '1', audit: '0' } })
   expect(() => shop.pick(task_id, 1, 1)).toThrow('该任务尚未开始生产')
 
-  const [kept] = state().material_list
-  const changed = { ...kept, quantity: 22 }
+  const [material] = state().material_list
+  const changed = { ...material, quantity: 22 }
   begin({ task_id, material_data: [changed, shop.line(shop.soil, 1)], ...files('c.jpg') })
-  // Forms know the pictures alone.
+  // Forms send only pictures.
   expect(state().attach_list.map(({ file_path }: any) => file_path)).toEqual(['c.jpg', 'b.pdf'])
-  expect(state().material_list.map(({ id }: any) => id === kept.id)).toEqual([true, false])
-  expect([state().status, found(1), found(2)]).toEqual([2, 0, 1])
+  expect(state().material_list.map(({ id }: any) => id === material.id)).toEqual([true, false])
+  expect([state().status, countTasks(1), countTasks(2)]).toEqual([2, 0, 1])
   expect(boss.ask('UserService.GetTodoList').TodoList).toMatchObject([{ remark: '花架 10个' }])
   expect(boss.ask('UserService.GetMessageList').MessageList[0].content).toContain('花架 10个')
   const decide = (auditType: number) => boss.ask('ProductionService.task_audit', { task_id, auditType })
@@ -147,12 +147,12 @@ test('a plan waits for its approvers, and stays as it is once it runs', () => {
   expect([state().status, state().status_cn]).toEqual([1, '已驳回'])
   begin({ task_id })
   decide(1)
-  expect([state().status, found(3)]).toEqual([3, 1])
+  expect([state().status, countTasks(3)]).toEqual([3, 1])
   expect(() => begin({ task_id })).toThrow('该任务已开始生产')
   shop.pick(task_id, 1, 1)
 })
 
-test('where records belong to whoever has entered them, a colleague works in a task, and ends it not', () => {
+test('if only creators can change records, other users can work on a task but not complete it', () => {
   const { make, addUser, begin, accept, pick, info } = openWorkshop({
     other_module_modify_only_self: 1,
     bill_modify_only_self: 1,
@@ -161,37 +161,42 @@ test('where records belong to whoever has entered them, a colleague works in a t
   accept(task_id, 5)
   pick(task_id, 1, 1)
   const colleague = addUser(allRights)
-  const look = (action: string, fields: object) => colleague.ask(`ProductionService.${action}`, fields)
+  const askColleague = (action: string, fields: object) =>
+    colleague.ask(`ProductionService.${action}`, fields)
   const { acceptance_id, picking_id } = {
     acceptance_id: make('get_task_acceptance_list', { task_id }).AcceptanceList[0].id,
     picking_id: make('get_task_material_picking_list', { task_id, op_type: 1 }).PickingList[0].id,
   }
-  const others = { edit: '0', delete: '0' }
-  expect(look('get_task_info', { task_id }).TaskInfo.action_list).toMatchObject({
-    ...others,
+  const noActions = { edit: '0', delete: '0' }
+  expect(askColleague('get_task_info', { task_id }).TaskInfo.action_list).toMatchObject({
+    ...noActions,
     complete: '0',
     cancel: '0',
     working: '1',
   })
-  expect(look('get_task_acceptance_info', { acceptance_id }).AcceptanceInfo.action_list).toEqual(others)
-  expect(look('get_task_material_picking_detail', { picking_id }).action_list).toEqual(others)
+  expect(askColleague('get_task_acceptance_info', { acceptance_id }).AcceptanceInfo.action_list).toEqual(
+    noActions,
+  )
+  expect(askColleague('get_task_material_picking_detail', { picking_id }).action_list).toEqual(noActions)
   for (const [action, fields] of [
     ['task_cancel', { task_id }],
     ['task_acceptance_delete', { acceptance_id }],
     ['task_material_picking_delete', { picking_id }],
   ] as const)
-    expect(() => look(action, fields)).toThrow('只有录入人和管理员可以')
-  // What he has found himself is his.
-  look('task_acceptance_save', {
+    expect(() => askColleague(action, fields)).toThrow('只有录入人和管理员可以')
+  // He can change inspections of his own.
+  askColleague('task_acceptance_save', {
     ...make('get_task_acceptance_info', { acceptance_id }).AcceptanceInfo,
     acceptance_id: 0,
   })
-  const [{ id }] = look('get_task_acceptance_list', { task_id }).AcceptanceList
-  expect(look('get_task_acceptance_info', { acceptance_id: id }).AcceptanceInfo.action_list.delete).toBe('1')
+  const [{ id }] = askColleague('get_task_acceptance_list', { task_id }).AcceptanceList
+  expect(
+    askColleague('get_task_acceptance_info', { acceptance_id: id }).AcceptanceInfo.action_list.delete,
+  ).toBe('1')
   expect(info(task_id).action_list.complete).toBe('1')
 })
 
-test('quantities below 0, nothing at all and a closed warehouse are refused; a box is never rounded up', () => {
+test('refuses negative quantities, empty forms and disabled warehouses; limits in boxes are rounded down', () => {
   const { make, begin, pick, use, accept, store, line, stand, stockOf, warehouse_id, ...shop } =
     openWorkshop()
   const task_id = begin({ unit: '箱', quantity: 1, material_data: [line(shop.pot, 1), line(shop.pot, 40)] })
@@ -202,19 +207,19 @@ test('quantities below 0, nothing at all and a closed warehouse are refused; a b
   expect(() => pick(task_id, 1, 0)).toThrow('数量不能为0')
   expect(() => use(task_id, ['', ''])).toThrow('请填写本次用料或废料')
   expect(() => accept(task_id, 0)).toThrow('验收总数量不能为0')
-  // Both lines want the same 40 pots, whatever the company sells without any.
+  // Together, both lines need more than the 40 pots in stock. The setting for sales without stock doesn't matter.
   expect(() => pick(task_id, 1, 1, 40)).toThrow('库存不足')
 
   const task = begin({ material_data: [line(stand, 10), line(stand, 5, { unit: '箱' })] })
   pick(task, 1, 10)
-  // Two pieces are left, a sixth of a box.
+  // 2 pieces are left: a sixth of a box.
   expect(shop.materials(task, { op_type: 1, warehouse_id })[1]!.max_picking).toBe(0.166666)
   expect(() => pick(task, 1, 0, 0.166667)).toThrow('数量不能大于0.166666')
   shop.stock('SaveWarehouse', { warehouseId: warehouse_id, warehouse_name: '主仓', status: 2 })
   expect(() => pick(task, 2, 1)).toThrow('主仓已停用')
 })
 
-test('who may only look sees no prices, and nothing of hidden tasks', () => {
+test('hides prices from viewers, and tasks of hidden projects', () => {
   const { make, begin, addUser, pick, report, book, company, line, stand, payee_id, paytype_id, typed } =
     openWorkshop()
   const { id: project_id } = book.first(project)!
@@ -252,7 +257,7 @@ test('who may only look sees no prices, and nothing of hidden tasks', () => {
   expect(counts()).toEqual([1, 1, 1])
   expect(() => read('get_task_material_list', { task_id: tasks[1] })).toThrow('任务不存在')
 
-  // Nor does anybody book costs of a task that he doesn't see.
+  // Users can't add costs to a task that they can't see.
   const relation_id = make('outsourcing_save', { ...plan, product_data: [line(stand, 1)] }).id
   const bill = {
     money: 5,

@@ -7,70 +7,77 @@ import {
   viewAction,
 } from '../../actions'
 import { type RequestFields, parseList, refuse, formatAmount } from '../../core'
-import { taskCost } from '../../records/making/costs'
-import { flowsOf, taskMove } from '../../records/making/moves'
+import { calculateTaskCost } from '../../records/production/taskCosts'
+import { flowCodesFor, taskMove } from '../../records/production/taskMoves'
 import {
-  type MadeTask,
-  inState,
-  stateOf,
+  type WorkshopTask,
+  taskStateFilter,
+  taskState,
   taskStates,
   task,
   taskMaterial,
   taskProcess,
-} from '../../records/making/tasks'
-import { acceptance } from '../../records/making/work'
+} from '../../records/production/tasks'
+import { acceptance } from '../../records/production/workReports'
 import {
-  actionsOf,
-  endings,
-  head,
-  issuedStep,
-  proceduresOf,
+  allowedTaskActions,
+  taskEndActions,
+  toTaskReply,
+  materialStepProgress,
+  taskProcedureReplies,
   saveTask,
-  shownMaterial,
-  stage,
-  trailOf,
-} from './planning'
-import { pictured, readable } from './shownLines'
+  toMaterialReply,
+  stepProgress,
+  taskApprovalTrail,
+} from './taskBasics'
+import { withProductPicture, maskPrices } from './lineReplies'
 
-// Tasks of the own workshop: their plan, and how far they have come.
+// Tasks of the company's own workshop.
 
-/** A plan's procedures, each with its people as joined lists. */
-const procedures = (process_data: string | undefined) =>
-  parseList(process_data ?? '', 'process_data').map(({ employee_ids = '', employee_names = '', ...each }) => {
-    const names = String(employee_names).split(',')
-    const ids = String(employee_ids).split(',').filter(Boolean)
-    return {
-      ...each,
-      employee_list: ids.map((employee_id, index) => ({ employee_id, employee_name: names[index] ?? '' })),
-    }
-  })
+/** Parses the procedures of a plan. The form sends their employees as two comma-separated lists. */
+const parseProcedures = (process_data: string | undefined) =>
+  parseList(process_data ?? '', 'process_data').map(
+    ({ employee_ids = '', employee_names = '', ...procedure }) => {
+      const names = String(employee_names).split(',')
+      const ids = String(employee_ids).split(',').filter(Boolean)
+      return {
+        ...procedure,
+        employee_list: ids.map((employee_id, index) => ({ employee_id, employee_name: names[index] ?? '' })),
+      }
+    },
+  )
 
-function save(fields: RequestFields, context: Context) {
+function saveWorkshopTask(fields: RequestFields, context: Context) {
   const { book } = context
-  const saved = saveTask(task, fields, context)
-  const [materials, steps] = [
+  const savedTask = saveTask(task, fields, context)
+  const [materials, procedures] = [
     parseList(fields.material_data ?? '', 'material_data'),
-    procedures(fields.process_data),
+    parseProcedures(fields.process_data),
   ]
   if (!materials.length) refuse('请选择物料信息')
-  if (!steps.length) refuse('请选择工序信息')
-  book.setOwned(saved, taskMaterial, materials)
-  book.setOwned(saved, taskProcess, steps)
-  return { id: saved.id }
+  if (!procedures.length) refuse('请选择工序信息')
+  book.setOwned(savedTask, taskMaterial, materials)
+  book.setOwned(savedTask, taskProcess, procedures)
+  return { id: savedTask.id }
 }
 
-/** How far it has come, stage by stage. */
-function steps(context: Context, each: MadeTask) {
+/** Returns the progress of each step of a task, see `stepProgress`. */
+function taskSteps(context: Context, workshopTask: WorkshopTask) {
   const { book } = context
-  const [work, materials] = [book.getOwned(each, taskProcess), book.getOwned(each, taskMaterial)]
-  const begun = work.filter((one) => one.is_ended || one.qualified_quantity || one.waste_quantity)
-  const ended = work.filter(({ is_ended }) => is_ended)
-  const state = stateOf(each)
+  const [procedures, materials] = [
+    book.getOwned(workshopTask, taskProcess),
+    book.getOwned(workshopTask, taskMaterial),
+  ]
+  const started = procedures.filter(
+    (procedure) => procedure.is_ended || procedure.qualified_quantity || procedure.waste_quantity,
+  )
+  const ended = procedures.filter(({ is_ended }) => is_ended)
+  const state = taskState(workshopTask)
   return {
-    process_step: begun.length && stage(ended.length || 0.5, work.length),
-    material_step: issuedStep(materials),
-    acceptance_step: stage(each.qualified_quantity, each.quantity),
-    inbound_step: stage(each.stock_in_quantity, each.quantity),
+    process_step: started.length && stepProgress(ended.length || 0.5, procedures.length),
+    material_step: materialStepProgress(materials),
+    acceptance_step: stepProgress(workshopTask.qualified_quantity, workshopTask.quantity),
+    inbound_step: stepProgress(workshopTask.stock_in_quantity, workshopTask.quantity),
     complete_step: state === taskStates.completed ? 1 : state === taskStates.void ? 5 : 0,
   }
 }
@@ -78,46 +85,49 @@ function steps(context: Context, each: MadeTask) {
 export const ProductionService = {
   get_task_list: actionWithRight('production_task.show', (fields, context) => {
     const { status, start_time: from, end_time: to, keyword, ...page } = fields
-    const where = { ...inState(status), add_time: { from, to } }
+    const where = { ...taskStateFilter(status), add_time: { from, to } }
     const { rows, count } = context.book.list(task, { where, keyword, page })
-    return { TaskList: rows.map((each) => head(each, '意向订单')).map(pictured(context)), RecordCount: count }
+    return {
+      TaskList: rows.map((row) => toTaskReply(row, '意向订单')).map(withProductPicture(context)),
+      RecordCount: count,
+    }
   }),
 
-  /** A task as it is planned, with its approval. */
-  get_task_info2: viewAction(task, 'task_id', (found, context) =>
-    readable(context, {
+  /** A task with its plan and its approval. */
+  get_task_info2: viewAction(task, 'task_id', (record, context) =>
+    maskPrices(context, {
       TaskInfo: {
-        ...pictured(context)(head(found)),
-        material_list: context.book.getOwned(found, taskMaterial).map(shownMaterial(context)),
-        process_list: proceduresOf(context, found),
-        ...trailOf(context, task, found),
-        action_list: actionsOf(context, task, found),
+        ...withProductPicture(context)(toTaskReply(record)),
+        material_list: context.book.getOwned(record, taskMaterial).map(toMaterialReply(context)),
+        process_list: taskProcedureReplies(context, record),
+        ...taskApprovalTrail(context, task, record),
+        action_list: allowedTaskActions(context, task, record),
       },
     }),
   ),
 
-  /** A task as it runs. */
-  get_task_info: viewAction(task, 'task_id', (found, context) => {
+  /** A task with its progress. */
+  get_task_info: viewAction(task, 'task_id', (record, context) => {
     const { book } = context
-    const { id: task_id } = found
-    return readable(context, {
+    const { id: task_id } = record
+    return maskPrices(context, {
       TaskInfo: {
-        ...pictured(context)(head(found)),
-        amout: formatAmount(taskCost(book, found).total),
-        material_count: book.getOwned(found, taskMaterial).length,
-        process_count: book.getOwned(found, taskProcess).length,
+        ...withProductPicture(context)(toTaskReply(record)),
+        amout: formatAmount(calculateTaskCost(book, record).total),
+        material_count: book.getOwned(record, taskMaterial).length,
+        process_count: book.getOwned(record, taskProcess).length,
         acceptance_count: book.totals(acceptance, { where: { task_id } }).count,
-        inbound_count: book.totals(taskMove, { where: { task_id, flow: flowsOf('product', 1) } }).count,
-        attach_count: found.attach_list.length,
-        step_list: steps(context, found),
-        action_list: actionsOf(context, task, found),
+        inbound_count: book.totals(taskMove, { where: { task_id, flow: flowCodesFor('product', 1) } }).count,
+        attach_count: record.attach_list.length,
+        step_list: taskSteps(context, record),
+        action_list: allowedTaskActions(context, task, record),
       },
     })
   }),
 
   get_task_attach: viewAction(task, 'task_id', ({ attach_list }) => ({ attach_list })),
 
-  task_save: actionWithRight(addOrEditRight('production_task', 'task_id'), save),
+  task_save: actionWithRight(addOrEditRight('production_task', 'task_id'), saveWorkshopTask),
   ...approvalActions(task, 'task_id', { audit: 'task_audit' }),
-  ...endings(task, { complete: 'task_complete', cancel: 'task_cancel', remove: 'task_delete' }),
+  ...taskEndActions(task, { complete: 'task_complete', cancel: 'task_cancel', remove: 'task_delete' }),
 } satisfies Actions

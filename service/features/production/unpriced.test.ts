@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { product } from '../../records/goods/products'
 import { openWorkshop } from './workshop.testing'
 
-/** A workshop that puts goods together from two pots each, by the piece or in boxes of ten. */
+/** A workshop with an assembled product: two pots for each piece, ten pieces in a box. */
 function openAssembly() {
   const shop = openWorkshop({ purchased_sync_price: 1 })
   const { make, line, pot, soil, payee_id, warehouse_id, typed, stock, pick } = shop
@@ -22,16 +22,16 @@ function openAssembly() {
   return {
     ...shop,
     add,
-    /** What a quick task reckons for one, made of pots and of soil besides. */
-    quickly(product_id: number, unit: string, price: number) {
+    /** Returns the price that a quick task calculates for one unit, made of pots and soil. */
+    priceFromQuickTask(product_id: number, unit: string, price: number) {
       const head = { task_id: 0, task_name: '赶制', date: '2026-03-15' }
       const material_data = [line(pot, 20), line(soil, 10)]
       const product_data = [planned(product_id, unit, price)]
       const { id } = make('rapid_task_save', { ...head, product_data, material_data })
       return make('get_rapid_task_info', { task_id: id }).TaskInfo.product_list[0].purchase_price
     },
-    /** Has a supplier make ten out of our pots, and takes them into stock at the price of the plan. */
-    bySupplier(product_id: number, unit: string, price: number) {
+    /** Outsources 10 pieces made of the company's pots, stocks them in at the planned price, and returns the product's new price. */
+    priceFromSupplier(product_id: number, unit: string, price: number) {
       const head = {
         task_id: 0,
         task_name: '委外',
@@ -52,14 +52,14 @@ function openAssembly() {
   }
 }
 
-test('goods without a price of their own cost what they were made of, and not their parts besides', () => {
-  const { add, quickly, bySupplier } = openAssembly()
-  // Plans begin with the price that the picker shows: two pots for each.
-  expect([quickly(add(), '套', 12), quickly(add(), '箱', 120)]).toEqual([15, 150])
-  expect(bySupplier(add(), '套', 12)).toBe(12)
+test('a product without a price costs its materials, without counting its parts twice', () => {
+  const { add, priceFromQuickTask, priceFromSupplier } = openAssembly()
+  // The form starts with the price that the picker shows: two pots for each piece.
+  expect([priceFromQuickTask(add(), '套', 12), priceFromQuickTask(add(), '箱', 120)]).toEqual([15, 150])
+  expect(priceFromSupplier(add(), '套', 12)).toBe(12)
 })
 
-test('a box that has a price of its own holds its material already', () => {
-  const { add, bySupplier } = openAssembly()
-  expect(bySupplier(add({ purchase_price: 14, vice_unit_purchase_price1: 130 }), '箱', 130)).toBe(13)
+test('the own price of a box already includes its material', () => {
+  const { add, priceFromSupplier } = openAssembly()
+  expect(priceFromSupplier(add({ purchase_price: 14, vice_unit_purchase_price1: 130 }), '箱', 130)).toBe(13)
 })

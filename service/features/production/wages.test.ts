@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { grant, user } from '../../core'
-import { project } from '../../records/basics/projects'
-import { department, employee } from '../../records/basics/staff'
-import { piecework } from '../../records/making/wages'
+import { project } from '../../records/masterData/projects'
+import { department, employee } from '../../records/masterData/staff'
+import { piecework } from '../../records/production/wages'
 import type { Reply } from '../../testing'
 import { openWorkshop } from './workshop.testing'
 
-test('reported work is paid once; a project counts it, and a deleted sheet frees it', () => {
+test('work is paid once, counts in its project, and is unpaid again when the wage sheet is deleted', () => {
   const { make, ask, book, begin, report, steps, worker } = openWorkshop()
   const { id: project_id } = book.first(project)!
   const task_id = begin()
@@ -38,7 +38,7 @@ test('reported work is paid once; a project counts it, and a deleted sheet frees
   const owed = () => ask('ProjectService.GetProjectInfo', { projectId: project_id }).total_payroll_peicework
   expect(owed()).toBe('12.03')
 
-  // Half an hour of what was reported isn't paid: the sheet tells the hours that its money is for.
+  // Half an hour of the reported time isn't paid. The sheet shows the paid hours.
   const hours = { ...unpaid(2)[0], work_hour: 2, unit_price: 30 }
   const { id: timework_id } = make('timework_save', { timework_date: '2026-03-15', employee_data: [hours] })
   expect(make('get_timework_info', { timework_id }).TimeworkInfo).toMatchObject({
@@ -56,7 +56,7 @@ test('reported work is paid once; a project counts it, and a deleted sheet frees
   expect([unpaid(1, 0).length, steps(task_id)[0]!.qualified_quantity]).toEqual([0, 0])
 })
 
-test('of sheets and reports one sees those whose department he sees, and deletes none with others on it', () => {
+test('shows only employees of visible departments, and refuses to delete records with hidden ones', () => {
   const { make, ask, addUser, book, company, begin, steps, worker, other, employee_id } = openWorkshop()
   const { id: office } = book.save(department, { department_name: '外场' })
   const [own, hidden] = [worker, other].map((each) => book.get(employee, each!.id).real_name)
@@ -83,7 +83,7 @@ test('of sheets and reports one sees those whose department he sees, and deletes
   const classes = { department: { mode: 2, items: [{ data_id: office, data_name: '' }] } }
   const scope = { classes, is_restrict_project_data: 0, is_restrict_department_data: 0 }
   company.patch(user, clerk.id, { scopes: { [book.id]: scope } })
-  const told = (by: typeof ask) => {
+  const visibleValues = (by: typeof ask) => {
     const get = (action: string, fields: object = {}): Reply => by(`ProductionService.${action}`, fields)
     const { PieceworkInfo } = get('get_piecework_info', { piecework_id })
     const [listed] = get('get_piecework_list').PieceworkList
@@ -98,8 +98,8 @@ test('of sheets and reports one sees those whose department he sees, and deletes
     return [PieceworkInfo.total_amount, listed.amount, listed.employees.split('、').toSorted(), ...people, qualified_quantity] // prettier-ignore
   }
   const both = [own, hidden].toSorted()
-  expect(told(ask)).toEqual(['30.00', '30.00', both, both, both, both, 3])
-  expect(told(clerk.ask)).toEqual(['10.00', '10.00', [own], [own], [own], [own], 3])
+  expect(visibleValues(ask)).toEqual(['30.00', '30.00', both, both, both, both, 3])
+  expect(visibleValues(clerk.ask)).toEqual(['10.00', '10.00', [own], [own], [own], [own], 3])
 
   const [{ id: execution_id }] = make('get_process_execution_list', {
     task_process_id: step!.id,
@@ -113,7 +113,7 @@ test('of sheets and reports one sees those whose department he sees, and deletes
     expect(asked(info)[record].action_list.delete).toBe('0')
     expect(() => asked(remove)).toThrow(`该${what}含有您无权查看的员工,不能删除`)
   }
-  // With the last of his people gone they are none of his.
+  // A sheet without any visible employee is hidden.
   book.patch(employee, worker!.id, { department_id: office })
   expect(['get_piecework_list', 'get_process_execution_list'].map((list) => asked(list).RecordCount)).toEqual(
     [0, 0],
@@ -122,7 +122,7 @@ test('of sheets and reports one sees those whose department he sees, and deletes
     expect(() => asked(info)).toThrow('数据不存在或已被删除')
 })
 
-test('wages to be paid come to the sum of their rows, wherever they are told', () => {
+test('the total of unpaid wages is the sum of the rounded rows', () => {
   const { ask, book, worker } = openWorkshop()
   const { id: project_id } = book.first(project)!
   const owed = { employee_id: worker!.id, project_id, date: '2026-03-10', amount: 10.335 }

@@ -8,45 +8,48 @@ import {
   refuse,
   formatAmount,
 } from '../../core'
-import { charging } from '../../records/making/boms'
+import { chargingTypes } from '../../records/production/boms'
 import {
   type WageSheet,
   piecework,
   pieceworkSheet,
   timework,
   timeworkSheet,
-} from '../../records/making/wages'
-import { work } from '../../records/making/work'
-import { sumOf } from './planning'
+} from '../../records/production/wages'
+import { work } from '../../records/production/workReports'
+import { sumBy } from './taskBasics'
 
-// Wage sheets pay reported work, each piece of it once.
+// Wage sheets pay reported work. Each piece of work is paid once.
 
-/** What sheets for pieces and for hours call the same things. */
-const sides = {
+/**
+ * What differs between sheets for piecework and for hourly work: kinds of record, and names of fields in requests and
+ * replies.
+ */
+const sheetConfigs = {
   piece: {
-    sheet: pieceworkSheet,
-    line: piecework,
-    paid: 'piece_quantity',
-    charging_type: charging.piece,
-    letters: 'JJ',
-    id: 'piecework_id',
-    no: 'piecework_no',
-    date: 'piecework_date',
+    sheetKind: pieceworkSheet,
+    lineKind: piecework,
+    quantityField: 'piece_quantity',
+    charging_type: chargingTypes.piece,
+    numberPrefix: 'JJ',
+    idField: 'piecework_id',
+    numberField: 'piecework_no',
+    dateField: 'piecework_date',
     module: 'production_piecework',
   },
   time: {
-    sheet: timeworkSheet,
-    line: timework,
-    paid: 'work_hour',
-    charging_type: charging.time,
-    letters: 'JS',
-    id: 'timework_id',
-    no: 'timework_no',
-    date: 'timework_date',
+    sheetKind: timeworkSheet,
+    lineKind: timework,
+    quantityField: 'work_hour',
+    charging_type: chargingTypes.time,
+    numberPrefix: 'JS',
+    idField: 'timework_id',
+    numberField: 'timework_no',
+    dateField: 'timework_date',
     module: 'production_timework',
   },
 } as const
-type Side = (typeof sides)[keyof typeof sides]
+type SheetConfig = (typeof sheetConfigs)[keyof typeof sheetConfigs]
 
 interface Line {
   id: number
@@ -57,181 +60,193 @@ interface Line {
   piece_quantity?: number
   work_hour?: number
 }
-const linesOf = (book: Context['book'], { line }: Side, sheet: Pick<WageSheet, 'id'>) =>
-  book.getOwned(sheet, line as Kind) as unknown as Line[]
-/** Those that its reader may see: a sheet tells him nothing of what others earn. */
-const seenIn = (book: Context['book'], { line }: Side, lines: Line[]) =>
-  lines.filter(({ id }) => book.find(line as Kind, id, true))
+const getSheetLines = (book: Context['book'], { lineKind }: SheetConfig, sheet: Pick<WageSheet, 'id'>) =>
+  book.getOwned(sheet, lineKind as Kind) as unknown as Line[]
+/** Returns the lines that the user can see. The wages of other employees stay hidden. */
+const visibleLines = (book: Context['book'], { lineKind }: SheetConfig, lines: Line[]) =>
+  lines.filter(({ id }) => book.find(lineKind as Kind, id, true))
 
-const namesIn = (lines: Pick<Line, 'employee_name'>[]) =>
+const joinEmployeeNames = (lines: Pick<Line, 'employee_name'>[]) =>
   [...new Set(lines.map(({ employee_name }) => employee_name))].join('、')
 
-const totals = (lines: Line[]) => ({
-  quantity: sumOf(lines, ({ piece_quantity = 0 }) => piece_quantity),
-  work_hour: sumOf(lines, ({ work_hour = 0 }) => work_hour),
+const sumLines = (lines: Line[]) => ({
+  quantity: sumBy(lines, ({ piece_quantity = 0 }) => piece_quantity),
+  work_hour: sumBy(lines, ({ work_hour = 0 }) => work_hour),
   amount: formatAmount(lines.reduce((sum, { wage }) => sum + wage, 0)),
 })
 
-/** A line pays what somebody has reported: whose work that is, and on what, the report tells. */
-function payable({ paid, charging_type }: Side, book: Context['book'], given: RequestFields) {
-  const done = book.get(work, given.id)
-  if (done.charging_type !== charging_type) refuse('工序执行记录的计费方式不一致')
-  const { employee_id, employee_name, task_name: task_no, process_name, product_name } = done
-  const [count, price] = [Number(given[paid]) || 0, Number(given.unit_price) || 0]
+/** Creates a line of a sheet from a piece of reported work. Only quantity, price and remark come from the request. */
+function toSheetLine(
+  { quantityField, charging_type }: SheetConfig,
+  book: Context['book'],
+  lineFields: RequestFields,
+) {
+  const reportedWork = book.get(work, lineFields.id)
+  if (reportedWork.charging_type !== charging_type) refuse('工序执行记录的计费方式不一致')
+  const { employee_id, employee_name, task_name: task_no, process_name, product_name } = reportedWork
+  const [count, price] = [Number(lineFields[quantityField]) || 0, Number(lineFields.unit_price) || 0]
   if (count < 0 || price < 0) refuse(`[${employee_name}]数量和工价不能小于0`)
   return {
-    work_id: done.id,
+    work_id: reportedWork.id,
     employee_id,
     employee_name,
     task_no,
     process_name,
     product_name,
-    produce_quantity: done.qualified_quantity,
-    total_work_hour: done.work_hour,
-    [paid]: count,
+    produce_quantity: reportedWork.qualified_quantity,
+    total_work_hour: reportedWork.work_hour,
+    [quantityField]: count,
     unit_price: price,
     amount: count * price,
-    remark: given.remark ?? '',
+    remark: lineFields.remark ?? '',
   }
 }
 
-/** Work that is on a sheet already, a colleague's maybe, is for nobody to pay again: that line goes, and not that sheet. */
-function refusePaid(book: Context['book'], lines: Pick<Line, 'work_id' | 'employee_name'>[]): void {
+/**
+ * Refuses work that is already on a sheet, or twice on this one. The message names the line, since the other sheet may be
+ * hidden from the user.
+ */
+function requireUnpaidWork(book: Context['book'], lines: Pick<Line, 'work_id' | 'employee_name'>[]): void {
   lines.forEach(({ work_id, employee_name }, index) => {
     const { sheet_no } = book.get(work, work_id)
-    const again = lines.findIndex((each) => each.work_id === work_id) < index
-    if (sheet_no || again)
+    const isDuplicate = lines.findIndex((line) => line.work_id === work_id) < index
+    if (sheet_no || isDuplicate)
       refuse(
-        `第${index + 1}行[${employee_name}]的工序执行记录已在${again ? '本单' : `工资单${sheet_no}`}上,请删除该行`,
+        `第${index + 1}行[${employee_name}]的工序执行记录已在${isDuplicate ? '本单' : `工资单${sheet_no}`}上,请删除该行`,
       )
   })
 }
 
-function save(side: Side, fields: RequestFields, { book }: Context) {
-  const given = parseList(fields.employee_data ?? '', 'employee_data')
-  if (!given.length) refuse('员工不能为空')
-  const lines = given.map((each) => payable(side, book, each))
-  refusePaid(book, lines)
-  const saved = book.save(side.sheet, {
+function saveSheet(config: SheetConfig, fields: RequestFields, { book }: Context) {
+  const lineFields = parseList(fields.employee_data ?? '', 'employee_data')
+  if (!lineFields.length) refuse('员工不能为空')
+  const lines = lineFields.map((fields) => toSheetLine(config, book, fields))
+  requireUnpaidWork(book, lines)
+  const sheet = book.save(config.sheetKind, {
     ...fields,
-    date: fields[side.date] ?? '',
-    sheet_no: book.nextNumber(side.letters),
-    employees: namesIn(lines),
+    date: fields[config.dateField] ?? '',
+    sheet_no: book.nextNumber(config.numberPrefix),
+    employees: joinEmployeeNames(lines),
   })
-  const { date, project_id } = saved
+  const { date, project_id } = sheet
   book.setOwned(
-    saved,
-    side.line as Kind,
+    sheet,
+    config.lineKind as Kind,
     lines.map((line) => ({ ...line, date, project_id })),
   )
-  mark(book, lines, 2, saved.sheet_no)
-  return { id: saved.id }
+  setWorkStatus(book, lines, 2, sheet.sheet_no)
+  return { id: sheet.id }
 }
 
-/** Lists find work by whether a sheet pays it. */
-const mark = (book: Context['book'], lines: Pick<Line, 'work_id'>[], status: 1 | 2, sheet_no: string) =>
-  lines.forEach(({ work_id }) => book.patch(work, work_id, { status, sheet_no }))
+/** Stores in the work whether a sheet pays it (1 no, 2 yes), so that lists can filter by that. */
+const setWorkStatus = (
+  book: Context['book'],
+  lines: Pick<Line, 'work_id'>[],
+  status: 1 | 2,
+  sheet_no: string,
+) => lines.forEach(({ work_id }) => book.patch(work, work_id, { status, sheet_no }))
 
-function remove(side: Side, fields: RequestFields, { book }: Context) {
-  const sheet = book.get(side.sheet, fields[side.id])
-  const lines = linesOf(book, side, sheet)
-  if (seenIn(book, side, lines).length < lines.length) refuse('该工资单含有您无权查看的员工,不能删除')
+function deleteSheet(config: SheetConfig, fields: RequestFields, { book }: Context) {
+  const sheet = book.get(config.sheetKind, fields[config.idField])
+  const lines = getSheetLines(book, config, sheet)
+  if (visibleLines(book, config, lines).length < lines.length) refuse('该工资单含有您无权查看的员工,不能删除')
   if (lines.some(({ status }) => status === 1)) refuse('该工资单已关联工资表,不能删除')
-  book.remove(side.sheet, sheet.id)
-  mark(book, lines, 1, '')
+  book.remove(config.sheetKind, sheet.id)
+  setWorkStatus(book, lines, 1, '')
 }
 
-function list(side: Side, { keyword, ...page }: RequestFields, { book }: Context) {
-  // Whoever sees nobody on a sheet doesn't see the sheet.
-  const owning = book.isRestricted ? { [side.line.name]: true } : undefined
-  const { rows, count } = book.list(side.sheet, { hasOwned: owning, keyword, page })
+function listSheets(config: SheetConfig, { keyword, ...page }: RequestFields, { book }: Context) {
+  // A user who can see no line of a sheet doesn't see the sheet either.
+  const hasVisibleLine = book.isRestricted ? { [config.lineKind.name]: true } : undefined
+  const { rows, count } = book.list(config.sheetKind, { hasOwned: hasVisibleLine, keyword, page })
   return {
-    rows: rows.map((each) => {
-      const lines = seenIn(book, side, linesOf(book, side, each))
+    rows: rows.map((sheet) => {
+      const lines = visibleLines(book, config, getSheetLines(book, config, sheet))
       return {
-        id: each.id,
-        ...fieldNamed(side.no, each.sheet_no),
-        ...fieldNamed(side.date, each.date),
-        employees: namesIn(lines),
-        remark: each.remark,
-        ...totals(lines),
+        id: sheet.id,
+        ...fieldNamed(config.numberField, sheet.sheet_no),
+        ...fieldNamed(config.dateField, sheet.date),
+        employees: joinEmployeeNames(lines),
+        remark: sheet.remark,
+        ...sumLines(lines),
       }
     }),
     count,
   }
 }
 
-function detail(side: Side, sheet: WageSheet, { book, hasRight }: Context) {
-  const all = linesOf(book, side, sheet)
-  const lines = seenIn(book, side, all)
-  if (all.length && !lines.length) refuse('数据不存在或已被删除')
-  const sums = totals(lines)
-  const can = allowedActions(book, side.sheet, sheet, hasRight)
-  const onPayroll = all.some(({ status }) => status === 1)
+function toSheetReply(config: SheetConfig, sheet: WageSheet, { book, hasRight }: Context) {
+  const allLines = getSheetLines(book, config, sheet)
+  const lines = visibleLines(book, config, allLines)
+  if (allLines.length && !lines.length) refuse('数据不存在或已被删除')
+  const sums = sumLines(lines)
+  const can = allowedActions(book, config.sheetKind, sheet, hasRight)
+  const isOnPayroll = allLines.some(({ status }) => status === 1)
   return {
     ...sheet,
-    employees: namesIn(lines),
-    ...fieldNamed(side.no, sheet.sheet_no),
-    ...fieldNamed(side.date, sheet.date),
+    employees: joinEmployeeNames(lines),
+    ...fieldNamed(config.numberField, sheet.sheet_no),
+    ...fieldNamed(config.dateField, sheet.date),
     total_quantity: sums.quantity,
     total_work_hour: sums.work_hour,
     total_amount: sums.amount,
     detail_list: lines.map(({ wage: amount, ...line }) => ({
       ...line,
       amount,
-      // The hours that it pays: its amount follows from them, whatever was reported.
+      // The amount depends on the paid hours, not on the reported ones.
       total_work_hour: line.work_hour,
       related_payroll: line.status === 1 ? '已关联' : '未关联',
     })),
-    action_list: { ...can, delete: onPayroll || lines.length < all.length ? '0' : can.delete },
+    action_list: { ...can, delete: isOnPayroll || lines.length < allLines.length ? '0' : can.delete },
   }
 }
 
-const sideOf = ({ charging_type }: RequestFields) => (charging_type === '2' ? sides.time : sides.piece)
+const configFor = ({ charging_type }: RequestFields) =>
+  charging_type === '2' ? sheetConfigs.time : sheetConfigs.piece
 
 export const ProductionService = {
   piecework_save: actionWithRight('production_piecework.add', (fields, context) =>
-    save(sides.piece, fields, context),
+    saveSheet(sheetConfigs.piece, fields, context),
   ),
   timework_save: actionWithRight('production_timework.add', (fields, context) =>
-    save(sides.time, fields, context),
+    saveSheet(sheetConfigs.time, fields, context),
   ),
   piecework_delete: actionWithRight('production_piecework.delete', (fields, context) =>
-    remove(sides.piece, fields, context),
+    deleteSheet(sheetConfigs.piece, fields, context),
   ),
   timework_delete: actionWithRight('production_timework.delete', (fields, context) =>
-    remove(sides.time, fields, context),
+    deleteSheet(sheetConfigs.time, fields, context),
   ),
   get_piecework_list: actionWithRight('production_piecework.show', (fields, context) => {
-    const { rows: PieceworkList, count: RecordCount } = list(sides.piece, fields, context)
+    const { rows: PieceworkList, count: RecordCount } = listSheets(sheetConfigs.piece, fields, context)
     return { PieceworkList, RecordCount }
   }),
   get_timework_list: actionWithRight('production_timework.show', (fields, context) => {
-    const { rows: TimeworkList, count: RecordCount } = list(sides.time, fields, context)
+    const { rows: TimeworkList, count: RecordCount } = listSheets(sheetConfigs.time, fields, context)
     return { TimeworkList, RecordCount }
   }),
   get_piecework_info: viewAction(pieceworkSheet, 'piecework_id', (sheet, context) => ({
-    PieceworkInfo: detail(sides.piece, sheet, context),
+    PieceworkInfo: toSheetReply(sheetConfigs.piece, sheet, context),
   })),
   get_timework_info: viewAction(timeworkSheet, 'timework_id', (sheet, context) => ({
-    TimeworkInfo: detail(sides.time, sheet, context),
+    TimeworkInfo: toSheetReply(sheetConfigs.time, sheet, context),
   })),
 
-  /** Reported work, one row for each employee: all (`status` 0), what no sheet pays yet (1), or what one does (2). */
+  /** Reported work, one row for each employee. `status`: 0 all, 1 unpaid, 2 on a wage sheet. */
   get_process_execution_employee: actionWithRight(
-    (fields) => `${sideOf(fields).module}.show`,
+    (fields) => `${configFor(fields).module}.show`,
     ({ charging_type: _, status, employee_id, keyword, ...page }, { book }) => {
       const where = {
-        charging_type: sideOf({ charging_type: _ }).charging_type,
+        charging_type: configFor({ charging_type: _ }).charging_type,
         status: Number(status) > 0 ? status : undefined,
         employee_id: Number(employee_id) || undefined,
       }
       const { rows, count } = book.list(work, { where, keyword, page })
       return {
-        EmployeeList: rows.map((each) => ({
-          ...each,
-          task_no: each.task_name,
-          related_payroll: each.sheet_no || '未关联',
+        EmployeeList: rows.map((row) => ({
+          ...row,
+          task_no: row.task_name,
+          related_payroll: row.sheet_no || '未关联',
         })),
         RecordCount: count,
       }

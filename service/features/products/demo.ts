@@ -1,10 +1,10 @@
 import { productTypes } from '../../../src/shared/comeTypes'
 import { type Book, accountBook } from '../../core'
 import type { SeedContext } from '../../sampleData'
-import { category } from '../../records/basics/categories'
-import { counterparty } from '../../records/basics/counterparties'
-import { employee } from '../../records/basics/staff'
-import { defaultCategory } from '../../records/goods/categoryTree'
+import { category } from '../../records/masterData/categories'
+import { counterparty } from '../../records/masterData/counterparties'
+import { employee } from '../../records/masterData/staff'
+import { findOrCreateDefaultCategory } from '../../records/goods/productCategories'
 import { product, warehouse } from '../../records/goods/products'
 
 const categories = {
@@ -14,30 +14,30 @@ const categories = {
   包装: {},
 }
 
-/** Files categories below each other; gives them by name. */
-function file(book: Book): (name: string) => number {
+/** Saves the categories and returns a function that gives their ids by name. */
+function saveCategories(book: Book): (name: string) => number {
   const ids = new Map<string, number>()
   const add = (tree: object, parent_id: number) =>
     (Array.isArray(tree) ? tree.map((name) => [name, {}]) : Object.entries(tree)).forEach(
-      ([category_name, below], index) => {
-        const place = { category_type: 'producttype', parent_id, branch_id: book.nextId() }
-        const { id } = book.save(category, { ...place, category_name, sort_id: index + 1, status: 1 })
+      ([category_name, children], index) => {
+        const position = { category_type: 'producttype', parent_id, branch_id: book.nextId() }
+        const { id } = book.save(category, { ...position, category_name, sort_id: index + 1, status: 1 })
         ids.set(category_name, id)
-        add(below, place.branch_id)
+        add(children, position.branch_id)
       },
     )
   add(categories, 0)
   return (name) => ids.get(name)!
 }
 
-/** A barcode with its check digit, so that cameras read it as well. */
+/** Builds a valid EAN-13 barcode. */
 function barcode(number: number): string {
   const digits = `69012345${String(number).padStart(4, '0')}`
-  const sum = [...digits].reduce((total, digit, place) => total + Number(digit) * (place % 2 ? 3 : 1), 0)
+  const sum = [...digits].reduce((total, digit, index) => total + Number(digit) * (index % 2 ? 3 : 1), 0)
   return digits + ((10 - (sum % 10)) % 10)
 }
 
-/** Name, variant, category, unit, prices for sale and purchase, what lies in the main warehouse and in the shop. */
+/** Name, specification, category, unit, sale price, purchase price, stock in the main warehouse and in the shop. */
 type Row = [string, string, string, string, number, number, number, number, object?]
 const goods: Row[] = [
   [
@@ -119,40 +119,40 @@ const goods: Row[] = [
   ['旧款颜料盒', '12格', '颜料', '个', 16, 9, 0, 0, { is_recycle_bin: 1 }],
 ]
 
-/** Name, price, and what it brings to whoever does it. */
+/** Name, price, and the fees for the employee. */
 const services: [string, number, number][] = [
   ['活动现场布置', 680, 60],
   ['货架上门安装', 120, 20],
   ['美术课堂体验', 98, 15],
 ]
 
-/** What the company trades in: goods in two warehouses, services, and a set that is put together from both. */
+/** Adds goods in two warehouses, services, and an assembled product. */
 export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void {
   const book = bookOn(daysAgo(140))
-  const shown = ['sale_tax_rate', 'purchase_tax_rate', 'technical_installation_fee']
+  const shownFields = ['sale_tax_rate', 'purchase_tax_rate', 'technical_installation_fee']
   administrator.company.patch(
     accountBook,
     book.id,
-    Object.fromEntries(shown.map((field) => [`is_product_${field}_show`, 1])),
+    Object.fromEntries(shownFields.map((field) => [`is_product_${field}_show`, 1])),
   )
   const { id: main } = book.first(warehouse)!
   book.save(warehouse, { warehouse_name: '城东仓库' }, main)
   const { id: shop } = book.save(warehouse, { warehouse_name: '门店', sort_id: 2 })
   book.save(warehouse, { warehouse_name: '旧仓库', sort_id: 9, status: 2 })
 
-  const filed = file(book)
+  const categoryId = saveCategories(book)
   const supplier = (category: string) => {
     const customer_name = category === '包装' ? '嘉禾包装' : /纸/.test(category) ? '恒信纸业' : '彩虹颜料'
     return book.first(counterparty, { customer_name })!.id
   }
-  const made = goods.map(
+  const products = goods.map(
     ([product_name, spec, category, unit, sale_price, purchase_price, stored, displayed, more], index) =>
       book.save(
         product,
         {
           product_name,
           spec,
-          category_id: filed(category),
+          category_id: categoryId(category),
           unit,
           sale_price,
           purchase_price,
@@ -178,7 +178,7 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
     book.save(product, {
       product_name,
       product_type: productTypes.service,
-      category_id: defaultCategory(book, 'servicetype').id,
+      category_id: findOrCreateDefaultCategory(book, 'servicetype').id,
       unit: '次',
       sale_price,
       technical_installation_fee,
@@ -186,14 +186,16 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
     })
 
   const part = (product_name: string, spec: string, quantity = 1) => {
-    const { id, unit } = made.find((each) => each.product_name === product_name && each.spec === spec)!
+    const { id, unit } = products.find(
+      (record) => record.product_name === product_name && record.spec === spec,
+    )!
     return { product_id: id, product_name, spec, unit, quantity }
   }
   book.save(product, {
     product_name: '开学美术礼盒',
     product_type: productTypes.assembled,
     spec: '小学低年级',
-    category_id: filed('美术用品'),
+    category_id: categoryId('美术用品'),
     unit: '套',
     sale_price: 158,
     purchase_price: 98,

@@ -18,16 +18,20 @@ beforeEach(() => {
   category = tree({ unclassified: 1 })[0]!.category_id
 })
 
-const add = (product_name: string, fields: object = {}): number =>
+const addProduct = (product_name: string, fields: object = {}): number =>
   stock('SaveProduct', { product_name, category_id: category, unit: '个', sale_price: 10, ...fields }).id
 const info = (productId: number) => stock('GetProductInfo', { productId }).ProductInfo
-const names = (fields: object = {}) =>
+const listNames = (fields: object = {}) =>
   stock('GetProductList', fields).ProductList.map((row: Reply) => row.product_name)
-const lying = (item: number, party?: number) =>
+const stockOf = (item: number, party?: number) =>
   balance(opened.book, 'stock', { item, ...(party && { party }) }).quantity
 
-test('the opening stock of one warehouse is replaced alone, and figures left open stay open', () => {
-  const id = add('花盆', { [`warehouse_stock_${main}`]: 8, [`warehouse_stock_${shop}`]: 2.5, stock_min: '' })
+test('a save replaces the opening stock only for the warehouses that it contains, and empty prices stay empty', () => {
+  const id = addProduct('花盆', {
+    [`warehouse_stock_${main}`]: 8,
+    [`warehouse_stock_${shop}`]: 2.5,
+    stock_min: '',
+  })
   stock('SaveProduct', { productId: id, [`warehouse_stock_${shop}`]: 4, sale_price: 0.00000012 })
   expect(info(id)).toMatchObject({
     product_type: '1',
@@ -46,8 +50,8 @@ test('the opening stock of one warehouse is replaced alone, and figures left ope
   ).toEqual([8, 4])
 })
 
-test('a product is sold in its usual unit, and its units have a price and a stock each', () => {
-  const id = add('花盆', {
+test('the picker shows a product in its default unit, with a price and a stock for each unit', () => {
+  const id = addProduct('花盆', {
     [`warehouse_stock_${main}`]: 30,
     [`warehouse_stock_${shop}`]: 6,
     purchase_price: 4,
@@ -66,7 +70,7 @@ test('a product is sold in its usual unit, and its units have a price and a stoc
 
   const twice = { vice_unit2: '箱', vice_unit_ratio2: 10 }
   expect(() => stock('SaveProduct', { productId: id, ...twice })).toThrow('换算倍数必须一致')
-  // Whoever only picks goods learns what they are called, not what they cost.
+  // Users without rights to prices see the products, but no prices.
   const seen = opened.addUser().ask('StockService.SelectProduct').ProductList[0]
   expect([seen.product_name, seen.sale_price, seen.purchase_price, seen.unit_list[1].sale_price]).toEqual([
     '花盆',
@@ -78,10 +82,10 @@ test('a product is sold in its usual unit, and its units have a price and a stoc
   expect([seller.ProductList[0].sale_price, seller.ProductList[0].purchase_price]).toEqual(['100', ''])
 })
 
-test('a unit that is added later costs what it holds, until somebody prices it', () => {
+test('a new unit costs as much as its base units until it gets a price of its own', () => {
   // Forms send 0 for the prices of units that aren't in use.
   const unused = { vice_unit1: '', vice_unit_sale_price1: 0, vice_unit_purchase_price1: 0 }
-  const productId = add('花盆', { purchase_price: 4, ...unused })
+  const productId = addProduct('花盆', { purchase_price: 4, ...unused })
   const box = { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12 }
   stock('SaveProduct', { productId, ...box })
   const price = () => stock('SelectProduct').ProductList[0].unit_list[1]
@@ -90,7 +94,7 @@ test('a unit that is added later costs what it holds, until somebody prices it',
   expect(price()).toMatchObject({ sale_price: '100', purchase_price: '48' })
 })
 
-test('lists narrow by kind, category and stock; what is off the shelf is not offered', () => {
+test('lists filter products by type, category and stock, and pickers leave out withdrawn ones', () => {
   const [food, drinks] = (() => {
     const node = (category_name: string, child_data: object[] = []) => ({
       category_name,
@@ -102,14 +106,14 @@ test('lists narrow by kind, category and stock; what is off the shelf is not off
     const [top] = tree()
     return [top!.category_id, top!.child_data[0].child_data[0].category_id]
   })()
-  add('花盆', { [`warehouse_stock_${main}`]: 1 })
-  const tea = add('绿茶', { category_id: drinks })
-  add('安装', { product_type: 5 })
-  expect(names()).toEqual(['花盆', '绿茶'])
-  expect(names({ product_type: 5 })).toEqual(['安装'])
-  expect(names({ category_id: food })).toEqual(['绿茶'])
-  expect(names({ stock_state: 2 })).toEqual(['花盆'])
-  expect(names({ stock_state: 3 })).toEqual(['绿茶'])
+  addProduct('花盆', { [`warehouse_stock_${main}`]: 1 })
+  const tea = addProduct('绿茶', { category_id: drinks })
+  addProduct('安装', { product_type: 5 })
+  expect(listNames()).toEqual(['花盆', '绿茶'])
+  expect(listNames({ product_type: 5 })).toEqual(['安装'])
+  expect(listNames({ category_id: food })).toEqual(['绿茶'])
+  expect(listNames({ stock_state: 2 })).toEqual(['花盆'])
+  expect(listNames({ stock_state: 3 })).toEqual(['绿茶'])
   expect(info(tea).category_name).toBe('食品->饮料->茶')
 
   const offered = (fields = {}) => stock('SelectProduct', fields).RecordCount
@@ -120,12 +124,12 @@ test('lists narrow by kind, category and stock; what is off the shelf is not off
   ]).toEqual([1, 2])
   stock('UpdateProductStatus', { productId: tea, status: 2 })
   expect([offered(), offered({ op_type_name: '盘点产品选择' })]).toEqual([1, 2])
-  expect(names()).toContain('绿茶')
+  expect(listNames()).toContain('绿茶')
 })
 
-test('in the bin a product keeps its stock; it goes for good only when nothing names it', () => {
-  const pot = add('花盆', { [`warehouse_stock_${main}`]: 9 })
-  const stand = add('花架', { [`warehouse_stock_${main}`]: 9 })
+test('a product in the recycle bin keeps its stock, and can’t be deleted while it is in use', () => {
+  const pot = addProduct('花盆', { [`warehouse_stock_${main}`]: 9 })
+  const stand = addProduct('花架', { [`warehouse_stock_${main}`]: 9 })
   const fields = { product_name: '花架套装', category_id: category, unit: '套' }
   const part = (product_id: number, quantity = 1) => ({ product_id, unit: '个', quantity })
   stock('SaveProductAssemble', { ...fields, product_data: [part(pot)] })
@@ -133,30 +137,30 @@ test('in the bin a product keeps its stock; it goes for good only when nothing n
     expect(() => stock('DeleteProductEntirely', { productId })).toThrow('回收站')
     stock('DeleteProduct', { productId })
   }
-  expect([names(), names({ is_recycle_bin: 1 }).length, lying(pot)]).toEqual([['花架套装'], 2, 9])
-  // Whoever may edit it doesn't bring it back by that.
+  expect([listNames(), listNames({ is_recycle_bin: 1 }).length, stockOf(pot)]).toEqual([['花架套装'], 2, 9])
+  // A normal save can't restore it from the bin.
   stock('SaveProduct', { productId: pot, is_recycle_bin: 0 })
-  expect(names()).toEqual(['花架套装'])
+  expect(listNames()).toEqual(['花架套装'])
   expect(() => stock('DeleteProductEntirely', { productId: pot })).toThrow('该产品已被使用,不能删除')
   stock('DeleteProductEntirely', { productId: stand })
-  expect(lying(stand)).toBe(0)
+  expect(stockOf(stand)).toBe(0)
   stock('RecoveryProduct', { productId: pot })
-  expect(names()).toContain('花盆')
+  expect(listNames()).toContain('花盆')
 })
 
-test('assembling and splitting move both sides, and never more than there is', () => {
-  const pot = add('花盆', {
+test('assembling and splitting change the stock of the product and its parts, within the available quantities', () => {
+  const pot = addProduct('花盆', {
     [`warehouse_stock_${main}`]: 25,
     is_multi_unit: 1,
     vice_unit1: '箱',
     vice_unit_ratio1: 10,
   })
-  const soil = add('营养土', {
+  const soil = addProduct('营养土', {
     unit: '公斤',
     [`warehouse_stock_${main}`]: 0.9,
     [`warehouse_stock_${shop}`]: 5,
   })
-  const help = add('安装', { product_type: 5 })
+  const help = addProduct('安装', { product_type: 5 })
   const product_data = [
     { product_id: pot, unit: '箱', quantity: 1 },
     { product_id: soil, unit: '公斤', quantity: 0.3 },
@@ -164,12 +168,12 @@ test('assembling and splitting move both sides, and never more than there is', (
   ]
   const fields = { product_name: '套装', category_id: category, unit: '套' }
   const productId = stock('SaveProductAssemble', { ...fields, product_data }).id
-  const most = () =>
+  const maxQuantities = () =>
     stock('GetAssembleInboundProduct', { productId }).WarehouseList.map((row: Reply) => [
       row.inbound_count_max,
       row.split_count_max,
     ])
-  expect(most()).toEqual([
+  expect(maxQuantities()).toEqual([
     [2, 0],
     [0, 0],
   ])
@@ -180,12 +184,12 @@ test('assembling and splitting move both sides, and never more than there is', (
   const fromNothing = { productId: pot, [`warehouse_stock_${main}`]: 1 }
   expect(() => stock('ProductAssembleInbound', fromNothing)).toThrow('该产品不是组装产品')
   move('ProductAssembleInbound', 2)
-  expect([lying(productId), lying(pot, main), lying(soil, main), lying(help)]).toEqual([2, 5, 0.3, 0])
+  expect([stockOf(productId), stockOf(pot, main), stockOf(soil, main), stockOf(help)]).toEqual([2, 5, 0.3, 0])
   expect(() => move('SplitProduct', 3)).toThrow('不能大于2')
   move('SplitProduct', 1)
-  expect([lying(productId), lying(pot, main), lying(soil, main)]).toEqual([1, 15, 0.6])
+  expect([stockOf(productId), stockOf(pot, main), stockOf(soil, main)]).toEqual([1, 15, 0.6])
 
-  const paper = add('卡纸', {
+  const paper = addProduct('卡纸', {
     [`warehouse_stock_${main}`]: 10,
     is_multi_unit: 1,
     vice_unit1: '包',
@@ -198,16 +202,16 @@ test('assembling and splitting move both sides, and never more than there is', (
   expect(() => stock('SaveProductAssemble', { productId, product_data: itself })).toThrow('不能包含自身')
 })
 
-test('how much of its parts a product takes follows from their units, whatever a request says', () => {
-  const pot = add('花盆', { [`warehouse_stock_${main}`]: 40 })
+test('the service calculates the quantities of assembly parts from their units, and ignores those in the request', () => {
+  const pot = addProduct('花盆', { [`warehouse_stock_${main}`]: 40 })
   const part = { product_id: pot, unit: '个', quantity: 2, ratio: 0.001, measured: `${pot} 个` }
   const boxed = { product_name: '礼盒', category_id: category, unit: '个', product_data: [part] }
   const productId = stock('SaveProductAssemble', boxed).id
   stock('SaveProduct', { productId, assemble_list: [{ product_id: productId, unit: '个', quantity: 1 }] })
   stock('ProductAssembleInbound', { productId, [`warehouse_stock_${main}`]: 5 })
-  expect([lying(pot), lying(productId)]).toEqual([30, 5])
+  expect([stockOf(pot), stockOf(productId)]).toEqual([30, 5])
 
-  // A larger box changes no set that holds one, until somebody changes how many.
+  // If a box gets larger, existing assembled products keep the old ratio until the quantity of the part changes.
   stock('SaveProduct', { productId: pot, is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 6 })
   const holds = (quantity: number) => ({
     productId,
@@ -218,13 +222,13 @@ test('how much of its parts a product takes follows from their units, whatever a
   stock('SaveProductAssemble', { ...holds(1), remark: '春季' })
   expect(stock('GetAssembleInboundProduct', { productId }).assemble_list[0].spec).toBe('大号')
   stock('SplitProduct', { productId, [`warehouse_stock_${main}`]: 1 })
-  expect(lying(pot)).toBe(36)
+  expect(stockOf(pot)).toBe(36)
   stock('SaveProductAssemble', holds(2))
   stock('SplitProduct', { productId, [`warehouse_stock_${main}`]: 1 })
-  expect(lying(pot)).toBe(56)
+  expect(stockOf(pot)).toBe(56)
 })
 
-test('a category that the saved tree lacks stays; the products of a deleted one go to the default', () => {
+test('categories missing in a saved tree aren’t deleted, and products of deleted ones move to the default category', () => {
   const save = (category_list: object) =>
     ask('CategoryService.SaveMultiCategory', { category_type: 'producttype', category_list })
   save([
@@ -232,7 +236,7 @@ test('a category that the saved tree lacks stays; the products of a deleted one 
     { category_name: '食品', sort_id: '1.5', child_data: [{ category_name: '饮料', sort_id: '' }] },
   ])
   const [food, flowers] = tree()
-  const tea = add('绿茶', { category_id: food!.child_data[0].category_id })
+  const tea = addProduct('绿茶', { category_id: food!.child_data[0].category_id })
   const [other] =
     (save([{ category_name: '后来的' }]), tree().filter((each) => each.category_name === '后来的'))
   expect(tree()).toHaveLength(3)
@@ -242,28 +246,28 @@ test('a category that the saved tree lacks stays; the products of a deleted one 
   expect(() => save([{ category_id: category, category_name: '改名' }])).toThrow('不存在')
 })
 
-test('what is counted in one unit is never counted in another size of it, and units keep apart', () => {
+test('a product in use can’t get a base unit of another size, and the names of its units have to differ', () => {
   const box = { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12 }
-  const boxes = add('可乐', { unit: '箱', [`warehouse_stock_${main}`]: 20 })
+  const boxes = addProduct('可乐', { unit: '箱', [`warehouse_stock_${main}`]: 20 })
   expect(() => stock('SaveProduct', { productId: boxes, unit: '瓶', ...box })).toThrow(
     '现有库存和单据都按"箱"计数,基本单位不能改为更小的"瓶"',
   )
-  const bottles = add('雪碧', { unit: '瓶', ...box })
+  const bottles = addProduct('雪碧', { unit: '瓶', ...box })
   stock('SavePurchaseBill', { product_id: bottles, unit: '箱', quantity: 1 })
   expect(() => stock('SaveProduct', { productId: bottles, unit: '箱', is_multi_unit: 0 })).toThrow('1箱=12瓶')
-  // Another name for the same is fine, and so is another size of what nobody has counted yet.
+  // The base unit can be renamed. A product that isn't in use can also get one of another size.
   stock('SaveProduct', { productId: boxes, unit: '件' })
-  stock('SaveProduct', { productId: add('芬达', { unit: '箱' }), unit: '瓶', ...box })
-  expect([info(boxes).unit, lying(boxes)]).toEqual(['件', 20])
+  stock('SaveProduct', { productId: addProduct('芬达', { unit: '箱' }), unit: '瓶', ...box })
+  expect([info(boxes).unit, stockOf(boxes)]).toEqual(['件', 20])
 
-  // The list of units renames those of products, too, where one may have that name for another size already.
+  // Renaming a unit also renames it in products, where the new name may already be taken.
   stock('SaveProduct', { productId: bottles, vice_unit1: '提' })
   const { id } = stock('GetUnitList').UnitList.find((each: Reply) => each.unit_name === '瓶')
   expect(() => stock('SaveUnit', { unitId: id, unit_name: '提' })).toThrow('[雪碧]的单位"提"重复')
 })
 
-test('a renamed unit and a merged warehouse take along what names them', () => {
-  const id = add('花盆', { [`warehouse_stock_${main}`]: 3, [`warehouse_stock_${shop}`]: 4 })
+test('renaming a unit and merging warehouses update all references', () => {
+  const id = addProduct('花盆', { [`warehouse_stock_${main}`]: 3, [`warehouse_stock_${shop}`]: 4 })
   const { UnitList } = stock('GetUnitList')
   const piece = UnitList.find((each: Reply) => each.unit_name === '个')
   expect(() => stock('SaveUnit', { unitId: piece.id, unit_name: '箱' })).toThrow('已存在')
@@ -275,18 +279,18 @@ test('a renamed unit and a merged warehouse take along what names them', () => {
   expect([info(id).unit, info(productId).assemble_list[0].unit]).toEqual(['只', '只'])
   stock('SaveProduct', { productId: id, unit: '件' })
   expect(info(productId).assemble_list[0].unit).toBe('件')
-  // Older documents say 个 or 只, and so does whatever is made from them.
+  // Older documents still contain the previous names 个 and 只, and so do documents created from them.
   for (const unit of ['个', '只']) {
-    const wanted = stock('SavePurchaseBill', { product_id: id, unit, quantity: 1 })
+    const purchaseItem = stock('SavePurchaseBill', { product_id: id, unit, quantity: 1 })
     const { PurchaseBillList } = stock('GetPurchaseBillList')
-    expect(PurchaseBillList.find((each: Reply) => each.id === wanted.id).unit).toBe('件')
+    expect(PurchaseBillList.find((each: Reply) => each.id === purchaseItem.id).unit).toBe('件')
   }
 
   expect(() => stock('DeleteWarehouse', { warehouseId: shop })).toThrow('已被使用')
   const merge = { warehouse_id: shop, to_warehouse_id: main }
-  for (const place of [shop, main])
-    expect(() => stock('WarehouseMerge', { ...merge, seen: `${place}:0` })).toThrow('该数据已被修改')
+  for (const warehouseId of [shop, main])
+    expect(() => stock('WarehouseMerge', { ...merge, seen: `${warehouseId}:0` })).toThrow('该数据已被修改')
   stock('WarehouseMerge', merge)
-  expect([lying(id, main), info(id).warehouse_list.length]).toEqual([7, 1])
+  expect([stockOf(id, main), info(id).warehouse_list.length]).toEqual([7, 1])
   expect(() => stock('SaveWarehouse', { warehouseId: shop, warehouse_name: '门店' })).toThrow('已被删除')
 })

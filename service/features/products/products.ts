@@ -1,63 +1,81 @@
 import { productTypes } from '../../../src/shared/comeTypes'
 import { type Actions, type Context, actionWithRight, addOrEditRight, viewAction } from '../../actions'
 import { type Book, type RequestFields, allowedActions, balances, logOperation, refuse } from '../../core'
-import { answered, checkAnswers } from '../../records/basics/answers'
-import { dropSerials, enterOpeningSerials, isSerialSwitch, namedPieces } from '../../records/goods/serials'
-import { pathsOf, withBelow } from '../../records/goods/categoryTree'
+import {
+  createCustomFieldFormatter,
+  requireUniqueCustomFields,
+} from '../../records/masterData/customFieldValues'
+import {
+  removeSerialNumbers,
+  saveOpeningSerials,
+  togglesSerialNumbers,
+  stockAndSerialLookup,
+} from '../../records/goods/serialNumbers'
+import { categoryPathLookup, categorySubtreeIds } from '../../records/goods/productCategories'
 import { type Product, product, warehouse } from '../../records/goods/products'
-import { asTexts, components, masked, productRows, statusText } from '../../records/goods/shown'
-import { countsIn, openingAt } from '../../records/goods/openings'
-import { sorts, usualOrder, stockState } from '../../records/goods/productLists'
-import { valued } from '../../records/goods/worth'
-import { keepMeasures } from './measures'
+import {
+  numbersToTexts,
+  toAssemblyPartRows,
+  hidePrices,
+  toProductRows,
+  productStatusText,
+} from '../../records/goods/productReply'
+import { parseOpeningStock, openingQuantity } from '../../records/goods/openingStock'
+import { productTypesByFilter, productListOrder, stockStateFilter } from '../../records/goods/productLists'
+import { withPurchasePrice } from '../../records/goods/costPrices'
+import { applyUnitChanges } from './unitChanges'
 
-/** The opening stock that a form gives, warehouse by warehouse; others keep theirs. */
-function openings(book: Book, fields: RequestFields, old?: Product) {
-  const lying = old && isSerialSwitch(old, fields) ? namedPieces(book, old.id) : undefined
-  const given = countsIn(fields).filter(
-    (row) => !lying || isNew(book, old!, row, lying(row.warehouse_id).pieces),
+/** Combines the opening stock in a request with the stored one. Warehouses that the request doesn't contain keep theirs. */
+function mergeOpeningStock(book: Book, fields: RequestFields, old?: Product) {
+  const countsOf = old && togglesSerialNumbers(old, fields) ? stockAndSerialLookup(book, old.id) : undefined
+  const sentRows = parseOpeningStock(fields).filter(
+    (row) => !countsOf || changesOpeningStock(book, old!, row, countsOf(row.warehouse_id).stockQuantity),
   )
-  const kept = (old?.opening ?? []).filter(
-    ({ warehouse_id }) => !given.some((each) => each.warehouse_id === warehouse_id),
+  const keptRows = (old?.opening ?? []).filter(
+    ({ warehouse_id }) => !sentRows.some((row) => row.warehouse_id === warehouse_id),
   )
-  return [...kept, ...given.filter(({ count }) => count)]
+  return [...keptRows, ...sentRows.filter(({ count }) => count)]
 }
 
 /**
- * Whether a form that switches serial numbers on or off gives a warehouse another opening stock. It has emptied its rows:
- * what lies there stays, the numbers typed for it are those of some of its pieces, and a count may tell it once more.
+ * Returns whether a request that switches serial numbers on or off also changes the opening stock of a warehouse. The form
+ * empties its rows when the switch changes, so a count of 0 or one that equals the current stock means no change. Any other
+ * count is refused, and has to be entered by a stocktake.
  */
-function isNew(
+function changesOpeningStock(
   book: Book,
   old: Product,
   { warehouse_id, count }: { warehouse_id: number; count: number },
-  lying: number,
+  currentStock: number,
 ): boolean {
-  const opening = openingAt(old, warehouse_id)
-  if (!lying && !opening) return true
-  if (!old.is_serial_number || [0, lying, opening].includes(count)) return false
-  if (lying === opening) return true
+  const opening = openingQuantity(old, warehouse_id)
+  if (!currentStock && !opening) return true
+  if (!old.is_serial_number || [0, currentStock, opening].includes(count)) return false
+  if (currentStock === opening) return true
   const { warehouse_name } = book.get(warehouse, warehouse_id)
-  refuse(`[${old.product_name}]在${warehouse_name}现有库存${lying},要改成别的数量请做库存盘点`)
+  refuse(`[${old.product_name}]在${warehouse_name}现有库存${currentStock},要改成别的数量请做库存盘点`)
 }
 
-function save(fields: RequestFields, { book }: Context, more: object) {
+function saveProduct(fields: RequestFields, { book }: Context, extraFields: object) {
   const old = Number(fields.productId) > 0 ? book.get(product, fields.productId) : undefined
-  // What its parts cost is no price of its own, nor what they have cost when a form was opened that gives it back.
-  const isOfParts =
+  // The form also sends a purchase price that was only calculated from the parts. It isn't stored, else it would no longer
+  // follow their prices.
+  const isCostOfParts =
     fields.purchase_price === fields.shown_price ||
-    (old && !Number(old.purchase_price) && Number(fields.purchase_price) === valued(book, old).purchase_price)
-  const given = {
+    (old &&
+      !Number(old.purchase_price) &&
+      Number(fields.purchase_price) === withPurchasePrice(book, old).purchase_price)
+  const newFields = {
     ...fields,
-    ...(isOfParts && { purchase_price: undefined }),
-    opening: openings(book, fields, old),
-    assemble_list: undefined, // said by the form for such products alone
-    ...more,
+    ...(isCostOfParts && { purchase_price: undefined }),
+    opening: mergeOpeningStock(book, fields, old),
+    assemble_list: undefined, // only `SaveProductAssemble` sets the parts
+    ...extraFields,
   }
-  const saved = book.save(product, given, fields.productId)
-  checkAnswers(book, product, saved)
-  enterOpeningSerials(book, saved, fields, old)
-  keepMeasures(book, saved, old)
+  const saved = book.save(product, newFields, fields.productId)
+  requireUniqueCustomFields(book, product, saved)
+  saveOpeningSerials(book, saved, fields, old)
+  applyUnitChanges(book, saved, old)
   return saved
 }
 
@@ -65,24 +83,24 @@ export const StockService = {
   GetProductList: actionWithRight('stock_product_list.show', (fields, context) => {
     const { book } = context
     const { is_recycle_bin, product_type = '1', category_id, stock_state, keyword } = fields
-    const inBin = is_recycle_bin === '1'
+    const isInBin = is_recycle_bin === '1'
     const { rows, count } = book.list(product, {
       where: {
-        is_recycle_bin: inBin ? 1 : 0,
-        product_type: inBin ? undefined : sorts[product_type],
-        category_id: withBelow(book, category_id),
-        stock_count: stockState(stock_state),
+        is_recycle_bin: isInBin ? 1 : 0,
+        product_type: isInBin ? undefined : productTypesByFilter[product_type],
+        category_id: categorySubtreeIds(book, category_id),
+        stock_count: stockStateFilter(stock_state),
       },
       keyword,
-      order: inBin ? '-last_modify_time' : usualOrder(context),
+      order: isInBin ? '-last_modify_time' : productListOrder(context),
       page: fields,
     })
-    return { ProductList: productRows(context, rows, { smallest: true }), RecordCount: count }
+    return { ProductList: toProductRows(context, rows, { useBaseUnit: true }), RecordCount: count }
   }),
 
-  GetProductInfo: viewAction(product, 'productId', (found, context) => {
+  GetProductInfo: viewAction(product, 'productId', (record, context) => {
     const { book, hasRight } = context
-    const info = masked(valued(book, found), context)
+    const info = hidePrices(withPurchasePrice(book, record), context)
     const {
       opening: _,
       name_key: __,
@@ -94,33 +112,33 @@ export const StockService = {
       category_id,
       ...fields
     } = info
-    const lying = balances(book, 'stock', 'party', { item: found.id })
+    const stock = balances(book, 'stock', 'party', { item: record.id })
     const warehouses = book
       .all(warehouse, { order: 'sort_id' })
-      .filter(({ id, status }) => status === 1 || lying.get(id)?.quantity || openingAt(found, id))
+      .filter(({ id, status }) => status === 1 || stock.get(id)?.quantity || openingQuantity(record, id))
     return {
       ProductInfo: {
-        ...asTexts({ ...fields, status, category_id }),
-        ...answered(book)({ answers }),
+        ...numbersToTexts({ ...fields, status, category_id }),
+        ...createCustomFieldFormatter(book)({ answers }),
         attach_list,
-        category_name: pathsOf(book)(category_id),
-        status_cn: statusText(status),
+        category_name: categoryPathLookup(book)(category_id),
+        status_cn: productStatusText(status),
         warehouse_list: warehouses.map(({ id, warehouse_name }) => ({
           id,
           warehouse_name,
-          stock_count_init: openingAt(found, id),
-          stock_count: lying.get(id)?.quantity ?? 0,
+          stock_count_init: openingQuantity(record, id),
+          stock_count: stock.get(id)?.quantity ?? 0,
         })),
-        assemble_list: components(found, context),
-        action_list: allowedActions(book, product, found, hasRight),
+        assemble_list: toAssemblyPartRows(record, context),
+        action_list: allowedActions(book, product, record, hasRight),
       },
     }
   }),
 
-  /** Without a type a new product is goods, and another keeps its own. */
+  /** Without `product_type`, a new product becomes goods, and an existing one keeps its type. */
   SaveProduct: actionWithRight(addOrEditRight('stock_product_list', 'productId'), (fields, context) => {
     const { product_type } = fields
-    const { id } = save(
+    const { id } = saveProduct(
       fields,
       context,
       product_type === '5' ? { product_type: productTypes.service } : { product_type: undefined },
@@ -132,7 +150,7 @@ export const StockService = {
     addOrEditRight('stock_product_list', 'productId'),
     (fields, context) => {
       const { productId, product_data } = fields
-      const saved = save(fields, context, {
+      const saved = saveProduct(fields, context, {
         assemble_list: product_data,
         product_type: Number(productId) > 0 ? undefined : productTypes.assembled,
       })
@@ -161,7 +179,7 @@ export const StockService = {
   DeleteProductEntirely: actionWithRight('stock_product_list.delete', ({ productId }, { book }) => {
     const { id, is_recycle_bin } = book.get(product, productId)
     if (!is_recycle_bin) refuse('请先将产品移到回收站')
-    dropSerials(book, id)
+    removeSerialNumbers(book, id)
     book.remove(product, id)
   }),
 } satisfies Actions

@@ -2,16 +2,16 @@ import { type Actions, signedInAction, actionWithRight, addOrEditRight } from '.
 import { refuse } from '../../core'
 import { nameFieldFor, rewriteReferences } from '../../core/references'
 import { product, warehouse } from '../../records/goods/products'
-import { openingAt } from '../../records/goods/openings'
+import { openingQuantity } from '../../records/goods/openingStock'
 
 export const StockService = {
   GetWarehouseList: signedInAction(({ productId, status }, { book, hasRight }) => {
-    const sees = hasRight('stock_product_list.view') || hasRight('stock_product_list.edit')
-    const found = Number(productId) > 0 && sees ? book.find(product, productId) : undefined
+    const canSeeProducts = hasRight('stock_product_list.view') || hasRight('stock_product_list.edit')
+    const record = Number(productId) > 0 && canSeeProducts ? book.find(product, productId) : undefined
     return {
       WarehouseList: book
         .all(warehouse, { where: { status }, order: 'sort_id' })
-        .map((each) => ({ ...each, ...(found && { init_stock_count: openingAt(found, each.id) }) })),
+        .map((row) => ({ ...row, ...(record && { init_stock_count: openingQuantity(record, row.id) }) })),
     }
   }),
   GetWarehouseInfo: signedInAction(({ warehouseId }, { book }) => ({
@@ -25,11 +25,11 @@ export const StockService = {
     book.remove(warehouse, warehouseId),
   ),
 
-  /** Whatever names the one warehouse names the other from then on; its goods lie there. */
+  /** Replaces one warehouse by another in all records, which moves its stock, and deletes the first one. */
   WarehouseMerge: actionWithRight('stock_warehouse.edit', ({ warehouse_id, to_warehouse_id }, { book }) => {
     const [from, to] = [book.get(warehouse, warehouse_id), book.get(warehouse, to_warehouse_id)]
     if (from.id === to.id) refuse('合并仓库不能一致')
-    // Neither may have become another one since the user has seen it.
+    // This compares the revision of the target, too, so that the merge is refused if somebody has changed it.
     book.patch(warehouse, to.id, {})
     rewriteReferences(book.unrestricted, from.id, (part, key) => {
       part[key] = to.id

@@ -1,21 +1,21 @@
 import type { Kind, StoredRecord } from '../../core'
 import type { Seeder } from '../../sampleData'
-import { category } from '../../records/basics/categories'
-import { employee } from '../../records/basics/staff'
-import { dealt, purchase, sales } from '../../records/deals/documents'
-import type { LinkType } from '../../records/deals/profitLinks'
+import { category } from '../../records/masterData/categories'
+import { employee } from '../../records/masterData/staff'
+import { orderStatuses, purchase, sales } from '../../records/deals/documents'
+import type { ProfitLinkType } from '../../records/deals/profitLinks'
 import { expenditure, income } from '../../records/money/bills'
 import { payable, receivable } from '../../records/money/debts'
 import { StockService } from './profit'
 
 export const dependsOn = ['trade', 'bills', 'receivables', 'staff']
 
-/** A sale with all that can count for its profit: what staff got for it, and records of every kind. */
+/** Adds commissions and linked records of every type to a closed sale. */
 export const seedDemo: Seeder = ({ daysAgo, bookOn, callAction }) => {
   const book = bookOn(daysAgo(9))
-  const sale = book.first(sales, { order_status: dealt.closed, op_type: 1, payee_name: '悦读书屋' })!
-  const person = (real_name: string) => book.first(employee, { real_name })!.id
-  const [seller, fitter] = [person('江晚'), person('陆远')]
+  const sale = book.first(sales, { order_status: orderStatuses.closed, op_type: 1, payee_name: '悦读书屋' })!
+  const employeeId = (real_name: string) => book.first(employee, { real_name })!.id
+  const [seller, fitter] = [employeeId('江晚'), employeeId('陆远')]
 
   callAction(9, StockService.SaveSalesCommission, {
     salesId: sale.id,
@@ -42,7 +42,7 @@ export const seedDemo: Seeder = ({ daysAgo, bookOn, callAction }) => {
   }
   callAction(9, StockService.SaveSalesOtherCommission, { salesId: sale.id, commission_data: [item] })
 
-  const linked: [LinkType, Kind][] = [
+  const linked: [ProfitLinkType, Kind][] = [
     [1, expenditure],
     [2, income],
     [3, payable],
@@ -50,16 +50,16 @@ export const seedDemo: Seeder = ({ daysAgo, bookOn, callAction }) => {
     [6, purchase],
   ]
   for (const [relation_type, kind] of linked) {
-    const amountOf = (each: any): number => each.money ?? each.total_amount ?? each.amount
-    const found = (book.all(kind, { where: { owner_id: 0, audit_status: 3 } }) as StoredRecord<any>[])
-      .filter((each) => amountOf(each) > 0 && !each.contract_id && each.op_type !== 2)
+    const amountOf = (record: any): number => record.money ?? record.total_amount ?? record.amount
+    const candidates = (book.all(kind, { where: { owner_id: 0, audit_status: 3 } }) as StoredRecord<any>[])
+      .filter((record) => amountOf(record) > 0 && !record.contract_id && record.op_type !== 2)
       .toSorted((a, b) => amountOf(a) - amountOf(b))
-    const [one] = found
-    if (one)
+    const [smallest] = candidates
+    if (smallest)
       callAction(9, StockService.SaveSalesRelation, {
         salesId: sale.id,
         relation_type,
-        relation_data: [{ relation_id: one.id }],
+        relation_data: [{ relation_id: smallest.id }],
       })
   }
 }

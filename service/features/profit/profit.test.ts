@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { Book, company as companies, grant, user } from '../../core'
 import type { Reply } from '../../testing'
-import { department, employee } from '../../records/basics/staff'
-import { commission } from '../../records/deals/commission'
+import { department, employee } from '../../records/masterData/staff'
+import { commission } from '../../records/deals/commissions'
 import { product } from '../../records/goods/products'
 import { openShop } from '../trade/shop.testing'
 
-/** The shop, whose pots bring their seller 10% and whoever installs one 2 yuan. */
+/** The shop, with a commission of 10% for selling a pot and 2 yuan for installing it. */
 function open() {
   const shop = openShop()
   const { book, pot, line, stock, ask, payee_id } = shop
@@ -19,7 +19,7 @@ function open() {
     technical_installation_fee: 2,
     technical_erector_id: fitter,
   })
-  /** 10 pots at 10 with 13% tax, less 13: a sale, and a contract. */
+  /** 10 pots at 10 yuan with 13% tax and a discount of 13 yuan, for a sale and a contract. */
   const goods = {
     employee_id: seller,
     discount_amount: 13,
@@ -46,7 +46,7 @@ function open() {
   return { ...shop, seller, fitter, sellAll: sell, sign, owed, profit }
 }
 
-test('what a sale has earned adds up, with tax or without, and comes back with its goods', () => {
+test('the profit of a sale adds up with and without tax, and a return reverses it', () => {
   const { sellAll, profit, stock, owed, sale, head, receive, company, db, book } = open()
   const salesId = sellAll()
   const figures = {
@@ -62,7 +62,7 @@ test('what a sale has earned adds up, with tax or without, and comes back with i
     profit: '8.70',
     profit_include_tax: 1,
   })
-  // The company's way counts until a sale has one of its own.
+  // The company's setting applies until the sale has its own.
   new Book(db, 0, book.actor).patch(companies, company.id, { profit_include_tax: 2 })
   expect(profit(salesId)).toMatchObject({ ...figures, total_income: '88.50', profit: '-2.80' })
   stock('SaveSalesProfit', { salesId, profit_include_tax: 1 })
@@ -79,7 +79,7 @@ test('what a sale has earned adds up, with tax or without, and comes back with i
   expect(owed()).toHaveLength(2)
 })
 
-test('a discount takes off the goods first, and only then the carriage, which has no tax', () => {
+test('a discount lowers the price of the goods first, and only then the freight, which has no tax', () => {
   const { sell, receive, profit, line, sale, stock, head } = open()
   const terms = { carriage: 20, discount_amount: 118 }
   const salesId = sell(0, { ...terms, product_data: [line(10, { tax_rate: 13 })] })
@@ -94,7 +94,7 @@ test('a discount takes off the goods first, and only then the carriage, which ha
   expect(profit(refund)).toMatchObject({ sale_price: '-15.00', tax: '0.00' })
 })
 
-test('linked records count with what they say now, once each, and only while they stand', () => {
+test('linked records count once, with their current amounts, and only while they are in effect', () => {
   const { ask, sellAll, profit, stock, typed, paytype_id, payee_id, sale, sign, receive, sell } = open()
   const salesId = sellAll()
   const pay = (money: number, more: object = {}): number =>
@@ -122,7 +122,7 @@ test('linked records count with what they say now, once each, and only while the
   const bill = () => ask('FinanceService.GetExpenditureInfo', { expenditureId: carriage }).ExpenditureInfo
   expect(bill().sales_profit_list).toMatchObject([{ id: salesId }])
 
-  // The purchase contract has no sales: its lines are its cost.
+  // The lines of a purchase contract are its cost.
   const contractId = sign(2)
   const contracts = (action: string, fields: object = {}) =>
     ask(`ContractInvoiceService.${action}`, { contractId, ...fields })
@@ -134,7 +134,7 @@ test('linked records count with what they say now, once each, and only while the
   })
   expect(bill().contract_profit_list).toMatchObject([{ id: contractId }])
 
-  // What was paid for the sale itself is in its price already.
+  // Payments of the sale itself are already part of its price.
   const other = sell(1)
   receive(other, 10)
   const own = {
@@ -143,7 +143,7 @@ test('linked records count with what they say now, once each, and only while the
     relation_data: [{ relation_id: sale(other).income_list[0].id }],
   }
   expect(() => stock('SaveSalesRelation', own)).toThrow('已计入利润')
-  // So is what was paid later for its debt; and a debt that is linked counts without the bill that settles it.
+  // So are later payments of its debt. A linked debt counts without the bill that settles it.
   const collect = (debt: Reply): number =>
     ask('FinanceService.SaveIncome', {
       money: debt.amount,
@@ -168,7 +168,7 @@ test('linked records count with what they say now, once each, and only while the
   expect(() => link(payee_id)).toThrow('不存在')
 })
 
-test('what delivers a contract is its cost already, and so is what was paid for that', () => {
+test('deliveries of a contract and their payments are already part of its cost', () => {
   const { ask, sign, sellAll, stock, buy, pay, paid, head, line, bought, typed } = open()
   const contractId = sign(2)
   const contracts = (action: string, fields: object = {}) =>
@@ -187,7 +187,7 @@ test('what delivers a contract is its cost already, and so is what was paid for 
     relation_data: ids.map((relation_id) => ({ relation_id })),
   })
   expect(() => contracts('SaveContractRelation', of(6, first))).toThrow('已计入利润')
-  // What others have bought for it isn't, and what of its goods went back has cost nothing.
+  // Linked purchases of others aren't, and returned goods cost nothing.
   const other = buy(2)
   pay(other, 0)
   const [{ id: refund_product_id }] = bought(first).product_list
@@ -202,7 +202,7 @@ test('what delivers a contract is its cost already, and so is what was paid for 
   contracts('SaveContractRelation', of(6, other, refund))
   expect(contracts('GetContractProfitInfo').ContractProfitInfo.material_amount).toBe('7.00')
 
-  // A sale that both deliveries were made for counts them, and not the money of their contract as well.
+  // A sale for which both deliveries were made includes them, but not the payments of their contract.
   const salesId = sellAll()
   const category_id = typed('expendituretype')
   contracts('ContractPayment', { ...paid(0), category_id, pay_amount: 30 })
@@ -216,7 +216,7 @@ test('what delivers a contract is its cost already, and so is what was paid for 
   expect(stock('GetSalesProfitInfo', { salesId }).SalesProfitInfo.material_amount).toBe('70.00')
 })
 
-test('what staff gets is owed as it is entered, for the contract and not again for its orders', () => {
+test('commissions of a contract are owed as entered, and not again for its orders', () => {
   const { ask, sign, owed, seller, fitter, stock, head, sale, typed, receive } = open()
   const contractId = sign(1)
   const contracts = (action: string, fields: object = {}) =>
@@ -228,7 +228,7 @@ test('what staff gets is owed as it is entered, for the contract and not again f
   expect(sale(order).product_list[0].sales_commission_amount).toBe(0)
   expect(owed()).toEqual([['seller', 11.3], ['fitter', 20]]) // prettier-ignore
 
-  // What comes back takes its part along.
+  // A return reverses its part.
   const [{ id: refund_product_id }] = sale(order).product_list
   const back = { refund_product_id, product_id, unit, quantity: 5, sale_price: 10 }
   const refund = stock('SaveSales', { op_type: 2, ...head, relation_id: order, product_data: [back] }).id
@@ -253,7 +253,7 @@ test('what staff gets is owed as it is entered, for the contract and not again f
   const keep = (...commission_data: object[]) => contracts('SaveContractOtherCommission', { commission_data })
   expect(() => keep({ ...item, employee_id: 0 })).toThrow('请选择员工')
   keep(item)
-  // What somebody has said here stays when its form is saved again.
+  // Entered commissions stay when the form of the contract is saved again.
   contracts('SaveContract', { product_data: lines() })
   const { ContractOtherCommissionList: kept } = contracts('GetContractOtherCommission')
   expect(kept).toMatchObject([{ employee_name: '江晚', amount: '7.50' }])
@@ -265,7 +265,7 @@ test('what staff gets is owed as it is entered, for the contract and not again f
   expect(owed()).toHaveLength(2)
 })
 
-test('what staff of a hidden department gets is told as a part of the sum, and stays when others are saved', () => {
+test('commissions of a hidden department count in the total, and stay when others are saved', () => {
   const { ask, addUser, book, company, sellAll, seller, fitter, typed, profit } = open()
   const salesId = sellAll()
   const { id: office } = book.save(department, { department_name: '外场' })
@@ -293,7 +293,7 @@ test('what staff of a hidden department gets is told as a part of the sum, and s
   expect(profit(salesId).sales_commission_amount).toBe('44.30')
 })
 
-test('what a product brings to staff may exceed its price, and opening stock is worth what one would pay for it', () => {
+test('a product’s commission may exceed its price, and opening stock is valued at the purchase price', () => {
   const { book, db, company, pot, sellAll, sale, stock, buy, pay, profit } = open()
   new Book(db, 0, book.actor).patch(companies, company.id, {
     sales_order_cost_type: 2,
@@ -302,7 +302,7 @@ test('what a product brings to staff may exceed its price, and opening stock is 
   book.patch(product, pot, { technical_installation_fee: 20 })
   pay(buy(10), 0)
   const salesId = sellAll()
-  // 40 pots for 6 and 10 for 7.
+  // 40 pots at 6 yuan and 10 at 7 yuan.
   expect(profit(salesId).purchase_price).toBe('62.00')
   const [line] = sale(salesId).product_list
   expect(line.technical_installation_fee).toBeGreaterThan(line.amount)
@@ -312,7 +312,7 @@ test('what a product brings to staff may exceed its price, and opening stock is 
   expect(() => stock('SaveSalesCommission', { salesId, product_data: [dearer] })).toThrow('不能大于产品金额')
 })
 
-test('profits are for who may see both what goods are sold for and what they cost', () => {
+test('only users who can see sales prices and purchase prices see profits', () => {
   const { addUser, sellAll } = open()
   const salesId = sellAll()
   const sees = (...more: Parameters<typeof grant>) => {
@@ -327,7 +327,7 @@ test('profits are for who may see both what goods are sold for and what they cos
   expect([sees([]), sees(['stock_product_list'], ['viewpurchaseprice'])]).toEqual(['0', '1'])
 })
 
-test('a colleague is offered to change just what is accepted of him', () => {
+test('a user is offered only those changes that the service accepts', () => {
   const { addUser, ask, sellAll } = open()
   const salesId = sellAll()
   const steps = { remark: 'SaveRemark', commission_edit: 'SaveSalesProfit', revoke: 'RevokeSales' }
@@ -351,7 +351,7 @@ test('a colleague is offered to change just what is accepted of him', () => {
   expect(offered('edit')).toEqual(['1', '1', '1'])
 })
 
-test('nobody changes what makes up a profit over a colleague’s change that he has not seen', () => {
+test('refuses changes of the profit if another user has changed it meanwhile', () => {
   const { ask, sellAll, sign, seller, paytype_id, typed } = open()
   const bill = { money: 3, expenditure_date: '2026-03-10', paytype_id, category_id: typed('expendituretype') }
   const relation_id = ask('FinanceService.SaveExpenditure', bill).id
@@ -375,7 +375,7 @@ test('nobody changes what makes up a profit over a colleague’s change that he 
         expect(() => ask(`${of}${other}`, { ...before, ...more }), `${other} after ${name}`).toThrow(
           '已被修改',
         )
-      // What the page has changed itself it has before it.
+      // The page's own change is no conflict.
       ask(`${of}${name}`, { ...id, ...fields, seen: mine.seen })
     }
   }

@@ -1,12 +1,15 @@
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import { type Book, type RequestFields, kinds, refuse, round, parsePage, formatAmount } from '../../core'
-import { project } from '../../records/basics/projects'
+import { project } from '../../records/masterData/projects'
 import { creditOffset } from '../../records/money/offsets'
-import { figuresOf, recordsOf } from '../../records/money/figures'
-import type { Figure } from '../../records/money/terms'
+import { calculateProjectFigures, listRecordsInFigures } from '../../records/money/profitFigures'
+import type { ProfitFigure } from '../../records/money/profitTerms'
 
-// What a project has used of its budget: what was paid for it, and what still will be.
-const used = {
+/**
+ * The figures that count towards the used budget of a project, by fields of the reply: amounts paid and amounts still to
+ * pay.
+ */
+const figuresByField = {
   paid_amount: ['total_expense'],
   payable_amount: ['total_payable'],
   reimbursement_amount: ['total_reimbursement'],
@@ -16,11 +19,11 @@ const used = {
     'total_payroll_timework',
     'total_commission',
   ],
-} satisfies Record<string, Figure[]>
-type Part = keyof typeof used
-const figures: Figure[] = Object.values(used).flat()
+} satisfies Record<string, ProfitFigure[]>
+type BudgetField = keyof typeof figuresByField
+const figures: ProfitFigure[] = Object.values(figuresByField).flat()
 
-/** The kinds of record in a project's flow of money, as the app calls them. */
+/** Names of the kinds of record in the list of a project's money flow. */
 const flowNames: Record<string, string> = {
   income: '收入',
   expenditure: '支出',
@@ -32,33 +35,36 @@ const flowNames: Record<string, string> = {
   outbound: '其它出库',
 }
 
-/** Every project that is asked for, with what it has used of its budget. */
-function budgets(book: Book, { status, is_enabled, keyword, sort_order }: RequestFields) {
-  const figuresFor = figuresOf(book, { view: 2, figures })
-  // What is left of a budget is whole, whoever asks and whatever of it he may see.
-  const wholeFor = book.isRestricted ? figuresOf(book.unrestricted, { view: 2, figures }) : figuresFor
+/** Lists the requested projects with their budgets and the used amounts, in yuan. */
+function listBudgets(book: Book, { status, is_enabled, keyword, sort_order }: RequestFields) {
+  const figuresFor = calculateProjectFigures(book, { basis: 2, figures })
+  // The remaining budget is the same for all users, so its total also counts records that the user can't see.
+  const unrestrictedFiguresFor = book.isRestricted
+    ? calculateProjectFigures(book.unrestricted, { basis: 2, figures })
+    : figuresFor
   const rows = book
     .all(project, { where: { status, is_enabled }, keyword, order: 'sort_id' })
     .map(({ id, revision, project_name, budget }) => {
       const sums = figuresFor(id)
-      const part = (name: Part) => round(used[name].reduce((sum, figure) => sum + sums[figure], 0))
+      const part = (name: BudgetField) =>
+        round(figuresByField[name].reduce((sum, figure) => sum + sums[figure], 0))
       const parts = { paid: part('paid_amount'), payable: part('payable_amount') }
       const waiting = { claims: part('reimbursement_amount'), wages: part('payroll_commission_amount') }
-      const total = round(figures.reduce((sum, figure) => sum + wholeFor(id)[figure], 0))
+      const total = round(figures.reduce((sum, figure) => sum + unrestrictedFiguresFor(id)[figure], 0))
       return { id, revision, project_name, budget, ...parts, ...waiting, total }
     })
-  const by = { 2: 'budget', 3: 'total' } as const
-  const order = by[Number(sort_order) as 2 | 3]
+  const sortFields = { 2: 'budget', 3: 'total' } as const
+  const order = sortFields[Number(sort_order) as 2 | 3]
   return order ? rows.toSorted((a, b) => b[order] - a[order]) : rows
 }
 
-/** The kinds of record whose lists somebody may open: a flow names no others, while its sums count them all. */
-const listed = (hasRight: Context['hasRight']) =>
+/** Returns the kinds of record whose lists the user may open. Only these are listed; totals count all. */
+const visibleKinds = (hasRight: Context['hasRight']) =>
   [...kinds.values()].flatMap(({ name, module }) => (module && hasRight(`${module}.show`) ? [name] : []))
 
 export const ProjectService = {
   GetBudgetList: actionWithRight('budget_list.show', (fields, { book }) => {
-    const all = budgets(book, fields)
+    const all = listBudgets(book, fields)
     const { size, offset } = parsePage(fields)
     return {
       BudgetList: all
@@ -89,9 +95,17 @@ export const ProjectService = {
   GetBudgetFinanceFlow: actionWithRight('budget_list.show', (fields, { book, hasRight }) => {
     const { id } = book.get(project, fields.project_id)
     const { size, offset } = parsePage(fields)
-    // A return for one project may have settled the debt of another: no money has moved, and both have changed.
+    // A return for one project may have been offset against the debt of another. That moves no money, but changes both
+    // projects.
     const offsets = hasRight('payable_list.show') ? [creditOffset.name] : []
-    const rows = recordsOf(book, { view: 2, figures }, id, [...listed(hasRight), ...offsets], size, offset)
+    const rows = listRecordsInFigures(
+      book,
+      { basis: 2, figures },
+      id,
+      [...visibleKinds(hasRight), ...offsets],
+      size,
+      offset,
+    )
     return {
       FinanceFlow: rows.map(({ id, kind, date, amount, name }) => ({
         data_type: kind,
@@ -108,8 +122,8 @@ export const ProjectService = {
   GetProjectFinanceFlow: actionWithRight(
     ['project_list.view', 'project_list.show'],
     ({ project_id, ...page }, { book, hasRight }) => {
-      const seen = listed(hasRight)
-      const flows = Object.keys(flowNames).flatMap((name) => (seen.includes(name) ? kinds.get(name)! : []))
+      const visible = visibleKinds(hasRight)
+      const flows = Object.keys(flowNames).flatMap((name) => (visible.includes(name) ? kinds.get(name)! : []))
       if (!flows.length) return { FinanceFlow: [], RecordCount: 0 }
       const where = { project_id: book.get(project, project_id).id, audit_status: 3 }
       const { rows, count } = book.listAcrossKinds(flows, { where, order: '-date', page })
@@ -118,7 +132,7 @@ export const ProjectService = {
           data_type: row.kind,
           id: row.id,
           flow_type: flowNames[row.kind],
-          amount: formatAmount(Number(row[amountOf(row.kind)])),
+          amount: formatAmount(Number(row[amountField(row.kind)])),
           date: row.date,
           payee_name: row.payee_name ?? '',
           remark: row.detail ?? row.remark ?? '',
@@ -129,6 +143,6 @@ export const ProjectService = {
   ),
 } satisfies Actions
 
-/** The field that holds what a record of the kind comes to. */
-const amountOf = (kind: string) =>
+/** Returns the name of the field with the amount of a record. */
+const amountField = (kind: string) =>
   Object.entries(kinds.get(kind)!.columnsByField).find(([, column]) => column === 'amount')![0]

@@ -1,15 +1,15 @@
 import type { SeedContext } from '../../sampleData'
-import { account } from '../../records/basics/accounts'
+import { account } from '../../records/masterData/accounts'
 import { expenditure, income } from '../../records/money/bills'
-import { category } from '../../records/basics/categories'
-import { project } from '../../records/basics/projects'
+import { category } from '../../records/masterData/categories'
+import { project } from '../../records/masterData/projects'
 
 export const dependsOn = ['staff', 'receivables']
 
 const budgets = { 云杉咖啡新店布置: 60000, 南山小学美术节: 20000, 花艺市集: 4000, 门店翻新: 9000 }
 
-/** Days ago, project, category, amount, remark. What was spent is below 0. */
-const bills: [number, string, string, number, string][] = [
+/** Expenses have negative amounts. */
+const bills: [daysAgo: number, project: string, category: string, amount: number, remark: string][] = [
   [24, '花艺市集', '采购支出', -1260, '花材和花瓶'],
   [13, '花艺市集', '销售收入', 3860, '首日摊位销售'],
   [12, '花艺市集', '销售收入', 5240, '次日摊位销售'],
@@ -19,11 +19,11 @@ const bills: [number, string, string, number, string][] = [
   [6, '线上商城', '办公费', -420, '商城域名和服务费'],
 ]
 
-/** What the projects brought and cost, and budgets: one of them is used up, and more. */
+/** Adds income and expenses of projects, and their budgets. One of the budgets is exceeded. */
 export function seedDemo({ daysAgo, bookOn }: SeedContext): void {
   const book = bookOn(daysAgo(30))
-  const named = (project_name: string) => book.first(project, { project_name })!.id
-  for (const [name, budget] of Object.entries(budgets)) book.patch(project, named(name), { budget })
+  const projectId = (project_name: string) => book.first(project, { project_name })!.id
+  for (const [name, budget] of Object.entries(budgets)) book.patch(project, projectId(name), { budget })
 
   const { id: paytype_id } = book.first(account, { paytype_name: '微信' })!
   const { id: sponsor_id } = book.first(category, { category_type: 'sponsor' })!
@@ -32,7 +32,7 @@ export function seedDemo({ daysAgo, bookOn }: SeedContext): void {
       money: Math.abs(amount),
       date: daysAgo(ago),
       category_id: book.first(category, { category_name })!.id,
-      project_id: named(name),
+      project_id: projectId(name),
       paytype_id,
       sponsor_id,
       detail,

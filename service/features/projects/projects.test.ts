@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import { grant } from '../../core'
 import { type Reply, openCompany } from '../../testing'
-import { account } from '../../records/basics/accounts'
-import { counterparty } from '../../records/basics/counterparties'
+import { account } from '../../records/masterData/accounts'
+import { counterparty } from '../../records/masterData/counterparties'
 import { payable, receivable } from '../../records/money/debts'
-import { reimbursement } from '../../records/money/claims'
-import { employee } from '../../records/basics/staff'
-import { payroll, piecework } from '../../records/making/wages'
-import { project } from '../../records/basics/projects'
+import { reimbursement } from '../../records/money/expenseClaims'
+import { employee } from '../../records/masterData/staff'
+import { payroll, piecework } from '../../records/production/wages'
+import { project } from '../../records/masterData/projects'
 
 function open() {
   const { ask, book, addUser } = openCompany()
@@ -32,7 +32,7 @@ function open() {
   return { ask, addUser, book, id, make, bill, owe, show, budget }
 }
 
-test('a project earns what its records say, and its budget is used by what it costs', () => {
+test('a project’s profit follows from its records, and its costs use up its budget', () => {
   const { ask, addUser, book, id, bill, owe, show, budget } = open()
   bill('SaveIncome', 1000, { charge_amount: 6, is_duplicate_bill_judgment: 0 })
   const spent = bill('SaveExpenditure', 300)
@@ -54,7 +54,7 @@ test('a project earns what its records say, and its budget is used by what it co
   const listed = ask('ProjectService.GetProjectList', { is_list: 1, keyword: '花房' }).ProjectList[0]
   expect(listed).toMatchObject({ profit_sum: '484.00', begin_date: '1900-01-01' })
 
-  // The bill that pays a claim takes its place.
+  // The bill that pays an expense claim counts instead of the claim.
   bill('SaveExpenditure', 50, { relation_id: claim.id, relation_type: 2 })
   expect(show()).toMatchObject({
     ...all,
@@ -75,7 +75,7 @@ test('a project earns what its records say, and its budget is used by what it co
   })
   const flow = ask('ProjectService.GetBudgetFinanceFlow', { project_id: id, pageSize: 2 })
   expect([flow.RecordCount, flow.FinanceFlow.length]).toEqual([4, 2])
-  // A budget's sums need no further right; who is behind them does.
+  // The totals of a budget need no further right, but the records behind them do.
   const clerk = addUser(grant(['budget_list', 'project_list', 'expenditure_list'], ['show', 'view']))
   for (const action of ['GetBudgetFinanceFlow', 'GetProjectFinanceFlow']) {
     const { FinanceFlow } = clerk.ask(`ProjectService.${action}`, { project_id: id })
@@ -93,7 +93,7 @@ test('a project earns what its records say, and its budget is used by what it co
   ])
 })
 
-test('what settles a debt of a project counts for it once, whatever the receipt itself names', () => {
+test('a payment that settles a debt of a project counts once, even if the bill belongs to another project', () => {
   const { ask, book, id, bill, show } = open()
   const payee_id = book.first(counterparty)!.id
   const debt = book.save(receivable, { amount: 500, date: '2026-03-02', payee_id, project_id: id })
@@ -110,9 +110,9 @@ test('what settles a debt of a project counts for it once, whatever the receipt 
   }
   expect(figures(1)).toEqual(['0.00', '500.00', '500.00'])
   expect(figures(2)).toEqual(['300.00', '200.00', '500.00'])
-  // By the day of payment.
+  // By the date of payment.
   expect(figures(2, { start_time: '2026-03-10' })).toEqual(['300.00', '0.00', '300.00'])
-  // Or by that of entry, which is the 15th.
+  // By the date of entry, which is the 15th.
   expect(figures(1, { start_time1: '2026-03-14', end_time1: '2026-03-16' })).toEqual(figures(1))
   expect(figures(1, { end_time1: '2026-03-14' })).toEqual(['0.00', '0.00', '0.00'])
   const incomes = (project_detail_show_type: 1 | 2) => {
@@ -126,7 +126,7 @@ test('what settles a debt of a project counts for it once, whatever the receipt 
   ])
 })
 
-test('what a credit for one project has settled of another is listed with the bills of both', () => {
+test('a credit of one project that settles the debt of another is listed in both', () => {
   const { ask, book, id, make, bill } = open()
   const payee_id = book.first(counterparty)!.id
   const owe = (amount: number, project_id: number) =>
@@ -151,7 +151,7 @@ test('what a credit for one project has settled of another is listed with the bi
   expect(listed(other)).toEqual([[['-30.00', credit]], 1, '-30.00'])
 })
 
-test('a new project comes first, last, or where it was put', () => {
+test('a new project is added first, last or at the given position', () => {
   const { ask, book, make } = open()
   const places = () =>
     book.all(project, { order: 'sort_id' }).map(({ project_name, sort_id }) => `${sort_id} ${project_name}`)
@@ -171,7 +171,7 @@ test('a new project comes first, last, or where it was put', () => {
   expect(places().at(-3)).toBe('40 中间')
 })
 
-test('a shop is a project with a few facts of its own', () => {
+test('a shop is a project with a few more fields', () => {
   const { ask, make, bill } = open()
   const facts = {
     project_name_short: '花房',
@@ -182,7 +182,7 @@ test('a shop is a project with a few facts of its own', () => {
   const shop = make('翠湖店', { is_shop: 1, ...facts })
   expect(ask('ProjectService.GetProjectList', { is_shop: 1 }).ProjectList).toMatchObject([{ id: shop }])
   expect(ask('ProjectService.GetProjectInfo', { projectId: shop }).ProjectInfo).toMatchObject(facts)
-  // Nothing stops a shop, so nobody is told to do that.
+  // Shops can't be disabled, so the message doesn't suggest it.
   bill('SaveIncome', 5, { project_id: shop })
   expect(() => ask('ProjectService.DeleteProject', { projectId: shop })).toThrow(/不能删除$/)
 })

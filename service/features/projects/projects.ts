@@ -10,77 +10,97 @@ import {
   formatAmount,
   formatAmounts,
 } from '../../core'
-import { answered, checkAnswers } from '../../records/basics/answers'
-import { type Project, project } from '../../records/basics/projects'
-import { keepShop, shopsOf } from '../../records/members/shops'
-import { type Figures, figuresOf, periodProfit } from '../../records/money/figures'
-import type { Figure, View } from '../../records/money/terms'
+import {
+  createCustomFieldFormatter,
+  requireUniqueCustomFields,
+} from '../../records/masterData/customFieldValues'
+import { type Project, project } from '../../records/masterData/projects'
+import { grantNewShop, accessibleShopIds } from '../../records/members/shops'
+import {
+  type ProfitFigures,
+  calculateProjectFigures,
+  calculateProfit,
+} from '../../records/money/profitFigures'
+import type { ProfitFigure, ProfitBasis } from '../../records/money/profitTerms'
 
+/** Sent for a missing date. */
 const noDate = '1900-01-01'
-const dates = ({ begin_date, end_date }: Project) => ({
+const dateFields = ({ begin_date, end_date }: Project) => ({
   begin_date: begin_date || noDate,
   end_date: end_date || noDate,
 })
 
-/** What a company's figures of projects go by, unless a page says otherwise. */
-export const viewOf = ({ settings }: Context, asked?: string): View =>
-  Number(asked || settings.project_detail_show_type) === 2 ? 2 : 1
-export const countsInOut = ({ settings }: Context) => settings.project_include_inoutbound === 1
+/**
+ * Returns the basis of a project's figures: 1 the day of the deal, 2 the day of payment. `requested` comes from the page; if
+ * it is empty, the company's setting applies.
+ */
+export const projectProfitBasis = ({ settings }: Context, requested?: string): ProfitBasis =>
+  Number(requested || settings.project_detail_show_type) === 2 ? 2 : 1
+/**
+ * Returns whether the figures of projects include stock movements that don't belong to an order. It is a company setting.
+ */
+export const includesStockMovements = ({ settings }: Context) => settings.project_include_inoutbound === 1
 
-const sums = (figures: Figures) => ({
-  profit_sum: formatAmount(periodProfit(figures)),
+const totalFields = (figures: ProfitFigures) => ({
+  profit_sum: formatAmount(calculateProfit(figures)),
   income_sum: formatAmount(figures.total_income + figures.total_inbound),
   expenditure_sum: formatAmount(figures.total_expense + figures.total_outbound + figures.total_charge_amount),
 })
 
-/** Where a new project stands in the list: before all others, behind them, or at the place that was typed. */
-function placeOf(book: Book, { position, sort_id }: RequestFields): string | undefined {
+/** Returns the `sort_id` of a new project: the last (`position` 1), the first (2), or the typed one. */
+function newSortId(book: Book, { position, sort_id }: RequestFields): string | undefined {
   if (position === '1') {
     const last = book.all(project, { order: '-sort_id', limit: 1 })[0]
     return String(Math.max(last?.sort_id ?? 0, 98) + 1)
   }
   if (position !== '2') return sort_id
-  // Whoever stands there moves on, and whoever stands in the way of that.
-  let place = 1
-  for (const each of book.unrestricted.all(project, { where: { sort_id: { from: 1 } }, order: 'sort_id' })) {
-    if (each.sort_id > place) break
-    book.patch(project, each.id, { sort_id: ++place })
+  // The first place becomes free: the projects there move on by one, until there is a gap.
+  let next = 1
+  for (const other of book.unrestricted.all(project, { where: { sort_id: { from: 1 } }, order: 'sort_id' })) {
+    if (other.sort_id > next) break
+    book.patch(project, other.id, { sort_id: ++next })
   }
   return '1'
 }
 
-/** Shops are added, changed and deleted with their own rights. */
-const rightTo =
+/** Returns the right to edit or delete the requested project. Shops have rights of their own. */
+const projectRight =
   (operation: 'edit' | 'delete') =>
   ({ projectId }: RequestFields, { book }: Context): Right =>
     `${moduleOf(project, book.find(project, projectId))}.${operation}`
-const savingOf = (fields: RequestFields, context: Context): Right =>
-  Number(fields.projectId) > 0 ? rightTo('edit')(fields, context) : `${moduleOf(project, fields)}.add`
+const saveRight = (fields: RequestFields, context: Context): Right =>
+  Number(fields.projectId) > 0 ? projectRight('edit')(fields, context) : `${moduleOf(project, fields)}.add`
 
 export const ProjectService = {
-  /** Everybody may choose a project; what it has earned is told in the list of projects. */
+  /**
+   * Lists projects for all users. Only the project list (`is_list`) contains their profit, and only with the right to see
+   * it.
+   */
   GetProjectList: signedInAction((fields, context) => {
     const { book, hasRight } = context
     const { status, is_enabled, is_shop, keyword } = fields
-    // Who asks for shops sees those in which he works; to choose a default among, all.
-    const id = is_shop === '1' && fields.is_default !== '1' ? shopsOf(context) : undefined
+    // A list of shops contains only those in which the user works. The picker for a default shop lists all.
+    const id = is_shop === '1' && fields.is_default !== '1' ? accessibleShopIds(context) : undefined
     const where = { status, is_enabled, is_shop, id }
     const { rows, count } = book.list(project, { where, keyword, order: 'sort_id', page: fields })
-    const answersOf = answered(book)
-    const earns = fields.is_list === '1' && hasRight('project_list.show')
-    const asked = { view: viewOf(context), inOut: countsInOut(context) }
+    const formatCustomFields = createCustomFieldFormatter(book)
+    const showsProfit = fields.is_list === '1' && hasRight('project_list.show')
+    const criteria = {
+      basis: projectProfitBasis(context),
+      includesOtherStockMovements: includesStockMovements(context),
+    }
     return {
       ProjectList: rows.map((row) => ({
         id: row.id,
         project_name: row.project_name,
-        ...dates(row),
+        ...dateFields(row),
         status: row.status,
         is_enabled: row.is_enabled,
         sort_id: row.sort_id,
         remark: row.remark,
         add_time: row.add_time,
-        attribute: answersOf(row).attribute,
-        ...(earns && sums(figuresOf(book, asked, row.id)(row.id))),
+        attribute: formatCustomFields(row).attribute,
+        ...(showsProfit && totalFields(calculateProjectFigures(book, criteria, row.id)(row.id))),
       })),
       RecordCount: count,
     }
@@ -88,42 +108,46 @@ export const ProjectService = {
 
   GetProjectInfo: viewAction(project, 'projectId', (found, context, fields) => {
     const { book } = context
-    const view = viewOf(context, fields.project_detail_show_type)
-    const inOut = countsInOut(context)
-    const asked = { ...fields, keyword: '', view, inOut }
-    const figures = figuresOf(book, asked, found.id)(found.id)
-    const owed: Figure[] = ['total_receivable', 'total_payable']
-    const open = figuresOf(book, { ...asked, view: 2, figures: owed }, found.id)(found.id)
+    const basis = projectProfitBasis(context, fields.project_detail_show_type)
+    const includesOtherStockMovements = includesStockMovements(context)
+    const criteria = { ...fields, keyword: '', basis, includesOtherStockMovements }
+    const figures = calculateProjectFigures(book, criteria, found.id)(found.id)
+    const debtFigures: ProfitFigure[] = ['total_receivable', 'total_payable']
+    const open = calculateProjectFigures(
+      book,
+      { ...criteria, basis: 2, figures: debtFigures },
+      found.id,
+    )(found.id)
     return {
       ProjectInfo: {
         ...toReply(project, found),
-        ...dates(found),
-        ...answered(book)(found),
+        ...dateFields(found),
+        ...createCustomFieldFormatter(book)(found),
         action_list: allowedActions(book, project, found, context.hasRight),
       },
       ...formatAmounts(figures),
-      ...sums(figures),
+      ...totalFields(figures),
       receivable_sum: formatAmount(open.total_receivable),
       topay_sum: formatAmount(open.total_payable + figures.total_payroll + figures.total_reimbursement),
       total_profit: formatAmount(figures.total_income - figures.total_expense),
       total_receivablepayable: formatAmount(figures.total_receivable - figures.total_payable),
-      project_include_inoutbound: inOut ? 1 : 0,
+      project_include_inoutbound: includesOtherStockMovements ? 1 : 0,
     }
   }),
 
-  SaveProject: actionWithRight(savingOf, ({ projectId, ...fields }, context) => {
+  SaveProject: actionWithRight(saveRight, ({ projectId, ...fields }, context) => {
     const { book } = context
     const isNew = !(Number(projectId) > 0)
-    const sort_id = isNew ? placeOf(book, fields) : fields.sort_id
-    // What is a shop stays one, and nothing else becomes one.
+    const sort_id = isNew ? newSortId(book, fields) : fields.sort_id
+    // Only a new project can become a shop. It stays one.
     const is_shop = isNew ? fields.is_shop : undefined
     const saved = book.save(project, { ...fields, is_shop, sort_id }, projectId)
-    checkAnswers(book, project, saved)
-    if (isNew && saved.is_shop) keepShop(context, saved.id)
+    requireUniqueCustomFields(book, project, saved)
+    if (isNew && saved.is_shop) grantNewShop(context, saved.id)
     return { id: saved.id }
   }),
 
-  DeleteProject: actionWithRight(rightTo('delete'), ({ projectId }, { book }) => {
+  DeleteProject: actionWithRight(projectRight('delete'), ({ projectId }, { book }) => {
     const { id, is_shop } = book.get(project, projectId)
     if (book.isInUse(project, id))
       refuse(

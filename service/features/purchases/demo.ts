@@ -1,16 +1,22 @@
 import { round } from '../../core'
 import type { Seeder } from '../../sampleData'
 import { product, warehouse } from '../../records/goods/products'
-import { employee } from '../../records/basics/staff'
-import { enterDocument } from '../trade/documents'
-import { tradeSides } from '../../records/deals/sides'
+import { employee } from '../../records/masterData/staff'
+import { saveDocument } from '../trade/documents'
+import { tradeSides } from '../../records/deals/tradeSides'
 import { purchaseBill } from '../../records/deals/purchaseBills'
 
 export const dependsOn = ['trade']
 
-/** What the shop still has to buy, and what it has ordered off its list. */
+/** Creates lines of the purchase list, some of them ordered already. */
 export const seedDemo: Seeder = ({ daysAgo, bookOn }) => {
-  const want = (ago: number, product_name: string, quantity: number, wisher: string, remark = '') => {
+  const addToPurchaseList = (
+    ago: number,
+    product_name: string,
+    quantity: number,
+    employeeName: string,
+    remark = '',
+  ) => {
     const book = bookOn(daysAgo(ago))
     const {
       id: product_id,
@@ -21,7 +27,7 @@ export const seedDemo: Seeder = ({ daysAgo, bookOn }) => {
     } = book.first(product, {
       product_name,
     })!
-    const { id: employee_id, department_id } = book.first(employee, { real_name: wisher })!
+    const { id: employee_id, department_id } = book.first(employee, { real_name: employeeName })!
     return book.save(purchaseBill, {
       product_id,
       product_name,
@@ -35,13 +41,16 @@ export const seedDemo: Seeder = ({ daysAgo, bookOn }) => {
       remark,
     })
   }
-  const ordered = [want(9, '礼品袋', 300, '江晚', '节前包装'), want(9, '瓦楞纸箱', 200, '韩冬')]
-  want(4, '素描铅笔', 60, '江晚', '库存快用完了')
-  want(3, '国画颜料', 24, '江晚')
-  want(1, '拉菲草', 50, '韩冬', '海棠花艺要货')
+  const ordered = [
+    addToPurchaseList(9, '礼品袋', 300, '江晚', '节前包装'),
+    addToPurchaseList(9, '瓦楞纸箱', 200, '韩冬'),
+  ]
+  addToPurchaseList(4, '素描铅笔', 60, '江晚', '库存快用完了')
+  addToPurchaseList(3, '国画颜料', 24, '江晚')
+  addToPurchaseList(1, '拉菲草', 50, '韩冬', '海棠花艺要货')
 
   const book = bookOn(daysAgo(7))
-  const purchase = enterDocument({ book }, tradeSides.purchase, {
+  const purchase = saveDocument({ book }, tradeSides.purchase, {
     op_type: 1,
     date: daysAgo(7),
     warehouse_id: book.first(warehouse, { warehouse_name: '城东仓库' })!.id,
@@ -56,8 +65,8 @@ export const seedDemo: Seeder = ({ daysAgo, bookOn }) => {
       bill_id: id,
     })),
   })
-  // The supplier has asked for more since, and for a little less on the boxes.
-  enterDocument({ book: bookOn(daysAgo(5)) }, tradeSides.purchase, {
+  // The supplier changed the prices later.
+  saveDocument({ book: bookOn(daysAgo(5)) }, tradeSides.purchase, {
     id: purchase.id,
     product_list: purchase.product_list.map(({ id, purchase_price }, place) => ({
       id,

@@ -10,59 +10,62 @@ import {
   user as users,
 } from '../../core'
 import { product } from '../../records/goods/products'
-import { priced } from '../../records/goods/shown'
-import { hasStock } from '../../records/goods/stock'
-import { decimals } from '../../records/goods/units'
+import { canSeePricesInForms } from '../../records/goods/productReply'
+import { isKeptInStock } from '../../records/goods/stockLedger'
+import { unitDecimalsLookup } from '../../records/goods/unitDecimals'
 import { type PurchaseBill, purchaseBill } from '../../records/deals/purchaseBills'
 
-/** What the state filter of the list sends; 99 and none ask for all. */
-const boughtBy: Record<string, number> = { 1: 0, 2: 1 }
+/** Values of the field `bought` by the status filter of the list. Other filters match all lines. */
+const boughtByStatus: Record<string, number> = { 1: 0, 2: 1 }
 
-/** What has taken lines of the list: an order is 1, a contract 2. It is named to those who may open it. */
-function takenBy(context: Context, ids: number[]) {
-  const { unrestricted: whole } = context.book
-  const found = whole.query<{ item: number; id: number; kind: string }>(
+/**
+ * Returns which order (1) or contract (2) has bought lines of the purchase list, by the id of the line. Its id is 0 if the
+ * user can't open it.
+ */
+function findPurchases(context: Context, ids: number[]) {
+  const { unrestricted: allRecords } = context.book
+  const rows = allRecords.query<{ item: number; id: number; kind: string }>(
     `select item, record as id, kind from effects join records on records.id = record
      where effects.book = @book and ledger = 'bought' and item in (select value from json_each(@ids))
      group by item, record having sum(effects.quantity) > 0`,
     { ids: JSON.stringify(ids) },
   )
   return new Map(
-    found.map(({ item, id, kind: name }) => {
+    rows.map(({ item, id, kind: name }) => {
       const kind = kinds.get(name)!
-      const purchase_id = canOpen(context, kind, whole.get(kind, id)) ? id : 0
+      const purchase_id = canOpen(context, kind, allRecords.get(kind, id)) ? id : 0
       return [item, { purchase_id, relation_type: name === 'purchase' ? 1 : 2 }]
     }),
   )
 }
 
-/** Lines as the pages of the list show them, with what is in stock of each in its unit. */
-function shownBills(context: Context, bills: PurchaseBill[]) {
+/** Converts lines of the purchase list for replies, with the stock in their unit. */
+function toBillReplies(context: Context, bills: PurchaseBill[]) {
   const { book, hasRight } = context
-  const sees =
-    priced(context).purchase ||
+  const canSeeAmounts =
+    canSeePricesInForms(context).purchase ||
     hasRight('stock_purchase_list.viewfinanceinfo') ||
     hasRight('stock_purchase_bill.viewfinanceinfo')
-  const taken = takenBy(
+  const purchases = findPurchases(
     context,
     bills.map(({ id }) => id),
   )
-  const allows = decimals(book)
+  const decimalsOf = unitDecimalsLookup(book)
   return bills.map((bill) => {
     const { measured: _, bought, ...shown } = bill
-    const by = taken.get(bill.id)
-    const lying = hasStock(bill.product_type)
+    const purchase = purchases.get(bill.id)
+    const quantityInStock = isKeptInStock(bill.product_type)
       ? balance(book.unrestricted, 'stock', { item: bill.product_id }).quantity
       : 0
     return {
       ...shown,
-      ...(!sees && { purchase_price: '', amount: '' }),
+      ...(!canSeeAmounts && { purchase_price: '', amount: '' }),
       status: bought ? 2 : 1,
       status_cn: bought ? '已采购' : '待采购',
-      relation_type: by?.relation_type ?? 0,
-      purchase_id: by?.purchase_id ?? 0,
-      stock_count: round(lying / (bill.ratio || 1), 6),
-      allow_decimal: allows(bill.unit, book.unrestricted.get(product, bill.product_id, true).unit),
+      relation_type: purchase?.relation_type ?? 0,
+      purchase_id: purchase?.purchase_id ?? 0,
+      stock_count: round(quantityInStock / (bill.ratio || 1), 6),
+      allow_decimal: decimalsOf(bill.unit, book.unrestricted.get(product, bill.product_id, true).unit),
     }
   })
 }
@@ -77,12 +80,12 @@ export const StockService = {
         project_id: above0(project_id),
         employee_id: above0(employee_id),
         department_id: above0(department_id),
-        bought: boughtBy[status] ?? '',
+        bought: boughtByStatus[status] ?? '',
       },
       keyword,
       page: fields,
     })
-    return { PurchaseBillList: shownBills(context, rows), RecordCount: count }
+    return { PurchaseBillList: toBillReplies(context, rows), RecordCount: count }
   }),
 
   GetPurchaseBillInfo: actionWithRight('stock_purchase_bill.show', ({ bill_id }, context) => {
@@ -91,7 +94,7 @@ export const StockService = {
     const maker = company.find(users, bill.user_id, true)
     return {
       BillInfo: {
-        ...shownBills(context, [bill])[0],
+        ...toBillReplies(context, [bill])[0],
         user_name: maker?.real_name || maker?.user_name || '',
         action_list: allowedActions(book, purchaseBill, bill, hasRight),
       },
@@ -106,7 +109,7 @@ export const StockService = {
     }),
   ),
 
-  /** One line of the list for each product of the request, all for the same supplier, project and people. */
+  /** Adds a line for each product of the request. All get the same supplier, project and employee. */
   BatchSavePurchaseBill: actionWithRight(
     'stock_purchase_bill.add',
     ({ product_data, ...common }, { book }) => {

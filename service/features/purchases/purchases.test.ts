@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { grant } from '../../core'
 import { type Reply, openCompany } from '../../testing'
-import { category } from '../../records/basics/categories'
-import { counterparty, subUnit } from '../../records/basics/counterparties'
+import { category } from '../../records/masterData/categories'
+import { counterparty, subUnit } from '../../records/masterData/counterparties'
 import { sales } from '../../records/deals/documents'
 import { product, warehouse } from '../../records/goods/products'
 
@@ -41,7 +41,7 @@ function open() {
   return { ...opened, stock, listed, want, paper, payee_id, warehouse_id }
 }
 
-test('what is wanted waits in the list until a purchase takes it, and again once that has gone', () => {
+test('a line stays in the purchase list until a purchase contains it, and returns when the purchase is deleted', () => {
   const { book, stock, listed, want, payee_id, warehouse_id, addUser } = open()
   stock('BatchSavePurchaseBill', { payee_id, product_data: [want(2), want(3)] })
   const [late, early] = stock('GetPurchaseBillList', { status: 1 }).PurchaseBillList
@@ -57,7 +57,7 @@ test('what is wanted waits in the list until a purchase takes it, and again once
 
   const line = { ...want(2), id: 0, bill_id: early.id }
   const head = { op_type: 1, warehouse_id, payee_id, date: '2026-03-15' }
-  // Neither a sale nor goods that go back buy anything, whatever they say, or have said in an older file.
+  // Sales and returns can't buy lines of the purchase list, not even in documents of older versions.
   const sold = stock('SaveSales', { ...head, product_data: [line] }).id
   stock('SavePurchase', { ...head, op_type: 2, product_data: [line] })
   const [told] = book.get(sales, sold).product_list
@@ -70,7 +70,7 @@ test('what is wanted waits in the list until a purchase takes it, and again once
   expect(() => stock('SavePurchase', { ...head, product_data: [line] })).toThrow(
     '采购清单中的[复印纸]2箱已被采购',
   )
-  // Who may not open the purchase learns that there is one.
+  // Users who can't open the purchase see only that there is one.
   const planner = addUser(grant(['stock_purchase_bill'], ['show']))
   const { PurchaseBillList: taken } = planner.ask('StockService.GetPurchaseBillList', { status: 2 })
   expect(taken).toMatchObject([{ status_cn: '已采购', relation_type: 1, purchase_id: 0 }])
@@ -80,7 +80,7 @@ test('what is wanted waits in the list until a purchase takes it, and again once
   expect(() => stock('SavePurchaseBill', { ...bill, quantity: 9 })).toThrow('该产品已采购,不能修改')
   expect(() => stock('DeletePurchaseBill', bill)).toThrow('该产品已采购,不能修改')
 
-  // The form of a stored purchase sends 0 for the lines that it has loaded: they keep what they have bought.
+  // The form of a stored purchase sends 0 for loaded lines. They keep their reference to the purchase list.
   const [stored] = stock('GetPurchaseInfo', { purchaseId: id }).purchaseInfo.product_list
   stock('SavePurchase', { ...head, purchaseId: id, product_data: [{ ...line, id: stored.id, bill_id: 0 }] })
   expect(listed({ status: 2 })).toHaveLength(1)
@@ -105,7 +105,7 @@ test('what is wanted waits in the list until a purchase takes it, and again once
   expect(() => reader.ask('StockService.BatchSavePurchaseBill', { product_data: [want(1)] })).toThrow('权限')
 })
 
-test('a batch becomes a purchase from each supplier, or from each of its sub-units', () => {
+test('a batch creates one purchase per supplier or sub-unit', () => {
   const { book, stock, want, payee_id, warehouse_id } = open()
   const payee_project_id = book.save(subUnit, { payee_id, project_name: '城北店' }).id
   const line = { ...want(1), payee_id }

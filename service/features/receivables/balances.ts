@@ -2,12 +2,12 @@ import { type Actions, actionWithRight } from '../../actions'
 import { type Book, type RequestFields, parsePage, toSearchTerm, formatAmounts } from '../../core'
 import { recordNames } from '../../core/links'
 import { ledgerFieldSql } from '../../core/ledgerFields'
-import { debtSums } from './debts'
-import { type DebtSide, debtSides, paidOf } from '../../records/money/debts'
+import { sumDebts } from './debts'
+import { type DebtSide, debtSides, paidAmount } from '../../records/money/debts'
 
-// What stands open between the company and its counterparties: all of them side by side, or one in detail.
+// Balances with counterparties: a list of all of them, and a statement for one.
 
-interface Party {
+interface CounterpartyRow {
   payee_id: number
   balance: number
   count: number
@@ -18,11 +18,11 @@ interface Party {
 
 const orders: Record<number, string> = { 2: 'balance,', 3: 'balance desc,' }
 
-/** Whoever owes or is owed, or once did: whom the last debt was entered for comes first. */
-function parties({ kind }: DebtSide, fields: RequestFields, book: Book) {
+/** Lists the counterparties that have or had debts of one side, by default those with the latest debt first. */
+function listCounterparties({ kind }: DebtSide, fields: RequestFields, book: Book) {
   const { size, offset } = parsePage(fields)
-  const find = (zero: 0 | 1) =>
-    book.query<Party>(
+  const queryRows = (zero: 0 | 1) =>
+    book.query<CounterpartyRow>(
       `select *, count(*) over () as count from (
        select debtor as payee_id, last, round(balance, 2) as balance,
          total(owed) over () as all_owed, total(balance) over () as all_balance, total(bad) over () as all_bad
@@ -40,11 +40,11 @@ function parties({ kind }: DebtSide, fields: RequestFields, book: Book) {
         offset,
       },
     )
-  const rows = find(fields.un_show_zero === '1' ? 1 : 0)
-  // The sums count what is hidden, too, even if that is every row.
+  const rows = queryRows(fields.un_show_zero === '1' ? 1 : 0)
+  // The totals include hidden rows, even if all rows are hidden.
   const [{ all_owed, all_balance, all_bad } = { all_owed: 0, all_balance: 0, all_bad: 0 }] = rows.length
     ? rows
-    : find(0)
+    : queryRows(0)
   const names = recordNames(
     book,
     rows.map(({ payee_id }) => payee_id),
@@ -56,30 +56,30 @@ function parties({ kind }: DebtSide, fields: RequestFields, book: Book) {
       ...formatAmounts({ final_balance: balance }),
     })),
     count: rows[0]?.count ?? 0,
-    // A credit is set off within its counterparty, where it adds nothing to what was paid.
+    // A credit is offset within its counterparty, so it doesn't change the total of payments.
     sums: formatAmounts({ owed: all_owed, paid: all_owed - all_balance - all_bad, balance: all_balance }),
   }
 }
 
-/** One counterparty's debts, each with what has become of it. */
-function statement(side: DebtSide, fields: RequestFields, book: Book) {
+/** Lists the debts of one counterparty, with what was paid and written off. */
+function listDebtsOfCounterparty(side: DebtSide, fields: RequestFields, book: Book) {
   const where = { payee_id: Number(fields.payee_id) || 0, audit_status: 3 }
   const { rows, count } = book.list(side.kind, { where, order: '-date', page: fields })
   return {
     count,
-    sums: formatAmounts(debtSums(side, book, { where })),
+    sums: formatAmounts(sumDebts(side, book, { where })),
     lines: rows.map((debt) => ({
       id: debt.id,
       date: debt.date,
       category_name: debt.category_name,
-      ...formatAmounts({ amount: debt.amount, paid: paidOf(debt), bad: -debt.written_off }),
+      ...formatAmounts({ amount: debt.amount, paid: paidAmount(debt), bad: -debt.written_off }),
     })),
   }
 }
 
 export const FinanceService = {
   GetReceivableCustomerList: actionWithRight('receivable_list.show', (fields, { book }) => {
-    const { rows, count, sums } = parties(debtSides.receivable, fields, book)
+    const { rows, count, sums } = listCounterparties(debtSides.receivable, fields, book)
     return {
       CustomerList: rows,
       RecordCount: count,
@@ -89,7 +89,7 @@ export const FinanceService = {
     }
   }),
   GetPayableCustomerList: actionWithRight('payable_list.show', (fields, { book }) => {
-    const { rows, count, sums } = parties(debtSides.payable, fields, book)
+    const { rows, count, sums } = listCounterparties(debtSides.payable, fields, book)
     return {
       CustomerList: rows,
       RecordCount: count,
@@ -99,7 +99,7 @@ export const FinanceService = {
     }
   }),
   GetReceivableDetail: actionWithRight('receivable_list.show', (fields, { book }) => {
-    const { lines, count, sums } = statement(debtSides.receivable, fields, book)
+    const { lines, count, sums } = listDebtsOfCounterparty(debtSides.receivable, fields, book)
     return {
       ReceivableDetail: lines.map(({ amount, paid, bad, ...line }) => ({
         ...line,
@@ -115,7 +115,7 @@ export const FinanceService = {
     }
   }),
   GetPayableDetail: actionWithRight('payable_list.show', (fields, { book }) => {
-    const { lines, count, sums } = statement(debtSides.payable, fields, book)
+    const { lines, count, sums } = listDebtsOfCounterparty(debtSides.payable, fields, book)
     return {
       PayableDetail: lines.map(({ amount, paid, bad, ...line }) => ({
         ...line,

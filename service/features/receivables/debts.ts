@@ -9,28 +9,28 @@ import {
   formatAmount,
 } from '../../core'
 import type { Filter } from '../../core/query'
-import { answered } from '../../records/basics/answers'
-import { subUnit } from '../../records/basics/counterparties'
-import { type DebtSide, debtSides, paidOf } from '../../records/money/debts'
-import { enterDebt, shownDebt, orderOf } from '../../records/money/debtEntry'
+import { createCustomFieldFormatter } from '../../records/masterData/customFieldValues'
+import { subUnit } from '../../records/masterData/counterparties'
+import { type DebtSide, debtSides, paidAmount } from '../../records/money/debts'
+import { saveDebt, toDebtReply, parseDebtOrder } from '../../records/money/debtEntry'
 
 function save(side: DebtSide, fields: RequestFields, context: Context) {
-  const { relation_id, relation_type, ...given } = fields
+  const { relation_id, relation_type, ...values } = fields
   // A form links its debt to an outsourcing task alone; other links are made by the documents themselves.
   const link = side.kind.name === 'payable' && relation_type === '4' ? { relation_id, relation_type } : {}
-  const debt = enterDebt(context, side, { ...given, ...link, id: fields[side.id] })
+  const debt = saveDebt(context, side, { ...values, ...link, id: fields[side.idField] })
   if (!debt.category_id) refuse(`请选择${side.kind.title}类型`)
   const { is_account_period_required } = context.company.get(accountBook, context.book.id)
-  // The short form has no field for it.
-  const asksDueDate = fields.account_period !== undefined && is_account_period_required === 1
-  if (asksDueDate && !debt.account_period) refuse('请选择账期')
+  // The short form has no field for the due date.
+  const isDueDateRequired = fields.account_period !== undefined && is_account_period_required === 1
+  if (isDueDateRequired && !debt.account_period) refuse('请选择账期')
   return { id: debt.id }
 }
 
-type Selected = Filter<DebtSide['kind']['shape']>
+type DebtQuery = Filter<DebtSide['kind']['shape']>
 
-/** What the debts asked for come to. Those that await approval, or were rejected, don't count. */
-export function debtSums({ kind }: DebtSide, book: Book, query: Selected) {
+/** Adds up the amounts of the debts that a query selects, in yuan. Debts that aren't approved don't count. */
+export function sumDebts({ kind }: DebtSide, book: Book, query: DebtQuery) {
   const sums = book.totals(
     kind,
     { ...query, where: { ...query.where, audit_status: 3 } },
@@ -43,24 +43,24 @@ export function debtSums({ kind }: DebtSide, book: Book, query: Selected) {
     amount: sums.amount,
     balance: sums.amount_balance,
     bad: round(-sums.written_off),
-    paid: paidOf(sums),
+    paid: paidAmount(sums),
   }
 }
 
-/** The same as the lists of debts, and of what settles them, show it above their rows. */
-export function debtTotals(side: DebtSide, book: Book, query: Selected) {
-  const { amount, balance, paid } = debtSums(side, book, query)
+/** Returns the totals of the selected debts as reply fields, for the head of a list. */
+export function debtTotalsReply(side: DebtSide, book: Book, query: DebtQuery) {
+  const { amount, balance, paid } = sumDebts(side, book, query)
   return {
     total_amount: formatAmount(amount),
     balance_amount: formatAmount(balance),
-    ...fieldNamed(side.settled, formatAmount(paid)),
+    ...fieldNamed(side.settledAmountField, formatAmount(paid)),
   }
 }
 
 function list(side: DebtSide, fields: RequestFields, book: Book) {
   const { kind } = side
   const { payee_id, payee_project_id, project_id, category_id, keyword } = fields
-  const query: Selected = {
+  const query: DebtQuery = {
     where: {
       payee_id,
       payee_project_id,
@@ -71,12 +71,15 @@ function list(side: DebtSide, fields: RequestFields, book: Book) {
     },
     keyword,
   }
-  const { rows, count } = book.list(kind, { ...query, order: orderOf(fields), page: fields })
-  const answersOf = answered(book)
+  const { rows, count } = book.list(kind, { ...query, order: parseDebtOrder(fields), page: fields })
+  const formatCustomFields = createCustomFieldFormatter(book)
   return {
-    rows: rows.map((debt) => ({ ...shownDebt(side, debt, book), attribute: answersOf(debt).attribute })),
+    rows: rows.map((debt) => ({
+      ...toDebtReply(side, debt, book),
+      attribute: formatCustomFields(debt).attribute,
+    })),
     RecordCount: count,
-    ...debtTotals(side, book, query),
+    ...debtTotalsReply(side, book, query),
     have_payee_project: hasSubUnits(book, payee_id) ? 1 : 0,
   }
 }

@@ -1,18 +1,18 @@
 import type { Seeder } from '../../sampleData'
 import { setDepartmentApprover } from '../../sampleData/approvers'
-import { account } from '../../records/basics/accounts'
+import { account } from '../../records/masterData/accounts'
 import { expenditure, income } from '../../records/money/bills'
-import { category } from '../../records/basics/categories'
-import { dueDate } from '../../records/basics/dueDate'
-import { counterparty, subUnit } from '../../records/basics/counterparties'
-import { project } from '../../records/basics/projects'
-import { department } from '../../records/basics/staff'
+import { category } from '../../records/masterData/categories'
+import { calculateDueDate } from '../../records/masterData/dueDate'
+import { counterparty, subUnit } from '../../records/masterData/counterparties'
+import { project } from '../../records/masterData/projects'
+import { department } from '../../records/masterData/staff'
 import { type Debt, debtSides } from '../../records/money/debts'
 
-/** Days ago, with whom, amount, category, remark; and what has been paid of it since. */
-type Row = [ago: number, party: string, amount: number, category: string, remark: string, paid?: number]
+/** A debt: days ago, counterparty, amount, category, remark, and the amount paid since. */
+type Row = [days: number, party: string, amount: number, category: string, remark: string, paid?: number]
 
-const owed: Row[] = [
+const receivableRows: Row[] = [
   [96, '拾光家居', 4280, '货款', '春季陈列道具', 4280],
   [74, '晨光文具店', 6350, '货款', '开学季备货'],
   [58, '南山小学', 12800, '服务费', '校庆会场布置', 8000],
@@ -27,7 +27,7 @@ const owed: Row[] = [
   [6, '蓝湾健身', 1980, '服务费', '门头灯箱安装'],
   [1, '南山小学', 4200, '服务费', '毕业典礼布置定金'],
 ]
-const owing: Row[] = [
+const payableRows: Row[] = [
   [82, '恒信纸业', 9600, '货款', '特种纸一批', 9600],
   [63, '星河印刷', 4350, '货款', '宣传册印刷', 2000],
   [52, '稳固货架', 5200, '货款', '仓库货架'],
@@ -40,10 +40,10 @@ const owing: Row[] = [
   [3, '安达快递', 730, '费用', '月结快递费'],
 ]
 
-/** What customers owe and what is owed to suppliers: open, overdue, partly paid, credited; some of it awaits approval. */
+/** Creates receivables and payables: open, overdue, partly paid, credits, and some that await approval. */
 export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
   const start = bookOn(daysAgo(150))
-  const named = (type: string, name: string) =>
+  const findCategoryId = (type: string, name: string) =>
     start.first(category, { category_type: type, category_name: name })?.id ??
     start.first(category, { category_type: type })!.id
   const bank = start.first(account, { paytype_name: '对公账号' })!.id
@@ -53,45 +53,45 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
   const marketing = start.first(department, { department_name: '市场部' })!
 
   for (const [name, rows] of [
-    ['receivable', owed],
-    ['payable', owing],
+    ['receivable', receivableRows],
+    ['payable', payableRows],
   ] as const) {
-    const { kind, bill } = debtSides[name]
-    const pay = bill === 'income' ? income : expenditure
-    const from = named(
+    const { kind, billKind: bill } = debtSides[name]
+    const billDefinition = bill === 'income' ? income : expenditure
+    const paymentCategoryId = findCategoryId(
       bill === 'income' ? 'incometype' : 'expendituretype',
       bill === 'income' ? '收回应收款' : '偿还应付款',
     )
-    const owe = ([ago, party, amount, category_name, remark]: Row, more = {}): Debt => {
-      const found = start.first(counterparty, { customer_name: party })!
-      const account_period = dueDate(daysAgo(ago), {
-        rule: found[`${name}_account_period_rule`],
-        days: found[`${name}_account_period_rule1`] || 30,
-        day: found[`${name}_account_period_rule2`],
-        least: found[`${name}_account_period_min`],
-        postpone: found[`${name}_postpone_non_working_days`],
+    const saveDemoDebt = ([days, party, amount, category_name, remark]: Row, extraFields = {}): Debt => {
+      const counterpartyRecord = start.first(counterparty, { customer_name: party })!
+      const account_period = calculateDueDate(daysAgo(days), {
+        rule: counterpartyRecord[`${name}_account_period_rule`],
+        days: counterpartyRecord[`${name}_account_period_rule1`] || 30,
+        dayOfMonth: counterpartyRecord[`${name}_account_period_rule2`],
+        minDays: counterpartyRecord[`${name}_account_period_min`],
+        postponeWeekends: counterpartyRecord[`${name}_postpone_non_working_days`],
       })
-      return bookOn(daysAgo(ago)).save(kind, {
+      return bookOn(daysAgo(days)).save(kind, {
         amount,
-        date: daysAgo(ago),
+        date: daysAgo(days),
         account_period,
-        payee_id: found.id,
-        category_id: named(`${name}type`, category_name),
+        payee_id: counterpartyRecord.id,
+        category_id: findCategoryId(`${name}type`, category_name),
         remark,
-        ...(branch.payee_id === found.id && { payee_project_id: branch.id }),
-        ...more,
+        ...(branch.payee_id === counterpartyRecord.id && { payee_project_id: branch.id }),
+        ...extraFields,
       })
     }
 
     for (const row of rows) {
-      const [ago, , , , remark, paid] = row
-      const { id, payee_id } = owe(row, ago % 4 ? {} : { project_id: shop })
-      const later = Math.max(ago - 16, 0)
+      const [days, , , , remark, paid] = row
+      const { id, payee_id } = saveDemoDebt(row, days % 4 ? {} : { project_id: shop })
+      const paidDaysAgo = Math.max(days - 16, 0)
       if (paid)
-        bookOn(daysAgo(later)).save(pay, {
+        bookOn(daysAgo(paidDaysAgo)).save(billDefinition, {
           money: paid,
-          date: daysAgo(later),
-          category_id: from,
+          date: daysAgo(paidDaysAgo),
+          category_id: paymentCategoryId,
           paytype_id: bank,
           sponsor_id,
           payee_id,
@@ -102,8 +102,8 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
     }
 
     setDepartmentApprover(start, administrator.user, marketing, [kind.approvalCode])
-    const waits = { department_id: marketing.id }
-    if (name === 'receivable') owe([2, '松果摄影', 1500, '服务费', '影棚背景制作'], waits)
-    else owe([1, '星河印刷', 860, '货款', '活动海报加印'], waits)
+    const needsApproval = { department_id: marketing.id }
+    if (name === 'receivable') saveDemoDebt([2, '松果摄影', 1500, '服务费', '影棚背景制作'], needsApproval)
+    else saveDemoDebt([1, '星河印刷', 860, '货款', '活动海报加印'], needsApproval)
   }
 }

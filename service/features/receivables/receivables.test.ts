@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest'
 import { Book, accountBook, auditSetting, balance, grant } from '../../core'
 import { type Reply, openCompany } from '../../testing'
-import { account } from '../../records/basics/accounts'
-import { category } from '../../records/basics/categories'
-import { counterparty } from '../../records/basics/counterparties'
-import { project } from '../../records/basics/projects'
+import { account } from '../../records/masterData/accounts'
+import { category } from '../../records/masterData/categories'
+import { counterparty } from '../../records/masterData/counterparties'
+import { project } from '../../records/masterData/projects'
 import { debtSides } from '../../records/money/debts'
-import { outTask } from '../../records/making/tasks'
+import { outTask } from '../../records/production/tasks'
 import { openShop } from '../trade/shop.testing'
 
-// Both sides answer alike; what they call things is told here once more, as the app knows it.
+// The names of actions and fields of both sides, as the app uses them.
 const sides = {
   receivable: {
     type: 'receivabletype',
@@ -69,7 +69,7 @@ const sides = {
   },
 }
 type Name = keyof typeof sides
-const both = Object.keys(sides) as Name[]
+const sideNames = Object.keys(sides) as Name[]
 
 function open(name: Name) {
   const side = sides[name]
@@ -80,7 +80,7 @@ function open(name: Name) {
   const category_id = book.first(category, { category_type: side.type })!.id
   const owe = (amount: number, more: object = {}): number =>
     ask(side.save, { payee_id: party, amount, category_id, date: '2026-03-01', ...more }).id
-  /** A bill made from a debt. */
+  /** Creates a bill from a debt. */
   const pay = (relation_id: number, money: number, more: object = {}): number =>
     ask(side.bill.save, {
       money,
@@ -101,7 +101,7 @@ function open(name: Name) {
   return { ...company, side, ask, party, other, category_id, owe, pay, info, sums }
 }
 
-test.each(both)('what is owed, collected and written off adds up everywhere (%s)', (name) => {
+test.each(sideNames)('open, settled and written-off amounts match in all lists (%s)', (name) => {
   const { side, ask, party, other, owe, pay, info, sums, book } = open(name)
   const [first, second] = [owe(1000), owe(300.5, { payee_id: other, date: '2026-02-01' })]
   const credit = owe(-50)
@@ -148,7 +148,7 @@ test.each(both)('what is owed, collected and written off adds up everywhere (%s)
   expect(bad).toMatchObject({ RecordCount: 1, AccountBadList: [{ id: bill, amount: '100.00' }] })
   expect(sums(bad)).toEqual(['950.00', '300.00', '550.00'])
 
-  // A project's are those of its debts, whatever the bill names that has written them off.
+  // A project's write-offs are those of its debts, whatever project the bill belongs to.
   const { id: project_id } = book.first(project)!
   const own = owe(80, { project_id })
   pay(own, 60, { bad_amount: 20 })
@@ -158,7 +158,7 @@ test.each(both)('what is owed, collected and written off adds up everywhere (%s)
   ask(side.bill.remove, { [side.bill.id]: ask(side.bills)[side.billRows][0].id })
   ask(side.remove, { [side.id]: own })
 
-  // Nothing is left of it: hidden where only open balances are asked for.
+  // The balance is 0, so the counterparty is hidden if only open balances are requested.
   pay(second, 300.5, { payee_id: other })
   expect(info(second)).toMatchObject({ amount_balance: '0.00', status: 2 })
   expect(parties({ un_show_zero: 1 })).toMatchObject({ RecordCount: 1, [settled]: '600.50' })
@@ -171,7 +171,7 @@ test.each(both)('what is owed, collected and written off adds up everywhere (%s)
   })
 })
 
-test.each(both)('a credit that was set off is told as no money (%s)', (name) => {
+test.each(sideNames)("an offset credit doesn't count as a payment (%s)", (name) => {
   const { side, ask, party, owe, pay, sums } = open(name)
   const debt = owe(100)
   pay(debt, 30)
@@ -188,7 +188,7 @@ test.each(both)('a credit that was set off is told as no money (%s)', (name) => 
   ])
 })
 
-test.each(both)('what was settled holds its debt (%s)', (name) => {
+test.each(sideNames)("a debt that is partly settled can't be deleted or reset (%s)", (name) => {
   const { side, ask, book, party, other, owe, pay, info } = open(name)
   const id = owe(1000)
   const can = () => info(id).action_list
@@ -222,7 +222,7 @@ test.each(both)('what was settled holds its debt (%s)', (name) => {
   expect(balance(book, name, { party }).amount).toBe(0)
 })
 
-test.each(both)('a debt that awaits approval is owed by nobody yet (%s)', (name) => {
+test.each(sideNames)("a debt that awaits approval isn't in any balance (%s)", (name) => {
   const { side, ask, company, book, owe, pay, info, sums } = open(name)
   const { id: user_id, name: user_name } = company.actor.user
   book.save(auditSetting, {
@@ -246,12 +246,12 @@ test.each(both)('a debt that awaits approval is owed by nobody yet (%s)', (name)
   ask(side.audit, { [side.id]: id, auditType: 1 })
   expect(sums(ask(side.list))).toEqual(['800.00', '0.00', '800.00'])
   pay(id, 100)
-  // It would fall out of the books, and what has settled it with it.
+  // The debt would no longer be booked, nor what has settled it.
   expect(info(id).action_list).toMatchObject({ edit: '0', correction: '0', change_status: '0' })
   expect(() => owe(900, { [side.id]: id })).toThrow('已核销100.00')
 })
 
-test('a form links its debt to an outsourcing task alone, and needs a category', () => {
+test('a payable can be linked to an outsourcing task only, and needs a category', () => {
   const { owe, info, book } = open('payable')
   const { id: project_id } = book.first(project)!
   expect(() => owe(10, { category_id: 0 })).toThrow('请选择应付款类型')
@@ -263,7 +263,7 @@ test('a form links its debt to an outsourcing task alone, and needs a category',
   expect(() => owe(10, { relation_id: id, relation_type: 4 })).toThrow('该任务已完工')
 })
 
-test('a due date is asked for where the form has one', () => {
+test('a due date is required only from forms that have the field', () => {
   const { ask, book, owe, info } = open('receivable')
   new Book(book.db, book.companyId, book.actor).patch(accountBook, book.id, { is_account_period_required: 1 })
   expect(info(owe(5))).toMatchObject({ account_period: '', relation_type: 0 })
@@ -271,7 +271,7 @@ test('a due date is asked for where the form has one', () => {
   expect(ask('GetReceivableList').RecordCount).toBe(1)
 })
 
-test('what is owed for goods leads to their sale', () => {
+test('a receivable of a sale links to the sale', () => {
   const { sell, sale, receive, ask, addUser } = openShop()
   const id = sell(4)
   receive(id, 10)
@@ -287,7 +287,7 @@ test('what is owed for goods leads to their sale', () => {
   expect(seen).toMatchObject({ amount: ReceivableInfo.amount, sales_list: [] })
 })
 
-/** A shop to which something is open of a deal of each sort, and the right that settles such a deal. */
+/** A company with an open amount for each kind of order or contract, and the right that is needed to settle it. */
 const settled = {
   stock_sale_list: ({ sell, receive }: Shop) => receive(sell(4), 10),
   member_sale_list: ({ sell, receive, book }: Shop) => {
@@ -311,9 +311,9 @@ const settled = {
 type Shop = ReturnType<typeof openShop>
 
 test.each(Object.keys(settled) as (keyof typeof settled)[])(
-  'whoever settles deals (%s) collects what is open of one, and does nothing else with bills',
+  'a user who may settle orders (%s) can collect their open amounts, but enter no other bills',
   (module) => {
-    // The company lets money pay more than is open.
+    // The company lets payments exceed the open amount.
     const shop = openShop({ receivable_payable_balance_minus: 1 })
     const { book, paytype_id, typed, addUser } = shop
     settled[module](shop)
@@ -345,9 +345,9 @@ test.each(Object.keys(settled) as (keyof typeof settled)[])(
     for (const more of [{ relation_id: other }, { relation_type: 0 }, { payee_id: strange }, { payee_id: 0 }])
       expect(() => collect(more)).toThrow('暂无该权限')
     expect(() => collect({ money: 30.01 })).toThrow(`金额不能大于${sides[name].title}余额30.00`)
-    // Nor does he forgive any of it.
+    // The user can't write off any of it either.
     expect(() => collect({ money: 30, bad_amount: 29 })).toThrow(`暂无处理${sides[name].title}坏账权限`)
-    // A charge takes money out of the account, too.
+    // A handling charge would also take money out of the account.
     const charged = { paytype_id, money: 15, charge_amount: 16 }
     for (const more of [{ charge_amount: 31 }, { paytype_list: [charged, { ...charged, charge_amount: 0 }] }])
       expect(() => collect({ is_duplicate_bill_judgment: 0, ...more })).toThrow('输入金额不能小于手续费')
@@ -360,8 +360,8 @@ test.each(Object.keys(settled) as (keyof typeof settled)[])(
   },
 )
 
-test.each(both)(
-  'a debt tells its bills to whoever reads their list, and leads to them who may open them (%s)',
+test.each(sideNames)(
+  'a debt lists its bills for users who may see bills, and links to those they may open (%s)',
   (name) => {
     const { side, addUser, owe, pay } = open(name)
     const debt = owe(100)
@@ -380,7 +380,7 @@ test.each(both)(
   },
 )
 
-test('who may see the receivables alone sees no payables', () => {
+test("the right to see receivables doesn't include payables", () => {
   const { addUser } = open('payable')
   const { ask } = addUser(grant(['receivable_list'], ['show']))
   expect(ask('FinanceService.GetReceivableCustomerList').RecordCount).toBe(0)

@@ -3,12 +3,12 @@ import type { Kind } from '../../core'
 import { createContextForUser } from '../../context'
 import { timingDetail } from '../../records/money/schedules'
 import { openCompany } from '../../testing'
-import { bookInstalment } from './booking'
-import { account } from '../../records/basics/accounts'
+import { bookOccurrence } from './bookOccurrences'
+import { account } from '../../records/masterData/accounts'
 import { expenditure, income } from '../../records/money/bills'
-import { counterparty } from '../../records/basics/counterparties'
+import { counterparty } from '../../records/masterData/counterparties'
 import { payable, receivable } from '../../records/money/debts'
-import { attribute } from '../../records/basics/attributes'
+import { customField } from '../../records/masterData/customFields'
 
 const company = openCompany()
 const { book } = company
@@ -20,10 +20,10 @@ test.each<[string, Kind, string, string, object, string[]]>([
   ['SaveDivideExpenditure', expenditure, 'money', '分摊', { paytype_id }, ['expenditure_date']],
   ['SaveDivideReceivable', receivable, 'amount', '分期', { payee_id }, ['date', 'account_period']],
   ['SaveDividePayable', payable, 'amount', '分期', { payee_id }, ['date', 'account_period']],
-])('%s enters all parts, to the cent, or none', (action, kind, total, word, common, dates) => {
+])('%s saves all parts if they add up exactly, or none', (action, kind, total, word, common, dates) => {
   const before = book.totals(kind, {}).count
   const days = ['2026-01-31', '2026-02-28', '2026-03-31']
-  const of = (amounts: number[]) =>
+  const toParts = (amounts: number[]) =>
     amounts.map((amount, index) => ({
       [total]: index ? `${amount}` : amount,
       ...Object.fromEntries(dates.map((name) => [name, days[index]])),
@@ -31,25 +31,25 @@ test.each<[string, Kind, string, string, object, string[]]>([
       remark: `第${index + 1}期`,
     }))
   const save = (amounts: number[]) =>
-    company.ask(`FinanceService.${action}`, { ...common, [total]: '100.00', divide_list: of(amounts) })
+    company.ask(`FinanceService.${action}`, { ...common, [total]: '100.00', divide_list: toParts(amounts) })
 
   expect(() => save([33.33, 33.33])).toThrow(`${word}总额不相等`)
   expect(() => save([50, 0, 50])).toThrow('第2期金额为0')
   expect(book.totals(kind, {}).count).toBe(before)
 
   save([33.33, 33.33, 33.34])
-  const made = book.all(kind, { order: '-id', limit: 3 }).toReversed()
-  expect(made.map((each) => each[total])).toEqual([33.33, 33.33, 33.34])
+  const savedRecords = book.all(kind, { order: '-id', limit: 3 }).toReversed()
+  expect(savedRecords.map((record) => record[total])).toEqual([33.33, 33.33, 33.34])
   for (const name of dates)
-    expect(made.map((each) => each[name === 'account_period' ? name : 'date'])).toEqual(days)
+    expect(savedRecords.map((record) => record[name === 'account_period' ? name : 'date'])).toEqual(days)
 })
 
-test('an answer that may stand only once stands in all parts, and dates, of what was entered once', () => {
+test('the parts of a split and the occurrences of a schedule share a value that must be unique', () => {
   const unique = { field_title: '合同号', control_type: 'single-text', is_unique: 1, is_income: 1 }
-  const { id } = book.save(attribute, unique as object)
-  const numbered = { paytype_id, money: '60.00', [`cf_${id}`]: 'A1' }
+  const { id } = book.save(customField, unique as object)
+  const bill = { paytype_id, money: '60.00', [`cf_${id}`]: 'A1' }
   const divide_list = [1, 2, 3].map((month) => ({ money: 20, income_date: `2026-0${month}-01` }))
-  const split = () => company.ask('FinanceService.SaveDivideIncome', { ...numbered, divide_list })
+  const split = () => company.ask('FinanceService.SaveDivideIncome', { ...bill, divide_list })
   split()
   expect(split).toThrow('合同号不能重复')
 
@@ -60,10 +60,11 @@ test('an answer that may stand only once stands in all parts, and dates, of what
     start_time: '2026-03-16',
     end_time: '2026-03-18',
   }
-  const timed = { ...numbered, [`cf_${id}`]: 'B1', amount: 60, submit_type: 2, ...rule }
-  const { id: timing_id } = company.ask('FinanceService.SaveTiming', timed)
-  const around = { db: company.db, today: '2026-03-18', now: '2026-03-18 09:00:00', log: () => {} }
-  const maker = createContextForUser(company.company.actor.user.id, book, around)
-  for (const instalment of book.all(timingDetail, { where: { timing_id } })) bookInstalment(instalment, maker)
+  const schedule = { ...bill, [`cf_${id}`]: 'B1', amount: 60, submit_type: 2, ...rule }
+  const { id: timing_id } = company.ask('FinanceService.SaveTiming', schedule)
+  const baseContext = { db: company.db, today: '2026-03-18', now: '2026-03-18 09:00:00', log: () => {} }
+  const context = createContextForUser(company.company.actor.user.id, book, baseContext)
+  for (const occurrence of book.all(timingDetail, { where: { timing_id } }))
+    bookOccurrence(occurrence, context)
   expect(book.all(income, { where: { date: { from: '2026-03-16' }, money: 60 } })).toHaveLength(3)
 })

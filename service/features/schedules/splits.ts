@@ -1,13 +1,13 @@
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import { type RequestFields, date, money, refuse, round, rows, text } from '../../core'
-import { sharedAnswers } from '../../records/basics/answers'
-import { enterBill } from '../../records/money/billEntry'
-import { type Side, billSides } from '../../records/money/bills'
-import { enterDebt } from '../../records/money/debtEntry'
+import { sharedCustomFieldValues } from '../../records/masterData/customFieldValues'
+import { saveBill } from '../../records/money/billEntry'
+import { type BillSide, billSides } from '../../records/money/bills'
+import { saveDebt } from '../../records/money/debtEntry'
 import { type DebtSide, debtSides } from '../../records/money/debts'
 
-// One amount, entered as records that follow each other: an income or expense spread over periods, a receivable or
-// payable that is settled in instalments.
+// Splits an amount into several records with different dates: an income or expense that is spread over periods, or a receivable
+// or payable that is settled in instalments.
 
 const parts = rows({
   money,
@@ -21,45 +21,48 @@ const parts = rows({
 })
 type Part = ReturnType<typeof parts.parse>[number]
 
-/** Enters a record for each part: all of them, or none. None is linked to a document. */
-function divide(
+/**
+ * Saves a record for each part of `divide_list`. `totalField` is the name of the field with the amount; if the parts don't add up
+ * to the request's total, the request is refused with `mismatchError`.
+ */
+function saveParts(
   { book }: Context,
   { divide_list, relation_id: _, relation_type: __, ...common }: RequestFields,
-  total: 'money' | 'amount',
-  different: string,
-  enter: (fields: Record<string, unknown>, part: Part) => unknown,
+  totalField: 'money' | 'amount',
+  mismatchError: string,
+  save: (fields: Record<string, unknown>, part: Part) => unknown,
 ) {
   const list = parts.parse(divide_list ?? '', 'divide_list')
-  const sum = round(list.reduce((all, part) => all + part[total], 0))
-  if (!list.length || sum !== Number(common[total])) refuse(different)
-  const answers = sharedAnswers(common, book.nextId())
+  const sum = round(list.reduce((total, part) => total + part[totalField], 0))
+  if (!list.length || sum !== Number(common[totalField])) refuse(mismatchError)
+  const customFieldValues = sharedCustomFieldValues(common, book.nextId())
   list.forEach((part, index) => {
-    if (!part[total]) refuse(`第${index + 1}期金额为0`)
-    enter({ ...common, answers, id: 0, [total]: part[total] }, part)
+    if (!part[totalField]) refuse(`第${index + 1}期金额为0`)
+    save({ ...common, answers: customFieldValues, id: 0, [totalField]: part[totalField] }, part)
   })
 }
 
-const spread = (fields: RequestFields, context: Context, side: Side) =>
-  divide(context, fields, 'money', '分摊总额不相等', (common, { detail, ...dates }) =>
-    enterBill(context, side, { ...common, detail, date: dates[side.date] }),
+const saveSpreadBill = (fields: RequestFields, context: Context, side: BillSide) =>
+  saveParts(context, fields, 'money', '分摊总额不相等', (common, { detail, ...dates }) =>
+    saveBill(context, side, { ...common, detail, date: dates[side.dateField] }),
   )
 
-const settleInParts = (fields: RequestFields, context: Context, side: DebtSide) =>
-  divide(context, fields, 'amount', '分期总额不相等', (common, { remark, date, account_period }) =>
-    enterDebt(context, side, { ...common, remark, date, account_period }),
+const saveInstalments = (fields: RequestFields, context: Context, side: DebtSide) =>
+  saveParts(context, fields, 'amount', '分期总额不相等', (common, { remark, date, account_period }) =>
+    saveDebt(context, side, { ...common, remark, date, account_period }),
   )
 
 export const FinanceService = {
   SaveDivideIncome: actionWithRight('income_list.add', (fields, context) =>
-    spread(fields, context, billSides.income),
+    saveSpreadBill(fields, context, billSides.income),
   ),
   SaveDivideExpenditure: actionWithRight('expenditure_list.add', (fields, context) =>
-    spread(fields, context, billSides.expenditure),
+    saveSpreadBill(fields, context, billSides.expenditure),
   ),
   SaveDivideReceivable: actionWithRight('receivable_list.add', (fields, context) =>
-    settleInParts(fields, context, debtSides.receivable),
+    saveInstalments(fields, context, debtSides.receivable),
   ),
   SaveDividePayable: actionWithRight('payable_list.add', (fields, context) =>
-    settleInParts(fields, context, debtSides.payable),
+    saveInstalments(fields, context, debtSides.payable),
   ),
 } satisfies Actions

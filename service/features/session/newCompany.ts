@@ -1,7 +1,7 @@
 import { Book, type Db, company, sessions, user } from '../../core'
 import { createBook } from '../../records/goods/newBook'
 
-const options = {
+const defaultSettings = {
   order_mode: 1,
   inventory_in_out: 2,
   sales_minus: 1,
@@ -34,19 +34,23 @@ const options = {
 
 export interface Registration {
   company_name: string
-  /** The administrator's login name and name, and the MD5 digest of the password. */
+  /** Login name of the administrator. It is also stored as his phone number. */
   user_name: string
   real_name?: string
+  /** MD5 digest of the password. */
   password: string
 }
 
-const nobody = { id: 0, name: '' }
+const noUser = { id: 0, name: '' }
 
-/** A company that is ready to work: its administrator, a book, an account and the usual categories. */
+/**
+ * Creates a company with its administrator, an account book, a payment account and the default categories. Returns the
+ * administrator.
+ */
 export function createCompany(db: Db, registration: Registration, now: string): sessions.Person {
   const { company_name, user_name, real_name = '', password } = registration
-  const actor = { user: nobody, now }
-  const { id } = new Book(db, 0, actor).save(company, { company_name, ...options })
+  const actor = { user: noUser, now }
+  const { id } = new Book(db, 0, actor).save(company, { company_name, ...defaultSettings })
   const administrator = new Book(db, id, actor).save(user, {
     user_name,
     real_name,

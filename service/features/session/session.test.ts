@@ -3,16 +3,16 @@ import { sessions } from '../../core'
 import { createTestBooks, signIn } from '../../sampleData'
 import { replaceDefaultPasswords } from '../../sampleData/defaultPasswords'
 import { answer } from '../../server'
-import { pictureCode } from '../../records/office/verifyCodes'
+import { latestPictureCode } from '../../records/office/verifyCodes'
 
 type Fields = Record<string, string | number>
 
-/** The demonstration books, a way to ask them, and the messages that numbers receive. */
+/** Creates the sample data, functions that call actions, and lists of text messages and discarded files. */
 function start() {
   const db = createTestBooks('2026-03-15')
   const messages: string[] = []
   const discarded: string[] = []
-  const around = {
+  const options = {
     db,
     today: '2026-03-15',
     now: '2026-03-15 09:00:00',
@@ -21,58 +21,58 @@ function start() {
   }
   const ask = (action: string, fields: Fields = {}, service = 'UserService'): Record<string, any> => {
     const texts = Object.entries({ action, ...fields }).map(([key, value]) => [key, String(value)])
-    const reply = answer(db, service, Object.fromEntries(texts), around)
+    const reply = answer(db, service, Object.fromEntries(texts), options)
     return reply.ReturnValue === 'true' ? reply : { refused: reply.ReturnMessage }
   }
   const login = (loginName: string, password: string) => {
     const { refused, UserInfo } = ask('Login', { loginName, password: sessions.digest(password) })
     return refused ?? { userId: UserInfo.UserId, encryptKey: UserInfo.encryptKey, book_id: UserInfo.book_id }
   }
-  /** Has a message sent, and gives what proves the number afterwards. */
-  const prove = (mobile: string, code_type: number) => {
+  /** Requests a text message to a mobile number, and returns the request fields that verify the number. */
+  const verifyNumber = (mobile: string, code_type: number) => {
     const { instance_id } = ask('GetGraphicVerificationCode').GraphicVerificationCodeInfo
     const verifyinstanceid = `${mobile}${Date.now()}`
-    const graphic_code = pictureCode(db)
-    const sent = { mobile, code_type, verifyinstanceid, graphic_code, gcode_instanceid: instance_id }
-    expect(ask('SendSMSVerificationCodeWithGraphic', sent)).not.toHaveProperty('refused')
+    const graphic_code = latestPictureCode(db)
+    const fields = { mobile, code_type, verifyinstanceid, graphic_code, gcode_instanceid: instance_id }
+    expect(ask('SendSMSVerificationCodeWithGraphic', fields)).not.toHaveProperty('refused')
     expect(messages.at(-1)).toContain(mobile)
     return { verifyinstanceid, verifycode: messages.at(-1)!.slice(-6) }
   }
-  return { db, ask, login, prove, messages, discarded }
+  return { db, ask, login, verifyNumber, messages, discarded }
 }
 const { name: mobile, password } = signIn.administrator
 afterEach(() => void vi.useRealTimers())
 
-test('a code serves its number, purpose and message, once, for some minutes and a few tries', () => {
+test('a code is valid once, for one number, purpose and message, for ten minutes and five tries', () => {
   vi.useFakeTimers({ toFake: ['Date'] })
-  const { ask, prove } = start()
+  const { ask, verifyNumber } = start()
   const recover = (proof: Fields, more: Fields = {}) =>
     ask('ForgetPassword', { mobile, password: 'secret1', ...proof, ...more }).refused
-  const wrong = '验证码错误或已失效,请核对后再试,或重新获取'
+  const wrongCode = '验证码错误或已失效,请核对后再试,或重新获取'
 
-  const proof = prove(mobile, 2)
-  expect(recover(proof, { mobile: signIn.clerk.name })).toBe(wrong)
-  expect(recover(proof, { verifyinstanceid: '' })).toBe(wrong)
-  expect(recover(prove(mobile, 3))).toBe(wrong)
+  const proof = verifyNumber(mobile, 2)
+  expect(recover(proof, { mobile: signIn.clerk.name })).toBe(wrongCode)
+  expect(recover(proof, { verifyinstanceid: '' })).toBe(wrongCode)
+  expect(recover(verifyNumber(mobile, 3))).toBe(wrongCode)
   expect(recover(proof)).toBeUndefined()
-  expect(recover(proof)).toBe(wrong)
+  expect(recover(proof)).toBe(wrongCode)
 
-  const late = prove(mobile, 2)
+  const late = verifyNumber(mobile, 2)
   vi.advanceTimersByTime(11 * 60_000)
-  expect(recover(late)).toBe(wrong)
+  expect(recover(late)).toBe(wrongCode)
 
-  const guessed = prove(mobile, 2)
+  const guessed = verifyNumber(mobile, 2)
   const other = guessed.verifycode === '000000' ? '000001' : '000000'
-  for (let n = 0; n < 5; n++) expect(recover(guessed, { verifycode: other })).toBe(wrong)
-  expect(recover(guessed)).toBe(wrong)
-  // One message after the other helps nobody who guesses, whatever he asks for: after some ten tries it's over for a day.
-  const again = prove(mobile, 3)
+  for (let n = 0; n < 5; n++) expect(recover(guessed, { verifycode: other })).toBe(wrongCode)
+  expect(recover(guessed)).toBe(wrongCode)
+  // Requesting new messages doesn't allow more guesses: after ten wrong codes the number is locked for the day.
+  const again = verifyNumber(mobile, 3)
   const refused = () => ask('CancellationAccount', { loginName: mobile, ...again, verifycode: other }).refused
   expect(Array.from({ length: 5 }, refused)).toContain('该手机号今天输错验证码次数过多,请明天再试')
   expect(ask('CancellationAccount', { loginName: mobile, ...again }).refused).toContain('请明天再试')
 })
 
-test('a picture sends messages to one number, and only when it was read right', () => {
+test('a picture code sends messages to one number, and only if it was typed correctly', () => {
   const { db, ask, messages } = start()
   const { instance_id, gcode_src } = ask('GetGraphicVerificationCode').GraphicVerificationCodeInfo
   expect(gcode_src).toMatch(/^data:image\/svg\+xml,/)
@@ -81,19 +81,19 @@ test('a picture sends messages to one number, and only when it was read right', 
       mobile,
       code_type: 1,
       gcode_instanceid: instance_id,
-      graphic_code: pictureCode(db),
+      graphic_code: latestPictureCode(db),
       ...fields,
     }).refused
-  const wrong = '图形验证码错误或已失效,可点击图片换一张'
-  expect(send({ graphic_code: '' })).toBe(wrong)
+  const wrongCode = '图形验证码错误或已失效,可点击图片换一张'
+  expect(send({ graphic_code: '' })).toBe(wrongCode)
   expect(send({ mobile: '1380000000' })).toBe('手机号不正确')
   expect(send({})).toBeUndefined()
-  expect(send({ mobile: signIn.clerk.name })).toBe(wrong)
+  expect(send({ mobile: signIn.clerk.name })).toBe(wrongCode)
   expect(send({})).toBeUndefined()
   expect(messages).toHaveLength(2)
 })
 
-test('no digit is drawn twice alike, so that only who looks at a picture reads it', () => {
+test('no digit of a picture code is drawn the same way twice', () => {
   const { ask } = start()
   const strokes = Array.from({ length: 50 }, () => {
     const { gcode_src } = ask('GetGraphicVerificationCode').GraphicVerificationCodeInfo
@@ -104,43 +104,48 @@ test('no digit is drawn twice alike, so that only who looks at a picture reads i
   expect(new Set(strokes).size).toBeGreaterThan(strokes.length * 0.99)
 })
 
-test('a number gets a few messages at once and then one at a time, whatever they are for', () => {
+test('a number gets five messages at once, then one every 12 minutes, whatever their purpose', () => {
   vi.useFakeTimers({ toFake: ['Date'] })
-  const { prove, ask, db, messages } = start()
+  const { verifyNumber, ask, db, messages } = start()
   const refused = () => {
     const { instance_id } = ask('GetGraphicVerificationCode').GraphicVerificationCodeInfo
-    const fields = { mobile, code_type: 1, gcode_instanceid: instance_id, graphic_code: pictureCode(db) }
+    const fields = {
+      mobile,
+      code_type: 1,
+      gcode_instanceid: instance_id,
+      graphic_code: latestPictureCode(db),
+    }
     return ask('SendSMSVerificationCodeWithGraphic', fields).refused
   }
-  for (const code_type of [1, 2, 3, 4, 5]) prove(mobile, code_type)
+  for (const code_type of [1, 2, 3, 4, 5]) verifyNumber(mobile, code_type)
   expect(refused()).toBe('该手机号刚收到多条验证码短信,请12分钟后再获取')
   expect(messages).toHaveLength(5)
-  prove('13900000006', 1)
+  verifyNumber('13900000006', 1)
   vi.advanceTimersByTime(12 * 60_000)
-  prove(mobile, 2)
+  verifyNumber(mobile, 2)
   vi.advanceTimersByTime(2 * 60_000)
   expect(refused()).toContain('请10分钟后')
   vi.advanceTimersByTime(60 * 60_000)
-  for (let n = 0; n < 5; n++) prove(mobile, n)
-  vi.setSystemTime(Date.now() - 86_400_000) // a clock that went ahead was put right
-  prove(mobile, 1)
+  for (let n = 0; n < 5; n++) verifyNumber(mobile, n)
+  vi.setSystemTime(Date.now() - 86_400_000) // the clock was ahead and has been corrected
+  verifyNumber(mobile, 1)
 })
 
-test('a code opens no closed account, and only who holds a number learns whose it is', () => {
-  const { db, ask, login, prove } = start()
+test('a code doesn’t open a disabled account, and refusals don’t reveal who has a number', () => {
+  const { db, ask, login, verifyNumber } = start()
   const session = login(mobile, password)
   const other = '13900000005'
   const account = { user_name: other, real_name: '合伙人', password: 'secret1', role_id: 3 }
   const { id } = ask('SaveUser_Step1', { ...session, ...account }).UserInfo
   const partner = login(other, 'secret1')
-  const ways: [string, number, Fields][] = [
+  const requests: [string, number, Fields][] = [
     ['ForgetPassword', 2, { password: 'secret2' }],
     ['CancellationAccount', 3, {}],
     ['ClearData', 5, { book_id: session.book_id }],
   ]
-  const refusals = (number: string, proves = true) =>
-    ways.map(([action, code_type, fields]) => {
-      const proof = proves ? prove(number, code_type) : { verifycode: '' }
+  const refusals = (number: string, hasCode = true) =>
+    requests.map(([action, code_type, fields]) => {
+      const proof = hasCode ? verifyNumber(number, code_type) : { verifycode: '' }
       return ask(action, { mobile: number, loginName: number, ...fields, ...proof }).refused
     })
   for (const number of [mobile, signIn.clerk.name, '13900000004'])
@@ -157,7 +162,7 @@ test('a code opens no closed account, and only who holds a number learns whose i
   expect(records()).toBe(before)
 })
 
-test('a name is found as phones write it, where only one account is meant', () => {
+test('a login name is found in other spellings, unless several accounts match', () => {
   const { db, ask, login } = start()
   const session = login(mobile, password)
   const add = (user_name: string) =>
@@ -170,28 +175,30 @@ test('a name is found as phones write it, where only one account is meant', () =
     expect(login(name, 'secret1')).toMatchObject({ userId: id })
   expect(add('Xiaohe').refused).toBe('该登录账号已被使用,请换一个')
   expect(add(' ').refused).toBe('登录账号不能为空')
-  // A number out of a phone's contacts, entered as it stands there.
+  // A number pasted from a phone's contacts.
   const pasted = add('+86 139 1111 2222').UserInfo.id
   for (const name of ['+86 139 1111 2222', '13911112222'])
     expect(login(name, 'secret1')).toMatchObject({ userId: pasted })
 
-  // Older books may hold two that differ by their case alone.
-  const twin = add('xiaohe2').UserInfo.id
-  db.prepare(`update records set fields = json_set(fields, '$.user_name', 'XiaoHe') where id = ?`).run(twin)
-  const found = ['xiaoHe', 'XiaoHe ', 'xiaohe'].map((name) => login(name, 'secret1'))
-  expect(found).toMatchObject([{ userId: id }, { userId: twin }, '账号或密码错误'])
-  // Or by a dash, which makes a difference only there.
+  // Older databases may contain two names that differ only in case.
+  const similarId = add('xiaohe2').UserInfo.id
+  db.prepare(`update records set fields = json_set(fields, '$.user_name', 'XiaoHe') where id = ?`).run(
+    similarId,
+  )
+  const results = ['xiaoHe', 'XiaoHe ', 'xiaohe'].map((name) => login(name, 'secret1'))
+  expect(results).toMatchObject([{ userId: id }, { userId: similarId }, '账号或密码错误'])
+  // Or only in a dash.
   const [one, other] = ['Dian1', 'dian2'].map((name) => add(name).UserInfo.id)
   expect(login('DIAN-1', 'secret1').userId).toBe(one)
   db.prepare(`update records set fields = json_set(fields, '$.user_name', 'dian-1') where id = ?`).run(other)
   expect(['dian1', 'Dian-1'].map((name) => login(name, 'secret1').userId)).toEqual([one, other])
   expect(add('xiaohe').refused).toBe('该登录账号已被使用,请换一个')
-  const changed = ask('SaveUser_Step1', { ...session, id: twin, user_name: 'XiaoHe', real_name: '老何' })
+  const changed = ask('SaveUser_Step1', { ...session, id: similarId, user_name: 'XiaoHe', real_name: '老何' })
   expect(changed.UserInfo).toMatchObject({ user_name: 'XiaoHe', real_name: '老何' })
 })
 
-test('a registered company finds a book that is ready; its number is taken', () => {
-  const { ask, login, prove } = start()
+test('a registered company gets an account book, and its number can’t register again', () => {
+  const { ask, login, verifyNumber } = start()
   const register = (loginName: string, proof: Fields) =>
     ask('RegisterCompany', {
       companyName: '新禾',
@@ -201,16 +208,16 @@ test('a registered company finds a book that is ready; its number is taken', () 
       ...proof,
     })
   const number = '13900000009'
-  const { UserInfo } = register(number, prove(number, 1))
+  const { UserInfo } = register(number, verifyNumber(number, 1))
   expect(UserInfo).toMatchObject({ UserName: number, CompanyName: '新禾', UserType: 1, secure_login_mode: 0 })
   const session = login(number, 'abc123')
   const { CategoryList } = ask('GetCategoryList', { ...session, category_type: 'paytype' }, 'CategoryService')
   expect(CategoryList).toHaveLength(1)
-  expect(register(number, prove(number, 1)).refused).toBe('该手机号码已注册')
+  expect(register(number, verifyNumber(number, 1)).refused).toBe('该手机号码已注册')
 })
 
-test('a new password ends every session but the one that changed it; a recovered one ends all', () => {
-  const { ask, login, prove } = start()
+test('a password change ends all other sessions, and a password recovery ends all sessions', () => {
+  const { ask, login, verifyNumber } = start()
   const [here, elsewhere] = [login(mobile, password), login(mobile, password)]
   const change = { ...here, newpassword: 'secret2', repassword: 'secret2' }
   expect(ask('ChangePassword', { ...change, oldpassword: 'x' }).refused).toBe('旧密码错误')
@@ -220,7 +227,7 @@ test('a new password ends every session but the one that changed it; a recovered
   expect(ask('StartLogin', elsewhere).refused).toBe('登录已失效,请重新登录')
 
   const recover = (number: string) =>
-    ask('ForgetPassword', { mobile: number, password: 'secret3', ...prove(number, 2) }).refused
+    ask('ForgetPassword', { mobile: number, password: 'secret3', ...verifyNumber(number, 2) }).refused
   expect(recover(signIn.clerk.name)).toBe('该手机号码不是主账号')
   expect(recover(mobile)).toBeUndefined()
   expect(ask('StartLogin', here)).toHaveProperty('refused')
@@ -228,22 +235,22 @@ test('a new password ends every session but the one that changed it; a recovered
   expect(login(mobile, 'secret3')).toHaveProperty('userId')
 })
 
-test('who has the password that everybody knows gets one of his own, once', () => {
+test('a known default password is replaced by a random one, once', () => {
   const { db, ask, login } = start()
   const session = login(mobile, password)
   ask('ChangePassword', { ...session, oldpassword: password, newpassword: 'secret2', repassword: 'secret2' })
   const clerk = login(signIn.clerk.name, signIn.clerk.password)
-  const given = replaceDefaultPasswords(db)
-  expect(given).toEqual([{ name: signIn.clerk.name, password: expect.stringMatching(/^\w{10}$/) }])
+  const newPasswords = replaceDefaultPasswords(db)
+  expect(newPasswords).toEqual([{ name: signIn.clerk.name, password: expect.stringMatching(/^\w{10}$/) }])
   expect(login(signIn.clerk.name, signIn.clerk.password)).toBe('账号或密码错误')
-  expect(login(signIn.clerk.name, given[0]!.password)).toHaveProperty('userId')
+  expect(login(signIn.clerk.name, newPasswords[0]!.password)).toHaveProperty('userId')
   expect(ask('StartLogin', clerk)).toHaveProperty('refused')
   expect(login(mobile, 'secret2')).toHaveProperty('userId')
   expect(replaceDefaultPasswords(db)).toEqual([])
 })
 
-test('the administrator moves to another number', () => {
-  const { ask, login, prove } = start()
+test('the administrator can change the mobile number', () => {
+  const { ask, login, verifyNumber } = start()
   const number = '13900000008'
   const session = login(mobile, password)
   const move = (newmobile: string, fields: Fields = {}) =>
@@ -251,7 +258,7 @@ test('the administrator moves to another number', () => {
       ...session,
       newmobile,
       password: sessions.digest(password),
-      ...prove(newmobile, 4),
+      ...verifyNumber(newmobile, 4),
       ...fields,
     }).refused
   expect(move(number, { password: 'x' })).toBe('登录密码错误')
@@ -262,10 +269,10 @@ test('the administrator moves to another number', () => {
   expect(login(number, password)).toHaveProperty('userId')
 })
 
-test('a cancelled company leaves nothing but its number, which registers no more', () => {
-  const { db, ask, login, prove, discarded } = start()
+test('a deleted company leaves only its number, which can’t register again', () => {
+  const { db, ask, login, verifyNumber, discarded } = start()
   const other = '13900000007'
-  const proof = prove(other, 1)
+  const proof = verifyNumber(other, 1)
   ask('RegisterCompany', { companyName: '邻居', loginName: other, password: 'abc123', ...proof })
   const neighbour = login(other, 'abc123')
   const session = login(mobile, password)
@@ -274,21 +281,23 @@ test('a cancelled company leaves nothing but its number, which registers no more
   file(neighbour, '/files/shared.png')
   file(session, '/files/shared.png,/files/own.png')
 
-  expect(ask('CancellationAccount', { loginName: mobile, ...prove(mobile, 3) })).not.toHaveProperty('refused')
+  expect(ask('CancellationAccount', { loginName: mobile, ...verifyNumber(mobile, 3) })).not.toHaveProperty(
+    'refused',
+  )
   expect(discarded).toEqual(['/files/own.png'])
   expect(ask('StartLogin', session).refused).toBe('登录已失效,请重新登录')
   expect(login(signIn.clerk.name, signIn.clerk.password)).toBe('账号或密码错误')
-  const left = (table: string) =>
+  const countRows = (table: string) =>
     db.prepare(`select count(*) from ${table} where book = ?`).pluck().get(session.book_id)
-  expect(['records', 'effects', 'movements'].map(left)).toEqual([0, 0, 0])
+  expect(['records', 'effects', 'movements'].map(countRows)).toEqual([0, 0, 0])
   expect(db.prepare('select count(*) from passwords').pluck().get()).toBe(1)
 
   expect(ask('StartLogin', neighbour)).toHaveProperty('UserInfo')
-  const again = { companyName: '青禾', loginName: mobile, password: 'abc123', ...prove(mobile, 1) }
+  const again = { companyName: '青禾', loginName: mobile, password: 'abc123', ...verifyNumber(mobile, 1) }
   expect(ask('RegisterCompany', again).refused).toBe('该手机号码已注销,无法注册新的账号')
 })
 
-test('the secure step keeps its code while only the fingerprint is switched', () => {
+test('the start code is kept when only the fingerprint setting changes', () => {
   const { ask, login } = start()
   const session = login(mobile, password)
   const as = (action: string, fields: Fields = {}) => ask(action, { ...session, ...fields })
@@ -315,7 +324,7 @@ test('the secure step keeps its code while only the fingerprint is switched', ()
   expect([check('246810'), check('135791')]).toEqual(['口令密码错误', undefined])
 })
 
-test('a scanned desktop sign-in takes one answer from whoever scanned it', () => {
+test('a desktop sign-in can be confirmed once, by the user who scanned it', () => {
   const { ask, login } = start()
   const [administrator, clerk] = [login(mobile, password), login(signIn.clerk.name, signIn.clerk.password)]
   const code = { unique_id: 'desktop-1' }
@@ -325,7 +334,7 @@ test('a scanned desktop sign-in takes one answer from whoever scanned it', () =>
   expect([approve(clerk), approve(administrator), approve(administrator)]).toEqual([gone, undefined, gone])
 })
 
-test('the update check answers from the settings', () => {
+test('the update check uses the environment variables', () => {
   const { ask } = start()
   const check = () => ask('UpdateApp', { version: 2.79 }, 'AppService').VersionInfo
   expect(check()).toMatchObject({ NeedUpdate: 'false' })

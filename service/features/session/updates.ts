@@ -1,6 +1,6 @@
 import { publicAction, type Actions } from '../../actions'
 
-/** Offers the app's next version where the service's settings name one. */
+/** Tells the app whether there is a newer version. The environment variables UPDATE_… describe it. */
 export const AppService = {
   UpdateApp: publicAction(({ version }) => {
     const { UPDATE_VERSION, UPDATE_URL = '', UPDATE_LOG = '', UPDATE_FORCED } = process.env
@@ -12,7 +12,7 @@ export const AppService = {
         UpdateType: 'pkg',
         UpdateLog: UPDATE_LOG,
         DownloadUrl: UPDATE_URL,
-        // Empty: the app's own number and account of customer service.
+        // Empty: the app shows its default contacts.
         CallTel: '',
         WxNumber: '',
       },

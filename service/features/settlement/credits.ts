@@ -1,27 +1,28 @@
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import { type Book, type RequestFields, type StoredRecord, refuse } from '../../core'
-import { creditOffset, sideOf } from '../../records/money/offsets'
-import { chosenDebts, openDebts } from '../../records/money/openDebts'
-import { shownDebts } from './receipts'
+import { creditOffset, debtSideByCode } from '../../records/money/offsets'
+import { parseSettledDebts, findOpenDebts } from '../../records/money/openDebts'
+import { toOpenDebtRows } from './receipts'
 
-const adding = ({ cancellation_type }: RequestFields) => `${sideOf(cancellation_type).module}.add` as const
+const addRight = ({ cancellation_type }: RequestFields) =>
+  `${debtSideByCode(cancellation_type).module}.add` as const
 
-/** The credit that a request names, as its user sees it. */
-function creditOf({ cancellation_type, data_id }: RequestFields, { book }: Context) {
-  const side = sideOf(cancellation_type)
+/** Finds the credit in a request. Refuses one that the user can't see. */
+function findCredit({ cancellation_type, data_id }: RequestFields, { book }: Context) {
+  const side = debtSideByCode(cancellation_type)
   return { side, credit: book.get(side.kind, data_id) }
 }
 
 export const FinanceService = {
-  GetMinusHGCancellation: actionWithRight(adding, (fields, context) => {
-    const { side, credit } = creditOf(fields, context)
-    const open = openDebts(context.book, side.ledger, credit.payee_id).filter((debt) => debt.open > 0)
-    return { cancellation_list: shownDebts(context.book, side, open) }
+  GetMinusHGCancellation: actionWithRight(addRight, (fields, context) => {
+    const { side, credit } = findCredit(fields, context)
+    const open = findOpenDebts(context.book, side.ledger, credit.payee_id).filter((debt) => debt.open > 0)
+    return { cancellation_list: toOpenDebtRows(context.book, side, open) }
   }),
 
-  MinusHGCancellation: actionWithRight(adding, (fields, context) => {
-    const { side, credit } = creditOf(fields, context)
-    const settled_list = chosenDebts(fields.cancellation_ids, fields.cancellation_amount)
+  MinusHGCancellation: actionWithRight(addRight, (fields, context) => {
+    const { side, credit } = findCredit(fields, context)
+    const settled_list = parseSettledDebts(fields.cancellation_ids, fields.cancellation_amount)
     if (!settled_list.length) refuse('对冲金额不能为0')
     const { id, payee_id } = credit
     context.book.save(creditOffset, {
@@ -32,20 +33,20 @@ export const FinanceService = {
     })
   }),
 
-  /** The credit is open again, and so is what it was set off against. */
-  MinusHGRevoke: actionWithRight(adding, (fields, context) => {
-    const { side, credit } = creditOf(fields, context)
+  /** Revokes the offsets of a credit. The credit and the other debts are then open again. */
+  MinusHGRevoke: actionWithRight(addRight, (fields, context) => {
+    const { side, credit } = findCredit(fields, context)
     const where = { cancellation_type: side.bad_type, credit_id: credit.id }
     const offsets = context.book.unrestricted
       .all(creditOffset, { where })
       .filter((each) => each.settled_list.length)
     if (!offsets.length) refuse('该数据没有负数对冲记录')
-    for (const offset of offsets) release(context.book, offset)
+    for (const offset of offsets) revokeOffset(context.book, offset)
   }),
 } satisfies Actions
 
-/** One that belongs to a document stays with it, and sets nothing off any more. */
-function release(book: Book, offset: StoredRecord<(typeof creditOffset)['shape']>): void {
+/** Revokes an offset. One that a document owns isn't deleted, but emptied. */
+function revokeOffset(book: Book, offset: StoredRecord<(typeof creditOffset)['shape']>): void {
   if (offset.owner_id) book.patch(creditOffset, offset.id, { is_automatic: 0, settled_list: [] })
   else book.unrestricted.remove(creditOffset, offset.id)
 }

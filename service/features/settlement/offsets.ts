@@ -1,17 +1,17 @@
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import { type RequestFields, type Right, refuse, formatAmount } from '../../core'
-import { offsetAdvances } from '../../records/money/advanceUse'
+import { offsetAdvances } from '../../records/money/advanceSides'
 import { billSides } from '../../records/money/bills'
-import { inOrderOfApproval } from '../../records/money/halves'
-import { maySee, openBalance } from '../../records/money/openBalances'
-import { type Settled, chosenDebts, sumOf } from '../../records/money/openDebts'
+import { orderByApproval } from '../../records/money/approvalOrder'
+import { canSeeBalance, counterpartyBalance } from '../../records/money/counterpartyBalances'
+import { type SettledDebt, parseSettledDebts, sumSettledDebts } from '../../records/money/openDebts'
 import { settleDebts } from './receipts'
 
-// Two balances with one counterparty, set off against each other. Where a debt is settled so, a bill does it, and what
-// was paid in advance stands in the place of its account.
+// Offsets of two balances with one counterparty. If a debt is settled, a bill is created, and an advance can pay it in place
+// of an account.
 
-/** Both sides of an offset have to be open to whoever makes it. */
-const needsBoth = <Reply extends object>(
+/** Creates an action that needs two rights, one for each side of the offset. */
+const actionWithTwoRights = <Reply extends object>(
   first: Right,
   second: Right,
   run: (fields: RequestFields, context: Context) => Reply,
@@ -21,17 +21,20 @@ const needsBoth = <Reply extends object>(
     return run(fields, context)
   })
 
-/** The debts that one side of an offset settles: they come to its amount. */
-function settled(fields: RequestFields, which: '' | '2' = ''): Settled[] {
-  const debts = chosenDebts(fields[`cancellation_ids${which}`], fields[`cancellation_amount${which}`])
+/** Parses the debts that one side of the offset settles. Refuses them if they don't add up to the amount. */
+function parseDebts(fields: RequestFields, suffix: '' | '2' = ''): SettledDebt[] {
+  const debts = parseSettledDebts(fields[`cancellation_ids${suffix}`], fields[`cancellation_amount${suffix}`])
   if (!debts.length) refuse('请选择来往单位账单')
-  if (sumOf(debts) !== Number(fields.amount))
-    refuse(which ? '核销应收款预核销应付款金额不相等' : '输入金额不等于核销金额')
+  if (sumSettledDebts(debts) !== Number(fields.amount))
+    refuse(suffix ? '核销应收款预核销应付款金额不相等' : '输入金额不等于核销金额')
   return debts
 }
 
-/** What a request says of the bill: its links and charges are none of an offset's. */
-const billOf = ({ amount: money, ...fields }: RequestFields) => ({
+/**
+ * Converts the request to the fields of a bill. Links to other records and handling charges are removed, since an offset has
+ * none.
+ */
+const toBillFields = ({ amount: money, ...fields }: RequestFields) => ({
   ...fields,
   id: 0,
   money,
@@ -42,7 +45,7 @@ const billOf = ({ amount: money, ...fields }: RequestFields) => ({
   charge_amount: 0,
 })
 
-const filedUnder = (fields: RequestFields, side: 'income' | 'expenditure') => ({
+const categoryFields = (fields: RequestFields, side: 'income' | 'expenditure') => ({
   category_id: fields[`${side}_category_id`],
   category_name: fields[`${side}_category_name`],
   category_id2: fields[`${side}_category_id2`],
@@ -50,51 +53,67 @@ const filedUnder = (fields: RequestFields, side: 'income' | 'expenditure') => ({
 })
 
 export const FinanceService = {
-  PreReceivable_HG_Receivable: needsBoth(
+  PreReceivable_HG_Receivable: actionWithTwoRights(
     'prereceivable_list.add',
     'receivable_list.add',
     (fields, context) => {
       const account = { paytype_id: -1, paytype_name: '预收账户', advance_type: 0 }
       return {
-        id: settleDebts(context, billSides.income, { ...billOf(fields), ...account }, settled(fields)).id,
+        id: settleDebts(
+          context,
+          billSides.income,
+          { ...toBillFields(fields), ...account },
+          parseDebts(fields),
+        ).id,
       }
     },
   ),
 
-  PrePayable_HG_Payable: needsBoth('prepayable_list.add', 'payable_list.add', (fields, context) => {
+  PrePayable_HG_Payable: actionWithTwoRights('prepayable_list.add', 'payable_list.add', (fields, context) => {
     const account = { paytype_id: -2, paytype_name: '预付账户', advance_type: 0 }
     return {
-      id: settleDebts(context, billSides.expenditure, { ...billOf(fields), ...account }, settled(fields)).id,
+      id: settleDebts(
+        context,
+        billSides.expenditure,
+        { ...toBillFields(fields), ...account },
+        parseDebts(fields),
+      ).id,
     }
   }),
 
-  PreReceivable_HG_PrePayable: needsBoth(
+  PreReceivable_HG_PrePayable: actionWithTwoRights(
     'prereceivable_list.add',
     'prepayable_list.add',
     (fields, context) => {
-      const { amount, paytype_id: _, paytype_name: __, ...more } = fields
-      const offset = { ...more, id: 0, amount: Number(amount) }
+      const { amount, paytype_id: _, paytype_name: __, ...advanceFields } = fields
+      const offset = { ...advanceFields, id: 0, amount: Number(amount) }
       return { id: offsetAdvances(context, offset).id }
     },
   ),
 
-  Receivable_HG_Payable: needsBoth('receivable_list.add', 'payable_list.add', (fields, context) => {
+  Receivable_HG_Payable: actionWithTwoRights('receivable_list.add', 'payable_list.add', (fields, context) => {
     if (!(Number(fields.paytype_id) > 0)) refuse('支付账户不能为空')
-    const half = (name: 'income' | 'expenditure', which: '' | '2') => ({
+    const toOffsetBill = (name: 'income' | 'expenditure', suffix: '' | '2') => ({
       kind: billSides[name].kind,
       side: billSides[name],
-      bill: { ...billOf(fields), ...filedUnder(fields, name) },
-      debts: settled(fields, which),
+      bill: { ...toBillFields(fields), ...categoryFields(fields, name) },
+      debts: parseDebts(fields, suffix),
     })
-    const halves = inOrderOfApproval(context.book, [half('income', ''), half('expenditure', '2')], fields)
-    const [first, second] = halves
+    const orderedBills = orderByApproval(
+      context.book,
+      [toOffsetBill('income', ''), toOffsetBill('expenditure', '2')],
+      fields,
+    )
+    const [first, second] = orderedBills
     const saved = settleDebts(context, first.side, first.bill, first.debts)
     const settled_list = second.debts.map((debt) => ({ ...debt, payee_id: 0, bad_amount: 0 }))
     context.book.setOwned(saved, second.kind, [second.bill], { settled_list })
     return { id: saved.id }
   }),
 
-  /** How much can be set off: the smaller of two balances. The offset of two advances names no kind. */
+  /**
+   * Returns how much can be offset: the smaller of two balances. Requests for offsets between advances have no `op_type`.
+   */
   GetPayeeHGAmount: actionWithRight(
     ({ op_type }) =>
       op_type === 'prepayable_hg_payable'
@@ -104,7 +123,9 @@ export const FinanceService = {
           : 'prereceivable_list.add',
     ({ op_type = 'prereceivable_hg_prepayable', payee_id }, context) => ({
       amount: formatAmount(
-        maySee(context, op_type) ? openBalance(context.book, op_type, Number(payee_id) || 0) : 0,
+        canSeeBalance(context, op_type)
+          ? counterpartyBalance(context.book, op_type, Number(payee_id) || 0)
+          : 0,
       ),
     }),
   ),

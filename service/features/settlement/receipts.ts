@@ -1,78 +1,85 @@
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import { type Book, type RequestFields, refuse, formatAmount } from '../../core'
-import { type BillFields, boundCharge, enterBill } from '../../records/money/billEntry'
-import { type Bill, type Side, billSides } from '../../records/money/bills'
-import { awaitedBalance } from '../../records/money/openBalances'
-import { subUnit } from '../../records/basics/counterparties'
+import { type BillFields, requireChargeWithinAmount, saveBill } from '../../records/money/billEntry'
+import { type Bill, type BillSide, billSides } from '../../records/money/bills'
+import { pendingDeductions } from '../../records/money/counterpartyBalances'
+import { subUnit } from '../../records/masterData/counterparties'
 import { type DebtSide, debtSides } from '../../records/money/debts'
-import { sideOf } from '../../records/money/offsets'
-import { usedFor } from '../../records/money/settling'
+import { debtSideByCode } from '../../records/money/offsets'
+import { settlementError } from '../../records/money/billSettlement'
 import {
   type OpenDebt,
-  type Settled,
-  chosenDebts,
-  openDebts,
-  refuseBeyond,
-  sumOf,
+  type SettledDebt,
+  parseSettledDebts,
+  findOpenDebts,
+  requireOpenAmounts,
+  sumSettledDebts,
 } from '../../records/money/openDebts'
 
-// Money that settles debts: one bill, with the debts that it settles and how much of each.
+// Payments that settle debts: a bill with the debts that it settles and their amounts.
 
 /**
- * Enters a receipt (an income bill) that settles receivables, or a payment (an expense bill) that settles payables. Its
- * fields are those of any bill: one account or several, charges, or an advance in their place. What is chosen of a debt
- * is taken as it is, or refused.
+ * Saves a receipt (an income bill) that settles receivables, or a payment (an expense bill) that settles payables. `fields`
+ * are those of any bill. Without `money`, the amounts of the debts are added up. Refuses amounts that exceed the open amount
+ * of a debt.
  */
-export function settleDebts(context: Context, side: Side, fields: BillFields, debts: Settled[]): Bill {
-  return enterBill(context, side, { money: sumOf(debts), ...fields }, debts)
+export function settleDebts(
+  context: Context,
+  side: BillSide,
+  fields: BillFields,
+  debts: SettledDebt[],
+): Bill {
+  return saveBill(context, side, { money: sumSettledDebts(debts), ...fields }, debts)
 }
 
-function receive(context: Context, side: Side, fields: RequestFields) {
-  const debts = chosenDebts(fields.cancellation_ids, fields.cancellation_amount)
+function saveReceipt(context: Context, side: BillSide, fields: RequestFields) {
+  const debts = parseSettledDebts(fields.cancellation_ids, fields.cancellation_amount)
   if (!debts.length) refuse('请选择来往单位账单')
-  if (sumOf(debts) !== Number(fields.money)) refuse('输入金额不等于核销金额')
-  const made = { id: 0, date: fields[side.date], relation_id: 0, relation_type: 0, bad_amount: 0 }
-  const bill = settleDebts(context, side, { ...fields, ...made }, debts)
-  // Of a payment the bank may keep more than it sends on.
-  if (side === billSides.income) boundCharge(context, side, bill)
+  if (sumSettledDebts(debts) !== Number(fields.money)) refuse('输入金额不等于核销金额')
+  const fixedFields = { id: 0, date: fields[side.dateField], relation_id: 0, relation_type: 0, bad_amount: 0 }
+  const bill = settleDebts(context, side, { ...fields, ...fixedFields }, debts)
+  // The bank may deduct a charge from an incoming payment.
+  if (side === billSides.income) requireChargeWithinAmount(context, side, bill)
   return { id: bill.id }
 }
 
-/** A bill that stands settles more debts, as far as its money goes. Its approval stays as it is. */
-function settleByBill({ book }: Context, side: Side, debts: DebtSide, fields: RequestFields): void {
-  const bill = book.get(side.kind, fields[side.id])
+/** Settles more debts with an existing bill, up to its amount. The approval of the bill doesn't change. */
+function settleMoreDebts({ book }: Context, side: BillSide, debts: DebtSide, fields: RequestFields): void {
+  const bill = book.get(side.kind, fields[side.idField])
   const { id, money, payee_id, audit_status, owner_id } = bill
   if (audit_status !== 1 && audit_status !== 3) refuse('该账单未通过审核,不能核销')
   if (owner_id) refuse('该账单由关联单据生成,已用于该单据,不能核销')
-  const used = usedFor(bill)
-  if (used) refuse(used)
-  const chosen = chosenDebts(fields.cancellation_ids, fields.cancellation_amount)
-  if (!chosen.length) refuse('收款项不能为空')
+  const refusal = settlementError(bill)
+  if (refusal) refuse(refusal)
+  const selected = parseSettledDebts(fields.cancellation_ids, fields.cancellation_amount)
+  if (!selected.length) refuse('收款项不能为空')
   const settled_list = bill.settled_list.map((row) => ({ ...row }))
-  for (const debt of chosen) {
-    book.get(debts.kind, debt.id) // one that the user may see
-    const row = settled_list.find((each) => each.id === debt.id)
+  for (const debt of selected) {
+    book.get(debts.kind, debt.id) // Refuses a debt that the user can't see.
+    const row = settled_list.find((settled) => settled.id === debt.id)
     if (row) row.money += debt.money
     else settled_list.push({ bad_amount: 0, ...debt, payee_id })
   }
-  if (sumOf(settled_list) > money) refuse('核销列表项总额不能大于可核销总额')
-  const open = openDebts(book.unrestricted, debts.ledger, payee_id, id)
-  const more = settled_list.filter((row) => chosen.some(({ id }) => id === row.id))
-  refuseBeyond(book.unrestricted, debts.kind.title, open, more, { pays: true })
-  // What it settled of itself stays, and is chosen from now on.
+  if (sumSettledDebts(settled_list) > money) refuse('核销列表项总额不能大于可核销总额')
+  const open = findOpenDebts(book.unrestricted, debts.ledger, payee_id, id)
+  const changedRows = settled_list.filter((row) => selected.some(({ id }) => id === row.id))
+  requireOpenAmounts(book.unrestricted, debts.kind.title, open, changedRows, { isPayment: true })
+  // The debts that the bill has settled automatically are kept, and count as selected from now on.
   book.patch(side.kind, id, { settled_list, is_receivablepayable_offset: 0 })
 }
 
-/** Open debts as pickers list them. */
-export function shownDebts(book: Book, { kind }: DebtSide, debts: OpenDebt[]) {
+/** Builds the rows for a picker of open debts. Debts that the user can't see are left out. */
+export function toOpenDebtRows(book: Book, { kind }: DebtSide, debts: OpenDebt[]) {
   const where = { id: debts.map(({ id }) => id) }
-  const found = new Map(book.selectFields(kind, { where }, 'id', ...told).map((debt) => [debt.id, debt]))
+  const debtsById = new Map(
+    book.selectFields(kind, { where }, 'id', ...debtFields).map((debt) => [debt.id, debt]),
+  )
   return debts.flatMap(({ id, open }) => {
-    const debt = found.get(id)
+    const debt = debtsById.get(id)
     return debt ? { ...debt, amount: formatAmount(debt.amount), amount_balance: formatAmount(open) } : []
   })
 }
-const told = [
+const debtFields = [
   'payee_id',
   'payee_name',
   'amount',
@@ -87,32 +94,32 @@ const told = [
 const { receivable, payable } = debtSides
 
 export const FinanceService = {
-  /** What is open with a counterparty, in the order in which it is to be settled. */
+  /** Lists the open debts of a counterparty, in the order in which the company settles them. */
   GetCancellation: actionWithRight(
-    ({ cancellation_type }) => `${sideOf(cancellation_type).module}.add`,
+    ({ cancellation_type }) => `${debtSideByCode(cancellation_type).module}.add`,
     ({ cancellation_type, payee_id }, { book }) => {
-      const side = sideOf(cancellation_type)
+      const side = debtSideByCode(cancellation_type)
       const party = Number(payee_id) || 0
       const kind = side === receivable ? 'receive_debt' : 'pay_debt'
       return {
-        cancellation_list: shownDebts(book, side, openDebts(book, side.ledger, party)),
-        balance_toaudit: formatAmount(awaitedBalance(book, kind, [party]).get(party) ?? 0),
+        cancellation_list: toOpenDebtRows(book, side, findOpenDebts(book, side.ledger, party)),
+        balance_toaudit: formatAmount(pendingDeductions(book, kind, [party]).get(party) ?? 0),
         have_payee_project: book.first(subUnit, { payee_id: party }) ? 1 : 0,
       }
     },
   ),
 
   ReceiveDebt: actionWithRight('receivable_list.add', (fields, context) =>
-    receive(context, billSides.income, fields),
+    saveReceipt(context, billSides.income, fields),
   ),
   PayDebt: actionWithRight('payable_list.add', (fields, context) =>
-    receive(context, billSides.expenditure, fields),
+    saveReceipt(context, billSides.expenditure, fields),
   ),
   ReceiveDebtByIncome: actionWithRight('receivable_list.add', (fields, context) =>
-    settleByBill(context, billSides.income, receivable, { ...fields, incomeId: fields.income_id }),
+    settleMoreDebts(context, billSides.income, receivable, { ...fields, incomeId: fields.income_id }),
   ),
   PayDebtByExpenditure: actionWithRight('payable_list.add', (fields, context) =>
-    settleByBill(context, billSides.expenditure, payable, {
+    settleMoreDebts(context, billSides.expenditure, payable, {
       ...fields,
       expenditureId: fields.expenditure_id,
     }),

@@ -1,18 +1,18 @@
 import { expect, test } from 'vitest'
 import { auditSetting, balance, grant, defineKind, text, user } from '../../core'
 import { type Reply, openCompany } from '../../testing'
-import { account } from '../../records/basics/accounts'
+import { account } from '../../records/masterData/accounts'
 import { billSides } from '../../records/money/bills'
-import { category } from '../../records/basics/categories'
-import { counterparty } from '../../records/basics/counterparties'
-import { project } from '../../records/basics/projects'
+import { category } from '../../records/masterData/categories'
+import { counterparty } from '../../records/masterData/counterparties'
+import { project } from '../../records/masterData/projects'
 import { debtSides } from '../../records/money/debts'
-import { setOffCredit } from '../../records/money/credits'
+import { offsetCredit } from '../../records/money/credits'
 
-/** Any document that owns debts. */
+/** A document that owns debts. */
 const document = defineKind('test.document', { detail: text }, { approvalCode: 952, canBeRestored: true })
 
-// Both sides settle alike; what they call things is told here once more, as the app knows it.
+// The names of actions and fields of both sides, as the app uses them.
 const sides = {
   receivable: {
     code: 1,
@@ -51,7 +51,7 @@ const sides = {
   },
 } as const
 type Name = keyof typeof sides
-const both = Object.keys(sides) as Name[]
+const sideNames = Object.keys(sides) as Name[]
 
 function open(name: Name = 'receivable') {
   const side = sides[name]
@@ -59,242 +59,251 @@ function open(name: Name = 'receivable') {
   const { book } = company
   const ask = (action: string, fields: object = {}): Reply => company.ask(`FinanceService.${action}`, fields)
   const [party, other] = book.all(counterparty, { limit: 2 }).map(({ id }) => id) as [number, number]
-  const typed = (category_type: string) => book.first(category, { category_type })!.id
+  const findCategoryId = (category_type: string) => book.first(category, { category_type })!.id
   const paytype_id = book.first(account)!.id
   const start = balance(book, 'account').amount
-  const owe = (amount: number, more: object = {}, of: Name = name): number =>
+  const addDebt = (amount: number, more: object = {}, of: Name = name): number =>
     ask(sides[of].save, {
       payee_id: party,
       amount,
-      category_id: typed(`${of}type`),
+      category_id: findCategoryId(`${of}type`),
       date: '2026-03-01',
       ...more,
     }).id
-  const chosen = (amounts: Record<number, number | ''>) => ({
+  const settledFields = (amounts: Record<number, number | ''>) => ({
     cancellation_ids: Object.keys(amounts).join(),
     cancellation_amount: Object.values(amounts).join(),
   })
-  const bill = { [side.date]: '2026-03-10', category_id: typed(side.category), paytype_id, payee_id: party }
+  const bill = {
+    [side.date]: '2026-03-10',
+    category_id: findCategoryId(side.category),
+    paytype_id,
+    payee_id: party,
+  }
   const settle = (money: number, amounts: Record<number, number | ''>, more: object = {}): number =>
-    ask(side.settle, { ...bill, money, amount: money, ...chosen(amounts), ...more }).id
+    ask(side.settle, { ...bill, money, amount: money, ...settledFields(amounts), ...more }).id
   return {
     ...company,
     side,
     ask,
     party,
     other,
-    typed,
+    findCategoryId,
     paytype_id,
-    owe,
+    addDebt,
     bill,
-    chosen,
+    settledFields,
     settle,
     left: (...items: number[]) => items.map((item) => balance(book, name, { item }).amount),
     setUp: (settings: object) => company.ask('UserService.SaveCompanyInfo', settings),
-    /** Has its user approve what has this code. */
+    /** Makes the user the approver for this code. */
     approve: (workflow_type: number) => {
       const { id: user_id } = company.company.actor.user
       const audit_user_list = [{ user_id, user_name: '', audit_user_group_id: 0 }]
       return book.save(auditSetting, { workflow_type, audit_mode: 1, audit_user_list }).id
     },
-    /** What has come into the accounts since, or gone out of them. */
+    /** Change of all account balances since the start. */
     cash: () => Math.abs(balance(book, 'account').amount - start),
     list: () =>
       ask('GetCancellation', { cancellation_type: side.code, payee_id: party }).cancellation_list as Reply[],
   }
 }
 
-test.each(both)('one receipt settles several debts, and lets go of them with itself (%s)', (name) => {
-  const { owe, settle, left, cash, ask, side, other, list, book } = open(name)
-  const [first, second, third] = [owe(50), owe(30), owe(20)] as [number, number, number]
-  expect(list().map((row) => [row.id, row.amount_balance])).toEqual([
-    [first, '50.00'],
-    [second, '30.00'],
-    [third, '20.00'],
-  ])
-  const id = settle(60, { [first]: 50, [second]: 10, [third]: '' })
-  expect([left(first, second, third), cash()]).toEqual([[0, 20, 20], 60])
-  expect(list().map((row) => row.id)).toEqual([second, third])
+test.each(sideNames)(
+  'one payment settles several debts, and reopens them when it is deleted (%s)',
+  (name) => {
+    const { addDebt, settle, openAmounts, cash, ask, side, other, list, book } = open(name)
+    const [first, second, third] = [addDebt(50), addDebt(30), addDebt(20)] as [number, number, number]
+    expect(list().map((row) => [row.id, row.amount_balance])).toEqual([
+      [first, '50.00'],
+      [second, '30.00'],
+      [third, '20.00'],
+    ])
+    const id = settle(60, { [first]: 50, [second]: 10, [third]: '' })
+    expect([openAmounts(first, second, third), cash()]).toEqual([[0, 20, 20], 60])
+    expect(list().map((row) => row.id)).toEqual([second, third])
 
-  // Each amount is taken as it was chosen, or nothing is.
-  const refused: [string, () => unknown][] = [
-    ['余额为20.00,不能核销20.01', () => settle(20.01, { [second]: 20.01 })],
-    ['余额为0.00,不能核销1.00', () => settle(1, { [first]: 1 })],
-    ['余额为0.00,不能核销5.00', () => settle(5, { [second]: 5 }, { payee_id: other })],
-    ['输入金额不等于核销金额', () => settle(9, { [second]: 5 })],
-    ['填写金额不能小于0', () => settle(5, { [second]: 10, [third]: -5 })],
-    ['请选择来往单位账单', () => settle(0, { [second]: 0 })],
-  ]
-  for (const [told, run] of refused) expect(run).toThrow(told)
-  expect([left(first, second, third), cash()]).toEqual([[0, 20, 20], 60])
-  expect(() => ask(side.remove, { [side.id]: first })).toThrow('已核销50.00')
+    // Each amount is settled exactly as selected, or the whole payment is rejected.
+    const refused: [string, () => unknown][] = [
+      ['余额为20.00,不能核销20.01', () => settle(20.01, { [second]: 20.01 })],
+      ['余额为0.00,不能核销1.00', () => settle(1, { [first]: 1 })],
+      ['余额为0.00,不能核销5.00', () => settle(5, { [second]: 5 }, { payee_id: other })],
+      ['输入金额不等于核销金额', () => settle(9, { [second]: 5 })],
+      ['填写金额不能小于0', () => settle(5, { [second]: 10, [third]: -5 })],
+      ['请选择来往单位账单', () => settle(0, { [second]: 0 })],
+    ]
+    for (const [message, run] of refused) expect(run).toThrow(message)
+    expect([openAmounts(first, second, third), cash()]).toEqual([[0, 20, 20], 60])
+    expect(() => ask(side.remove, { [side.id]: first })).toThrow('已核销50.00')
 
-  const [save, info, record, remove, , billId] = side.bill
-  expect(() => ask(save, { [billId]: id, money: 59 })).toThrow(
-    `已核销${side.title}60.00,金额不能小于核销金额`,
-  )
-  expect(ask(info, { [billId]: id })[record].cancellation_list).toMatchObject([
-    { id: first, cancellation_amount: '50.00' },
-    { id: second, cancellation_amount: '10.00' },
-  ])
-  ask(remove, { [billId]: id })
-  expect([left(first, second, third), cash()]).toEqual([[50, 30, 20], 0])
-  // Out of the recycle bin it settles them again, or stays there.
-  const again = settle(30, { [second]: 30 })
-  expect(() => ask(save, { [billId]: id })).toThrow('余额为0.00,不能核销10.00')
-  book.remove(billSides[debtSides[name].bill].kind, again)
-  ask(save, { [billId]: id })
-  expect(left(first, second, third)).toEqual([0, 20, 20])
-})
+    const [save, info, record, remove, , billId] = side.bill
+    expect(() => ask(save, { [billId]: id, money: 59 })).toThrow(
+      `已核销${side.title}60.00,金额不能小于核销金额`,
+    )
+    expect(ask(info, { [billId]: id })[record].cancellation_list).toMatchObject([
+      { id: first, cancellation_amount: '50.00' },
+      { id: second, cancellation_amount: '10.00' },
+    ])
+    ask(remove, { [billId]: id })
+    expect([openAmounts(first, second, third), cash()]).toEqual([[50, 30, 20], 0])
+    // A restored payment settles the debts again. If that isn't possible, it stays deleted.
+    const again = settle(30, { [second]: 30 })
+    expect(() => ask(save, { [billId]: id })).toThrow('余额为0.00,不能核销10.00')
+    book.remove(billSides[debtSides[name].billKind].kind, again)
+    ask(save, { [billId]: id })
+    expect(openAmounts(first, second, third)).toEqual([0, 20, 20])
+  },
+)
 
-test.each(both)('a bill that stands settles debts as far as its money goes (%s)', (name) => {
-  const { owe, ask, side, bill, chosen, left, cash } = open(name)
-  const [first, second] = [owe(50), owe(80)] as [number, number]
+test.each(sideNames)('an approved bill can settle more debts, up to its amount (%s)', (name) => {
+  const { addDebt, ask, side, bill, settledFields, openAmounts, cash } = open(name)
+  const [first, second] = [addDebt(50), addDebt(80)] as [number, number]
   const [save, , , , , billId] = side.bill
   const [action, name_] = side.settleBy
   const { id } = ask(save, { ...bill, money: 100 })
-  const settleBy = (amounts: Record<number, number>) => ask(action, { [name_]: id, ...chosen(amounts) })
+  const settleBy = (amounts: Record<number, number>) =>
+    ask(action, { [name_]: id, ...settledFields(amounts) })
   settleBy({ [first]: 50 })
   settleBy({ [second]: 20 })
   expect(() => settleBy({ [second]: 30.01 })).toThrow('核销列表项总额不能大于可核销总额')
   settleBy({ [second]: 30 })
-  expect([left(first, second), cash()]).toEqual([[0, 30], 100])
+  expect([openAmounts(first, second), cash()]).toEqual([[0, 30], 100])
   ask(save, { [billId]: id, detail: '补记' })
-  expect(left(first, second)).toEqual([0, 30])
+  expect(openAmounts(first, second)).toEqual([0, 30])
 })
 
-test.each(both)(
-  'what waits is told, and settles nothing; passed too late, its approver hears of it (%s)',
+test.each(sideNames)(
+  "a bill that awaits approval settles nothing, and can't be approved if its debts are settled by then (%s)",
   (name) => {
-    const { book, owe, settle, left, ask, party, side, approve } = open(name)
+    const { book, addDebt, settle, openAmounts, ask, party, side, approve } = open(name)
     const [save, , , remove, audit, billId] = side.bill
-    const first = owe(100)
+    const first = addDebt(100)
     const allow = approve(side.approval)
     const waiting = settle(80, { [first]: 80 })
-    expect(left(first)).toEqual([100])
+    expect(openAmounts(first)).toEqual([100])
     const { balance_toaudit } = ask('GetCancellation', { cancellation_type: side.code, payee_id: party })
     expect(balance_toaudit).toBe('80.00')
     book.remove(auditSetting, allow)
     const other = settle(30, { [first]: 30 })
     const decide = (auditType: number) => ask(audit, { [billId]: waiting, auditType })
     expect(() => decide(1)).toThrow('余额为70.00,不能核销80.00')
-    // Sent back, it holds no debt: it may well come to less.
+    // A rejected bill settles nothing, so its amount can be reduced.
     decide(2)
     expect(() => ask(save, { [billId]: waiting })).toThrow('余额为70.00,不能核销80.00')
     ask(save, { [billId]: waiting, money: 65 })
-    // Nobody is set to approve it any more: what was sent back is up to the administrator.
-    expect(left(first)).toEqual([70])
+    // Without approvers, the administrator decides on the rejected bill.
+    expect(openAmounts(first)).toEqual([70])
     decide(1)
-    expect(left(first)).toEqual([5])
+    expect(openAmounts(first)).toEqual([5])
     expect(() => ask(save, { [billId]: waiting, money: 60 })).toThrow('金额不能小于核销金额')
     ask(remove, { [billId]: other })
-    expect(left(first)).toEqual([35])
+    expect(openAmounts(first)).toEqual([35])
   },
 )
 
-test.each(both)(
-  'where the company wants it so, money pays more than is open, and nothing else does (%s)',
+test.each(sideNames)(
+  "if the company allows it, payments can exceed a debt, but write-offs and offsets can't (%s)",
   (name) => {
-    const { setUp, owe, settle, left, ask, side, bill, chosen, party } = open(name)
-    const [first, second] = [owe(100), owe(50)] as [number, number]
+    const { setUp, addDebt, settle, openAmounts, ask, side, bill, settledFields, party } = open(name)
+    const [first, second] = [addDebt(100), addDebt(50)] as [number, number]
     const from = { ...bill, relation_id: second, relation_type: 1 }
     const pay = () => [settle(120, { [first]: 120 }), ask(side.bill[0], { ...from, money: 70 }).id]
     expect(pay).toThrow('余额为100.00,不能核销120.00')
     setUp({ receivable_payable_balance_minus: 1 })
     const bills = pay()
-    expect(left(first, second)).toEqual([-20, -20])
+    expect(openAmounts(first, second)).toEqual([-20, -20])
     const more = { payee_id: party, date: '2026-03-12', bad_type: side.code }
     expect(() => settle(1, { [first]: 1 })).toThrow('余额为0.00,不能核销1.00')
-    expect(() => ask('SaveAccountBad', { ...more, amount: 1, ...chosen({ [first]: 1 }) })).toThrow(
+    expect(() => ask('SaveAccountBad', { ...more, amount: 1, ...settledFields({ [first]: 1 }) })).toThrow(
       '不能核销1.00',
     )
-    // What was paid too much is a credit.
-    const third = owe(30)
+    // The overpaid amount is a credit.
+    const third = addDebt(30)
     const credit = { data_id: first, cancellation_type: side.code }
-    ask('MinusHGCancellation', { ...credit, ...chosen({ [third]: 20 }) })
-    expect(left(first, third)).toEqual([0, 10])
+    ask('MinusHGCancellation', { ...credit, ...settledFields({ [third]: 20 }) })
+    expect(openAmounts(first, third)).toEqual([0, 10])
     const [info, record] = side.info
     expect(ask(info, { [side.id]: first })[record].action_list).toMatchObject({ hg_minus_revoke: '1' })
     ask('MinusHGRevoke', credit)
     for (const id of bills) ask(side.bill[3], { [side.bill[5]]: id })
-    expect(left(first, second, third)).toEqual([100, 50, 30])
+    expect(openAmounts(first, second, third)).toEqual([100, 50, 30])
   },
 )
 
-test.each(both)(
-  'what has paid too much stays, though the company wants no more of it by then (%s)',
-  (name) => {
-    const { setUp, owe, settle, left, ask, side, bill, approve } = open(name)
-    const [save, , , remove, audit, billId] = side.bill
-    const [first, second, third] = [owe(100), owe(50), owe(10)] as [number, number, number]
-    setUp({ receivable_payable_balance_minus: 1 })
-    const fourth = owe(60)
-    ask(remove, { [billId]: settle(70, { [fourth]: 70 }) })
-    const before = settle(40, { [first]: 40 })
-    const chosen = settle(120, { [first]: 120 })
-    const made = ask(save, { ...bill, relation_id: second, relation_type: 1, money: 70 }).id
-    const all = [before, chosen, made]
-    for (const id of all) ask(save, { [billId]: id, detail: '补记' })
-    setUp({ receivable_payable_balance_minus: 0 })
-    for (const id of all) ask(save, { [billId]: id, detail: '又补记' })
-    expect(() => settle(11, { [third]: 11 })).toThrow('余额为10.00,不能核销11.00')
-    expect(() => ask(save, { [billId]: made, money: 71 })).toThrow('金额不能大于')
-    // More money may come, and settle more besides.
-    ask(save, { [billId]: chosen, money: 130 })
-    const [action, of] = side.settleBy
-    ask(action, { [of]: chosen, cancellation_ids: third, cancellation_amount: 10 })
-    expect(left(first, second, third)).toEqual([-60, -20, 0])
+test.each(sideNames)('an overpaid debt stays overpaid after the company forbids it (%s)', (name) => {
+  const { setUp, addDebt, settle, openAmounts, ask, side, bill, approve } = open(name)
+  const [save, , , remove, audit, billId] = side.bill
+  const [first, second, third] = [addDebt(100), addDebt(50), addDebt(10)] as [number, number, number]
+  setUp({ receivable_payable_balance_minus: 1 })
+  const fourth = addDebt(60)
+  ask(remove, { [billId]: settle(70, { [fourth]: 70 }) })
+  const before = settle(40, { [first]: 40 })
+  const settledFields = settle(120, { [first]: 120 })
+  const made = ask(save, { ...bill, relation_id: second, relation_type: 1, money: 70 }).id
+  const all = [before, settledFields, made]
+  for (const id of all) ask(save, { [billId]: id, detail: '补记' })
+  setUp({ receivable_payable_balance_minus: 0 })
+  for (const id of all) ask(save, { [billId]: id, detail: '又补记' })
+  expect(() => settle(11, { [third]: 11 })).toThrow('余额为10.00,不能核销11.00')
+  expect(() => ask(save, { [billId]: made, money: 71 })).toThrow('金额不能大于')
+  // The amount of the bill can be increased to settle more.
+  ask(save, { [billId]: settledFields, money: 130 })
+  const [action, of] = side.settleBy
+  ask(action, { [of]: settledFields, cancellation_ids: third, cancellation_amount: 10 })
+  expect(openAmounts(first, second, third)).toEqual([-60, -20, 0])
 
-    const exact = settle(60, { [fourth]: 60 })
-    approve(side.approval)
-    const pass = (id: number) => ask(audit, { [billId]: id, auditType: 1 })
-    for (const id of [made, exact]) ask(save, { [billId]: id, detail: '更正' })
-    pass(made)
-    expect(left(second)).toEqual([-20])
-    // What others have paid meanwhile is paid no second time.
-    pass(settle(50, { [fourth]: 50 }))
-    expect(() => pass(exact)).toThrow('金额不能大于')
-    expect(left(fourth)).toEqual([10])
-  },
-)
-
-test.each(both)('a write-off moves no money, and opens the debts again when it goes (%s)', (name) => {
-  const { owe, ask, side, chosen, left, cash, party, settle } = open(name)
-  const [first, second] = [owe(50), owe(80)] as [number, number]
-  const write = (amount: number, amounts: Record<number, number>) =>
-    ask('SaveAccountBad', {
-      bad_type: side.code,
-      date: '2026-03-12',
-      payee_id: party,
-      amount,
-      remark: '已停业',
-      ...chosen(amounts),
-    }).id
-  const badId = write(60, { [first]: 50, [second]: 10 })
-  expect([left(first, second), cash()]).toEqual([[0, 70], 0])
-  expect(() => write(70.01, { [second]: 70.01 })).toThrow('余额为70.00,不能核销70.01')
-  const { AccountBadInfo } = ask('GetAccountBadInfo', { badId })
-  expect(AccountBadInfo).toMatchObject({
-    amount: '60.00',
-    remark: '已停业',
-    action_list: { delete: '1' },
-    [`${name}_list`]: [
-      { id: first, cancellation_amount: '50.00', amount: '50.00', amount_balance: '0.00' },
-      { id: second, cancellation_amount: '10.00', amount: '80.00', amount_balance: '70.00' },
-    ],
-  })
-  const [action, record] = side.info
-  const { bad_list } = ask(action, { [side.id]: first })[record]
-  expect(bad_list).toMatchObject([{ id: badId, amount: '50.00' }])
-  settle(70, { [second]: 70 })
-  ask('DeleteAccountBad', { badId })
-  expect(left(first, second)).toEqual([50, 10])
-  expect(() => ask('GetAccountBadInfo', { badId })).toThrow('不存在')
+  const exact = settle(60, { [fourth]: 60 })
+  approve(side.approval)
+  const pass = (id: number) => ask(audit, { [billId]: id, auditType: 1 })
+  for (const id of [made, exact]) ask(save, { [billId]: id, detail: '更正' })
+  pass(made)
+  expect(openAmounts(second)).toEqual([-20])
+  // Debts that others have paid meanwhile aren't paid twice.
+  pass(settle(50, { [fourth]: 50 }))
+  expect(() => pass(exact)).toThrow('金额不能大于')
+  expect(openAmounts(fourth)).toEqual([10])
 })
 
-test('what a bill has written off shows as a bad debt of its own', () => {
-  const { owe, ask, bill } = open()
-  const item = owe(100)
+test.each(sideNames)(
+  'a write-off changes no account, and reopens the debts when it is deleted (%s)',
+  (name) => {
+    const { addDebt, ask, side, settledFields, openAmounts, cash, party, settle } = open(name)
+    const [first, second] = [addDebt(50), addDebt(80)] as [number, number]
+    const write = (amount: number, amounts: Record<number, number>) =>
+      ask('SaveAccountBad', {
+        bad_type: side.code,
+        date: '2026-03-12',
+        payee_id: party,
+        amount,
+        remark: '已停业',
+        ...settledFields(amounts),
+      }).id
+    const badId = write(60, { [first]: 50, [second]: 10 })
+    expect([openAmounts(first, second), cash()]).toEqual([[0, 70], 0])
+    expect(() => write(70.01, { [second]: 70.01 })).toThrow('余额为70.00,不能核销70.01')
+    const { AccountBadInfo } = ask('GetAccountBadInfo', { badId })
+    expect(AccountBadInfo).toMatchObject({
+      amount: '60.00',
+      remark: '已停业',
+      action_list: { delete: '1' },
+      [`${name}_list`]: [
+        { id: first, cancellation_amount: '50.00', amount: '50.00', amount_balance: '0.00' },
+        { id: second, cancellation_amount: '10.00', amount: '80.00', amount_balance: '70.00' },
+      ],
+    })
+    const [action, record] = side.info
+    const { bad_list } = ask(action, { [side.id]: first })[record]
+    expect(bad_list).toMatchObject([{ id: badId, amount: '50.00' }])
+    settle(70, { [second]: 70 })
+    ask('DeleteAccountBad', { badId })
+    expect(openAmounts(first, second)).toEqual([50, 10])
+    expect(() => ask('GetAccountBadInfo', { badId })).toThrow('不存在')
+  },
+)
+
+test('the written-off part of a bill is listed as a write-off', () => {
+  const { addDebt, ask, bill } = open()
+  const item = addDebt(100)
   const from = { ...bill, relation_id: item, relation_type: 1 }
   const { id } = ask('SaveIncome', { ...from, money: 100, bad_amount: 30, detail: '抹零' })
   expect(ask('GetAccountBadInfo', { badId: id }).AccountBadInfo).toMatchObject({
@@ -305,60 +314,64 @@ test('what a bill has written off shows as a bad debt of its own', () => {
   })
 })
 
-test.each(both)('a credit is set off against chosen debts, and taken back (%s)', (name) => {
-  const { owe, ask, side, chosen, left, list } = open(name)
-  const [first, second, credit] = [owe(50), owe(80), owe(-60)] as [number, number, number]
-  expect(list()).toHaveLength(3)
-  const request = { data_id: credit, cancellation_type: side.code }
-  const offered = ask('GetMinusHGCancellation', request).cancellation_list as Reply[]
-  expect(offered.map(({ id }) => id)).toEqual([first, second])
-  const offset = (amounts: Record<number, number>) =>
-    ask('MinusHGCancellation', { ...request, ...chosen(amounts) })
-  expect(() => offset({ [first]: 50, [second]: 10.01 })).toThrow('不能大于可对冲总额60.00')
-  expect(() => offset({ [first]: 50.01 })).toThrow('余额为50.00')
-  offset({ [first]: 0, [second]: 40 })
-  offset({ [first]: 20 })
-  expect(left(first, second, credit)).toEqual([30, 40, 0])
-  const [info, record] = side.info
-  const shown = ask(info, { [side.id]: credit })[record]
-  expect(shown[`hg_${name}_list`]).toMatchObject([
-    { id: first, hg_amount: '20.00' },
-    { id: second, hg_amount: '40.00' },
-  ])
-  expect(shown.action_list).toMatchObject({ hg_minus: '0', hg_minus_revoke: '1', delete: '0' })
-  ask('MinusHGRevoke', request)
-  expect(left(first, second, credit)).toEqual([50, 80, -60])
-})
+test.each(sideNames)(
+  'a credit is offset against selected debts, and the offset can be revoked (%s)',
+  (name) => {
+    const { addDebt, ask, side, settledFields, openAmounts, list } = open(name)
+    const [first, second, credit] = [addDebt(50), addDebt(80), addDebt(-60)] as [number, number, number]
+    expect(list()).toHaveLength(3)
+    const request = { data_id: credit, cancellation_type: side.code }
+    const offered = ask('GetMinusHGCancellation', request).cancellation_list as Reply[]
+    expect(offered.map(({ id }) => id)).toEqual([first, second])
+    const offset = (amounts: Record<number, number>) =>
+      ask('MinusHGCancellation', { ...request, ...settledFields(amounts) })
+    expect(() => offset({ [first]: 50, [second]: 10.01 })).toThrow('不能大于可对冲总额60.00')
+    expect(() => offset({ [first]: 50.01 })).toThrow('余额为50.00')
+    offset({ [first]: 0, [second]: 40 })
+    offset({ [first]: 20 })
+    expect(openAmounts(first, second, credit)).toEqual([30, 40, 0])
+    const [info, record] = side.info
+    const shown = ask(info, { [side.id]: credit })[record]
+    expect(shown[`hg_${name}_list`]).toMatchObject([
+      { id: first, hg_amount: '20.00' },
+      { id: second, hg_amount: '40.00' },
+    ])
+    expect(shown.action_list).toMatchObject({ hg_minus: '0', hg_minus_revoke: '1', delete: '0' })
+    ask('MinusHGRevoke', request)
+    expect(openAmounts(first, second, credit)).toEqual([50, 80, -60])
+  },
+)
 
-test('the credit of a document uses up the debt of its sale first, then the oldest, and falls with the document', () => {
-  const { owe, book, left, ask, party } = open()
-  const [first, ofSale, last] = [owe(50), owe(30), owe(80)] as [number, number, number]
+test("a return's credit is offset against the debt of its sale first, then the oldest, and is revoked with the return", () => {
+  const { addDebt, book, openAmounts, ask, party } = open()
+  const [first, ofSale, last] = [addDebt(50), addDebt(30), addDebt(80)] as [number, number, number]
   const { receivable } = debtSides
   const back = book.save(document, { detail: '退货' })
   const [credit] = book.setOwned(back, receivable.kind, [
     { payee_id: party, amount: -100, date: '2026-03-12' },
   ])
-  setOffCredit(book, receivable, credit!.id, { first: ofSale, owner: back })
-  expect(left(first, ofSale, last, credit!.id)).toEqual([0, 0, 60, 0])
+  offsetCredit(book, receivable, credit!.id, { first: ofSale, owner: back })
+  expect(openAmounts(first, ofSale, last, credit!.id)).toEqual([0, 0, 60, 0])
   book.remove(document, back.id)
-  expect(left(first, ofSale, last, credit!.id)).toEqual([50, 30, 80, 0])
+  expect(openAmounts(first, ofSale, last, credit!.id)).toEqual([50, 30, 80, 0])
   book.remove(receivable.kind, first)
   book.save(document, {}, back.id)
-  expect(left(ofSale, last, credit!.id)).toEqual([0, 10, 0])
+  expect(openAmounts(ofSale, last, credit!.id)).toEqual([0, 10, 0])
   ask('MinusHGRevoke', { data_id: credit!.id, cancellation_type: 1 })
-  expect(left(ofSale, last, credit!.id)).toEqual([30, 80, -100])
+  expect(openAmounts(ofSale, last, credit!.id)).toEqual([30, 80, -100])
 })
 
-test('advances pay what is owed, and no account moves', () => {
-  const { owe, ask, addUser, left, cash, bill, chosen, party, typed, book } = open()
+test('advances settle debts without changing an account', () => {
+  const { addDebt, ask, addUser, openAmounts, cash, bill, settledFields, party, findCategoryId, book } =
+    open()
   const give = (action: string, add_type: string) =>
     ask(action, { ...bill, add_type, amount: 100, date: '2026-03-05' })
   give('SavePreReceivable', 'pre_receive')
   give('SavePrePayable', 'pre_pay')
   const held = () =>
     (['prereceivable', 'prepayable'] as const).map((ledger) => balance(book, ledger, { party }).amount)
-  const [first, second] = [owe(50), owe(80)] as [number, number]
-  const debt = owe(30, {}, 'payable')
+  const [first, second] = [addDebt(50), addDebt(80)] as [number, number]
+  const debt = addDebt(30, {}, 'payable')
   const fields = { date: '2026-03-12', payee_id: party }
   const hg = (op_type?: string) => ask('GetPayeeHGAmount', { op_type, payee_id: party }).amount
   expect([hg('prereceivable_hg_receivable'), hg('prepayable_hg_payable'), hg()]).toEqual([
@@ -366,7 +379,7 @@ test('advances pay what is owed, and no account moves', () => {
     '30.00',
     '100.00',
   ])
-  // A clerk who may enter such an offset sees how far it goes, also without the lists.
+  // A user who may enter the offset sees the maximum, even without the right to see the lists.
   const clerk = addUser(grant(['prereceivable_list', 'prepayable_list'], ['add']))
   expect(clerk.ask('FinanceService.GetPayeeHGAmount', { payee_id: party }).amount).toBe('100.00')
   const offered = (add_type: string) =>
@@ -374,44 +387,44 @@ test('advances pay what is owed, and no account moves', () => {
   expect(offered('prereceivable_hg_prepayable')).toMatchObject({ id: party, balance: '100.00' })
   expect(offered('pre_receive').balance).toBe('')
 
-  const received = { ...fields, category_id: typed('incometype') }
+  const received = { ...fields, category_id: findCategoryId('incometype') }
   const offset = (amount: number, amounts: Record<number, number>) =>
-    ask('PreReceivable_HG_Receivable', { ...received, amount, ...chosen(amounts) }).id
+    ask('PreReceivable_HG_Receivable', { ...received, amount, ...settledFields(amounts) }).id
   expect(() => offset(110, { [first]: 50, [second]: 60 })).toThrow('余额100.00')
   const id = offset(70, { [first]: 50, [second]: 20 })
   ask('PrePayable_HG_Payable', {
     ...fields,
-    category_id: typed('expendituretype'),
+    category_id: findCategoryId('expendituretype'),
     amount: 30,
-    ...chosen({ [debt]: 30 }),
+    ...settledFields({ [debt]: 30 }),
   })
-  expect([left(first, second), balance(book, 'payable', { item: debt }).amount]).toEqual([[0, 60], 0])
+  expect([openAmounts(first, second), balance(book, 'payable', { item: debt }).amount]).toEqual([[0, 60], 0])
   expect([held(), cash()]).toEqual([[30, 70], 0])
   ask('PreReceivable_HG_PrePayable', { ...fields, amount: 25 })
   expect([held(), cash()]).toEqual([[5, 45], 0])
   expect(() => ask('PreReceivable_HG_PrePayable', { ...fields, amount: 5.01 })).toThrow('余额不足')
   expect(() => ask('PreReceivable_HG_PrePayable', { ...fields, amount: -50 })).toThrow('输入金额不能为0')
   ask('DeleteIncome', { incomeId: id })
-  expect([left(first, second), held()]).toEqual([
+  expect([openAmounts(first, second), held()]).toEqual([
     [50, 80],
     [75, 45],
   ])
 })
 
-test('what is owed both ways is set off by two bills that stand and fall together', () => {
-  const { owe, ask, left, cash, chosen, party, typed, paytype_id, book } = open()
-  const [first, second] = [owe(50), owe(80)] as [number, number]
-  const debt = owe(100, {}, 'payable')
-  const owed = () => [...left(first, second), balance(book, 'payable', { item: debt }).amount]
-  const two = chosen({ [debt]: 70 })
+test('offsetting receivables against payables creates two bills that are approved and deleted together', () => {
+  const { addDebt, ask, openAmounts, cash, settledFields, party, findCategoryId, paytype_id, book } = open()
+  const [first, second] = [addDebt(50), addDebt(80)] as [number, number]
+  const debt = addDebt(100, {}, 'payable')
+  const owed = () => [...openAmounts(first, second), balance(book, 'payable', { item: debt }).amount]
+  const two = settledFields({ [debt]: 70 })
   const fields = {
     date: '2026-03-12',
     payee_id: party,
     amount: 70,
     paytype_id,
-    income_category_id: typed('incometype'),
-    expenditure_category_id: typed('expendituretype'),
-    ...chosen({ [first]: 50, [second]: 20 }),
+    income_category_id: findCategoryId('incometype'),
+    expenditure_category_id: findCategoryId('expendituretype'),
+    ...settledFields({ [first]: 50, [second]: 20 }),
     cancellation_ids2: two.cancellation_ids,
     cancellation_amount2: two.cancellation_amount,
   }
@@ -446,30 +459,48 @@ test('what is owed both ways is set off by two bills that stand and fall togethe
   expect([owed(), cash()]).toEqual([[50, 80, 100], 0])
 })
 
-test('an offset waits for the approvers of its second half where the first has none', () => {
-  const { owe, ask, left, cash, bill, chosen, party, typed, paytype_id, book, approve } = open()
+test('an offset needs approval if only its second record has approvers', () => {
+  const {
+    addDebt,
+    ask,
+    openAmounts,
+    cash,
+    bill,
+    settledFields,
+    party,
+    findCategoryId,
+    paytype_id,
+    book,
+    approve,
+  } = open()
   const held = (ledger: string) => balance(book, ledger, { party }).amount
   for (const [action, add_type] of [
     ['SavePreReceivable', 'pre_receive'],
     ['SavePrePayable', 'pre_pay'],
   ] as const)
     ask(action, { ...bill, add_type, amount: 100, date: '2026-03-05' })
-  const [claim, debt] = [owe(50), owe(50, {}, 'payable')]
+  const [claim, debt] = [addDebt(50), addDebt(50, {}, 'payable')]
   for (const code of [81, 2]) approve(code)
 
   const fields = { date: '2026-03-12', payee_id: party, amount: 50 }
   const advances = ask('PreReceivable_HG_PrePayable', fields).id
-  const two = chosen({ [debt]: 50 })
+  const two = settledFields({ [debt]: 50 })
   const bills = ask('Receivable_HG_Payable', {
     ...fields,
     paytype_id,
-    income_category_id: typed('incometype'),
-    expenditure_category_id: typed('expendituretype'),
-    ...chosen({ [claim]: 50 }),
+    income_category_id: findCategoryId('incometype'),
+    expenditure_category_id: findCategoryId('expendituretype'),
+    ...settledFields({ [claim]: 50 }),
     cancellation_ids2: two.cancellation_ids,
     cancellation_amount2: two.cancellation_amount,
   }).id
-  const all = () => [held('prereceivable'), held('prepayable'), ...left(claim), held('payable'), cash()]
+  const all = () => [
+    held('prereceivable'),
+    held('prepayable'),
+    ...openAmounts(claim),
+    held('payable'),
+    cash(),
+  ]
   expect(all()).toEqual([100, 100, 50, 50, 0])
   ask('AuditPrePayable', { prepayableId: advances, auditType: 1 })
   ask('AuditExpenditure', { expenditureId: bills, auditType: 1 })
@@ -478,10 +509,15 @@ test('an offset waits for the approvers of its second half where the first has n
   expect(ask('GetIncomeInfo', { incomeId: income_id }).IncomeInfo.expenditure_id).toBe(bills)
 })
 
-test('whoever may not add to a side settles nothing of it, nor books a charge beyond what he collects', () => {
-  const { addUser, party, owe, bill, chosen } = open()
+test('settling debts needs the right to add them, and limits the handling charge to the amount', () => {
+  const { addUser, party, addDebt, bill, settledFields } = open()
   const { ask } = addUser(grant(['receivable_list'], ['show', 'view', 'add']))
-  const receipt = { ...bill, money: 30, ...chosen({ [owe(30)]: 30 }), is_duplicate_bill_judgment: 0 }
+  const receipt = {
+    ...bill,
+    money: 30,
+    ...settledFields({ [addDebt(30)]: 30 }),
+    is_duplicate_bill_judgment: 0,
+  }
   const receive = (charge_amount: number) => ask('FinanceService.ReceiveDebt', { ...receipt, charge_amount })
   expect(() => receive(31)).toThrow('输入金额不能小于手续费')
   receive(1)
@@ -493,12 +529,12 @@ test('whoever may not add to a side settles nothing of it, nor books a charge be
   expect(() => ask('FinanceService.SaveAccountBad', { bad_type: 2 })).toThrow('暂无该权限')
 })
 
-test.each(both)(
-  'whoever sees the data of projects alone settles no other debts, nor sees them settled (%s)',
+test.each(sideNames)(
+  "users who see only some projects can't settle other debts or see them in a bill (%s)",
   (name) => {
-    const { ask, addUser, book, company, side, owe, bill, chosen, left } = open(name)
+    const { ask, addUser, book, company, side, addDebt, bill, settledFields, openAmounts } = open(name)
     const project_id = book.first(project)!.id
-    const [hidden, seen] = [owe(50), owe(50, { project_id })] as [number, number]
+    const [hidden, seen] = [addDebt(50), addDebt(50, { project_id })] as [number, number]
     const modules = ['receivable_list', 'payable_list', 'income_list', 'expenditure_list'] as const
     const clerk = addUser(grant(modules, ['add', 'view']))
     const scope = { classes: {}, is_restrict_project_data: 1, is_restrict_department_data: 0 }
@@ -508,14 +544,14 @@ test.each(both)(
     const [save, info, record, , , billId] = side.bill
     const { id } = askAsClerk(save, { ...bill, project_id, money: 30 })
     const settle = (by: typeof ask, debt: number) =>
-      by(side.settleBy[0], { [side.settleBy[1]]: id, ...chosen({ [debt]: 10 }) })
+      by(side.settleBy[0], { [side.settleBy[1]]: id, ...settledFields({ [debt]: 10 }) })
     expect(() => settle(askAsClerk, hidden)).toThrow('数据不存在或已被删除')
     const otherwise = { cancellation_ids: `0x${hidden.toString(16)}`, cancellation_amount: 10 }
     const receipt = { ...bill, project_id, money: 10, ...otherwise }
     expect(() => askAsClerk(side.settle, receipt)).toThrow('不是有效的编号')
     settle(askAsClerk, seen)
     settle(ask, hidden)
-    expect(left(hidden, seen)).toEqual([40, 40])
+    expect(openAmounts(hidden, seen)).toEqual([40, 40])
     expect(askAsClerk(info, { [billId]: id })[record].cancellation_list).toMatchObject([{ id: seen }])
   },
 )

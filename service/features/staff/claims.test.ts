@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { auditSetting } from '../../core'
 import { type Reply, openCompany } from '../../testing'
-import { category } from '../../records/basics/categories'
-import { employee } from '../../records/basics/staff'
+import { category } from '../../records/masterData/categories'
+import { employee } from '../../records/masterData/staff'
 
 function open({ approved = false } = {}) {
   const { ask, book, company, addUser } = openCompany()
@@ -13,11 +13,11 @@ function open({ approved = false } = {}) {
       audit_mode: 1,
       audit_user_list: [{ user_id, user_name: '林青', audit_user_group_id: 0 }],
     })
-  const person = (real_name: string) => book.first(employee, { real_name })!.id
-  const [zhou, han] = [person('周禾'), person('韩冬')]
+  const employeeId = (real_name: string) => book.first(employee, { real_name })!.id
+  const [zhou, han] = [employeeId('周禾'), employeeId('韩冬')]
   const travel = book.first(category, { category_name: '差旅费' })!.id
   const claim = { employee_id: zhou, money: 300, date: '2026-03-10', category_id: travel }
-  const file = (fields: object): number =>
+  const saveClaim = (fields: object): number =>
     ask('EmployeeService.SaveReimbursementByUserId', { ...claim, ...fields }).id
   const accounts = ask('CategoryService.GetCategoryList', { category_type: 'paytype' }).CategoryList
   const pay = (relation_id: number, money: number, more: object = {}): number =>
@@ -35,15 +35,19 @@ function open({ approved = false } = {}) {
   const list = (fields: object = {}): Reply => {
     const { reimbursementList, ...totals } = ask('EmployeeService.GetReimbursementList', fields)
     const { total_amount, total_audited_amount, total_unaudit_amount } = totals
-    const found = reimbursementList.map(({ id }: Reply) => id)
-    return [found, total_amount, total_audited_amount, total_unaudit_amount]
+    const ids = reimbursementList.map(({ id }: Reply) => id)
+    return [ids, total_amount, total_audited_amount, total_unaudit_amount]
   }
-  return { ask, addUser, claim, file, pay, show, list, han }
+  return { ask, addUser, claim, saveClaim, pay, show, list, han }
 }
 
-test('a claim goes from its entry through approval to the bill that pays it, and back', () => {
-  const { ask, file, pay, show, list, han } = open({ approved: true })
-  const [id, other, refused] = [file({}), file({ employee_id: han, money: 80 }), file({ money: 20 })]
+test('a claim is approved, paid by a bill, and open again when the bill is deleted', () => {
+  const { ask, saveClaim, pay, show, list, han } = open({ approved: true })
+  const [id, other, refused] = [
+    saveClaim({}),
+    saveClaim({ employee_id: han, money: 80 }),
+    saveClaim({ money: 20 }),
+  ]
   expect(show(id)).toMatchObject({
     money: '300.00',
     status_cn: '待报销',
@@ -69,7 +73,7 @@ test('a claim goes from its entry through approval to the bill that pays it, and
       view_expenditure: '1',
     },
   })
-  // What was paid can't be taken back behind the bill.
+  // A paid claim can't be deleted or reopened before its bill.
   const reimbursementId = id
   for (const action of ['DeleteReimbursement', 'ReimbursementChangeStatus'])
     expect(() => ask(`EmployeeService.${action}`, { reimbursementId })).toThrow('请先删除关联的支出账单')
@@ -91,21 +95,24 @@ test('a claim goes from its entry through approval to the bill that pays it, and
   expect(list({ status: 10 })[0]).toEqual([id])
 })
 
-test('whoever may not see the claims sees the own ones', () => {
-  const { addUser, file, claim } = open()
+test('users without the right to see claims see their own', () => {
+  const { addUser, saveClaim, claim } = open()
   const clerk = addUser({ reimbursement_list: { add: 1 } })
-  const look = (reimbursementId: number) =>
+  const getClaimAsClerk = (reimbursementId: number) =>
     clerk.ask('EmployeeService.GetReimbursementInfo', { reimbursementId }).reimbursementInfo
-  const other = file({})
-  expect(() => look(other)).toThrow('暂无该权限')
+  const other = saveClaim({})
+  expect(() => getClaimAsClerk(other)).toThrow('暂无该权限')
   expect(() => clerk.ask('EmployeeService.GetReimbursementList')).toThrow('暂无该权限')
   const own = clerk.ask('EmployeeService.SaveReimbursementByUserId', claim).id
-  expect(look(own)).toMatchObject({ money: '300.00', action_list: { edit: '0', transfer_expenditure: '0' } })
+  expect(getClaimAsClerk(own)).toMatchObject({
+    money: '300.00',
+    action_list: { edit: '0', transfer_expenditure: '0' },
+  })
 })
 
-test('a claim that is paid in part waits for the rest', () => {
-  const { ask, file, pay, show, list } = open()
-  const id = file({ money: 342 })
+test('a partly paid claim stays open for the remaining amount', () => {
+  const { ask, saveClaim, pay, show, list } = open()
+  const id = saveClaim({ money: 342 })
   const first = pay(id, 100)
   expect(show(id)).toMatchObject({ status_cn: '待报销', action_list: { transfer_expenditure: '1' } })
   expect(list({ status: 10 })).toEqual([[id], '242.00', '100.00', '242.00'])

@@ -16,13 +16,17 @@ import {
   formatAmount,
 } from '../../core'
 import { ledgerFieldSql } from '../../core/ledgerFields'
-import { answerTotals, answered, checkAnswers } from '../../records/basics/answers'
-import { reimbursement } from '../../records/money/claims'
-import { shownClaim, detail } from '../../records/money/claimPayment'
+import {
+  formatCustomFieldSums,
+  createCustomFieldFormatter,
+  requireUniqueCustomFields,
+} from '../../records/masterData/customFieldValues'
+import { reimbursement } from '../../records/money/expenseClaims'
+import { toClaimReply, toClaimDetailReply } from '../../records/money/claimPayment'
 
-/** By what the claims of a state are found. 10: those that were granted and wait for their money. */
+/** Filters by the requested status. 10: approved, but not fully paid yet. */
 const open = { from: 0.01 }
-const found: Record<string, { audits?: number[]; waiting?: Criterion; open?: Criterion }> = {
+const statusFilters: Record<string, { audits?: number[]; waiting?: Criterion; open?: Criterion }> = {
   0: { audits: [1, 3], waiting: 0, open },
   1: { audits: [1, 3], waiting: { from: 0.01 } },
   2: { audits: [2] },
@@ -30,11 +34,11 @@ const found: Record<string, { audits?: number[]; waiting?: Criterion; open?: Cri
   10: { audits: [3], open },
 }
 
-function list(fields: RequestFields, { book }: Context) {
+function listClaims(fields: RequestFields, { book }: Context) {
   const { keyword, status = '' } = fields
-  const { audits = [1, 2, 3], ...state } = found[status] ?? {}
-  const decided = Number(fields.audit_status) || 0
-  const audit_status = audits.filter((each) => !decided || each === decided)
+  const { audits = [1, 2, 3], ...amountFilter } = statusFilters[status] ?? {}
+  const requestedStatus = Number(fields.audit_status) || 0
+  const audit_status = audits.filter((status) => !requestedStatus || status === requestedStatus)
   const where = {
     employee_id: fields.employee_id,
     category_id: fields.category_id,
@@ -43,7 +47,7 @@ function list(fields: RequestFields, { book }: Context) {
     date: { from: fields.start_time, to: fields.end_time },
     add_time: { from: fields.start_time1, to: fields.end_time1 },
     audit_status,
-    ...state,
+    ...amountFilter,
   }
   const order = fields.sort_order === '2' ? '-date' : '-add_time'
   const { rows, count, money } = book.list(reimbursement, {
@@ -53,25 +57,25 @@ function list(fields: RequestFields, { book }: Context) {
     page: fields,
     sum: ['money'],
   })
-  const sums = (status: number) =>
+  const totalsByStatus = (status: number) =>
     audit_status.includes(status)
       ? book.totals(reimbursement, { where: { ...where, audit_status: status }, keyword }, 'money', 'open')
       : { money: 0, open: 0 }
-  const granted = sums(3)
-  const paid = granted.money - granted.open
-  const rejected = sums(2).money
-  const answersOf = answered(book)
+  const approved = totalsByStatus(3)
+  const paid = approved.money - approved.open
+  const rejected = totalsByStatus(2).money
+  const answersOf = createCustomFieldFormatter(book)
   return {
     reimbursementList: rows.map((claim) => ({
-      ...shownClaim(claim),
+      ...toClaimReply(claim),
       attribute: answersOf(claim).attribute,
     })),
     RecordCount: count,
-    // Of those that wait for money, what is still to be paid.
-    total_amount: formatAmount(status === '10' ? granted.open : money),
+    // For approved claims that await payment, the total is the open amount.
+    total_amount: formatAmount(status === '10' ? approved.open : money),
     total_audited_amount: formatAmount(paid),
     total_unaudit_amount: formatAmount(money - paid - rejected),
-    NumberAttributeTotal: answerTotals(book, reimbursement, { where, keyword }),
+    NumberAttributeTotal: formatCustomFieldSums(book, reimbursement, { where, keyword }),
   }
 }
 
@@ -83,10 +87,10 @@ interface Claimant {
   waiting: number
 }
 
-/** What each claimant has asked for, whoever waits for most first. */
-function claimants(book: Book): Claimant[] {
+/** Returns the sums of each employee's claims, the largest unpaid amount first. */
+function sumByClaimant(book: Book): Claimant[] {
   return book.query<Claimant>(
-    // The sums are found in the index alone; one claim of each is opened for the name.
+    // SQLite calculates the sums from the index alone. Only the latest claim of each employee is read, for the name.
     `select claimants.*, fields ->> ${jsonPath(reimbursement, 'employee_name')} as employee_name from (
        select employee_id, max(id) as last, total(amount) as amount,
          total(amount - open) filter (where audit_status = 3) as paid, total(open) as waiting
@@ -98,21 +102,23 @@ function claimants(book: Book): Claimant[] {
 }
 
 export const EmployeeService = {
-  GetReimbursementList: actionWithRight('reimbursement_list.show', list),
+  GetReimbursementList: actionWithRight('reimbursement_list.show', listClaims),
 
   GetReimbursementEmployeeList: actionWithRight('reimbursement_list.show', (fields, { book }) => {
-    const all = claimants(book)
+    const claimants = sumByClaimant(book)
     const { size, offset } = parsePage(fields)
     const sum = (name: 'amount' | 'paid' | 'waiting') =>
-      formatAmount(all.reduce((total, each) => total + each[name], 0))
+      formatAmount(claimants.reduce((total, each) => total + each[name], 0))
     return {
-      EmployeeList: all.slice(offset, offset + size).map(({ employee_id, employee_name, paid, waiting }) => ({
-        employee_id,
-        employee_name,
-        total_audited_amount: formatAmount(paid),
-        total_unaudit_amount: formatAmount(waiting),
-      })),
-      RecordCount: all.length,
+      EmployeeList: claimants
+        .slice(offset, offset + size)
+        .map(({ employee_id, employee_name, paid, waiting }) => ({
+          employee_id,
+          employee_name,
+          total_audited_amount: formatAmount(paid),
+          total_unaudit_amount: formatAmount(waiting),
+        })),
+      RecordCount: claimants.length,
       total_amount: sum('amount'),
       total_audited_amount: sum('paid'),
       total_unaudit_amount: sum('waiting'),
@@ -120,7 +126,7 @@ export const EmployeeService = {
   }),
 
   GetReimbursementInfo: viewAction(reimbursement, 'reimbursementId', (claim, context) => ({
-    reimbursementInfo: detail(claim, context),
+    reimbursementInfo: toClaimDetailReply(claim, context),
   })),
 
   SaveReimbursementByUserId: actionWithRight(
@@ -129,7 +135,7 @@ export const EmployeeService = {
       const claim = book.save(reimbursement, fields, reimbursementId)
       if (claim.money <= 0) refuse('输入金额不能为0')
       if (!claim.category_id) refuse('支出分类不能为空')
-      checkAnswers(book, reimbursement, claim)
+      requireUniqueCustomFields(book, reimbursement, claim)
       return { id: claim.id }
     },
   ),

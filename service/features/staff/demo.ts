@@ -1,27 +1,27 @@
 import { type ClientInput, type Book, type Kind, approveOrReject, auditSetting } from '../../core'
 import type { SeedContext } from '../../sampleData'
-import { account } from '../../records/basics/accounts'
+import { account } from '../../records/masterData/accounts'
 import { expenditure } from '../../records/money/bills'
-import { category } from '../../records/basics/categories'
-import { project } from '../../records/basics/projects'
-import { type Claim, reimbursement } from '../../records/money/claims'
-import { payClaim } from '../../records/money/claimPayment'
-import { employee } from '../../records/basics/staff'
+import { category } from '../../records/masterData/categories'
+import { project } from '../../records/masterData/projects'
+import { type ExpenseClaim, reimbursement } from '../../records/money/expenseClaims'
+import { applyClaimPayment } from '../../records/money/claimPayment'
+import { employee } from '../../records/masterData/staff'
 import { fundApply, loan, pettyCash } from '../../records/money/loans'
-import { commission } from '../../records/deals/commission'
-import { payroll } from '../../records/making/wages'
+import { commission } from '../../records/deals/commissions'
+import { payroll } from '../../records/production/wages'
 
-// What the staff have spent, borrowed, applied for and earned, in every state that the app knows.
+// Expense claims, employee loans, fund requests and wages, with every status that the app knows.
 
-/** How a claim has ended: its bill pays it from an account, or as far as it goes from petty cash. */
-type End = 'waits' | 'rejected' | 'granted' | 'paid' | 'pettyCash'
+/** A claim is paid from an account, or from the employee's petty cash as far as that suffices. */
+type ClaimStatus = 'waits' | 'rejected' | 'granted' | 'paid' | 'pettyCash'
 const claims: [
   ago: number,
   who: string,
   type: string,
   money: number,
   detail: string,
-  end: End,
+  end: ClaimStatus,
   project?: string,
 ][] = [
   [62, '陆远', '差旅费', 486.5, '拜访南山小学,往返车票和午餐', 'paid', '南山小学美术节'],
@@ -45,7 +45,7 @@ const loans: [ago: number, who: string, category_id: number, money: number, rema
   [4, '江晚', 5, 600, '市集结束退回'],
 ]
 
-const applications: [ago: number, who: string, type: 1 | 2, money: number, detail: string, end: string][] = [
+const fundRequests: [ago: number, who: string, type: 1 | 2, money: number, detail: string, end: string][] = [
   [24, '韩冬', 1, 800, '搬家周转', 'rejected'],
   [15, '谢舟', 2, 500, '商城样品采购', 'received'],
   [5, '沈嘉言', 1, 2000, '参加培训的学费', 'granted'],
@@ -54,13 +54,14 @@ const applications: [ago: number, who: string, type: 1 | 2, money: number, detai
   [0, '许念', 1, 1000, '看病先垫付', 'waits'],
 ]
 
-const people: Record<string, object> = {
+const employeeFields: Record<string, object> = {
   周禾: { education: '本科', job_id: 'A001', is_department_manager: 1, has_bind_wx: 1, nickname: '小禾' },
   陆远: { education: '大专', job_id: 'A002', has_bind_wx: 1, nickname: '远行', assist_add_sales: 1 },
   江晚: { education: '本科', job_id: 'B001', is_department_manager: 1, assist_add_expenditure: 1 },
 }
 const bank = { bank: '工商银行城东支行', bank_account: '6222000000000000118' }
 
+/** Adds sample expense claims, employee loans, fund requests, payrolls and commissions. */
 export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void {
   const start = bookOn(daysAgo(150))
   const { id: user_id, real_name: user_name } = administrator.user
@@ -68,12 +69,12 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
   for (const { approvalCode: approval } of [reimbursement, fundApply])
     start.save(auditSetting, { workflow_type: approval, is_one_approve: 1, audit_mode: 1, audit_user_list })
 
-  const named = <S extends object>(kind: Kind<any>, where: S) => start.first(kind, where)!.id as number
-  const person = (real_name: string) => named(employee, { real_name })
-  const projectOf = (project_name?: string) => (project_name ? named(project, { project_name }) : 0)
+  const findId = <S extends object>(kind: Kind<any>, where: S) => start.first(kind, where)!.id as number
+  const employeeId = (real_name: string) => findId(employee, { real_name })
+  const projectOf = (project_name?: string) => (project_name ? findId(project, { project_name }) : 0)
   const departmentOf = (employee_id: number) => start.get(employee, employee_id).department_id
-  const handler = { sponsor_id: named(category, { category_type: 'sponsor' }) }
-  const through = { paytype_id: named(account, { paytype_name: '对公账号' }), ...handler }
+  const handler = { sponsor_id: findId(category, { category_type: 'sponsor' }) }
+  const payment = { paytype_id: findId(account, { paytype_name: '对公账号' }), ...handler }
   const decide = (kind: Kind, id: number, ago: number, auditType: '1' | '2', remark = '') =>
     approveOrReject(bookOn(daysAgo(ago)), kind, id, { auditType, remark })
 
@@ -81,20 +82,20 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
     const kind = category_id > 2 ? pettyCash : loan
     bookOn(daysAgo(ago)).save(kind, {
       category_id,
-      employee_id: person(who),
+      employee_id: employeeId(who),
       money,
       date: daysAgo(ago),
       remark,
-      ...through,
+      ...payment,
     })
   }
 
   for (const [ago, who, type, money, detail, end, project_name] of claims) {
-    const employee_id = person(who)
+    const employee_id = employeeId(who)
     const claim = bookOn(daysAgo(ago)).save(reimbursement, {
       employee_id,
       department_id: departmentOf(employee_id),
-      category_id: named(category, { category_type: 'expendituretype', category_name: type }),
+      category_id: findId(category, { category_type: 'expendituretype', category_name: type }),
       project_id: projectOf(project_name),
       money,
       date: daysAgo(ago),
@@ -105,30 +106,31 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
     if (end === 'rejected') decide(reimbursement, claim.id, later, '2', '请补上发票后重新提交')
     else decide(reimbursement, claim.id, later, '1')
     if (end === 'paid' || end === 'pettyCash')
-      pay(bookOn(daysAgo(later)), claim, { ...through, is_petty_cash_offset: end === 'paid' ? 2 : 1 })
+      payClaim(bookOn(daysAgo(later)), claim, { ...payment, is_petty_cash_offset: end === 'paid' ? 2 : 1 })
   }
 
-  for (const [ago, who, fund_type, money, detail, end] of applications) {
-    const employee_id = person(who)
-    const apply = bookOn(daysAgo(ago)).save(fundApply, { fund_type, employee_id, money, detail })
+  for (const [ago, who, fund_type, money, detail, end] of fundRequests) {
+    const employee_id = employeeId(who)
+    const request = bookOn(daysAgo(ago)).save(fundApply, { fund_type, employee_id, money, detail })
     if (end === 'waits') continue
-    decide(fundApply, apply.id, ago, end === 'rejected' ? '2' : '1')
+    decide(fundApply, request.id, ago, end === 'rejected' ? '2' : '1')
     if (end !== 'handed' && end !== 'received') continue
     const record = {
       employee_id,
       money,
       remark: detail,
       date: daysAgo(ago),
-      relation_id: apply.id,
-      ...through,
+      relation_id: request.id,
+      ...payment,
     }
     bookOn(daysAgo(ago)).save(pettyCash, { category_id: 3, ...record })
-    bookOn(daysAgo(ago)).patch(fundApply, apply.id, { is_received: end === 'received' ? 1 : 0 })
+    bookOn(daysAgo(ago)).patch(fundApply, request.id, { is_received: end === 'received' ? 1 : 0 })
   }
 
-  for (const [name, more] of Object.entries(people)) start.patch(employee, person(name), { ...bank, ...more })
+  for (const [name, more] of Object.entries(employeeFields))
+    start.patch(employee, employeeId(name), { ...bank, ...more })
 
-  // Last month's wages are paid but for two; what was earned since is on no payroll sheet yet.
+  // Last month's wages are paid except for two employees. Later earnings aren't on a payroll yet.
   const month = daysAgo(30).slice(0, 7)
   const paid: Record<string, number> = { 江晚: 3000, 谢舟: 0 }
   const staff = start.all(employee, { where: { status: 1 }, order: 'sort_id' })
@@ -150,7 +152,7 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
     [33, '沈嘉言', 180, 2],
   ] as const)
     bookOn(daysAgo(ago)).save(commission, {
-      employee_id: person(who),
+      employee_id: employeeId(who),
       project_id,
       date: daysAgo(ago),
       amount,
@@ -159,10 +161,14 @@ export function seedDemo({ administrator, daysAgo, bookOn }: SeedContext): void 
     })
 }
 
-/** Makes the claim an expense. */
-function pay(book: Book, claim: Claim, more: ClientInput<(typeof expenditure)['shape']>): void {
+/** Adds the expense bill that pays a claim. */
+function payClaim(
+  book: Book,
+  claim: ExpenseClaim,
+  billFields: ClientInput<(typeof expenditure)['shape']>,
+): void {
   const { id: relation_id, money, detail, category_id, project_id, department_id } = claim
   const date = book.actor.now.slice(0, 10)
   const bill = { money, date, detail, category_id, project_id, department_id, relation_id, relation_type: 2 }
-  payClaim(book, book.save(expenditure, { ...bill, ...more }))
+  applyClaimPayment(book, book.save(expenditure, { ...bill, ...billFields }))
 }

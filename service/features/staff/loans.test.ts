@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { balance, grant } from '../../core'
 import { type Reply, openCompany } from '../../testing'
-import { account } from '../../records/basics/accounts'
-import { category } from '../../records/basics/categories'
-import { employee } from '../../records/basics/staff'
+import { account } from '../../records/masterData/accounts'
+import { category } from '../../records/masterData/categories'
+import { employee } from '../../records/masterData/staff'
 import { fundApply } from '../../records/money/loans'
 
 function open(loan_type: 1 | 2) {
@@ -16,7 +16,7 @@ function open(loan_type: 1 | 2) {
     ask('FinanceService.SaveLoan', { ...common, op_type, money, ...more }).id
   const remove = (loanId: number) => ask('FinanceService.DeleteLoan', { loanId, loan_type })
   const list = (fields: object = {}): Reply => ask('FinanceService.GetLoanList', { loan_type, ...fields })
-  /** What the records say, and the money in the accounts. */
+  /** Returns the totals of the list, and the change of the account balances. */
   const state = () => {
     const { total_loan_amount, total_repayment_amount, total_torepaid_amount } = list()
     const moved = balance(book, 'account').amount - before
@@ -28,10 +28,10 @@ function open(loan_type: 1 | 2) {
 test.each([
   [1 as const, '借款', ['还款', '借款']],
   [2 as const, '备用金', ['归还备用金', '取用备用金']],
-])('nobody gives back more than there is to give (%s %s)', (loan_type, name, kinds) => {
+])('a repayment can’t exceed the balance (%s %s)', (loan_type, name, kinds) => {
   const { ask, save, remove, list, state, employee_id } = open(loan_type)
-  const out = save(1, 500)
-  const back = save(2, 200)
+  const payoutId = save(1, 500)
+  const repaymentId = save(2, 200)
   expect(state()).toEqual(['500.00', '200.00', '300.00', -300])
   expect(list().LoanList.map((row: Reply) => row.category_name)).toEqual(kinds)
   expect(list({ category_id: loan_type === 1 ? 2 : 5 })).toMatchObject({
@@ -41,16 +41,16 @@ test.each([
   })
 
   expect(() => save(2, 300.01)).toThrow(`${name}余额不足,该员工当前余额为300.00元`)
-  expect(() => remove(out)).toThrow('余额不足')
-  // An edited record stays what it is, whatever the form calls it.
-  save(3, 450, { loanId: out })
-  save(5, 450, { loanId: back })
+  expect(() => remove(payoutId)).toThrow('余额不足')
+  // An existing record keeps its category, whatever `op_type` says.
+  save(3, 450, { loanId: payoutId })
+  save(5, 450, { loanId: repaymentId })
   expect(state()).toEqual(['450.00', '450.00', '0.00', 0])
 
   const staff = (fields: object = {}): Reply =>
     ask('FinanceService.GetLoanEmployeeList', { loan_type, un_show_zero: 1, ...fields })
   expect(staff().RecordCount).toBe(0)
-  remove(back)
+  remove(repaymentId)
   expect(staff()).toMatchObject({
     EmployeeList: [
       { employee_id, employee_name: '周禾', torepaid_amount: '450.00', department_name: '销售部' },
@@ -61,7 +61,7 @@ test.each([
   expect(staff({ un_show_zero: 0, status: 2, keyword: '若' }).EmployeeList).toHaveLength(1)
 })
 
-test('petty cash that paid a claim shows among the records, and comes back with the bill', () => {
+test('petty cash that paid a claim is listed, and is restored when the bill is deleted', () => {
   const { ask, addUser, book, save, list, state, employee_id } = open(2)
   save(1, 300)
   const category_id = book.first(category, { category_name: '差旅费' })!.id
@@ -78,12 +78,12 @@ test('petty cash that paid a claim shows among the records, and comes back with 
     expenditure_list: [{ id: expenditureId }],
     action_list: { edit: '0', delete: '0' },
   })
-  // Whoever may not see the bill doesn't see it here either.
+  // Only users who can open the bill see it here.
   const clerk = addUser(grant(['petty_cash_list'], ['view']))
   ask('UserService.SaveUser_Step5', { id: clerk.id, is_restrict_project_data: 1 })
   const seen = clerk.ask('FinanceService.GetLoanInfo', { loanId, loan_type: 2 }).LoanInfo
   expect([seen.money, seen.expenditure_list]).toEqual(['200.00', []])
-  // The bill says in any case how much of it that was: its form would take it off otherwise.
+  // The bill shows the petty cash amount to every user who can open it. Otherwise its form would remove it.
   const payer = addUser(grant(['expenditure_list'], ['view']))
   const { ExpenditureInfo } = payer.ask('FinanceService.GetExpenditureInfo', { expenditureId })
   expect(ExpenditureInfo.petty_cash_list).toMatchObject([{ id: 0, money: '200.00' }])
@@ -92,7 +92,7 @@ test('petty cash that paid a claim shows among the records, and comes back with 
   expect(state()).toEqual(['300.00', '0.00', '300.00', -300])
 })
 
-test('what comes in is never paid by petty cash', () => {
+test('income never uses petty cash', () => {
   const { ask, book, save, state, employee_id } = open(2)
   save(1, 300)
   const category_id = book.first(category, { category_type: 'incometype' })!.id
@@ -101,7 +101,7 @@ test('what comes in is never paid by petty cash', () => {
   expect(state()).toEqual(['300.00', '0.00', '300.00', -240])
 })
 
-test('whoever pays bills learns what an employee holds of petty cash, and nothing else', () => {
+test('users who may only add expenses see the petty cash balance of an employee, but no records', () => {
   const { addUser, save, employee_id } = open(2)
   save(1, 300)
   const payer = addUser(grant(['expenditure_list'], ['add']))
@@ -111,7 +111,7 @@ test('whoever pays bills learns what an employee holds of petty cash, and nothin
   expect(() => list({ loan_type: 1, employee_id })).toThrow('暂无该权限')
 })
 
-test('an application becomes one record; without that it is open again', () => {
+test('a fund request is paid out once, and is open again when that record is deleted', () => {
   const { ask, book, save, remove, employee_id } = open(2)
   const apply = (fund_type: number) => book.save(fundApply, { fund_type, employee_id, money: 300 }).id
   const [applyId, other] = [apply(2), apply(1)]

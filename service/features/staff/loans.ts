@@ -26,8 +26,11 @@ import {
   formatAmount,
 } from '../../core'
 import { expenditure } from '../../records/money/bills'
-import { answered, checkAnswers } from '../../records/basics/answers'
-import { department, employee } from '../../records/basics/staff'
+import {
+  createCustomFieldFormatter,
+  requireUniqueCustomFields,
+} from '../../records/masterData/customFieldValues'
+import { department, employee } from '../../records/masterData/staff'
 import {
   type Loan,
   fundApply,
@@ -37,45 +40,53 @@ import {
   pettyCashUse,
 } from '../../records/money/loans'
 
-// Staff loans and petty cash answer the same actions; `loan_type` says which is meant.
+// Employee loans and petty cash have the same actions. The field `loan_type` of the request distinguishes them.
 
-interface Family {
+interface LoanConfig {
   loan_type: 1 | 2
   kind: Kind<typeof loan.shape>
-  /** All that its lists hold. */
+  /** The kinds of record in the lists. */
   kinds: Kind<typeof loan.shape>[]
   module: 'loan_list' | 'petty_cash_list'
   ledger: 'loan' | 'petty_cash'
-  /** What a new record is: money to the employee, and back. */
-  out: number
-  back: number
+  /** Category of a new record that pays money to the employee, or back. */
+  payoutCategory: number
+  repaymentCategory: number
 }
-const families: Record<1 | 2, Family> = {
-  1: { loan_type: 1, kind: loan, kinds: [loan], module: 'loan_list', ledger: 'loan', out: 1, back: 2 },
+const loanConfigs: Record<1 | 2, LoanConfig> = {
+  1: {
+    loan_type: 1,
+    kind: loan,
+    kinds: [loan],
+    module: 'loan_list',
+    ledger: 'loan',
+    payoutCategory: 1,
+    repaymentCategory: 2,
+  },
   2: {
     loan_type: 2,
     kind: pettyCash,
     kinds: [pettyCash, pettyCashUse],
     module: 'petty_cash_list',
     ledger: 'petty_cash',
-    out: 3,
-    back: 5,
+    payoutCategory: 3,
+    repaymentCategory: 5,
   },
 }
 
-/** The actions of both families under one name each. */
-function ofBoth<A extends Actions>(make: (family: Family) => A): A {
-  const [loans, cash] = [make(families[1]), make(families[2])]
+/** Creates the actions for employee loans and for petty cash, and combines them: each request is handled by `loan_type`. */
+function createActionsForBoth<A extends Actions>(createActions: (config: LoanConfig) => A): A {
+  const [loans, cash] = [createActions(loanConfigs[1]), createActions(loanConfigs[2])]
   return selectActions(loans, ({ loan_type }) => (loan_type === '2' ? cash : loans))
 }
 
-const orders: Record<number, '-add_time' | '-date' | '-last_modify_time'> = {
+const sortOrders: Record<number, '-add_time' | '-date' | '-last_modify_time'> = {
   1: '-add_time',
   2: '-date',
   3: '-last_modify_time',
 }
 
-function criteria(fields: RequestFields) {
+function listFilter(fields: RequestFields) {
   const period = { from: fields.start_time, to: fields.end_time }
   return {
     category_id: fields.category_id,
@@ -83,25 +94,31 @@ function criteria(fields: RequestFields) {
     employee_id: Number(fields.employee_id) || undefined,
     sponsor_id: fields.sponsor_id,
     paytype_id: fields.paytype_id,
-    // A bill that found no petty cash left has used none.
+    // Leaves out bills that should have used petty cash, but found none.
     amount: { from: 0.01 },
     ...(fields.time_type === '2' ? { add_time: period } : { date: period }),
   }
 }
 
-/** What the employees asked for have got and given back, and what they still hold: only they change that. */
-function totals({ kinds, ledger }: Family, book: Book, fields: RequestFields) {
-  const { audit_status, amount: _, ...asked } = criteria(fields)
-  const where = { ...asked, audit_status: Number(audit_status) || 3 }
-  const of = (sign: 1 | -1) =>
+/**
+ * Returns the totals paid out and paid back, and the current balance. Only the employee affects the balance, not the other
+ * filters.
+ */
+function calculateTotals({ kinds, ledger }: LoanConfig, book: Book, fields: RequestFields) {
+  const { audit_status, amount: _, ...filter } = listFilter(fields)
+  const where = { ...filter, audit_status: Number(audit_status) || 3 }
+  const categoriesWithSign = (sign: 1 | -1) =>
     Object.keys(loanCategories)
       .map(Number)
-      .filter((each) => loanCategories[each]!.sign === sign)
+      .filter((id) => loanCategories[id]!.sign === sign)
   const sums = kinds.map((kind) =>
     book.totals(kind, {
       where,
       keyword: fields.keyword,
-      subtotals: { out: ['money', { category_id: of(1) }], back: ['money', { category_id: of(-1) }] },
+      subtotals: {
+        out: ['money', { category_id: categoriesWithSign(1) }],
+        back: ['money', { category_id: categoriesWithSign(-1) }],
+      },
     }),
   )
   const sum = (part: 'out' | 'back') => formatAmount(sums.reduce((all, each) => all + each[part], 0))
@@ -112,16 +129,16 @@ function totals({ kinds, ledger }: Family, book: Book, fields: RequestFields) {
   }
 }
 
-/** A record as lists and its detail show it. */
-const shownLoan = (record: Loan) => ({
+/** Returns a record as the list and the detail page show it. */
+const toLoanReply = (record: Loan) => ({
   ...toReply(loan, record),
   category_name: loanCategories[record.category_id]?.name ?? '',
-  detail: '', // its remark tells all
+  detail: '', // the remark contains everything
   status: record.audit_status,
   status_cn: approvalStatusText(record),
 })
 
-interface Holder {
+interface EmployeeBalance {
   employee_id: number
   employee_name: string
   status: number
@@ -130,10 +147,10 @@ interface Holder {
   count: number
 }
 
-/** The staff with what each of them still holds, whoever holds most first. */
-function holders({ ledger }: Family, fields: RequestFields, book: Book) {
+/** Returns a page of employees with their balances, the largest first. */
+function listEmployeeBalances({ ledger }: LoanConfig, fields: RequestFields, book: Book) {
   const { size, offset } = parsePage(fields)
-  const found = book.query<Holder>(
+  const employees = book.query<EmployeeBalance>(
     `select *, count(*) over () as count from (
        select id as employee_id, fields ->> ${jsonPath(employee, 'real_name')} as employee_name, status, department_id,
          fields ->> ${jsonPath(employee, 'sort_id')} as place,
@@ -153,38 +170,38 @@ function holders({ ledger }: Family, fields: RequestFields, book: Book) {
       offset,
     },
   )
-  const names = new Map(book.all(department).map((each) => [each.id, each.department_name]))
+  const names = new Map(book.all(department).map(({ id, department_name }) => [id, department_name]))
   return {
-    EmployeeList: found.map(({ employee_id, employee_name, status, department_id, held }) => ({
+    EmployeeList: employees.map(({ employee_id, employee_name, status, department_id, held }) => ({
       employee_id,
       employee_name,
       status,
       department_name: names.get(department_id) ?? '',
       torepaid_amount: formatAmount(held),
     })),
-    RecordCount: found[0]?.count ?? 0,
+    RecordCount: employees[0]?.count ?? 0,
   }
 }
 
-/** One record; what a bill has used stands among the petty cash. */
-function detail({ kinds, module }: Family, id: string | undefined, context: Context) {
+/** Returns the details of a record. For petty cash used by a bill, they include the bill. */
+function getLoanDetail({ kinds, module }: LoanConfig, id: string | undefined, context: Context) {
   const { book, company, hasRight, requireRight, user } = context
   const kind = kinds.find((each) => book.find(each, id, true))
   const record = kind && book.get(kind, id, true)
   if (!record || !book.isInvolved(record, user.id)) requireRight(`${module}.view`)
   if (!record) refuse('数据不存在或已被删除')
 
-  const maker = company.find(users, record.user_id, true)
-  const paid = record.owner_id ? book.find(expenditure, record.owner_id) : undefined
-  const bill = paid && canOpen(context, expenditure, paid) ? paid : undefined
-  // What belongs to a bill comes back with it, and not by itself.
-  const isGone = kind === pettyCashUse && record.is_recyclebin === 1
+  const creator = company.find(users, record.user_id, true)
+  const ownerBill = record.owner_id ? book.find(expenditure, record.owner_id) : undefined
+  const bill = ownerBill && canOpen(context, expenditure, ownerBill) ? ownerBill : undefined
+  // A use of petty cash is deleted and restored only with its bill, so it isn't shown as being in the recycle bin.
+  const isDeletedUse = kind === pettyCashUse && record.is_recyclebin === 1
   return {
-    ...shownLoan(record),
-    ...(isGone && { is_recyclebin: 0, status: 2, status_cn: '已删除' }),
-    ...answered(book)(record),
+    ...toLoanReply(record),
+    ...(isDeletedUse && { is_recyclebin: 0, status: 2, status_cn: '已删除' }),
+    ...createCustomFieldFormatter(book)(record),
     ...approvalTrail(book.approval(kind!, record.id)),
-    user_name: maker?.real_name || maker?.user_name || '',
+    user_name: creator?.real_name || creator?.user_name || '',
     expenditure_list: [bill].flatMap((each) =>
       each ? [{ ...toReply(expenditure, each), amount: formatAmount(each.money) }] : [],
     ),
@@ -192,64 +209,70 @@ function detail({ kinds, module }: Family, id: string | undefined, context: Cont
   }
 }
 
-/** Gives money to an employee, or takes it back. A record stays what it once was. */
-function save(
-  { kind, out, back, loan_type }: Family,
+/** Saves a payment to an employee or a repayment. An existing record keeps its category. */
+function saveLoan(
+  { kind, payoutCategory, repaymentCategory, loan_type }: LoanConfig,
   { loanId, ...fields }: RequestFields,
   { book }: Context,
 ) {
   const isNew = !(Number(loanId) > 0)
-  const applied = isNew && Number(fields.relation_id) > 0 && book.get(fundApply, fields.relation_id)
-  if (applied && (applied.audit_status !== 3 || applied.fund_type !== loan_type)) refuse('该申请未通过审核')
-  const category_id = isNew ? (fields.op_type === '1' ? out : back) : undefined
-  const relation_id = applied ? applied.id : undefined
+  const request = isNew && Number(fields.relation_id) > 0 && book.get(fundApply, fields.relation_id)
+  if (request && (request.audit_status !== 3 || request.fund_type !== loan_type)) refuse('该申请未通过审核')
+  const category_id = isNew ? (fields.op_type === '1' ? payoutCategory : repaymentCategory) : undefined
+  const relation_id = request ? request.id : undefined
   const saved = book.save(kind, { ...fields, category_id, relation_id }, loanId)
   if (saved.money <= 0) refuse('输入金额不能为0')
   if (!saved.paytype_id) refuse('请选择支付账户')
-  checkAnswers(book, kind, saved)
+  requireUniqueCustomFields(book, kind, saved)
   return { id: saved.id }
 }
 
-/** Whoever pays for an employee learns how much petty cash there is to pay from, and nothing else. */
-const payers: Right[] = ['expenditure_list.add', 'stock_purchase_list.payment', 'contract_list2.payment']
+/** Users with one of these rights can see the petty cash balance of an employee, to pay from it, but no records. */
+const payingRights: Right[] = [
+  'expenditure_list.add',
+  'stock_purchase_list.payment',
+  'contract_list2.payment',
+]
 
-export const FinanceService = ofBoth((family) => {
-  const { kind, kinds, module, loan_type } = family
+export const FinanceService = createActionsForBoth((config) => {
+  const { kind, kinds, module, loan_type } = config
   return {
     GetLoanList: actionWithRight(
-      [`${module}.show`, `${module}.add`, ...payers],
+      [`${module}.show`, `${module}.add`, ...payingRights],
       (fields, { book, hasRight, requireRight }) => {
         if (!hasRight(`${module}.show`) && !hasRight(`${module}.add`)) {
           if (loan_type === 1 || !(Number(fields.employee_id) > 0)) requireRight(`${module}.show`)
           return {
             LoanList: [],
             RecordCount: 0,
-            ...totals(family, book, { employee_id: fields.employee_id }),
+            ...calculateTotals(config, book, { employee_id: fields.employee_id }),
           }
         }
         const { rows, count } = book.listAcrossKinds(kinds, {
-          where: criteria(fields),
+          where: listFilter(fields),
           keyword: fields.keyword,
-          order: orders[Number(fields.sort_order)] ?? '-add_time',
+          order: sortOrders[Number(fields.sort_order)] ?? '-add_time',
           page: fields,
         })
-        const answersOf = answered(book)
+        const answersOf = createCustomFieldFormatter(book)
         return {
-          LoanList: rows.map((row) => ({ ...shownLoan(row), attribute: answersOf(row).attribute })),
+          LoanList: rows.map((row) => ({ ...toLoanReply(row), attribute: answersOf(row).attribute })),
           RecordCount: count,
-          ...totals(family, book, fields),
+          ...calculateTotals(config, book, fields),
         }
       },
     ),
     GetLoanEmployeeList: actionWithRight([`${module}.show`, `${module}.add`], (fields, { book }) => ({
-      ...holders(family, fields, book),
-      ...totals(family, book, {}),
+      ...listEmployeeBalances(config, fields, book),
+      ...calculateTotals(config, book, {}),
       fund_apply_toaudit_count: book.totals(fundApply, { where: { fund_type: loan_type } }).awaiting,
     })),
-    // Who may see it follows from the record.
-    GetLoanInfo: signedInAction(({ loanId }, context) => ({ LoanInfo: detail(family, loanId, context) })),
+    // The right depends on the record.
+    GetLoanInfo: signedInAction(({ loanId }, context) => ({
+      LoanInfo: getLoanDetail(config, loanId, context),
+    })),
     SaveLoan: actionWithRight(addOrEditRight(module, 'loanId'), (fields, context) =>
-      save(family, fields, context),
+      saveLoan(config, fields, context),
     ),
     ...approvalActions(kind, 'loanId', {
       audit: 'AuditLoan',

@@ -1,15 +1,15 @@
 import { type Actions, signedInAction, actionWithRight, addOrEditRight, viewAction } from '../../actions'
 import { Book, refuse, sessions } from '../../core'
-import { qrCode } from '../../records/basics/qrCode'
-import { department, employee } from '../../records/basics/staff'
-import { endPunching } from '../../records/office/attendance'
+import { toQrCodeUrl } from '../../records/masterData/qrCode'
+import { department, employee } from '../../records/masterData/staff'
+import { removePunchStaff } from '../../records/office/attendance'
 
-/** Where the staff sign in by themselves. */
-const program = 'https://staff.orvenla.example/login'
+/** Sign-in page of the employee app. */
+const employeeAppUrl = 'https://staff.orvenla.example/login'
 
-/** Each department as it is called now. */
+/** Returns the current names of departments by their ids. */
 const departmentNames = (book: Book) =>
-  new Map(book.all(department).map((each) => [each.id, each.department_name]))
+  new Map(book.all(department).map(({ id, department_name }) => [id, department_name]))
 
 export const EmployeeService = {
   GetEmployeeList: signedInAction((fields, { book, hasRight }) => {
@@ -36,21 +36,21 @@ export const EmployeeService = {
     EmployeeInfo: {
       ...person,
       department_name: departmentNames(book).get(person.department_id) ?? '',
-      qrcodeimage: qrCode(`${program}?employee=${person.id}`),
+      qrcodeimage: toQrCodeUrl(`${employeeAppUrl}?employee=${person.id}`),
     },
   })),
 
   SaveEmployee: actionWithRight(addOrEditRight('employee_list', 'employeeId'), (fields, { book, db }) => {
-    const { employeeId, password, ...given } = fields
+    const { employeeId, password, ...changes } = fields
     const isNew = !(Number(employeeId) > 0)
-    const old = isNew ? undefined : book.get(employee, employeeId)
-    const { id, department_id, status } = book.save(employee, given, employeeId)
+    const previous = isNew ? undefined : book.get(employee, employeeId)
+    const { id, department_id, status } = book.save(employee, changes, employeeId)
     if (!department_id) refuse('请选择部门')
-    // Nobody is asked whether whoever has left still punches.
+    // An employee who has left no longer records attendance. The system does this, not the user, so it needs no permission.
     if (status === 2) {
-      // Since when is told by the day of that: an older file may hold somebody who had left before.
-      const now = old?.status === 2 ? old.last_modify_time : book.actor.now
-      endPunching(new Book(db, book.id, { user: { id: 0, name: '' }, now }), id)
+      // Older databases may contain enrolled employees who had already left. Their enrolment ends with the last change.
+      const now = previous?.status === 2 ? previous.last_modify_time : book.actor.now
+      removePunchStaff(new Book(db, book.id, { user: { id: 0, name: '' }, now }), id)
     }
     if (isNew && password) sessions.setPassword(db, id, sessions.digest(password))
     return { id }

@@ -8,20 +8,20 @@ import {
   toReply,
   formatAmount,
 } from '../../core'
-import { commission } from '../../records/deals/commission'
-import { payroll, piecework, timework } from '../../records/making/wages'
+import { commission } from '../../records/deals/commissions'
+import { payroll, piecework, timework } from '../../records/production/wages'
 
-/** One page of what the staff have earned, by project, state and day. */
-function list<S extends Shape>(
+/** Returns a page of wages or commissions with their total, filtered by project, status and date. */
+function listEarnings<S extends Shape>(
   kind: Kind<S>,
   { project_id, keyword, ...fields }: RequestFields,
   book: Book,
-  owed: 'amount' | 'amount_balance' | 'wage' = 'amount',
+  amountField: 'amount' | 'amount_balance' | 'wage' = 'amount',
 ) {
   const where = {
     project_id,
     status: fields.pay_status ?? fields.status,
-    // A contract owes its commissions once it has been approved.
+    // Commissions of a contract are due only after its approval.
     audit_status: 3,
     date: { from: fields.start_time, to: fields.end_time },
     add_time: { from: fields.start_time1, to: fields.end_time1 },
@@ -31,40 +31,40 @@ function list<S extends Shape>(
     keyword,
     order: '-date',
     page: fields,
-    sum: [owed],
+    sum: [amountField],
   })
   return {
     rows: rows.map((row) => toReply(kind, row as StoredRecord<S>)),
-    all: { RecordCount: count, total_amount: formatAmount(sums[owed]!) },
+    totals: { RecordCount: count, total_amount: formatAmount(sums[amountField]!) },
   }
 }
 
-/** What reported work is paid, in the place of what it comes to. */
-const paid = <Row extends { wage: string }>({ wage: amount, ...row }: Row) => ({ ...row, amount })
+/** Returns a work report with its wage as `amount`. */
+const wageToAmount = <Row extends { wage: string }>({ wage: amount, ...row }: Row) => ({ ...row, amount })
 
 export const EmployeeService = {
   GetPayrollDetailList: actionWithRight('payroll_list.show', (fields, { book }) => {
-    const { rows, all } = list(payroll, fields, book, 'amount_balance')
+    const { rows, totals } = listEarnings(payroll, fields, book, 'amount_balance')
     const PayrollList = rows.map((row) => {
-      const some = Number(row.paid_amount) > 0
-      const pay_status_cn = row.status === 2 ? '已发放' : some ? '部分发放' : '待发放'
+      const isPartlyPaid = Number(row.paid_amount) > 0
+      const pay_status_cn = row.status === 2 ? '已发放' : isPartlyPaid ? '部分发放' : '待发放'
       return { ...row, pay_status_cn }
     })
-    return { PayrollList, ...all }
+    return { PayrollList, ...totals }
   }),
   GetTimeworkListByUserId: actionWithRight('payroll_list.show', (fields, { book }) => {
-    const { rows, all } = list(timework, fields, book, 'wage')
-    return { TimeworkList: rows.map(paid), ...all }
+    const { rows, totals } = listEarnings(timework, fields, book, 'wage')
+    return { TimeworkList: rows.map(wageToAmount), ...totals }
   }),
   GetPieceworkListByUserId: actionWithRight('payroll_list.show', (fields, { book }) => {
-    const { rows, all } = list(piecework, fields, book, 'wage')
-    return { PieceworkList: rows.map(paid), ...all }
+    const { rows, totals } = listEarnings(piecework, fields, book, 'wage')
+    return { PieceworkList: rows.map(wageToAmount), ...totals }
   }),
 } satisfies Actions
 
 export const StockService = {
   GetCommissionToPayList: actionWithRight('payroll_list.show', (fields, { book }) => {
-    const { rows, all } = list(commission, fields, book)
-    return { CommissionList: rows, ...all }
+    const { rows, totals } = listEarnings(commission, fields, book)
+    return { CommissionList: rows, ...totals }
   }),
 } satisfies Actions

@@ -9,21 +9,21 @@ import {
   formatAmount,
   formatAmounts,
 } from '../../core'
-import { flowNames, outgoing } from '../../records/basics/accounts'
-import { flowSetting } from '../../records/money/cashFlow'
-import { movedIn, rangeOf } from './period'
+import { flowNamesByCode, outgoingFlows } from '../../records/masterData/accounts'
+import { flowSetting } from '../../records/money/cashFlowSettings'
+import { sumLedgerChanges, toDateRange } from './period'
 
-// The money that has moved through the accounts in a month or a year, record by record; and what of it was deleted.
+// Service actions for the money flow of a month or a year, with a row for each record, and for deleted records.
 
-/** The flows and ledgers that a setting switches on or off. */
-const switched = {
+/** Settings that show or hide a flow, with the code of the flow. */
+const flowsBySetting = {
   show_income: 1,
   show_expenditure: 2,
   show_prereceivable: 3,
   show_prepayable: 4,
 } as const
 
-interface Moved {
+interface FlowRow {
   id: number
   flow: number
   date: string
@@ -32,87 +32,99 @@ interface Moved {
   detail: string | null
 }
 
-/** One row for each record and kind of flow, however many accounts took part. */
-function inPeriod(fields: RequestFields, { book }: Context) {
-  const range = rangeOf(fields)
+/**
+ * Lists the money flow of a period, and its totals. There is one row for each record and flow, even if several accounts were
+ * used.
+ */
+function listFlow(fields: RequestFields, { book }: Context) {
+  const range = toDateRange(fields)
   const setting = book.getOrCreate(flowSetting)
-  const hidden = Object.entries(switched).flatMap(([name, flow]) =>
-    setting[name as keyof typeof switched] === 1 ? [] : [flow],
+  const hidden = Object.entries(flowsBySetting).flatMap(([name, flow]) =>
+    setting[name as keyof typeof flowsBySetting] === 1 ? [] : [flow],
   )
-  const found = `select record, flow, date as day, total(amount) as amount, total(charge) as charge from effects
+  const flowSql = `select record, flow, date as day, total(amount) as amount, total(charge) as charge from effects
     where book = @book and ledger = 'account' and date >= @from and date <= @to || '~'
       and flow not in (select value from json_each(@hidden))${visiblePostingsOnly(book)}
     group by record, flow`
   const values = { from: range.from || '', to: range.to || '9999', hidden: JSON.stringify(hidden) }
-  // What goes against its kind, such as a refund, counts where it went; charges are spent.
+  // A refund of income counts as an expense, and the other way round. Charges are expenses.
   const [sums] = book.query<{ count: number; income: number; expenditure: number }>(
     `select count(*) as count, yuan(total(amount) filter (where flow < 9 and amount > 0)) as income,
-       yuan(total(charge) - total(amount) filter (where flow < 9 and amount < 0)) as expenditure from (${found})`,
+       yuan(total(charge) - total(amount) filter (where flow < 9 and amount < 0)) as expenditure from (${flowSql})`,
     values,
   )
   const { size, offset } = parsePage(fields)
   const order = fields.sort === '2' ? 'day, record, flow' : 'day desc, record desc, flow'
-  const rows = book.query<Moved>(
+  const rows = book.query<FlowRow>(
     `select id, flow, day as date, yuan(found.amount) as amount, fields ->> 'payee_name' as payee_name,
        coalesce(fields ->> 'detail', fields ->> 'remark') as detail
-     from (select * from (${found}) order by ${order} limit @size offset @offset) found
+     from (select * from (${flowSql}) order by ${order} limit @size offset @offset) found
        cross join records on id = record order by ${order}`,
     { ...values, size, offset },
   )
-  const [owed, owing] = [movedIn(book, 'receivable', range), movedIn(book, 'payable', range)]
-  const income = sums!.income + (setting.show_receivable === 1 ? owed : 0)
-  const expenditure = sums!.expenditure + (setting.show_payable === 1 ? owing : 0)
+  const [receivables, payables] = [
+    sumLedgerChanges(book, 'receivable', range),
+    sumLedgerChanges(book, 'payable', range),
+  ]
+  const income = sums!.income + (setting.show_receivable === 1 ? receivables : 0)
+  const expenditure = sums!.expenditure + (setting.show_payable === 1 ? payables : 0)
   return {
-    FinanceFlow: rows.map(shownFlow),
+    FinanceFlow: rows.map(toFlowReply),
     RecordCount: sums!.count,
     ...formatAmounts({
       amount_balance: income - expenditure,
       total_amount_income: income,
       total_amount_expenditure: expenditure,
-      total_amount_receivable: owed,
-      total_amount_payable: owing,
-      total_amount_prereceivable: movedIn(book, 'prereceivable', range),
-      total_amount_prepayable: movedIn(book, 'prepayable', range),
+      total_amount_receivable: receivables,
+      total_amount_payable: payables,
+      total_amount_prereceivable: sumLedgerChanges(book, 'prereceivable', range),
+      total_amount_prepayable: sumLedgerChanges(book, 'prepayable', range),
     }),
   }
 }
 
-const shownFlow = <Row extends Moved>({ id, flow, amount, ...row }: Row) => ({
+const toFlowReply = <Row extends FlowRow>({ id, flow, amount, ...row }: Row) => ({
   ...row,
   data_id: id,
   data_type: flow,
-  flow_type: flowNames[flow],
+  flow_type: flowNamesByCode[flow],
   amount: formatAmount(amount),
 })
 
-interface Deleted extends Moved {
+interface DeletedRow extends FlowRow {
   deleted_time: string
 }
 
-/** One page of the records in the recycle bin that moved money or would have, the last deleted first. */
-function deleted(book: Book, { flow_type, keyword = '', start_time, end_time, ...page }: RequestFields) {
-  const known = [...kinds.values()]
+/**
+ * Lists one page of the deleted records that have moved money, or would have after their approval. The last deleted come
+ * first.
+ */
+function listDeletedFlow(
+  book: Book,
+  { flow_type, keyword = '', start_time, end_time, ...page }: RequestFields,
+) {
+  const kindFlows = [...kinds.values()]
     .flatMap(({ name, moneyFlows: flows }) => flows.map((flow) => ({ name, flow })))
     .filter(({ flow }) => !Number(flow_type) || flow === Number(flow_type))
-  const found = `from json_each(@known) known
+  const source = `from json_each(@known) known
     cross join records on book = @book and kind = known.value ->> 'name' and deleted = 1
     where date >= @from and date <= @to || '~' and instr(words, @keyword) > 0`
   const values = {
-    known: JSON.stringify(known),
+    known: JSON.stringify(kindFlows),
     keyword: toSearchTerm(keyword),
     from: start_time || '',
     to: end_time || '9999',
   }
   const { size, offset } = parsePage(page)
-  const rows = book.query<Deleted>(
+  const rows = book.query<DeletedRow>(
     `select records.id, flow, date, amount, last_modify_time as deleted_time,
        fields ->> 'payee_name' as payee_name, coalesce(fields ->> 'detail', fields ->> 'remark') as detail
-     from (select records.id as one, known.value ->> 'flow' as flow ${found}
+     from (select records.id as one, known.value ->> 'flow' as flow ${source}
        order by last_modify_time desc, records.id desc, flow desc limit @size offset @offset)
      cross join records on records.id = one order by last_modify_time desc, records.id desc, flow desc`,
     { ...values, size, offset },
   )
-  const [{ count }] = book.query<{ count: number }>(`select count(*) as count ${found}`, values) as [
+  const [{ count }] = book.query<{ count: number }>(`select count(*) as count ${source}`, values) as [
     { count: number },
   ]
   return { rows, count }
@@ -122,13 +134,13 @@ export const FinanceService = {
   GetFinanceFlow: actionWithRight(
     ({ is_recycle_bin }) => (is_recycle_bin === '1' ? 'total_flow.show' : 'finance_report.show'),
     (fields, context) => {
-      if (fields.is_recycle_bin !== '1') return inPeriod(fields, context)
-      const { rows, count } = deleted(context.book, fields)
-      const signed = (row: Deleted) => ({
+      if (fields.is_recycle_bin !== '1') return listFlow(fields, context)
+      const { rows, count } = listDeletedFlow(context.book, fields)
+      const withSign = (row: DeletedRow) => ({
         ...row,
-        amount: outgoing.includes(row.flow) ? -row.amount : row.amount,
+        amount: outgoingFlows.includes(row.flow) ? -row.amount : row.amount,
       })
-      return { FinanceFlow: rows.map((row) => shownFlow(signed(row))), RecordCount: count }
+      return { FinanceFlow: rows.map((row) => toFlowReply(withSign(row))), RecordCount: count }
     },
   ),
 

@@ -9,23 +9,27 @@ import {
   formatAmounts,
 } from '../../core'
 import { ledgerFieldSql } from '../../core/ledgerFields'
-import { dayOf } from '../../records/basics/series'
+import { toDateText } from '../../records/masterData/recurringDays'
 import { type DebtSide, debtFlows, debtSides } from '../../records/money/debts'
-import { pageOf } from './sums'
+import { listLedgerSums } from './ledgerSums'
 
-// What counterparties owe and are owed: for each of them what became of it, and each open debt by how long it is overdue.
+// Service actions for receivables and payables: their totals by counterparty, and open debts by the time that they are
+// overdue.
 
-/** The period chooses debts by their own day; whatever has settled them since counts, also a credit of another day. */
-function byParty(ledger: 'receivable' | 'payable', fields: RequestFields, book: Book) {
+/**
+ * Sums debts by counterparty: total, settled, open and written off. The period selects debts by their own date. Whatever has
+ * settled them counts, also after the period.
+ */
+function sumByCounterparty(ledger: 'receivable' | 'payable', fields: RequestFields, book: Book) {
   const { start_time, end_time, payee_ids } = fields
-  const inTime = `and item in (select item from effects
+  const periodCondition = `and item in (select item from effects
     where book = @book and ledger = @ledger and flow = 0 and date >= @from and date <= @to || '~')`
-  const { rows, all, count } = pageOf(
+  const { rows, all, count } = listLedgerSums(
     book,
     `select party as of, total(amount) filter (where flow = 0) as owed,
        total(-amount) filter (where flow = ${debtFlows.paid}) as settled, total(amount) as open,
        total(-amount) filter (where flow = ${debtFlows.writtenOff}) as bad
-     from effects where book = @book and ledger = @ledger ${start_time || end_time ? inTime : ''}
+     from effects where book = @book and ledger = @ledger ${start_time || end_time ? periodCondition : ''}
        ${payee_ids ? 'and party in (select value from json_each(@parties))' : ''}
      group by party`,
     {
@@ -50,9 +54,9 @@ function byParty(ledger: 'receivable' | 'payable', fields: RequestFields, book: 
   }
 }
 
-function debts(fields: RequestFields, { book }: Context) {
+function debtTotals(fields: RequestFields, { book }: Context) {
   if (fields.debt_type === '1') {
-    const { rows, all, RecordCount } = byParty('receivable', fields, book)
+    const { rows, all, RecordCount } = sumByCounterparty('receivable', fields, book)
     return {
       RecordCount,
       TotalSum_Receivable: all.owed,
@@ -68,7 +72,7 @@ function debts(fields: RequestFields, { book }: Context) {
       })),
     }
   }
-  const { rows, all, RecordCount } = byParty('payable', fields, book)
+  const { rows, all, RecordCount } = sumByCounterparty('payable', fields, book)
   return {
     RecordCount,
     TotalSum_Payable: all.owed,
@@ -85,43 +89,46 @@ function debts(fields: RequestFields, { book }: Context) {
   }
 }
 
-/** The day so many calendar months ago, the last of its month where that is shorter. */
-export function monthsBefore(today: string, months: number): string {
-  const [year = 0, month = 0, day = 0] = today.split('-').map(Number)
-  return dayOf(Date.UTC(year, month - 1 - months, Math.min(day, daysInMonth(year, month - months))))
+/**
+ * Returns the same day `months` calendar months earlier, or the last day of that month if it is shorter. `date` is
+ * YYYY-MM-DD.
+ */
+export function subtractMonths(date: string, months: number): string {
+  const [year = 0, month = 0, day = 0] = date.split('-').map(Number)
+  return toDateText(Date.UTC(year, month - 1 - months, Math.min(day, daysInMonth(year, month - months))))
 }
-/** How many months a debt is overdue, by the codes of the filter: more than the first, up to the second. */
-const bands = new Map<string, [number, number?]>([
+/** Months overdue by the codes of the filter: more than the first number, up to the second. */
+const overdueRanges = new Map<string, [number, number?]>([
   ['1', [0, 1]],
   ['2', [1, 3]],
   ['3', [3, 6]],
   ['4', [6]],
 ])
 
-interface Open {
+interface OpenDebt {
   id: number
   due: string
   open: number
   count: number
 }
 
-/** Open debts, the longest overdue first. What has no due date is never overdue. */
-function aging({ kind }: DebtSide, fields: RequestFields, { book, today }: Context) {
-  const band = bands.get(fields.overdue_days_type ?? '')
+/** Lists open debts, the longest overdue first. A debt without a due date is never overdue. */
+function listOpenDebts({ kind }: DebtSide, fields: RequestFields, { book, today }: Context) {
+  const range = overdueRanges.get(fields.overdue_days_type ?? '')
   const { size, offset } = parsePage(fields)
-  const rows = book.query<Open>(
+  const rows = book.query<OpenDebt>(
     `select id, due, open, count(*) over () as count from
        (select id, due, ${ledgerFieldSql(kind, 'amount_balance', book)} as open from records
         where book = @book and kind = @kind and deleted = 0
           ${fields.keyword?.trim() ? 'and instr(words, @keyword) > 0' : ''} and (@category = 0 or category_id = @category))
-     where open > 0 and due < @before and due >= @from ${band ? "and due <> ''" : ''}
+     where open > 0 and due < @before and due >= @from ${range ? "and due <> ''" : ''}
      order by due = '', due, id limit @size offset @offset`,
     {
       kind: kind.name,
       keyword: toSearchTerm(fields.keyword),
       category: Number(fields.category_id) || 0,
-      before: band ? monthsBefore(today, band[0]) : '~',
-      from: band?.[1] ? monthsBefore(today, band[1]) : '',
+      before: range ? subtractMonths(today, range[0]) : '~',
+      from: range?.[1] ? subtractMonths(today, range[1]) : '',
       size,
       offset,
     },
@@ -146,13 +153,13 @@ function aging({ kind }: DebtSide, fields: RequestFields, { book, today }: Conte
 }
 
 export const FinanceService = {
-  DebtStatistic2: actionWithRight('statistics_receivablepayable.show', debts),
+  DebtStatistic2: actionWithRight('statistics_receivablepayable.show', debtTotals),
   GetReceivableAging: actionWithRight('receivable_aging.show', (fields, context) => {
-    const { rows, RecordCount } = aging(debtSides.receivable, fields, context)
+    const { rows, RecordCount } = listOpenDebts(debtSides.receivable, fields, context)
     return { ReceivableAgingList: rows, RecordCount }
   }),
   GetPayableAging: actionWithRight('payable_aging.show', (fields, context) => {
-    const { rows, RecordCount } = aging(debtSides.payable, fields, context)
+    const { rows, RecordCount } = listOpenDebts(debtSides.payable, fields, context)
     return { PayableAgingList: rows, RecordCount }
   }),
 } satisfies Actions

@@ -10,57 +10,63 @@ import {
   formatAmounts,
 } from '../../core'
 import { recordNames } from '../../core/links'
-import { answerSums } from '../../records/basics/answers'
+import { sumCustomFields } from '../../records/masterData/customFieldValues'
 import { expenditure, income } from '../../records/money/bills'
 import { receivable } from '../../records/money/debts'
-import { type Asked, sumsOf } from '../../records/money/figures'
-import { chosenIn } from './profit'
+import { type ProfitCriteria, sumFigures } from '../../records/money/profitFigures'
+import { parseCategoryIds } from './profit'
 
-// What came in, went out, was owed and was paid in advance, over a day, a month, a year or any range. Money counts once:
-// debts and advances with what their ledgers have moved in that time.
+// Service actions for reports of a day, a month, a year or any range: income, expenses, debts, advances, and turnover. Debts
+// and advances count with the changes of their ledgers in that time, so that no money counts twice.
 
 const units = { 1: 'day', 2: 'month', 3: 'year' } as const
 type Unit = keyof typeof units
 
-/** The first, or the last, day of what a date names: 2024-2 is a whole month. */
-function edge(date: string, last: boolean): string {
+/** Completes a date such as 2024 or 2024-2 with its first or its last day. */
+function completeDate(date: string, isEnd: boolean): string {
   const [year = '', month, day] = date.split('-')
   if (!year) return ''
-  const parts = [month ?? (last ? 12 : 1), day ?? (last ? daysInMonth(Number(year), Number(month ?? 12)) : 1)]
+  const parts = [
+    month ?? (isEnd ? 12 : 1),
+    day ?? (isEnd ? daysInMonth(Number(year), Number(month ?? 12)) : 1),
+  ]
   return [year, ...parts.map((part) => String(part).padStart(2, '0'))].join('-')
 }
 
-/** From one date to another. */
-export const rangeOf = ({ start_time = '', end_time = '' }: RequestFields): Range => ({
-  from: edge(start_time, false),
-  to: edge(end_time, true),
+/**
+ * Returns the range of days from `start_time` to `end_time` of a request. Each may also be a month or a year. '' is no
+ * limit.
+ */
+export const toDateRange = ({ start_time = '', end_time = '' }: RequestFields): Range => ({
+  from: completeDate(start_time, false),
+  to: completeDate(end_time, true),
 })
 
-/** The whole day, month or year in which a date lies. */
-function periodOf({ start_time = '' }: RequestFields, unit: Unit): Range {
-  const named = start_time.split('-', 4 - unit).join('-')
-  return rangeOf({ start_time: named, end_time: named })
+/** Returns the whole day, month or year that contains `start_time`. */
+function wholePeriod({ start_time = '' }: RequestFields, unit: Unit): Range {
+  const period = start_time.split('-', 4 - unit).join('-')
+  return toDateRange({ start_time: period, end_time: period })
 }
 
-const total = <Row extends object>(rows: Row[], of: keyof Row & string) =>
-  round(rows.reduce((sum, row) => sum + Number(row[of]), 0))
+const total = <Row extends object>(rows: Row[], column: keyof Row & string) =>
+  round(rows.reduce((sum, row) => sum + Number(row[column]), 0))
 
-/** Amounts by what they belong to; those without are told last. */
-const named = (rows: { of: string | number; name: string; money: number }[], without: string) =>
+/** Converts sums to rows of the reply. The sum without a record comes last, under the name `unnamed`. */
+const toNamedAmounts = (rows: { of: string | number; name: string; money: number }[], unnamed: string) =>
   rows
     .toSorted((a, b) => Number(!a.of) - Number(!b.of))
-    .map(({ of, name, money }) => ({ category_name: of ? name : without, amount: formatAmount(money) }))
+    .map(({ of, name, money }) => ({ category_name: of ? name : unnamed, amount: formatAmount(money) }))
 
-/** What a ledger has moved in some time. */
-export const movedIn = (book: Book, ledger: string, { from, to }: Range): number =>
+/** Returns the sum of a ledger's changes in a range of days, without charges, in yuan. Negative if it has decreased. */
+export const sumLedgerChanges = (book: Book, ledger: string, { from, to }: Range): number =>
   book.query<{ sum: number }>(
     `select yuan(total(amount - charge)) as sum from effects
      where book = @book and ledger = @ledger and date >= @from and date <= @to || '~'`,
     { ledger, from: from || '', to: to || '9999' },
   )[0]!.sum
 
-/** The same by counterparty: the largest sum first. */
-function moved(book: Book, ledger: string, { from, to }: Range) {
+/** Sums a ledger's changes by counterparty, the largest first. */
+function changesByCounterparty(book: Book, ledger: string, { from, to }: Range) {
   const rows = book.query<{ party: number; amount: number }>(
     `select party, yuan(total(amount - charge)) as amount from effects
      where book = @book and ledger = @ledger and date >= @from and date <= @to || '~'
@@ -80,60 +86,61 @@ function moved(book: Book, ledger: string, { from, to }: Range) {
   }
 }
 
-type Kinds = typeof income | typeof expenditure
-type Part = 'category_id' | 'sponsor_id' | 'payee_id' | (typeof units)[Unit]
-type Bills = ReturnType<typeof billsOf>
+type BillKind = typeof income | typeof expenditure
+type Grouping = 'category_id' | 'sponsor_id' | 'payee_id' | (typeof units)[Unit]
+type BillTotals = ReturnType<typeof sumBills>
 
-/** The bills of one side that a question asks for. */
-function billsOf(book: Book, kind: Kinds, where: object) {
-  const by = (of: Part) => book.sumsBy(kind, of, { where }, 'money', 'charge_amount')
-  const byCategory = by('category_id')
+/** Sums the income or the expenses that match `where`: in total, and by category, handler and custom field. */
+function sumBills(book: Book, kind: BillKind, where: object) {
+  const sumsBy = (grouping: Grouping) => book.sumsBy(kind, grouping, { where }, 'money', 'charge_amount')
+  const byCategory = sumsBy('category_id')
   return {
-    by,
+    sumsBy,
     money: total(byCategory, 'money'),
     charge: total(byCategory, 'charge_amount'),
-    categories: named(byCategory, '未分类'),
-    sponsors: named(by('sponsor_id'), '未填写'),
-    numbers: answerSums(book, kind, { where: { ...where, audit_status: 3 } }),
+    categories: toNamedAmounts(byCategory, '未分类'),
+    sponsors: toNamedAmounts(sumsBy('sponsor_id'), '未填写'),
+    numbers: sumCustomFields(book, kind, { where: { ...where, audit_status: 3 } }),
   }
 }
 
-/** What both sides come to by one of their parts. */
-function together(received: Bills, spent: Bills, by: Part) {
+/** Returns income and expenses side by side, with a row for each counterparty, handler, category or period. */
+function joinTotals(received: BillTotals, spent: BillTotals, grouping: Grouping) {
   const rows = new Map<
     number | string,
     { of: number | string; name: string; income: number; expenditure: number }
   >()
   for (const [side, bills] of Object.entries({ income: received, expenditure: spent }))
-    for (const { of, name, money } of bills.by(by))
+    for (const { of, name, money } of bills.sumsBy(grouping))
       rows.set(of, { ...(rows.get(of) ?? { of, name, income: 0, expenditure: 0 }), [side]: money })
   return [...rows.values()]
 }
 
-function statistic(fields: RequestFields, { book }: Context) {
+function periodReport(fields: RequestFields, { book }: Context) {
   const unit = (Number(fields.stat_type) in units ? Number(fields.stat_type) : 1) as Unit
-  // The report of a period names a day in it, and no handler; other reports name a handler or don't speak of any.
+  // The report of a period sends a day in it and the handler 0. Other reports send a range, with a handler or without the
+  // field.
   const isPeriod = fields.sponsor_id === '0' && fields.start_time === fields.end_time
-  const date = isPeriod ? periodOf(fields, unit) : rangeOf(fields)
-  const categories = (type: string, ids = '') => (ids ? chosenIn(book, type, ids, 1) : undefined)
-  const [category_id, spentOn] = [
+  const date = isPeriod ? wholePeriod(fields, unit) : toDateRange(fields)
+  const categories = (type: string, ids = '') => (ids ? parseCategoryIds(book, type, ids, 1) : undefined)
+  const [incomeCategories, expenseCategories] = [
     categories('incometype', fields.incometype_ids),
     categories('expendituretype', fields.expendituretype_ids),
   ]
-  const concerning = {
+  const filters = {
     sponsor_id: Number(fields.sponsor_id) || undefined,
     project_id: Number(fields.project_id) || undefined,
   }
-  const received = billsOf(book, income, { date, ...concerning, category_id })
-  const spent = billsOf(book, expenditure, { date, ...concerning, category_id: spentOn })
-  const isWhole = !category_id && !spentOn && !concerning.sponsor_id && !concerning.project_id
+  const received = sumBills(book, income, { date, ...filters, category_id: incomeCategories })
+  const spent = sumBills(book, expenditure, { date, ...filters, category_id: expenseCategories })
+  const isUnfiltered = !incomeCategories && !expenseCategories && !filters.sponsor_id && !filters.project_id
   return {
     TotalSum_Income: formatAmount(received.money),
     TotalSum_Expenditure: formatAmount(spent.money),
     TotalSum_Profit: formatAmount(received.money - spent.money),
     IncomeChargeAmount: formatAmount(received.charge),
     ExpenditureChargeAmount: formatAmount(spent.charge),
-    StatisticList: together(received, spent, units[unit])
+    StatisticList: joinTotals(received, spent, units[unit])
       .toSorted((a, b) => (a.of < b.of ? -1 : 1))
       .map(({ of, income, expenditure }) => ({
         date: of,
@@ -147,17 +154,17 @@ function statistic(fields: RequestFields, { book }: Context) {
     ExpenditureSponsorStatisticList: spent.sponsors,
     ...(received.numbers.length && { IncomeNumberStatisticList: received.numbers }),
     ...(spent.numbers.length && { ExpenditureNumberStatisticList: spent.numbers }),
-    // Debts, advances and the charges of other money have neither handlers nor such categories.
-    ...(isWhole && besides(book, date, received, spent)),
+    // The other figures can't be filtered: debts and advances have neither handlers nor these categories.
+    ...(isUnfiltered && otherFigures(book, date, received, spent)),
   }
 }
 
-/** What else belongs to the figures of a day, a month or a year. */
-function besides(book: Book, date: Range, received: Bills, spent: Bills) {
-  const owed = moved(book, 'receivable', date)
-  const owing = moved(book, 'payable', date)
-  const paidAhead = moved(book, 'prereceivable', date)
-  const paidOut = moved(book, 'prepayable', date)
+/** Returns debts, advances, charges and the profit of the period. */
+function otherFigures(book: Book, date: Range, received: BillTotals, spent: BillTotals) {
+  const receivables = changesByCounterparty(book, 'receivable', date)
+  const payables = changesByCounterparty(book, 'payable', date)
+  const advancesReceived = changesByCounterparty(book, 'prereceivable', date)
+  const advancesPaid = changesByCounterparty(book, 'prepayable', date)
   const kinds = ['prereceivable', 'prepayable', 'investment', 'dividend', 'transfer']
   const charges = book.query<{ kind: string; charge: number }>(
     `select kind, total(charge_amount) as charge from records
@@ -166,29 +173,29 @@ function besides(book: Book, date: Range, received: Bills, spent: Bills) {
        and (kind <> 'transfer' or paytype_id in (select id from records where kind = 'account')) group by kind`,
     { kinds: JSON.stringify(kinds), from: date.from || '', to: date.to || '9999' },
   )
-  const charge = (of: string) => charges.find(({ kind }) => kind === of)?.charge ?? 0
-  const charged = received.charge + spent.charge + total(charges, 'charge')
+  const chargeOf = (name: string) => charges.find(({ kind }) => kind === name)?.charge ?? 0
+  const totalCharge = received.charge + spent.charge + total(charges, 'charge')
   return {
     ...formatAmounts({
-      Profit: received.money + owed.sum - spent.money - owing.sum - charged,
-      Total_Receivable: owed.sum,
-      Total_Payable: owing.sum,
-      Total_ReceivablePayable: owed.sum - owing.sum,
-      Total_PreReceivable: paidAhead.sum,
-      Total_PrePayable: paidOut.sum,
-      Total_PreReceivablePayable: paidAhead.sum - paidOut.sum,
-      TotalChargeAmount: charged,
-      PreReceivableChargeAmount: charge('prereceivable'),
-      PrePayableChargeAmount: charge('prepayable'),
-      InvestmentChargeAmount: charge('investment'),
-      BonusChargeAmount: charge('dividend'),
-      TransferChargeAmount: charge('transfer'),
+      Profit: received.money + receivables.sum - spent.money - payables.sum - totalCharge,
+      Total_Receivable: receivables.sum,
+      Total_Payable: payables.sum,
+      Total_ReceivablePayable: receivables.sum - payables.sum,
+      Total_PreReceivable: advancesReceived.sum,
+      Total_PrePayable: advancesPaid.sum,
+      Total_PreReceivablePayable: advancesReceived.sum - advancesPaid.sum,
+      TotalChargeAmount: totalCharge,
+      PreReceivableChargeAmount: chargeOf('prereceivable'),
+      PrePayableChargeAmount: chargeOf('prepayable'),
+      InvestmentChargeAmount: chargeOf('investment'),
+      BonusChargeAmount: chargeOf('dividend'),
+      TransferChargeAmount: chargeOf('transfer'),
     }),
-    RecevableStatisticList: owed.list,
-    PayableStatisticList: owing.list,
-    PreRecevableStatisticList: paidAhead.list,
-    PrePayableStatisticList: paidOut.list,
-    PayeeIncomeExpenditureList: together(received, spent, 'payee_id')
+    RecevableStatisticList: receivables.list,
+    PayableStatisticList: payables.list,
+    PreRecevableStatisticList: advancesReceived.list,
+    PrePayableStatisticList: advancesPaid.list,
+    PayeeIncomeExpenditureList: joinTotals(received, spent, 'payee_id')
       .toSorted(
         (a, b) => Number(!a.of) - Number(!b.of) || b.income + b.expenditure - a.income - a.expenditure,
       )
@@ -200,19 +207,19 @@ function besides(book: Book, date: Range, received: Bills, spent: Bills) {
   }
 }
 
-/** What stands in an account's place where something else pays. */
-const payments = new Map([
+/** Names shown instead of an account, by the negative or missing account id. */
+const pseudoAccountNames = new Map([
   [-1, '预收款抵扣'],
   [0, '未填写'],
 ])
 
-/** What was sold: money that came in for it, and what is owed for it in full. What settles debts is told apart. */
-function turnover(fields: RequestFields, { book }: Context) {
+/** Turnover: money received for sales, and all receivables of the period. Money that settles debts is listed separately. */
+function turnoverReport(fields: RequestFields, { book }: Context) {
   const { start_time, end_time } = fields
   const date = { from: start_time, to: end_time }
-  const asked: Asked = { view: 1, start_time, end_time, figures: ['total_income'] }
-  const lines = (by: 'category_id' | 'paytype_id', without: (of: number) => string) => {
-    const sums = sumsOf(book, asked, by).toSorted(
+  const criteria: ProfitCriteria = { basis: 1, start_time, end_time, figures: ['total_income'] }
+  const listSums = (by: 'category_id' | 'paytype_id', unnamed: (of: number) => string) => {
+    const sums = sumFigures(book, criteria, by).toSorted(
       (a, b) => Number(a.of <= 0) - Number(b.of <= 0) || b.amount - a.amount,
     )
     const names = recordNames(
@@ -220,34 +227,34 @@ function turnover(fields: RequestFields, { book }: Context) {
       sums.map(({ of }) => of),
     )
     return sums.map(({ of, amount, settled }) => ({
-      category_name: names.get(of) || without(of),
+      category_name: names.get(of) || unnamed(of),
       amount: formatAmount(amount),
       settled,
     }))
   }
-  const byCategory = lines('category_id', () => '未分类')
+  const byCategory = listSums('category_id', () => '未分类')
   const cash = total(byCategory, 'amount')
-  const owed = book.sumsBy(receivable, 'payee_id', { where: { date } }, 'amount')
-  const counted = { where: { date, audit_status: 3 } }
+  const receivables = book.sumsBy(receivable, 'payee_id', { where: { date } }, 'amount')
+  const approvedBills = { where: { date, audit_status: 3 } }
   const numbers = {
-    income: answerSums(book, income, counted),
-    receivable: answerSums(book, receivable, counted),
+    income: sumCustomFields(book, income, approvedBills),
+    receivable: sumCustomFields(book, receivable, approvedBills),
   }
-  const shown = ({ category_name, amount }: (typeof byCategory)[number]) => ({ category_name, amount })
-  const isThere = ({ amount }: { amount: string }) => Number(amount) !== 0
+  const toAmountRow = ({ category_name, amount }: (typeof byCategory)[number]) => ({ category_name, amount })
+  const isNotZero = ({ amount }: { amount: string }) => Number(amount) !== 0
   return {
-    Total_Turnover: formatAmount(cash + total(owed, 'amount')),
+    Total_Turnover: formatAmount(cash + total(receivables, 'amount')),
     Total_Income: formatAmount(cash),
-    Total_ChargeAmount: formatAmount(book.totals(income, counted, 'charge_amount').charge_amount),
-    Total_Receivable: formatAmount(total(owed, 'amount')),
-    card_consume_amount: formatAmount(paidByCard(book, date)),
+    Total_ChargeAmount: formatAmount(book.totals(income, approvedBills, 'charge_amount').charge_amount),
+    Total_Receivable: formatAmount(total(receivables, 'amount')),
+    card_consume_amount: formatAmount(sumCardPayments(book, date)),
     received_amount: formatAmount(-total(byCategory, 'settled')),
-    prereceivable_amount: formatAmount(movedIn(book, 'prereceivable', date)),
-    PayTypeStatisticList: lines('paytype_id', (of) => payments.get(of) ?? '')
-      .filter(isThere)
-      .map(shown),
-    IncomeTypeStatisticList: byCategory.filter(isThere).map(shown),
-    ReceivableStatisticList: owed
+    prereceivable_amount: formatAmount(sumLedgerChanges(book, 'prereceivable', date)),
+    PayTypeStatisticList: listSums('paytype_id', (of) => pseudoAccountNames.get(of) ?? '')
+      .filter(isNotZero)
+      .map(toAmountRow),
+    IncomeTypeStatisticList: byCategory.filter(isNotZero).map(toAmountRow),
+    ReceivableStatisticList: receivables
       .filter(({ amount }) => amount)
       .map(({ name, amount }) => ({ payee_name: name || '未填写', receivable_amount: formatAmount(amount) })),
     ...(numbers.income.length && { IncomeNumberStatisticList: numbers.income }),
@@ -255,8 +262,8 @@ function turnover(fields: RequestFields, { book }: Context) {
   }
 }
 
-/** What members have paid out of the balance of their cards. */
-const paidByCard = (book: Book, { from, to }: Range): number =>
+/** Sums what members have paid from the balance of their cards, in yuan. */
+const sumCardPayments = (book: Book, { from, to }: Range): number =>
   book.query<{ amount: number }>(
     `select yuan(total(-amount)) as amount from effects
      where book = @book and ledger = 'memberBalance' and flow = 2 and date >= @from and date <= @to || '~'${visiblePostingsOnly(book)}`,
@@ -264,6 +271,6 @@ const paidByCard = (book: Book, { from, to }: Range): number =>
   )[0]!.amount
 
 export const FinanceService = {
-  AdvanceStatistic: actionWithRight('statistics_advanced.show', statistic),
-  TurnoverStatistic: actionWithRight('statistics_turnover.show', turnover),
+  AdvanceStatistic: actionWithRight('statistics_advanced.show', periodReport),
+  TurnoverStatistic: actionWithRight('statistics_turnover.show', turnoverReport),
 } satisfies Actions

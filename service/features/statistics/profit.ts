@@ -1,30 +1,35 @@
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import { type Book, type RequestFields, round, parsePage, formatAmount } from '../../core'
 import { recordNames } from '../../core/links'
-import { category } from '../../records/basics/categories'
+import { category } from '../../records/masterData/categories'
 import {
-  type Asked,
-  type Figures,
-  type Grouping,
-  figuresBy,
-  periodProfit,
-  sumsOf,
-} from '../../records/money/figures'
-import { type Figure, type Filed, filed, signs } from '../../records/money/terms'
+  type ProfitCriteria,
+  type ProfitFigures,
+  type FigureGrouping,
+  calculateFiguresByGroup,
+  calculateProfit,
+  sumFigures,
+} from '../../records/money/profitFigures'
+import {
+  type ProfitFigure,
+  type CategorizedKind,
+  categorizedKinds,
+  profitSigns,
+} from '../../records/money/profitTerms'
 
-// What the company earns: as a whole, by category, by project and by department. On the accrual basis what was agreed on
-// counts by its day, on the cash basis only money that has moved.
+// Service actions for the company's profit: in total, by category, by project and by department. On the accrual basis, deals
+// count by their date; on the cash basis, only money that was paid counts.
 
-/** The categories by which a filter chooses records of a kind. */
-const lists: Record<Filed, { field: string; type: string }> = {
+/** For each kind of record: the request field with its categories, and their type. */
+const categoryFilters: Record<CategorizedKind, { field: string; type: string }> = {
   income: { field: 'incometype_ids', type: 'incometype' },
   expenditure: { field: 'expendituretype_ids', type: 'expendituretype' },
   receivable: { field: 'receivabletype_ids', type: 'receivabletype' },
   payable: { field: 'payabletype_ids', type: 'payabletype' },
   reimbursement: { field: 'reimbursement_ids', type: 'expendituretype' },
 }
-/** What a filter counts only where it is switched on. */
-const switches: Record<string, Figure> = {
+/** Figures that count only if their request field is 1. */
+const optionalFigures: Record<string, ProfitFigure> = {
   payroll: 'total_payroll',
   piecework: 'total_payroll_peicework',
   timework: 'total_payroll_timework',
@@ -33,113 +38,125 @@ const switches: Record<string, Figure> = {
   outbound: 'total_outbound',
 }
 
-/** The categories that a list names; nothing to say where it names every one: then what has none counts, too. */
-export function chosenIn(
+/**
+ * Parses category ids that are joined by commas to numbers. Returns undefined if they are all categories of the type or
+ * "-1": then records without a category count, too. `status` 1 considers only enabled categories.
+ */
+export function parseCategoryIds(
   book: Book,
   category_type: string,
   ids: string,
   status?: number,
 ): number[] | undefined {
   if (ids === '-1') return
-  const chosen = ids.split(',').map(Number)
-  const offered = book.ids(category, { where: { category_type, parent_id: 0, status } })
-  return offered.every((id) => chosen.includes(id)) ? undefined : chosen
+  const requested = ids.split(',').map(Number)
+  const available = book.ids(category, { where: { category_type, parent_id: 0, status } })
+  return available.every((id) => requested.includes(id)) ? undefined : requested
 }
 
-const isCash = ({ profit_statistics_mode }: RequestFields) => profit_statistics_mode === '2'
+const isCashBasis = ({ profit_statistics_mode }: RequestFields) => profit_statistics_mode === '2'
 
-function askedOf(fields: RequestFields, book: Book): Asked {
-  const off = Object.entries(switches).flatMap(([name, figure]) =>
+function profitCriteria(fields: RequestFields, book: Book): ProfitCriteria {
+  const excluded = Object.entries(optionalFigures).flatMap(([name, figure]) =>
     Number(fields[name]) === 1 ? [] : [figure],
   )
   return {
-    view: isCash(fields) ? 3 : 1,
+    basis: isCashBasis(fields) ? 3 : 1,
     start_time: fields.start_time,
     end_time: fields.end_time,
     payee_id: fields.payee_id,
     project: Number(fields.project_id) || undefined,
-    inOut: true,
-    figures: (Object.keys(signs) as Figure[]).filter((figure) => !off.includes(figure)),
+    includesOtherStockMovements: true,
+    figures: (Object.keys(profitSigns) as ProfitFigure[]).filter((figure) => !excluded.includes(figure)),
     categories: Object.fromEntries(
-      filed.map((kind) => {
-        const ids = fields[lists[kind].field]
-        return [kind, ids ? chosenIn(book, lists[kind].type, ids) : []]
+      categorizedKinds.map((kind) => {
+        const ids = fields[categoryFilters[kind].field]
+        return [kind, ids ? parseCategoryIds(book, categoryFilters[kind].type, ids) : []]
       }),
     ),
   }
 }
 
-/** Nothing hides its line. */
-const amount = (sum: number) => (round(sum) ? formatAmount(sum) : 0)
+/** Formats an amount. The app hides the line of a number 0. */
+const amountOrZero = (sum: number) => (round(sum) ? formatAmount(sum) : 0)
 
-function byCategory(fields: RequestFields, { book }: Context) {
-  const sums = sumsOf(book, askedOf(fields, book), 'category_id')
+function profitByCategory(fields: RequestFields, { book }: Context) {
+  const sums = sumFigures(book, profitCriteria(fields, book), 'category_id')
   const names = recordNames(
     book,
     sums.map(({ of }) => of),
   )
-  const list = (figure: Figure) =>
+  const list = (figure: ProfitFigure) =>
     sums
       .filter((sum) => sum.figure === figure && round(sum.amount))
       .toSorted((a, b) => Number(!a.of) - Number(!b.of) || b.amount - a.amount)
       .map(({ of, amount }) => ({ category_name: names.get(of) || '未分类', amount: formatAmount(amount) }))
-  const total = (figure: Figure, part: 'amount' | 'settled' = 'amount') =>
-    round(sums.reduce((sum, each) => sum + (each.figure === figure ? each[part] : 0), 0))
+  const total = (figure: ProfitFigure, part: 'amount' | 'settled' = 'amount') =>
+    round(sums.reduce((sum, row) => sum + (row.figure === figure ? row[part] : 0), 0))
   const figures = Object.fromEntries(
-    (Object.keys(signs) as Figure[]).map((figure) => [figure, total(figure)]),
-  ) as Figures
+    (Object.keys(profitSigns) as ProfitFigure[]).map((figure) => [figure, total(figure)]),
+  ) as ProfitFigures
   return {
-    total_profit: formatAmount(periodProfit(figures)),
+    total_profit: formatAmount(calculateProfit(figures)),
     income_list: list('total_income'),
     total_income_amount: formatAmount(figures.total_income),
     expenditure_list: list('total_expense'),
     total_expenditure_amount: formatAmount(figures.total_expense),
-    charge_amount: amount(figures.total_charge_amount),
-    ...(!isCash(fields) && {
+    charge_amount: amountOrZero(figures.total_charge_amount),
+    ...(!isCashBasis(fields) && {
       receivable_list: list('total_receivable'),
       total_receivable_amount: formatAmount(figures.total_receivable),
       total_income_amount_received: formatAmount(-total('total_income', 'settled')),
-      receivable_bad_amount: amount(figures.receivable_bad_amount),
+      receivable_bad_amount: amountOrZero(figures.receivable_bad_amount),
       payable_list: list('total_payable'),
       total_payable_amount: formatAmount(figures.total_payable),
       total_expenditure_amount_paid: formatAmount(-total('total_expense', 'settled')),
-      payable_bad_amount: amount(figures.payable_bad_amount),
+      payable_bad_amount: amountOrZero(figures.payable_bad_amount),
       reimbursement_list: list('total_reimbursement'),
       total_reimbursement_amount: formatAmount(figures.total_reimbursement),
-      payroll_amount: amount(figures.total_payroll),
-      payroll_piecework_amount: amount(figures.total_payroll_peicework),
-      payroll_timework_amount: amount(figures.total_payroll_timework),
-      commission_amount: amount(figures.total_commission),
-      inbound_amount: amount(figures.total_inbound),
-      outbound_amount: amount(figures.total_outbound),
+      payroll_amount: amountOrZero(figures.total_payroll),
+      payroll_piecework_amount: amountOrZero(figures.total_payroll_peicework),
+      payroll_timework_amount: amountOrZero(figures.total_payroll_timework),
+      commission_amount: amountOrZero(figures.total_commission),
+      inbound_amount: amountOrZero(figures.total_inbound),
+      outbound_amount: amountOrZero(figures.total_outbound),
     }),
   }
 }
 
-interface Entry {
+interface ProfitRow {
   of: number
   name: string
-  figures: Figures
+  figures: ProfitFigures
   profit: number
 }
 
-/** Projects or departments, the most profitable first; what belongs to none of them stands at the end. */
-function entriesBy(by: Grouping, without: string, fields: RequestFields, book: Book): Entry[] {
-  const found = figuresBy(book, askedOf(fields, book), by)
-  const names = recordNames(book, [...found.keys()])
-  return [...found]
+/**
+ * Returns the figures of each project or department, the most profitable first. Records without one are last, named
+ * `unnamed`.
+ */
+function profitRows(
+  grouping: FigureGrouping,
+  unnamed: string,
+  fields: RequestFields,
+  book: Book,
+): ProfitRow[] {
+  const figuresById = calculateFiguresByGroup(book, profitCriteria(fields, book), grouping)
+  const names = recordNames(book, [...figuresById.keys()])
+  return [...figuresById]
     .map(([of, sums]) => {
       const figures = Object.fromEntries(
         Object.entries(sums).map(([figure, sum]) => [figure, round(sum)]),
-      ) as Figures
-      return { of, name: names.get(of) || without, figures, profit: round(periodProfit(figures)) }
+      ) as ProfitFigures
+      return { of, name: names.get(of) || unnamed, figures, profit: round(calculateProfit(figures)) }
     })
     .filter(({ figures }) => Object.values(figures).some(Boolean))
     .toSorted((a, b) => Number(!a.of) - Number(!b.of) || b.profit - a.profit || a.of - b.of)
 }
-const sumOf = (entries: Entry[]) => formatAmount(entries.reduce((sum, { profit }) => sum + profit, 0))
+const totalProfit = (entries: ProfitRow[]) =>
+  formatAmount(entries.reduce((sum, { profit }) => sum + profit, 0))
 
-const amounts = ({ figures, profit }: Entry) => ({
+const amountFields = ({ figures, profit }: ProfitRow) => ({
   profit: formatAmount(profit),
   amount_1: formatAmount(figures.total_income),
   amount_2: formatAmount(figures.total_expense),
@@ -153,16 +170,16 @@ const amounts = ({ figures, profit }: Entry) => ({
   amount_12: formatAmount(figures.total_charge_amount),
 })
 
-function byProject(fields: RequestFields, { book }: Context) {
-  const entries = entriesBy('project_id', '未关联项目', fields, book)
+function profitByProject(fields: RequestFields, { book }: Context) {
+  const entries = profitRows('project_id', '未关联项目', fields, book)
   const { size, offset } = parsePage(fields)
   const page = entries.slice(offset, offset + size)
   return {
     recordCount: entries.length,
-    total_profit: sumOf(page),
+    total_profit: totalProfit(page),
     data_list: page.map((entry) => ({
       project_name: entry.name,
-      ...amounts(entry),
+      ...amountFields(entry),
       amount_13: formatAmount(entry.figures.receivable_bad_amount),
       amount_14: formatAmount(entry.figures.payable_bad_amount),
       amount_15: formatAmount(entry.figures.total_payroll_peicework),
@@ -171,16 +188,16 @@ function byProject(fields: RequestFields, { book }: Context) {
   }
 }
 
-function byDepartment(fields: RequestFields, { book }: Context) {
-  const entries = entriesBy('department_id', '未关联部门', fields, book)
+function profitByDepartment(fields: RequestFields, { book }: Context) {
+  const entries = profitRows('department_id', '未关联部门', fields, book)
   return {
-    total_profit: sumOf(entries),
+    total_profit: totalProfit(entries),
     data_list: entries.map((entry) => {
       const { figures } = entry
       return {
         department_name: entry.name,
-        ...amounts(entry),
-        // It has no lines for bad debts and for what work will be paid: these stand where they belong.
+        ...amountFields(entry),
+        // This report has no fields for bad debts, piecework and timework. They are included in debts and payroll.
         amount_3: formatAmount(figures.total_receivable - figures.receivable_bad_amount),
         amount_4: formatAmount(figures.total_payable - figures.payable_bad_amount),
         amount_7: formatAmount(
@@ -192,7 +209,7 @@ function byDepartment(fields: RequestFields, { book }: Context) {
 }
 
 export const FinanceService = {
-  ProfitStatistic2: actionWithRight('statistics_project_profit.show', byCategory),
-  ProjectStatistic: actionWithRight('statistics_project_profit.show', byProject),
-  DepartmentStatistic: actionWithRight('statistics_project_profit.show', byDepartment),
+  ProfitStatistic2: actionWithRight('statistics_project_profit.show', profitByCategory),
+  ProjectStatistic: actionWithRight('statistics_project_profit.show', profitByProject),
+  DepartmentStatistic: actionWithRight('statistics_project_profit.show', profitByDepartment),
 } satisfies Actions

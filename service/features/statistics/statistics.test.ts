@@ -1,19 +1,19 @@
 import { expect, test } from 'vitest'
 import { Book, grant } from '../../core'
 import { rebuildAll } from '../../core/rebuild'
-import { account, transfer } from '../../records/basics/accounts'
-import { category } from '../../records/basics/categories'
-import { counterparty } from '../../records/basics/counterparties'
-import { project } from '../../records/basics/projects'
-import { department } from '../../records/basics/staff'
+import { account, transfer } from '../../records/masterData/accounts'
+import { category } from '../../records/masterData/categories'
+import { counterparty } from '../../records/masterData/counterparties'
+import { project } from '../../records/masterData/projects'
+import { department } from '../../records/masterData/staff'
 import { expenditure, income } from '../../records/money/bills'
 import { product } from '../../records/goods/products'
 import { receivable } from '../../records/money/debts'
 import { type Reply, openCompany } from '../../testing'
 import { openShop } from '../trade/shop.testing'
-import { monthsBefore } from './debts'
+import { subtractMonths } from './debts'
 
-/** A day on which the small company has no bills of its own. */
+/** A day on which the sample data has no bills. */
 const day = '2025-06-10'
 
 function open() {
@@ -27,7 +27,7 @@ function open() {
   return { ...company, cash, bank, typed, payee_id, finance }
 }
 
-test('of a bill over several accounts those parts count whose categories are asked for; all of them are every one', () => {
+test('a bill that is split over accounts counts only with the parts in the requested categories', () => {
   const { book, ask, cash, bank, typed, finance } = open()
   const [sold, served] = [typed('incometype', '销售收入'), typed('incometype', '服务收入')]
   const project_id = book.save(project, { project_name: '花房' }).id
@@ -56,16 +56,16 @@ test('of a bill over several accounts those parts count whose categories are ask
       profit_statistics_mode: 1,
       incometype_ids: incometype_ids || -1,
     })
-    const [told, also] = [bills.IncomeTypeStatisticList, profit.income_list]
-    expect(told).toEqual(also)
+    const [billRows, profitRows] = [bills.IncomeTypeStatisticList, profit.income_list]
+    expect(billRows).toEqual(profitRows)
     expect(bills.TotalSum_Income).toBe(profit.total_income_amount)
-    return told.map((each: Reply) => `${each.category_name} ${each.amount}`)
+    return billRows.map((each: Reply) => `${each.category_name} ${each.amount}`)
   }
   const all = ['销售收入 60.00', '服务收入 40.00', '未分类 5.00']
   expect(sums('')).toEqual(all)
   expect(sums(offered(1))).toEqual(all)
   expect(sums(served)).toEqual(['服务收入 40.00'])
-  // They count where their bill belongs, and nowhere besides.
+  // The parts count only in the project and the department of their bill.
   const chosen = { ...range, profit_statistics_mode: 1, incometype_ids: served }
   const places = ['ProjectStatistic', 'DepartmentStatistic'].flatMap((action) =>
     finance(action, chosen).data_list.map((each: Reply) => [
@@ -77,7 +77,7 @@ test('of a bill over several accounts those parts count whose categories are ask
     ['花房', '40.00'],
     ['园艺部', '40.00'],
   ])
-  // Nothing is ticked of a kind: it doesn't count.
+  // A kind of record without a selected category doesn't count.
   const none = finance('ProfitStatistic2', { ...range, profit_statistics_mode: 1 })
   expect([none.total_profit, none.income_list, none.charge_amount]).toEqual(['0.00', [], 0])
 })
@@ -87,12 +87,12 @@ test.each([
   [{ stat_type: 2, start_time: '2024-6-10', end_time: '2024-6-10', sponsor_id: 0 }, '3.00'],
   [{ stat_type: 2, start_time: '2024-6', end_time: '2024-6', sponsor_id: 0 }, '3.00'],
   [{ stat_type: 3, start_time: '2024-01-01', end_time: '2024-01-01', sponsor_id: 0 }, '7.00'],
-  // Who names one day, and says how to group, asks for that day.
+  // A request for a single day without a handler selects this day, whatever the grouping.
   [{ stat_type: 2, start_time: '2024-06-10', end_time: '2024-06-10' }, '1.00'],
   [{ stat_type: 3, start_time: '2024-06-30', end_time: '2024-06-30' }, '2.00'],
   [{ stat_type: 2, start_time: '2024-06-10', end_time: '2024-06-30' }, '3.00'],
   [{ stat_type: 1, start_time: '2024-06-11', end_time: '2024-07-31' }, '6.00'],
-])('%o asks for its day, month or year, or for a range', (asked, sum) => {
+])('%o selects its day, month, year or range', (criteria, sum) => {
   const { book, cash, finance } = open()
   for (const [date, money] of [
     ['2024-06-10', 1],
@@ -100,10 +100,10 @@ test.each([
     ['2024-07-31', 4],
   ] as const)
     book.save(income, { date, money, paytype_id: cash })
-  expect(finance('AdvanceStatistic', asked).TotalSum_Income).toBe(sum)
+  expect(finance('AdvanceStatistic', criteria).TotalSum_Income).toBe(sum)
 })
 
-test('what settles a debt is neither sold nor earned twice', () => {
+test('a payment that settles a debt adds nothing to turnover or profit', () => {
   const { book, cash, payee_id, finance } = open()
   const { id } = book.save(receivable, { amount: 80, date: day, payee_id })
   const receipt = { money: 50, paytype_id: cash, payee_id, relation_id: id, relation_type: 1 }
@@ -125,9 +125,9 @@ test('what settles a debt is neither sold nor earned twice', () => {
   expect(profit(1)).toMatchObject({ total_profit: '70.00', receivable_bad_amount: '10.00' })
   expect(profit(2)).toMatchObject({ total_profit: '50.00', total_income_amount: '50.00' })
   expect(profit(2)).not.toHaveProperty('receivable_list')
-  // The day of the debt stays as it was told: what was lost counts when it was.
+  // The report of the debt's date doesn't change: a write-off counts on its own date.
   expect(profit(1, { start_time: day, end_time: day }).total_profit).toBe('80.00')
-  // Whatever has settled them since counts with the debts of a period.
+  // In the report on debts, later payments count in the period of the debt.
   expect(finance('DebtStatistic2', { debt_type: 1, start_time: day, end_time: day })).toMatchObject({
     RecordCount: 1,
     TotalSum_Receivable: '80.00',
@@ -140,9 +140,12 @@ test('what settles a debt is neither sold nor earned twice', () => {
   ).toMatchObject({ RecordCount: 0, TotalSum_Receivable: '0.00' })
 })
 
-test('open debts stand by how many calendar months they are overdue; without a due date they never are', () => {
+test('open debts are filtered by calendar months overdue; debts without a due date are never overdue', () => {
   const { book, payee_id, finance } = open()
-  expect([monthsBefore('2026-03-31', 1), monthsBefore('2026-01-15', 3)]).toEqual(['2026-02-28', '2025-10-15'])
+  expect([subtractMonths('2026-03-31', 1), subtractMonths('2026-01-15', 3)]).toEqual([
+    '2026-02-28',
+    '2025-10-15',
+  ])
   const owe = (remark: string, account_period: string, amount = 10) =>
     book.save(receivable, { amount, remark, account_period, date: day, payee_id })
   owe('今天到期', '2026-03-15')
@@ -161,7 +164,7 @@ test('open debts stand by how many calendar months they are overdue; without a d
   expect(aging({ keyword: '未约定' })).toEqual(['未约定 0'])
 })
 
-test('the flow of money has a row for each record, and counts what its settings say', () => {
+test('the money flow has a row for each record, and its totals follow the settings', () => {
   const { book, cash, bank, payee_id, finance } = open()
   const parts = [cash, bank].map((paytype_id) => ({
     paytype_id,
@@ -175,9 +178,9 @@ test('the flow of money has a row for each record, and counts what its settings 
   book.save(transfer, { date: day, amount: 7, charge_amount: 1, paytype_id: cash, transfer_paytype_id: bank })
   book.save(receivable, { date: day, amount: 500, payee_id })
   const flow = (fields: object = {}) => {
-    const asked = { time_type: 1, start_time: '2025-6', end_time: '2025-6', ...fields }
-    const { FinanceFlow, ...told } = finance('GetFinanceFlow', asked)
-    const totals = [told.total_amount_income, told.total_amount_expenditure, told.amount_balance]
+    const criteria = { time_type: 1, start_time: '2025-6', end_time: '2025-6', ...fields }
+    const { FinanceFlow, ...reply } = finance('GetFinanceFlow', criteria)
+    const totals = [reply.total_amount_income, reply.total_amount_expenditure, reply.amount_balance]
     return [FinanceFlow.map((row: Reply) => `${row.flow_type} ${row.amount}`), totals]
   }
   const rows = ['收入 100.00', '收入 -20.00', '支出 -30.00', '转入 7.00', '转出 -7.00']
@@ -190,34 +193,34 @@ test('the flow of money has a row for each record, and counts what its settings 
   expect(flow({ start_time: '2025-5', end_time: '2025-5' })).toEqual([[], ['0.00', '0.00', '0.00']])
 })
 
-test('goods that came in or left count at the price of their document, whatever they cost by now', () => {
+test('stock movements are valued at the price of their document, even if prices have changed since', () => {
   const { stock, book, db, pot, sell, buy, receive, pay, line, head } = openShop()
   receive(sell(3, { discount_amount: 3 }), 27)
   pay(buy(4), 28)
   stock('SaveInbound', { ...head, product_data: [line(2, { purchase_price: 5 })] })
-  const told = () =>
+  const readFigures = () =>
     ['Inbound', 'Outbound'].map((way) => {
       const { total_quantity, total_price } = stock(`${way}Summary`)
       return [total_quantity, total_price]
     })
-  const before = told()
+  const before = readFigures()
   expect(before).toEqual([
     [46, '278.00'], // 40 at 6 were there at first, 4 were bought at 7, 2 came in at 5
     [3, '27.00'],
   ])
   const later = new Book(db, book.id, { ...book.actor, now: '2026-04-02 10:00:00' })
   later.save(product, { purchase_price: 60 }, pot)
-  expect(told()).toEqual(before)
+  expect(readFigures()).toEqual(before)
   later.patch(product, pot, { purchase_price: 6 })
-  // A file in which neither steps nor products have kept what they were worth.
+  // An older database, in which stock steps and products don't contain their value.
   db.exec(`update records set fields = json_remove(fields, '$.lines[0].amount') where kind = 'stockStep';
     update records set fields = json_remove(fields, '$.purchase_prices') where kind = 'product'`)
   rebuildAll(db)
   later.save(product, { purchase_price: 60 }, pot)
-  expect(told()).toEqual(before)
+  expect(readFigures()).toEqual(before)
 })
 
-test('goods that only change places concern their warehouses, and nobody learns prices that are not for him', () => {
+test('transfers count only in reports of a single warehouse, and prices are hidden from users without the right', () => {
   const { addUser, stock, pot, warehouse_id, sell, receive } = openShop()
   stock('SaveWarehouse', { warehouse_name: '门店' })
   const places = stock('GetWarehouseList').WarehouseList as Reply[]
@@ -231,7 +234,7 @@ test('goods that only change places concern their warehouses, and nobody learns 
   receive(sell(3), 30)
   const moved = (action: 'Inbound' | 'Outbound', fields: object = {}) =>
     stock(`${action}Summary`, { start_time: '2026-03-10', end_time: '2026-03-15', ...fields })
-  // What was there at first has come in as well, as in the journal.
+  // Opening stock counts as goods that came in, as in the stock journal.
   expect([moved('Inbound').total_quantity, moved('Outbound').total_quantity]).toEqual([40, 3])
   expect(moved('Inbound', { warehouse_id: shop }).InboundSummaryList).toEqual([
     { product_name: '花盆', spec: '', unit: '个', inbound_count: 5, cost_price: '30.00' },
@@ -239,8 +242,8 @@ test('goods that only change places concern their warehouses, and nobody learns 
   expect(moved('Outbound', { warehouse_id }).total_quantity).toBe(8)
 
   const clerk = addUser(grant(['stock_statistics_outbound', 'stock_sale_list'], ['show'])).ask
-  const told = clerk('StockService.OutboundSummary', { warehouse_id })
-  expect([told.total_quantity, told.total_price]).toEqual([8, ''])
+  const summary = clerk('StockService.OutboundSummary', { warehouse_id })
+  expect([summary.total_quantity, summary.total_price]).toEqual([8, ''])
   expect(clerk('StockService.GetSalesProductList', { op_type: 1 })).toMatchObject({
     total_quantity: 3,
     total_amount: '',

@@ -1,45 +1,48 @@
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import { type Book, type RequestFields, toSearchTerm, formatAmount } from '../../core'
-import { withBelow } from '../../records/goods/categoryTree'
+import { categorySubtreeIds } from '../../records/goods/productCategories'
 import { product } from '../../records/goods/products'
-import { priced } from '../../records/goods/shown'
-import { stockFlows } from '../../records/goods/stock'
-import { costsIn, priceOn } from '../../records/goods/worth'
-import { pageOf } from './sums'
+import { canSeePricesInForms } from '../../records/goods/productReply'
+import { stockFlows } from '../../records/goods/stockLedger'
+import { costPriceSource, costPriceSql } from '../../records/goods/costPrices'
+import { listLedgerSums } from './ledgerSums'
 
-// What has come into stock, and what has left it, product by product. Goods count at the price that their document gives,
-// so that a month stays as it was told when prices change.
+// Service actions for stock movements by product. Goods are valued at the price of their document, so that past months don't
+// change when prices do.
 
-/** Within the company goods only change places: that concerns one warehouse, not the whole. */
-const within = [stockFlows.transferIn, stockFlows.transferOut].join()
+/** Flows of transfers between warehouses. They count only in the report of a single warehouse. */
+const transferFlows = [stockFlows.transferIn, stockFlows.transferOut].join()
 
-// Orders and tasks tell in the ledger what they ask for the goods, and opening stock what it has cost. What else moves them,
-// such as a stock take, gives no price: they are worth what they cost on that day.
-const priceIn = (book: Book) => `case when move.kind in ('stockStep', 'taskMove') then 0
-  else ${priceOn('goods.id', "iif(move.kind = 'product', '', moved.day)", costsIn(book))} end`
+/**
+ * SQL for the price of goods whose movement has no amount in the ledger, e.g. in a stocktake: the cost price on that day.
+ * Orders, production tasks and opening stock have amounts in the ledger.
+ */
+const priceSql = (book: Book) => `case when move.kind in ('stockStep', 'taskMove') then 0
+  else ${costPriceSql('goods.id', "iif(move.kind = 'product', '', moved.day)", costPriceSource(book))} end`
 
-function movedGoods(sign: 1 | -1, fields: RequestFields, context: Context) {
+/** Sums stock movements by product. `sign` 1 is for goods that came in, -1 for those that went out. */
+function sumStockMovements(sign: 1 | -1, fields: RequestFields, context: Context) {
   const { book } = context
   const warehouse = Number(fields.warehouse_id) > 0 ? Number(fields.warehouse_id) : 0
-  const categories = withBelow(book, fields.category_id)
-  const moved = `from effects e where book = @book and ledger = 'stock' and date >= @from and date <= @to || '~'
-    and ${sign} * quantity > 0 and ${warehouse ? 'party = @warehouse' : `flow not in (${within})`}
+  const categories = categorySubtreeIds(book, fields.category_id)
+  const movements = `from effects e where book = @book and ledger = 'stock' and date >= @from and date <= @to || '~'
+    and ${sign} * quantity > 0 and ${warehouse ? 'party = @warehouse' : `flow not in (${transferFlows})`}
     ${
-      book.isRestricted // a step is seen with its order
+      book.isRestricted // a stock step is visible if its order is
         ? `and exists (select 1 from records r where r.id = e.record
             and (r.owner_id = 0 or exists (select 1 from records where id = r.owner_id)))`
         : ''
     }`
-  const { rows, all, count } = pageOf(
+  const { rows, all, count } = listLedgerSums(
     book,
     `select item as of, total(quantity) as quantity, total(worth) as worth
      from (
        select item, total(${sign} * quantity) as quantity, total(${sign} * amount) as worth
-         ${moved} and amount <> 0 group by item
+         ${movements} and amount <> 0 group by item
        union all
-       select item, quantity, round(quantity * ${priceIn(book)} / 10000)
+       select item, quantity, round(quantity * ${priceSql(book)} / 10000)
          from (select item, record, date as day, total(${sign} * quantity) as quantity
-             ${moved} and amount = 0 group by item, record) moved
+             ${movements} and amount = 0 group by item, record) moved
            cross join main.records goods on goods.id = item
            cross join main.records move on move.id = record)
        cross join records goods on goods.id = item
@@ -59,8 +62,8 @@ function movedGoods(sign: 1 | -1, fields: RequestFields, context: Context) {
       page: fields,
     },
   )
-  // Who may not know purchase prices doesn't learn them here.
-  const money = (sum: number) => (priced(context).purchase ? formatAmount(sum) : '')
+  // Amounts are empty without the right to see purchase prices.
+  const money = (sum: number) => (canSeePricesInForms(context).purchase ? formatAmount(sum) : '')
   return {
     totals: { RecordCount: count, total_price: money(all.worth), total_quantity: all.quantity },
     rows: rows.map(({ of, quantity, worth }) => {
@@ -72,14 +75,14 @@ function movedGoods(sign: 1 | -1, fields: RequestFields, context: Context) {
 
 export const StockService = {
   InboundSummary: actionWithRight('stock_statistics_inbound.show', (fields, context) => {
-    const { rows, totals } = movedGoods(1, fields, context)
+    const { rows, totals } = sumStockMovements(1, fields, context)
     return {
       ...totals,
       InboundSummaryList: rows.map(({ quantity, ...row }) => ({ ...row, inbound_count: quantity })),
     }
   }),
   OutboundSummary: actionWithRight('stock_statistics_outbound.show', (fields, context) => {
-    const { rows, totals } = movedGoods(-1, fields, context)
+    const { rows, totals } = sumStockMovements(-1, fields, context)
     return {
       ...totals,
       OutboundSummaryList: rows.map(({ quantity, ...row }) => ({ ...row, outbound_count: quantity })),

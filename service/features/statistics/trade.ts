@@ -1,57 +1,59 @@
 import type { DocumentSide } from '../../../src/shared/documentTotals'
 import { type Actions, type Context, actionWithRight } from '../../actions'
 import { type Book, type RequestFields, parsePage, formatAmount, formatAmounts } from '../../core'
-import { dealt, sales, tradeFlows } from '../../records/deals/documents'
-import { netAmounts } from '../../records/goods/amounts'
-import { type TradeSide, opTypeOf, tradeSides } from '../../records/deals/sides'
-import { withBelow } from '../../records/goods/categoryTree'
-import { piecesOf } from '../../records/goods/goodsLines'
+import { orderStatuses, sales, tradeFlows } from '../../records/deals/documents'
+import { netLineAmounts } from '../../records/goods/lineAmounts'
+import { type TradeSide, parseOpType, tradeSides } from '../../records/deals/tradeSides'
+import { categorySubtreeIds } from '../../records/goods/productCategories'
+import { quantityInBaseUnit } from '../../records/goods/goodsLines'
 import { product } from '../../records/goods/products'
-import { pageOf } from './sums'
+import { listLedgerSums } from './ledgerSums'
 
-// What was sold and bought, as the ledger of trade has it: quantities in a product's smallest unit, amounts before tax and
-// less each line's share of a discount, costs as they were when the deal was made.
+// Service actions for reports on sales and purchases. They are calculated from the ledgers 'trade' and 'soldBy': quantities
+// in base units, amounts without tax and without the discount on the document, costs as on the day when the document was
+// closed.
 
 const { 1: sold, 2: returned } = tradeFlows.sales
-/** What came back counts below 0. */
-const net = (column: 'amount' | 'charge' | 'quantity') =>
+/** SQL for the total of a column. Returns are subtracted. */
+const netTotalSql = (column: 'amount' | 'charge' | 'quantity') =>
   `total(iif(flow = ${returned.closed}, -${column}, ${column}))`
 const closedSalesIn = (ledger: 'trade' | 'soldBy') =>
   `book = @book and ledger = '${ledger}' and flow in (${sold.closed}, ${returned.closed})
    and date >= @from and date <= @to || '~'`
-/** Whole sales are a third as many as their lines, and come to the same. */
+/** The ledger 'soldBy' has one posting for each sale, so it is faster than 'trade', which has one for each line. */
 const closedSales = closedSalesIn('soldBy')
-const daysOf = ({ start_time, end_time }: RequestFields) => ({
+const rangeValues = ({ start_time, end_time }: RequestFields) => ({
   from: start_time || '',
   to: end_time || '9999',
 })
-const above0 = (id: string | undefined) => (Number(id) > 0 ? Number(id) : undefined)
+/** Returns an id as a number, or undefined if it is missing, 0 or negative. */
+const positiveId = (id: string | undefined) => (Number(id) > 0 ? Number(id) : undefined)
 
-interface Earned {
+interface SaleTotals {
   quantity: number
   amount: number
   cost: number
 }
-const earned = `units(${net('quantity')}) as quantity, yuan(${net('amount')}) as amount, yuan(${net('charge')}) as cost`
+const saleTotalsSql = `units(${netTotalSql('quantity')}) as quantity, yuan(${netTotalSql('amount')}) as amount, yuan(${netTotalSql('charge')}) as cost`
 
-/** What each closed sale has earned, the latest first. */
+/** Lists closed sales with their gross profit, the latest first. */
 function grossProfit(fields: RequestFields, { book }: Context) {
-  const payee_project_id = above0(fields.payee_project_id)
-  const payee_id = above0(fields.payee_id)
+  const payee_project_id = positiveId(fields.payee_project_id)
+  const payee_id = positiveId(fields.payee_id)
   const date = { from: fields.start_time, to: fields.end_time }
-  const where = { order_status: dealt.closed, audit_status: 3, date, payee_id, payee_project_id }
+  const where = { order_status: orderStatuses.closed, audit_status: 3, date, payee_id, payee_project_id }
   const { rows, count } = book.list(sales, { where, order: '-date', page: fields })
-  const [all] = book.query<Earned>(
-    `select ${earned} from effects where ${closedSales} ${payee_id ? 'and party = @payee' : ''}
+  const [all] = book.query<SaleTotals>(
+    `select ${saleTotalsSql} from effects where ${closedSales} ${payee_id ? 'and party = @payee' : ''}
        ${payee_project_id ? 'and exists (select 1 from records where id = record and payee_project_id = @unit)' : ''}`,
-    { ...daysOf(fields), payee: payee_id ?? 0, unit: payee_project_id ?? 0 },
+    { ...rangeValues(fields), payee: payee_id ?? 0, unit: payee_project_id ?? 0 },
   )
-  const each = book.query<Earned & { record: number }>(
-    `select record, ${earned} from effects
+  const totalsOfSales = book.query<SaleTotals & { record: number }>(
+    `select record, ${saleTotalsSql} from effects
      where record in (select value from json_each(@ids)) and ledger = 'soldBy' group by record`,
     { ids: JSON.stringify(rows.map(({ id }) => id)) },
   )
-  const nothing = { quantity: 0, amount: 0, cost: 0 }
+  const noTotals = { quantity: 0, amount: 0, cost: 0 }
   return {
     RecordCount: count,
     total_quantity: all!.quantity,
@@ -61,7 +63,7 @@ function grossProfit(fields: RequestFields, { book }: Context) {
       total_profit: all!.amount - all!.cost,
     }),
     SalesGrossProfitList: rows.map(({ id, payee_name, order_no, date }) => {
-      const { quantity, amount, cost } = each.find(({ record }) => record === id) ?? nothing
+      const { quantity, amount, cost } = totalsOfSales.find(({ record }) => record === id) ?? noTotals
       const profit = amount - cost
       return {
         id,
@@ -80,9 +82,9 @@ function grossProfit(fields: RequestFields, { book }: Context) {
 
 const measures = { quantity: 'units', amount: 'yuan', charge: 'yuan' } as const
 const sums = Object.keys(measures)
-  .map((column) => `${net(column as keyof typeof measures)} as ${column}`)
+  .map((column) => `${netTotalSql(column as keyof typeof measures)} as ${column}`)
   .join(', ')
-/** By whom, or what, sales are ranked. */
+/** SQL queries of the rankings by counterparty, product and employee. */
 const rankings = {
   party: `select party as of, ${sums} from effects where ${closedSales} group by party`,
   item: `select item as of, ${sums} from effects where ${closedSalesIn('trade')}
@@ -94,69 +96,69 @@ const orders = new Map([
   ['3', 'amount - charge desc'],
 ])
 
-/** Who, or what, has sold most: by quantity (1), amount (2) or profit (3). */
+/** Ranks sales by quantity, amount (`sort_order` 2) or profit (3). `items` limits a ranking of products to these ids. */
 function ranking(
   by: keyof typeof rankings,
   fields: RequestFields,
   book: Book,
   items: number[] | null = null,
 ) {
-  const { rows, all, count } = pageOf(book, rankings[by], {
+  const { rows, all, count } = listLedgerSums(book, rankings[by], {
     measures,
     order: orders.get(fields.sort_order ?? '') ?? 'quantity desc',
-    values: { ...daysOf(fields), ...(by === 'item' && { items: items && JSON.stringify(items) }) },
+    values: { ...rangeValues(fields), ...(by === 'item' && { items: items && JSON.stringify(items) }) },
     page: fields,
   })
-  const shown = ({ quantity, amount, charge }: typeof all) => ({
+  const toMeasures = ({ quantity, amount, charge }: typeof all) => ({
     quantity,
     amount: formatAmount(amount),
     profit: formatAmount(amount - charge),
   })
-  const { quantity, amount, profit } = shown(all)
+  const { quantity, amount, profit } = toMeasures(all)
   return {
-    rows: rows.map((row) => ({ name: row.name, ...shown(row) })),
+    rows: rows.map((row) => ({ name: row.name, ...toMeasures(row) })),
     totals: { RecordCount: count, total_quantity: quantity, total_amount: amount, total_profit: profit },
   }
 }
 
-/** The products of a category, with all below it, that a keyword finds; null for every one. */
-function productsIn({ keyword, category_id }: RequestFields, book: Book): number[] | null {
-  const chosen = withBelow(book, category_id)
-  return keyword || chosen ? book.ids(product, { where: { category_id: chosen }, keyword }) : null
+/** Returns the ids of the products in a category and its subcategories that match a keyword. Null is no limit. */
+function findProductIds({ keyword, category_id }: RequestFields, book: Book): number[] | null {
+  const categoryIds = categorySubtreeIds(book, category_id)
+  return keyword || categoryIds ? book.ids(product, { where: { category_id: categoryIds }, keyword }) : null
 }
 
-/** The documents that were traded, and what they have done to the ledger: closed ones, those still intended, or both. */
-function traded({ name }: TradeSide, fields: RequestFields) {
-  const { closed, open } = tradeFlows[name][opTypeOf(fields)]
+/** Values for `tradeCondition`: closed documents, tentative ones, or both, as the request's `order_status` says. */
+function tradeValues({ name }: TradeSide, fields: RequestFields) {
+  const { closed, open } = tradeFlows[name][parseOpType(fields)]
   const status = Number(fields.order_status)
   return {
-    payee: above0(fields.payee_id) ?? 0,
+    payee: positiveId(fields.payee_id) ?? 0,
     flows: JSON.stringify([
-      ...(status === dealt.closed ? [] : [open]),
-      ...(status === dealt.intended ? [] : [closed]),
+      ...(status === orderStatuses.closed ? [] : [open]),
+      ...(status === orderStatuses.tentative ? [] : [closed]),
     ]),
-    ...daysOf(fields),
+    ...rangeValues(fields),
   }
 }
-const tradedIn = (ledger: 'trade' | 'soldBy') =>
+const tradeCondition = (ledger: 'trade' | 'soldBy') =>
   `book = @book and ledger = '${ledger}' and flow in (select value from json_each(@flows))
   and date >= @from and date <= @to || '~' and (@payee = 0 or party = @payee)`
-const seesMoney = ({ modules }: TradeSide, fields: RequestFields, { hasRight }: Context) =>
-  hasRight(`${modules[opTypeOf(fields)]}.viewfinanceinfo`)
+const canSeeAmounts = ({ modules }: TradeSide, fields: RequestFields, { hasRight }: Context) =>
+  hasRight(`${modules[parseOpType(fields)]}.viewfinanceinfo`)
 
-/** What was traded of each product. */
-function byProduct(side: TradeSide, fields: RequestFields, context: Context) {
-  const { rows, all, count } = pageOf(
+/** Sums the traded quantity and amount by product. Amounts are empty without the right to see them. */
+function tradeByProduct(side: TradeSide, fields: RequestFields, context: Context) {
+  const { rows, all, count } = listLedgerSums(
     context.book,
-    `select item as of, total(quantity) as quantity, total(amount) as amount from effects where ${tradedIn('trade')} group by item`,
+    `select item as of, total(quantity) as quantity, total(amount) as amount from effects where ${tradeCondition('trade')} group by item`,
     {
       measures: { quantity: 'units', amount: 'yuan' },
       order: 'amount desc',
-      values: traded(side, fields),
+      values: tradeValues(side, fields),
       page: fields,
     },
   )
-  const money = (sum: number) => (seesMoney(side, fields, context) ? formatAmount(sum) : '')
+  const money = (sum: number) => (canSeeAmounts(side, fields, context) ? formatAmount(sum) : '')
   return {
     rows: rows.map(({ of, name, quantity, amount }) => ({
       product_name: name,
@@ -168,43 +170,43 @@ function byProduct(side: TradeSide, fields: RequestFields, context: Context) {
   }
 }
 
-/** The same line by line, the latest document first. */
-function byLine(side: TradeSide, fields: RequestFields, context: Context) {
+/** Lists the lines of sales or purchase documents, the latest document first. */
+function tradeLines(side: TradeSide, fields: RequestFields, context: Context) {
   const { book } = context
   const { kind, name } = side
-  const values = traded(side, fields)
+  const values = tradeValues(side, fields)
   const [all] = book.query<{ quantity: number; amount: number }>(
     `select units(total(quantity)) as quantity, yuan(total(amount)) as amount from effects
-     where ${tradedIn(name === 'sales' ? 'soldBy' : 'trade')}`,
+     where ${tradeCondition(name === 'sales' ? 'soldBy' : 'trade')}`,
     values,
   )
   const where = {
-    op_type: opTypeOf(fields),
-    order_status: above0(fields.order_status) ?? [dealt.intended, dealt.closed],
+    op_type: parseOpType(fields),
+    order_status: positiveId(fields.order_status) ?? [orderStatuses.tentative, orderStatuses.closed],
     audit_status: 3,
-    payee_id: above0(fields.payee_id),
+    payee_id: positiveId(fields.payee_id),
     date: { from: fields.start_time, to: fields.end_time },
   }
   const { size, offset } = parsePage(fields)
-  const money = (sum: number) => (seesMoney(side, fields, context) ? formatAmount(sum) : '')
-  // Each document has a line at least: so many of them hold all lines up to this page's last.
+  const money = (sum: number) => (canSeeAmounts(side, fields, context) ? formatAmount(sum) : '')
+  // Each document has at least one line, so these documents contain all lines up to the end of the page.
   const documents = book.ids(kind, { where, order: '-date', limit: offset + size })
   const rows = []
-  let before = 0
-  for (const { id, lines } of linesOf(book, documents)) {
-    const from = Math.max(0, offset - before)
-    before += lines
-    if (before <= offset) continue
+  let linesBefore = 0
+  for (const { id, lines } of countLines(book, documents)) {
+    const from = Math.max(0, offset - linesBefore)
+    linesBefore += lines
+    if (linesBefore <= offset) continue
     const document = book.get(kind, id)
-    const amounts = netAmounts(name, document)
-    for (const [place, line] of document.product_list.entries())
-      if (place >= from && rows.length < size)
+    const amounts = netLineAmounts(name, document)
+    for (const [index, line] of document.product_list.entries())
+      if (index >= from && rows.length < size)
         rows.push({
           product_name: line.product_name,
           order_no: document.order_no,
           date: document.date,
-          quantity: piecesOf(line),
-          amount: money(amounts[place]!),
+          quantity: quantityInBaseUnit(line),
+          amount: money(amounts[index]!),
           payee_name: document.payee_name,
         })
     if (rows.length === size) break
@@ -216,16 +218,16 @@ function byLine(side: TradeSide, fields: RequestFields, context: Context) {
   }
 }
 
-/** How many lines documents have, in their order. */
-const linesOf = (book: Book, ids: number[]) =>
+/** Returns the number of lines of each document, in the order of `ids`. */
+const countLines = (book: Book, ids: number[]) =>
   book.query<{ id: number; lines: number }>(
     `select records.id, lines from json_each(@ids) place cross join records on records.id = place.value
      order by place.key`,
     { ids: JSON.stringify(ids) },
   )
 
-const ofSide = (name: DocumentSide) => (fields: RequestFields) =>
-  `${tradeSides[name].modules[opTypeOf(fields)]}.show` as const
+const listRight = (name: DocumentSide) => (fields: RequestFields) =>
+  `${tradeSides[name].modules[parseOpType(fields)]}.show` as const
 
 export const StockService = {
   SalesGrossProfit: actionWithRight('stock_sales_gross_profit.show', grossProfit),
@@ -242,24 +244,24 @@ export const StockService = {
     }
   }),
   ProductRanking: actionWithRight('stock_ranking_product.show', (fields, { book }) => {
-    const { rows, totals } = ranking('item', fields, book, productsIn(fields, book))
+    const { rows, totals } = ranking('item', fields, book, findProductIds(fields, book))
     return { ...totals, ProductRankingList: rows.map(({ name, ...row }) => ({ product_name: name, ...row })) }
   }),
 
-  GetSalesProductList: actionWithRight(ofSide('sales'), (fields, context) => {
-    const { rows, totals } = byProduct(tradeSides.sales, fields, context)
+  GetSalesProductList: actionWithRight(listRight('sales'), (fields, context) => {
+    const { rows, totals } = tradeByProduct(tradeSides.sales, fields, context)
     return { ...totals, SalesProductList: rows }
   }),
-  GetSalesProductFlow: actionWithRight(ofSide('sales'), (fields, context) => {
-    const { rows, totals } = byLine(tradeSides.sales, fields, context)
+  GetSalesProductFlow: actionWithRight(listRight('sales'), (fields, context) => {
+    const { rows, totals } = tradeLines(tradeSides.sales, fields, context)
     return { ...totals, GetSalesProductFlow: rows }
   }),
-  GetPurchaseProductList: actionWithRight(ofSide('purchase'), (fields, context) => {
-    const { rows, totals } = byProduct(tradeSides.purchase, fields, context)
+  GetPurchaseProductList: actionWithRight(listRight('purchase'), (fields, context) => {
+    const { rows, totals } = tradeByProduct(tradeSides.purchase, fields, context)
     return { ...totals, PurchaseProductList: rows }
   }),
-  GetPurchaseProductFlow: actionWithRight(ofSide('purchase'), (fields, context) => {
-    const { rows, totals } = byLine(tradeSides.purchase, fields, context)
+  GetPurchaseProductFlow: actionWithRight(listRight('purchase'), (fields, context) => {
+    const { rows, totals } = tradeLines(tradeSides.purchase, fields, context)
     return { ...totals, GetPurchaseProductFlow: rows }
   }),
 } satisfies Actions

@@ -12,66 +12,81 @@ import {
   toReply,
   formatAmount,
 } from '../../core'
-import { answered, checkAnswers } from '../../records/basics/answers'
+import {
+  createCustomFieldFormatter,
+  requireUniqueCustomFields,
+} from '../../records/masterData/customFieldValues'
 import { type Product, product } from '../../records/goods/products'
-import { priced } from '../../records/goods/shown'
-import { type OtherOrder, inbound, orderSides, outbound } from '../../records/goods/stockOrders'
-import { serialsMoved, stepsOf, takeStep, toMove, undoSteps, waiting } from '../../records/goods/steps'
+import { canSeePricesInForms } from '../../records/goods/productReply'
+import { type OtherOrder, inbound, otherOrderSides, outbound } from '../../records/goods/stockOrders'
+import {
+  listMovedSerials,
+  listStockSteps,
+  addStockStep,
+  stockStepRights,
+  removeStockSteps,
+  remainingQuantities,
+} from '../../records/goods/stockSteps'
 
-type Side = (typeof orderSides)[keyof typeof orderSides]
+type Side = (typeof otherOrderSides)[keyof typeof otherOrderSides]
 
-/** What there is of the products of a document's lines in its warehouse, each in the line's unit. */
-export const stockOfLines =
+/** Returns a function that gives the stock of a line's product in a warehouse (`party`), in the line's unit. */
+export const lineStockLookup =
   (book: Book, party: number) =>
   ({ product_id: item, ratio }: { product_id: number; ratio: number }) =>
     round(balance(book.unrestricted, 'stock', { item, party }).quantity / (ratio || 1), 6)
 
-const left = (book: Book, order: OtherOrder) => [...waiting(book, order).values()].some((rest) => rest > 0)
+const hasRemainingGoods = (book: Book, order: OtherOrder) =>
+  [...remainingQuantities(book, order).values()].some((rest) => rest > 0)
 
-function stateOf(book: Book, { move }: Side, order: OtherOrder): string {
-  if (!left(book, order)) return '已成交'
-  const way = move === 'inbound' ? '入库' : '出库'
-  return stepsOf(book, order).length ? `部分${way}` : `待${way}`
+function getStatusText(book: Book, { stepType }: Side, order: OtherOrder): string {
+  if (!hasRemainingGoods(book, order)) return '已成交'
+  const directionLabel = stepType === 'inbound' ? '入库' : '出库'
+  return listStockSteps(book, order).length ? `部分${directionLabel}` : `待${directionLabel}`
 }
 
-const masks = { amount: '', purchase_price: '', tax: '' }
+const hiddenPrices = { amount: '', purchase_price: '', tax: '' }
 
-function detail(side: Side, order: OtherOrder, context: Context) {
+function toOrderReply(side: Side, order: OtherOrder, context: Context) {
   const { book, hasRight } = context
-  const { kind, move, step } = side
-  const sees = priced(context).purchase
-  const [rest, stock] = [waiting(book, order), stockOfLines(book, order.warehouse_id)]
-  const mayEdit = hasRight(`${kind.module!}.edit`) && !order.is_recyclebin
-  const flag = (open: boolean) => (open ? '1' : '0')
+  const { kind, stepType, step } = side
+  const canSeePrices = canSeePricesInForms(context).purchase
+  const [remaining, stock] = [remainingQuantities(book, order), lineStockLookup(book, order.warehouse_id)]
+  const canEdit = hasRight(`${kind.module!}.edit`) && !order.is_recyclebin
+  const toFlag = (isAllowed: boolean) => (isAllowed ? '1' : '0')
   const { product_list, ...fields } = toReply(kind, order)
   return {
     ...fields,
-    ...(!sees && { amount: '' }),
-    ...answered(book)(order),
-    order_status_cn: stateOf(book, side, order),
+    ...(!canSeePrices && { amount: '' }),
+    ...createCustomFieldFormatter(book)(order),
+    order_status_cn: getStatusText(book, side, order),
     product_list: (product_list as OtherOrder['product_list']).map((line) => ({
       ...line,
-      ...(!sees && masks),
+      ...(!canSeePrices && hiddenPrices),
       stock_count: stock(line),
-      balance: rest.get(line.id),
+      balance: remaining.get(line.id),
       is_serial_number: (book.unrestricted.find(product, line.product_id, true) as Product).is_serial_number,
     })),
-    product_sn_flow: serialsMoved(book, order),
+    product_sn_flow: listMovedSerials(book, order),
     action_list: {
       ...allowedActions(book, kind, order, hasRight),
       stock_in: '0',
       stock_out: '0',
-      [step]: flag(
-        !order.is_recyclebin && left(book, order) && toMove(context, kind, order, move).some(hasRight),
+      [step]: toFlag(
+        !order.is_recyclebin &&
+          hasRemainingGoods(book, order) &&
+          stockStepRights(context, kind, order, stepType).some(hasRight),
       ),
-      revoke: flag(mayEdit && !isReservedForCreator(book, kind, order) && stepsOf(book, order).length > 0),
+      revoke: toFlag(
+        canEdit && !isReservedForCreator(book, kind, order) && listStockSteps(book, order).length > 0,
+      ),
     },
   }
 }
 
-function list({ kind, ...side }: Side, fields: RequestFields, context: Context) {
+function listOrders({ kind, ...side }: Side, fields: RequestFields, context: Context) {
   const { book } = context
-  const sees = priced(context).purchase
+  const canSeePrices = canSeePricesInForms(context).purchase
   const { rows, count, amount, quantity } = book.list(kind, {
     where: {
       warehouse_id: Number(fields.warehouse_id) > 0 ? fields.warehouse_id : undefined,
@@ -84,67 +99,69 @@ function list({ kind, ...side }: Side, fields: RequestFields, context: Context) 
     page: fields,
     sum: ['amount', 'quantity'],
   })
-  const answersOf = answered(book)
+  const formatCustomFields = createCustomFieldFormatter(book)
   return {
     rows: rows.map((order) => ({
       id: order.id,
       payee_name: order.payee_name,
-      amount: sees ? formatAmount(order.amount) : '',
+      amount: canSeePrices ? formatAmount(order.amount) : '',
       order_no: order.order_no,
       date: order.date,
-      attribute: answersOf(order).attribute,
+      attribute: formatCustomFields(order).attribute,
       remark: order.remark,
       add_time: order.add_time,
-      order_status_cn: stateOf(book, { kind, ...side } as Side, order),
+      order_status_cn: getStatusText(book, { kind, ...side } as Side, order),
     })),
     RecordCount: count,
-    total_amount: sees ? formatAmount(amount) : '',
+    total_amount: canSeePrices ? formatAmount(amount) : '',
     total_quantity: quantity,
   }
 }
 
-function save(
-  { kind, id, move }: Side,
+function saveOrder(
+  { kind, idField, stepType }: Side,
   { product_data, ...fields }: RequestFields,
   { book, settings }: Context,
 ) {
-  const ours = settings.inventory_in_out === 1 ? { waits: 1 } : {}
-  const saved = book.save(kind, { ...fields, product_list: product_data }, fields[id], { serverOnly: ours })
-  checkAnswers(book, kind, saved)
-  // Unless the company wants a step of its own for that, or did at an earlier save, goods move with the order.
-  if (!saved.waits) takeStep(book, move, saved)
+  const serverOnlyFields = settings.inventory_in_out === 1 ? { waits: 1 } : {}
+  const saved = book.save(kind, { ...fields, product_list: product_data }, fields[idField], {
+    serverOnly: serverOnlyFields,
+  })
+  requireUniqueCustomFields(book, kind, saved)
+  // Goods move when the order is saved, unless the company uses stock steps, or did when the order was saved before.
+  if (!saved.waits) addStockStep(book, stepType, saved)
   return { id: saved.id }
 }
 
-/** The order can be changed again, and its goods are where they were. */
-function revoke({ kind, id }: Side, fields: RequestFields, { book }: Context) {
-  const order = book.get(kind, fields[id])
+/** Deletes the stock steps of an order, so that it can be edited again. */
+function revokeSteps({ kind, idField }: Side, fields: RequestFields, { book }: Context) {
+  const order = book.get(kind, fields[idField])
   requireCreator(book, kind, order)
-  if (!stepsOf(book, order).length) refuse('该订单没有出入库记录')
-  undoSteps(book, order)
+  if (!listStockSteps(book, order).length) refuse('该订单没有出入库记录')
+  removeStockSteps(book, order)
   logOperation(book, `撤回${kind.title}`, order.order_no)
 }
 
 export const StockService = {
   GetInboundList: actionWithRight('stock_inbound_list.show', (fields, context) => {
-    const { rows, ...totals } = list(orderSides.inbound, fields, context)
+    const { rows, ...totals } = listOrders(otherOrderSides.inbound, fields, context)
     return { InboundList: rows, ...totals }
   }),
   GetOutboundList: actionWithRight('stock_outbound_list.show', (fields, context) => {
-    const { rows, ...totals } = list(orderSides.outbound, fields, context)
+    const { rows, ...totals } = listOrders(otherOrderSides.outbound, fields, context)
     return { OutboundList: rows, ...totals }
   }),
   GetInboundInfo: viewAction(inbound, 'inboundId', (order, context) => ({
-    inboundInfo: detail(orderSides.inbound, order, context),
+    inboundInfo: toOrderReply(otherOrderSides.inbound, order, context),
   })),
   GetOutboundInfo: viewAction(outbound, 'outboundId', (order, context) => ({
-    outboundInfo: detail(orderSides.outbound, order, context),
+    outboundInfo: toOrderReply(otherOrderSides.outbound, order, context),
   })),
   SaveInbound: actionWithRight(addOrEditRight('stock_inbound_list', 'inboundId'), (fields, context) =>
-    save(orderSides.inbound, fields, context),
+    saveOrder(otherOrderSides.inbound, fields, context),
   ),
   SaveOutbound: actionWithRight(addOrEditRight('stock_outbound_list', 'outboundId'), (fields, context) =>
-    save(orderSides.outbound, fields, context),
+    saveOrder(otherOrderSides.outbound, fields, context),
   ),
   DeleteInbound: actionWithRight('stock_inbound_list.delete', ({ inboundId }, { book }) =>
     book.remove(inbound, inboundId),
@@ -153,9 +170,9 @@ export const StockService = {
     book.remove(outbound, outboundId),
   ),
   RevokeInbound: actionWithRight('stock_inbound_list.edit', (fields, context) =>
-    revoke(orderSides.inbound, fields, context),
+    revokeSteps(otherOrderSides.inbound, fields, context),
   ),
   RevokeOutbound: actionWithRight('stock_outbound_list.edit', (fields, context) =>
-    revoke(orderSides.outbound, fields, context),
+    revokeSteps(otherOrderSides.outbound, fields, context),
   ),
 } satisfies Actions

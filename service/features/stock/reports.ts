@@ -10,18 +10,26 @@ import {
   toSearchTerm,
   formatAmount,
 } from '../../core'
-import { withBelow } from '../../records/goods/categoryTree'
+import { categorySubtreeIds } from '../../records/goods/productCategories'
 import { type Product, product, warehouse } from '../../records/goods/products'
-import { usualOrder } from '../../records/goods/productLists'
-import { serialNumber } from '../../records/goods/serials'
-import { seesPrices } from '../../records/goods/shown'
-import { flowNames, stockFlows } from '../../records/goods/stock'
-import { valued } from '../../records/goods/worth'
+import { productListOrder } from '../../records/goods/productLists'
+import { serialNumber } from '../../records/goods/serialNumbers'
+import { canSeePrices } from '../../records/goods/productReply'
+import { stockFlowNames, stockFlows } from '../../records/goods/stockLedger'
+import { withPurchasePrice } from '../../records/goods/costPrices'
 
-/** Goods and what is put together from them, outside the recycle bin. */
-const kept = { product_type: [1, 2, 3], is_recycle_bin: 0 }
+/** Goods and assembled products that aren't in the recycle bin. */
+const visibleGoods = { product_type: [1, 2, 3], is_recycle_bin: 0 }
 
-const row = ({ id, product_name, spec, unit, sale_price, purchase_price, stock_count }: Product) => ({
+const toProductRow = ({
+  id,
+  product_name,
+  spec,
+  unit,
+  sale_price,
+  purchase_price,
+  stock_count,
+}: Product) => ({
   id,
   product_name,
   spec,
@@ -31,56 +39,68 @@ const row = ({ id, product_name, spec, unit, sale_price, purchase_price, stock_c
   stock_count,
 })
 
-/** Without the right to money nobody learns prices. */
-const withoutMoney = { sale_price: '', purchase_price: '' }
+/** Replaces the prices for users without the right to amounts. */
+const hiddenPrices = { sale_price: '', purchase_price: '' }
 
 function stockBalance(fields: RequestFields, context: Context) {
   const { book, settings, hasRight } = context
-  const party = Number(fields.warehouse_id) > 0 ? Number(fields.warehouse_id) : undefined
+  const warehouse = Number(fields.warehouse_id) > 0 ? Number(fields.warehouse_id) : undefined
   const query = {
     where: {
-      ...kept,
-      category_id: withBelow(book, fields.category_id),
-      // The company may leave out what is below 0. Of one warehouse only what lies there is of interest.
+      ...visibleGoods,
+      category_id: categorySubtreeIds(book, fields.category_id),
+      // The company can exclude negative stock. For a single warehouse, only products in stock are listed.
       stock_count: {
         from: settings.minus_stock_is_stat === 2 ? 0 : undefined,
-        not: party ? 0 : undefined,
+        not: warehouse ? 0 : undefined,
       },
     },
-    ledgerParty: party,
+    ledgerParty: warehouse,
     keyword: fields.keyword,
   }
   const byStock = { 2: 'stock_count', 3: '-stock_count' } as const
-  const order = byStock[Number(fields.sort_order) as 2 | 3] ?? usualOrder(context)
+  const order = byStock[Number(fields.sort_order) as 2 | 3] ?? productListOrder(context)
   const { rows, count, stock_count } = book.list(product, {
     ...query,
     order,
     page: fields,
     sum: ['stock_count'],
   })
-  const sees = hasRight('stock_balance.viewfinanceinfo')
+  const canSeeAmounts = hasRight('stock_balance.viewfinanceinfo')
   return {
-    ProductList: rows.map((each) => ({ ...row(valued(book, each)), ...(!sees && withoutMoney) })),
+    ProductList: rows.map((record) => ({
+      ...toProductRow(withPurchasePrice(book, record)),
+      ...(!canSeeAmounts && hiddenPrices),
+    })),
     RecordCount: count,
     total_stock_count: stock_count,
-    total_stock_balance: sees
-      ? formatAmount(worth(book, book.selectFields(product, query, 'id', 'stock_count', 'purchase_price')))
+    total_stock_balance: canSeeAmounts
+      ? formatAmount(
+          calculateStockValue(book, book.selectFields(product, query, 'id', 'stock_count', 'purchase_price')),
+        )
       : '',
   }
 }
 
-/** What goods are worth, at their purchase prices. */
-const worth = (book: Book, products: Pick<Product, 'id' | 'stock_count' | 'purchase_price'>[]) =>
+/** Calculates the value of the stock at purchase prices, in yuan. */
+const calculateStockValue = (
+  book: Book,
+  products: Pick<Product, 'id' | 'stock_count' | 'purchase_price'>[],
+) =>
   products
     .filter(({ stock_count }) => stock_count)
-    .reduce((sum, each) => sum + each.stock_count * (Number(valued(book, each).purchase_price) || 0), 0)
+    .reduce(
+      (sum, record) =>
+        sum + record.stock_count * (Number(withPurchasePrice(book, record).purchase_price) || 0),
+      0,
+    )
 
-/** Products whose stock has left the limits that were set for it, the scarcest first. */
-function forewarned({ keyword, ...page }: RequestFields, context: Context) {
+/** Lists products whose stock is outside their limits, the lowest stock first. */
+function stockWarnings({ keyword, ...page }: RequestFields, context: Context) {
   const { book } = context
-  const watched = { where: { ...kept, open_stock_forewarn: 1 }, keyword }
-  const beyond = book
-    .selectFields(product, watched, 'id', 'stock_count', 'stock_min', 'stock_max')
+  const query = { where: { ...visibleGoods, open_stock_forewarn: 1 }, keyword }
+  const outsideLimits = book
+    .selectFields(product, query, 'id', 'stock_count', 'stock_min', 'stock_max')
     .filter(
       ({ stock_count, stock_min, stock_max }) =>
         (typeof stock_min === 'number' && stock_count < stock_min) ||
@@ -88,19 +108,19 @@ function forewarned({ keyword, ...page }: RequestFields, context: Context) {
     )
     .toSorted((a, b) => a.stock_count - b.stock_count || a.id - b.id)
   const { size, offset } = parsePage(page)
-  const id = beyond.slice(offset, offset + size).map((each) => each.id)
-  const sees = seesPrices(context)
+  const id = outsideLimits.slice(offset, offset + size).map((record) => record.id)
+  const canSee = canSeePrices(context)
   return {
     ProductList: book.all(product, { where: { id }, order: 'stock_count' }).map((each) => ({
-      ...row(valued(book, each)),
-      ...(!sees.sale && { sale_price: '' }),
-      ...(!sees.purchase && { purchase_price: '' }),
+      ...toProductRow(withPurchasePrice(book, each)),
+      ...(!canSee.sale && { sale_price: '' }),
+      ...(!canSee.purchase && { purchase_price: '' }),
     })),
-    RecordCount: beyond.length,
+    RecordCount: outsideLimits.length,
   }
 }
 
-interface Moved {
+interface MovementRow {
   record: number
   date: string
   item: number
@@ -116,63 +136,66 @@ interface Moved {
 }
 
 /**
- * The record that a movement is known by: a step stands for its order, opening stock for its product. It is named to those
- * who may open it.
+ * Returns the fields that link a stock movement to its source: the order of a stock step, the product of an opening stock,
+ * or else the record itself. `relation_id` is 0 if the user can't open the source.
  */
-function relation(context: Context, moved: Pick<Moved, 'flow' | 'record' | 'kind' | 'order_id' | 'item'>) {
+function sourceFields(
+  context: Context,
+  moved: Pick<MovementRow, 'flow' | 'record' | 'kind' | 'order_id' | 'item'>,
+) {
   const { flow, record, order_id, item } = moved
   const isOpening = flow === stockFlows.opening
   const id = isOpening ? item : order_id || record
   const kind = isOpening ? product : kinds.get(moved.kind)!
-  const found = context.book.find(kind, id, true)
+  const source = context.book.find(kind, id, true)
   return {
     relation_type: flow,
-    relation_type_cn: flowNames.get(flow) ?? '',
-    relation_id: found && canOpen(context, kind, found) ? id : 0,
+    relation_type_cn: stockFlowNames.get(flow) ?? '',
+    relation_id: source && canOpen(context, kind, source) ? id : 0,
   }
 }
 
-/** The records of a counterparty, with the steps that belong to them: goods are moved by either. */
-const ofParty = `with found as materialized (select id from records where book = @book and payee_id = @payee and payee_id > 0)
+/** The records of a counterparty and their stock steps, since both can move goods. */
+const stepsOfCounterparty = `with found as materialized (select id from records where book = @book and payee_id = @payee and payee_id > 0)
   select id from found union all
   select step.id from found cross join records step on step.owner_id = found.id and step.owner_id > 0`
-/** What has moved goods and has some words in it, or in the document that it belongs to. */
-const withWords = `select r.id from (select distinct record from effects where book = @book and ledger = 'stock')
+/** Records with stock movements that contain the keyword, or whose order does. */
+const movementsWithKeyword = `select r.id from (select distinct record from effects where book = @book and ledger = 'stock')
   cross join records r on r.id = record left join records o on o.id = r.owner_id and r.owner_id > 0
   where r.kind <> 'product' and instr(coalesce(o.words, r.words), @words) > 0`
-/** What has moved goods of which a user sees the document. */
-const thatIsSeen = `select moved.id from
+/** Records with stock movements that the user can see, or whose order he can see. */
+const visibleMovements = `select moved.id from
     (select distinct record from effects where book = @book and ledger = 'stock')
     cross join main.records moved on moved.id = record
   where exists (select 1 from records where records.id = iif(moved.owner_id > 0, moved.owner_id, moved.id))`
-const idsOf = (book: Book, question: string, values: Record<string, string | number>) =>
-  JSON.stringify(book.query<{ id: number }>(question, values).map(({ id }) => id))
+const idsAsJson = (book: Book, query: string, values: Record<string, string | number>) =>
+  JSON.stringify(book.query<{ id: number }>(query, values).map(({ id }) => id))
 
-/** One row for each record, product and warehouse, as the records now stand. */
-function journal(fields: RequestFields, context: Context) {
+/** Lists stock movements, one row for each record, product and warehouse. Deleted records aren't included. */
+function listStockMovements(fields: RequestFields, context: Context) {
   const { book } = context
   const { keyword = '', start_count = '', end_count = '' } = fields
   const words = toSearchTerm(keyword)
-  const tests = ["e.book = @book and e.ledger = 'stock'"]
-  if (Number(fields.warehouse_id) > 0) tests.push('e.party = @warehouse')
-  if (Number(start_count) || start_count === '0') tests.push('abs(e.quantity) >= @from * 1000000')
-  if (Number(end_count) || end_count === '0') tests.push('abs(e.quantity) <= @to * 1000000')
+  const conditions = ["e.book = @book and e.ledger = 'stock'"]
+  if (Number(fields.warehouse_id) > 0) conditions.push('e.party = @warehouse')
+  if (Number(start_count) || start_count === '0') conditions.push('abs(e.quantity) >= @from * 1000000')
+  if (Number(end_count) || end_count === '0') conditions.push('abs(e.quantity) <= @to * 1000000')
   const payee = Number(fields.payee_id) || 0
-  if (payee > 0) tests.push('e.record in (select value from json_each(@with))')
-  // Who may not see a record learns nothing of what it has moved.
-  if (book.isRestricted) tests.push('e.record in (select value from json_each(@seen))')
+  if (payee > 0) conditions.push('e.record in (select value from json_each(@with))')
+  // Movements of records that the user can't see are left out.
+  if (book.isRestricted) conditions.push('e.record in (select value from json_each(@seen))')
   if (words)
-    tests.push(`(e.item in (select id from records where book = @book and kind = 'product' and instr(words, @words) > 0)
+    conditions.push(`(e.item in (select id from records where book = @book and kind = 'product' and instr(words, @words) > 0)
       or e.record in (select value from json_each(@named)))`)
-  const where = tests.join(' and ')
+  const where = conditions.join(' and ')
   const values = {
     warehouse: Number(fields.warehouse_id) || 0,
     from: Number(start_count) || 0,
     to: Number(end_count) || 0,
-    with: payee > 0 ? idsOf(book, ofParty, { payee }) : '',
-    seen: book.isRestricted ? idsOf(book, thatIsSeen, {}) : '',
+    with: payee > 0 ? idsAsJson(book, stepsOfCounterparty, { payee }) : '',
+    seen: book.isRestricted ? idsAsJson(book, visibleMovements, {}) : '',
     words,
-    named: words ? idsOf(book, withWords, { words }) : '',
+    named: words ? idsAsJson(book, movementsWithKeyword, { words }) : '',
   }
   const [totals] = book.query<{ count: number; inbound: number; outbound: number }>(
     `select count(*) as count, units(total(max(e.quantity, 0))) as inbound,
@@ -180,7 +203,7 @@ function journal(fields: RequestFields, context: Context) {
     values,
   )
   const { size, offset } = parsePage(fields)
-  const rows = book.query<Moved>(
+  const rows = book.query<MovementRow>(
     `select e.record, e.date, e.item, e.party, e.flow, units(e.quantity) as quantity, r.add_time,
        r.owner_id as order_id, coalesce(o.kind, r.kind) as kind,
        coalesce(o.fields ->> '$.payee_name', r.fields ->> '$.payee_name', '') as payee_name,
@@ -194,25 +217,25 @@ function journal(fields: RequestFields, context: Context) {
      order by e.date desc, e.record desc, e.party, e.item`,
     { ...values, size, offset },
   )
-  const sees = seesPrices(context).purchase
+  const canSeePurchasePrice = canSeePrices(context).purchase
   return {
-    ProductList: rows.map((moved) => {
-      const { item, party, flow, quantity } = moved
-      const found = book.unrestricted.get(product, item, true)
+    ProductList: rows.map((movement) => {
+      const { item, party, flow, quantity } = movement
+      const record = book.unrestricted.get(product, item, true)
       return {
-        add_time: moved.add_time,
-        ...relation(context, moved),
-        product_name: found.product_name,
-        spec: found.spec,
-        unit: found.unit,
-        purchase_price: sees ? found.purchase_price : '',
+        add_time: movement.add_time,
+        ...sourceFields(context, movement),
+        product_name: record.product_name,
+        spec: record.spec,
+        unit: record.unit,
+        purchase_price: canSeePurchasePrice ? record.purchase_price : '',
         inbound_count: Math.max(quantity, 0),
         outbound_count: Math.max(-quantity, 0),
-        payee_name: flow === stockFlows.opening ? '' : moved.payee_name,
-        employee_name: moved.employee_name,
-        warehouse_name: moved.warehouse_name,
-        warehouse_stock_count: leftAfter(book, moved, party),
-        stock_count: leftAfter(book, moved),
+        payee_name: flow === stockFlows.opening ? '' : movement.payee_name,
+        employee_name: movement.employee_name,
+        warehouse_name: movement.warehouse_name,
+        warehouse_stock_count: stockAfter(book, movement, party),
+        stock_count: stockAfter(book, movement),
       }
     }),
     RecordCount: totals!.count,
@@ -221,11 +244,11 @@ function journal(fields: RequestFields, context: Context) {
   }
 }
 
-/** What there was of a product after a movement, in all or in one warehouse. */
-const leftAfter = (book: Book, { item, ...moved }: Moved, party?: number) =>
-  balanceAfter(book.unrestricted, 'stock', { item, party }, moved).quantity
+/** Returns the stock of a product after a movement, in one warehouse or in all. */
+const stockAfter = (book: Book, { item, ...movement }: MovementRow, party?: number) =>
+  balanceAfter(book.unrestricted, 'stock', { item, party }, movement).quantity
 
-interface SerialMoved {
+interface SerialMovementRow {
   record: number
   flow: number
   quantity: number
@@ -239,15 +262,15 @@ interface SerialMoved {
   warehouse_name: string
 }
 
-/** Every movement of a serial number, the last one first. */
-function serialFlow({ keyword = '', ...page }: RequestFields, context: Context) {
+/** Lists the movements of serial numbers, the latest first. */
+function listSerialMovements({ keyword = '', ...page }: RequestFields, context: Context) {
   const { book } = context
   const words = toSearchTerm(keyword)
   const from = `from effects e join records s on s.id = e.item
     where e.book = @book and e.ledger = 'serial' ${words ? 'and instr(s.words, @words) > 0' : ''}`
   const [total] = book.unrestricted.query<{ count: number }>(`select count(*) as count ${from}`, { words })
   const { size, offset } = parsePage(page)
-  const rows = book.unrestricted.query<SerialMoved>(
+  const rows = book.unrestricted.query<SerialMovementRow>(
     `select e.record, e.flow, e.quantity, e.item, r.owner_id as order_id, coalesce(o.kind, r.kind) as kind,
        r.add_time as trade_time, e.serial_number,
        e.product_id, e.product_name, coalesce(w.fields ->> ${jsonPath(warehouse, 'warehouse_name')}, '') as warehouse_name
@@ -261,13 +284,13 @@ function serialFlow({ keyword = '', ...page }: RequestFields, context: Context) 
     { words, size, offset },
   )
   return {
-    ProductSNFlow: rows.map(({ quantity, serial_number, product_name, warehouse_name, ...moved }) => ({
+    ProductSNFlow: rows.map(({ quantity, serial_number, product_name, warehouse_name, ...movement }) => ({
       serial_number,
       product_name,
       warehouse_name,
-      trade_time: moved.trade_time,
+      trade_time: movement.trade_time,
       op_type: quantity > 0 ? '入库' : '出库',
-      ...relation(context, { ...moved, item: moved.product_id }),
+      ...sourceFields(context, { ...movement, item: movement.product_id }),
     })),
     RecordCount: total!.count,
   }
@@ -275,7 +298,7 @@ function serialFlow({ keyword = '', ...page }: RequestFields, context: Context) 
 
 export const StockService = {
   GetStockBalance: actionWithRight('stock_balance.show', stockBalance),
-  GetStockForewarn: actionWithRight('stock_forewarn.show', forewarned),
-  GetStockInventory: actionWithRight('stock_inventory.show', journal),
-  GetProductSNFlow: actionWithRight('stock_product_list.show', serialFlow),
+  GetStockForewarn: actionWithRight('stock_forewarn.show', stockWarnings),
+  GetStockInventory: actionWithRight('stock_inventory.show', listStockMovements),
+  GetProductSNFlow: actionWithRight('stock_product_list.show', listSerialMovements),
 } satisfies Actions

@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
 import { type Rights, clearDatasets, grant, dryRun } from '../../core'
 import { type TestCompany, type Reply, openCompany } from '../../testing'
-import { category } from '../../records/basics/categories'
-import { counterparty } from '../../records/basics/counterparties'
+import { category } from '../../records/masterData/categories'
+import { counterparty } from '../../records/masterData/counterparties'
 import { warehouse } from '../../records/goods/products'
-import { freeSerials, surplusSerials } from '../../records/goods/serials'
+import { releaseSurplusSerials, countSurplusSerials } from '../../records/goods/serialNumbers'
 
 let opened: TestCompany
 let ask: TestCompany['ask']
@@ -23,7 +23,7 @@ const stock = (productId: number, warehouse_id = 0): number =>
   ask('StockService.UpdateProductStockCount', { productId, warehouse_id }).stock_count
 const rows = (action: string, list: string, fields = {}): Reply[] =>
   ask(`StockService.${action}`, fields)[list]
-const listed = (fields = {}) =>
+const listSerials = (fields = {}) =>
   rows('GetProductSNList', 'ProductSNList', fields)
     .map((each) => each.serial_number)
     .toSorted()
@@ -36,10 +36,10 @@ beforeEach(() => {
   shop = book.save(warehouse, { warehouse_name: '门店', sort_id: 2 }).id
   payee_id = book.first(counterparty)!.id
   const { id: category_id } = book.save(category, { category_type: 'producttype', category_name: '日用' })
-  const usual = { category_id, unit: '个', sale_price: 20, purchase_price: 12.5 }
-  pot = save('SaveProduct', { ...usual, product_name: '花盆', [`warehouse_stock_${main}`]: 10 })
+  const commonFields = { category_id, unit: '个', sale_price: 20, purchase_price: 12.5 }
+  pot = save('SaveProduct', { ...commonFields, product_name: '花盆', [`warehouse_stock_${main}`]: 10 })
   fridge = save('SaveProduct', {
-    ...usual,
+    ...commonFields,
     product_name: '冰箱',
     is_serial_number: 1,
     [`warehouse_stock_${main}`]: 2,
@@ -61,7 +61,7 @@ const order = (...product_data: object[]) => ({
   product_data,
 })
 
-test('an other order waits for its step, is held by it, and can be changed once that is taken back', () => {
+test('an inbound order is received by stock steps, is locked by them, and can be edited after they are revoked', () => {
   const inboundId = save(
     'SaveInbound',
     order(line(pot, 3, { purchase_price: 10, tax_rate: 13 }), line(fridge, 1)),
@@ -96,12 +96,12 @@ test('an other order waits for its step, is held by it, and can be changed once 
   expect(refusal('StockService.DeleteInbound', { inboundId })).toBe('该其它入库单已入库,请先更改状态')
 
   ask('StockService.RevokeInbound', { inboundId })
-  expect([stock(pot), stock(fridge), listed()]).toEqual([10, 2, ['A1', 'A2']])
+  expect([stock(pot), stock(fridge), listSerials()]).toEqual([10, 2, ['A1', 'A2']])
   ask('StockService.DeleteInbound', { inboundId })
   expect(rows('GetInboundList', 'InboundList')).toEqual([])
 })
 
-test('where the company asks for no step, goods move with the order, but not with one that has waited for its step', () => {
+test('without stock steps goods move when the order is saved, except for orders saved when steps were required', () => {
   const inboundId = save('SaveInbound', order(line(pot, 3)))
   ask('UserService.SaveCompanyInfo', { inventory_in_out: 2, sales_minus: 2 })
   ask('StockService.SaveInbound', { ...order(line(pot, 3)), inboundId, remark: '周五到货' })
@@ -117,14 +117,14 @@ test('where the company asks for no step, goods move with the order, but not wit
   ask('StockService.RevokeOutbound', { outboundId })
   ask('StockService.SaveOutbound', { ...order(line(pot, 5)), outboundId })
   expect(stock(pot)).toBe(5)
-  // Once it asks for steps again, no order goes past the warehouse.
+  // If steps are required again, saving an order no longer moves its goods.
   ask('StockService.RevokeOutbound', { outboundId })
   ask('UserService.SaveCompanyInfo', { inventory_in_out: 1 })
   ask('StockService.SaveOutbound', { outboundId, remark: '周五发货' })
   expect(stock(pot)).toBe(10)
 })
 
-test('nobody moves or posts what has changed since he saw it', () => {
+test('rejects stock steps and postings for records that were changed meanwhile', () => {
   const changed = '该数据已被修改,请返回刷新后再操作'
   const inboundId = save('SaveInbound', order(line(pot, 3)))
   const seen = ({ id, revision }: Reply) => ({ seen: `${id}:${revision}` })
@@ -140,7 +140,7 @@ test('nobody moves or posts what has changed since he saw it', () => {
   expect(stock(pot)).toBe(10)
 })
 
-test('who may not see prices gets none', () => {
+test('hides prices from users without the right to see them', () => {
   const clerk = opened.addUser(
     grant(['stock_outbound_list', 'stock_check', 'stock_purchase_bill'], ['show', 'view']),
   )
@@ -157,7 +157,7 @@ test('who may not see prices gets none', () => {
   )
 })
 
-test('a stock take changes the books when it is posted, and not before', () => {
+test('a stocktake changes the stock only when it is posted', () => {
   const product_data = [line(pot, 10, { actual_quantity: 7.5 }), line(fridge, 2, { actual_quantity: 3 })]
   const checkId = save('SaveCheck', { warehouse_id: main, date: '2026-03-10', product_data })
   expect(ask('StockService.GetCheckInfo', { checkId }).checkInfo).toMatchObject({
@@ -177,7 +177,7 @@ test('a stock take changes the books when it is posted, and not before', () => {
   expect([stock(pot), stock(fridge)]).toEqual([10, 2])
 })
 
-test('a stock take counts pieces, also where boxes were counted', () => {
+test('a stocktake in boxes is calculated in pieces', () => {
   ask('StockService.SaveProduct', {
     productId: pot,
     is_multi_unit: 1,
@@ -192,12 +192,12 @@ test('a stock take counts pieces, also where boxes were counted', () => {
     const product_data = [line(pot, stock_count, { unit: '箱', actual_quantity })]
     const checkId = save('SaveCheck', { warehouse_id: main, date: '2026-03-10', product_data })
     ask('StockService.CheckPosting', { checkId })
-    const found = stock(pot)
+    const stockCounted = stock(pot)
     ask('StockService.RevokePosting', { checkId })
-    return found
+    return stockCounted
   }
   expect([take(50), take(stock_count)]).toEqual([600, 601])
-  // All of it can go elsewhere: nothing of a piece stays behind.
+  // The whole stock can be transferred without leaving a fraction of a piece.
   ask('StockService.SaveAllocation', {
     ...order(line(pot, stock_count, { unit: '箱' })),
     to_warehouse_id: shop,
@@ -205,7 +205,7 @@ test('a stock take counts pieces, also where boxes were counted', () => {
   expect([stock(pot, main), stock(pot, shop)]).toEqual([0, 601])
 })
 
-test('a product that was counted in two places is held against the books once', () => {
+test('a product in two lines of a stocktake is compared with the books once', () => {
   const product_data = [line(pot, 10, { actual_quantity: 4 }), line(pot, 10, { actual_quantity: 6 })]
   const checkId = save('SaveCheck', { warehouse_id: main, date: '2026-03-10', product_data })
   const info = () => ask('StockService.GetCheckInfo', { checkId }).checkInfo
@@ -218,12 +218,12 @@ test('a product that was counted in two places is held against the books once', 
   expect(stock(pot)).toBe(10)
 })
 
-test('a transfer takes from one warehouse what it gives to the other', () => {
+test('a transfer moves stock from one warehouse to another', () => {
   const places = { warehouse_id: main, to_warehouse_id: shop, date: '2026-03-10' }
   const allocationId = save('SaveAllocation', { ...places, product_data: [line(pot, 4)] })
   expect([stock(pot, main), stock(pot, shop), stock(pot)]).toEqual([6, 4, 10])
   const { product_list } = ask('StockService.GetAllocationInfo', { allocationId }).allocationInfo
-  // All that lay there before can still be moved.
+  // The quantity that was already moved counts as available when the transfer is edited.
   expect(product_list[0]).toMatchObject({ stock_count: 10, quantity: 4 })
   ask('StockService.SaveAllocation', {
     allocationId,
@@ -247,9 +247,9 @@ test('a transfer takes from one warehouse what it gives to the other', () => {
   expect([stock(pot, main), stock(pot, shop)]).toEqual([10, 0])
 })
 
-test('switching serial numbers on and off leaves the stock alone, and numbers typed on the way name its pieces', () => {
+test('switching serial numbers on or off doesn’t change the stock, and new numbers are assigned to existing pieces', () => {
   ask('UserService.SaveCompanyInfo', { inventory_in_out: 2 })
-  // The form empties its rows whenever they are switched, and sends what has been typed since.
+  // The form empties its rows when the switch changes, and sends what was entered after that.
   const switched = (is_serial_number: 0 | 1, counts: [number, number] = [0, 0], serials = ['', '']) =>
     refusal('StockService.SaveProduct', {
       productId: pot,
@@ -261,7 +261,7 @@ test('switching serial numbers on and off leaves the stock alone, and numbers ty
         ]),
       ),
     })
-  const there = () => [stock(pot, main), stock(pot, shop), ...listed({ product_id: pot })]
+  const there = () => [stock(pot, main), stock(pot, shop), ...listSerials({ product_id: pot })]
   expect([switched(1, [2, 0], ['P1,P2', '']), there()]).toEqual(['', [10, 0, 'P1', 'P2']])
   expect([switched(0), there()]).toEqual(['', [10, 0, 'P1', 'P2']])
 
@@ -274,7 +274,7 @@ test('switching serial numbers on and off leaves the stock alone, and numbers ty
   expect([switched(0, [35, 5]), there().slice(0, 2)]).toEqual(['', [35, 5]])
 })
 
-test('whoever is to choose among goods that have no serial numbers yet is told where to give them some', () => {
+test('shipping goods without serial numbers explains where to add them', () => {
   ask('StockService.SaveProduct', { productId: pot, is_serial_number: 1 })
   const data_id = save('SaveOutbound', order(line(pot, 2)))
   const step = { op_type: 6, data_id }
@@ -283,13 +283,13 @@ test('whoever is to choose among goods that have no serial numbers yet is told w
   expect(refusal('StockService.StockInOut', step)).toBe('请选择序列号')
 })
 
-test('a product goes with its serial numbers, until one of them has moved', () => {
+test('deleting a product deletes its unused serial numbers', () => {
   ask('StockService.DeleteProduct', { productId: fridge })
   ask('StockService.DeleteProductEntirely', { productId: fridge })
-  expect(listed()).toEqual([])
+  expect(listSerials()).toEqual([])
 })
 
-test('after a clearing a kept product has as many serial numbers as pieces, and the others may come again', () => {
+test('after clearing documents, a product has as many serial numbers as pieces, and removed ones can be used again', () => {
   const found = [line(fridge, 2, { actual_quantity: 3 })]
   const checkId = save('SaveCheck', { warehouse_id: main, date: '2026-03-10', product_data: found })
   ask('StockService.CheckPosting', { checkId })
@@ -303,23 +303,23 @@ test('after a clearing a kept product has as many serial numbers as pieces, and 
   }
   move('Inbound', 'B1')
   move('Outbound', 'A1')
-  // What was short before has nothing to do with what is cleared.
+  // A surplus of serial numbers that existed before the clearing stays.
   const less = [line(fridge, 4, { actual_quantity: 3 })]
   const short = save('SaveCheck', { warehouse_id: main, date: '2026-03-11', product_data: less })
   ask('StockService.CheckPosting', { checkId: short })
-  const known = listed({ status: 1 })
-  const surplus = surplusSerials(opened.book)
+  const serialsBefore = listSerials({ status: 1 })
+  const surplus = countSurplusSerials(opened.book)
   clearDatasets(opened.book, ['timing'])
-  freeSerials(opened.book, surplus)
-  expect(listed({ status: 1 })).toEqual(known)
+  releaseSurplusSerials(opened.book, surplus)
+  expect(listSerials({ status: 1 })).toEqual(serialsBefore)
   clearDatasets(opened.book, ['stock'])
-  freeSerials(opened.book)
-  expect([stock(fridge), listed()]).toEqual([2, ['A1', 'A2']])
+  releaseSurplusSerials(opened.book)
+  expect([stock(fridge), listSerials()]).toEqual([2, ['A1', 'A2']])
   for (const serial of ['B1', 'C1']) move('Inbound', serial)
-  expect([stock(fridge), listed({ status: 1 })]).toEqual([4, ['A1', 'A2', 'B1', 'C1']])
+  expect([stock(fridge), listSerials({ status: 1 })]).toEqual([4, ['A1', 'A2', 'B1', 'C1']])
 })
 
-test('two products may carry one serial number: each has its own', () => {
+test('two products can have the same serial number', () => {
   const { id: category_id } = opened.book.first(category, { category_type: 'producttype' })!
   const freezer = save('SaveProduct', {
     product_name: '冰柜',
@@ -333,22 +333,22 @@ test('two products may carry one serial number: each has its own', () => {
   const [{ id }] = ask('StockService.GetOutboundInfo', { outboundId }).outboundInfo.product_list
   const step = { op_type: 6, data_id: outboundId }
   ask('StockService.StockInOut', { ...step, [`stock_inout_sn_${id}_${fridge}`]: 'A1' })
-  const lying = (product_id: number) => listed({ product_id, status: 1 })
-  expect([lying(fridge), lying(freezer)]).toEqual([['A2'], ['A1']])
-  // Where nothing lay from the start after all, no number does.
+  const serialsInStock = (product_id: number) => listSerials({ product_id, status: 1 })
+  expect([serialsInStock(fridge), serialsInStock(freezer)]).toEqual([['A2'], ['A1']])
+  // If the opening stock is changed to 0, its serial numbers are removed.
   ask('StockService.SaveProduct', {
     productId: freezer,
     [`warehouse_stock_${main}`]: 0,
     [`product_sn_${main}`]: '',
   })
-  expect(lying(freezer)).toEqual([])
+  expect(serialsInStock(freezer)).toEqual([])
 })
 
-test('serial numbers follow goods that were moved without them', () => {
+test('a transferred piece can be sold by any serial number that it may have', () => {
   const places = { warehouse_id: main, to_warehouse_id: shop, date: '2026-03-10' }
   ask('StockService.SaveAllocation', { ...places, product_data: [line(fridge, 1)] })
-  // Nobody has told which of the two went to the shop: either may be sold there, but not both.
-  const inStock = (warehouse_id: number) => listed({ product_id: fridge, warehouse_id, status: 1 })
+  // The transfer doesn't record which of the two was moved. Either can be sold in the shop, but not both.
+  const inStock = (warehouse_id: number) => listSerials({ product_id: fridge, warehouse_id, status: 1 })
   expect([inStock(main), inStock(shop)]).toEqual([
     ['A1', 'A2'],
     ['A1', 'A2'],
@@ -363,7 +363,7 @@ test('serial numbers follow goods that were moved without them', () => {
   expect([inStock(main), inStock(shop), stock(fridge)]).toEqual([['A1'], [], 1])
 })
 
-test('the register names pieces that lie there, and tells what has become of each', () => {
+test('assigns serial numbers to pieces in stock, and shows, replaces and deletes them', () => {
   const add = { product_id: fridge, warehouse_id: main, serial_number: 'C1' }
   expect(refusal('StockService.SaveSerialNumber', add)).toContain('有0件库存未登记序列号')
   expect(refusal('StockService.SaveSerialNumber', { ...add, serial_number: 'A1' })).toBe('序列号A1已存在')
@@ -371,7 +371,7 @@ test('the register names pieces that lie there, and tells what has become of eac
   const checkId = save('SaveCheck', { warehouse_id: main, date: '2026-03-10', product_data })
   ask('StockService.CheckPosting', { checkId })
   ask('StockService.SaveSerialNumber', { ...add, serial_number: ',C1,' })
-  expect([listed(), stock(fridge)]).toEqual([['A1', 'A2', 'C1'], 3])
+  expect([listSerials(), stock(fridge)]).toEqual([['A1', 'A2', 'C1'], 3])
 
   const outboundId = save('SaveOutbound', order(line(fridge, 1)))
   const lineOf = () => ask('StockService.GetOutboundInfo', { outboundId }).outboundInfo
@@ -386,24 +386,24 @@ test('the register names pieces that lie there, and tells what has become of eac
   })
   expect(refusal('StockService.DeleteSerialNumber', used)).toBe('已使用的序列号不能删除')
 
-  // It was another one that went out: the first is in stock again.
+  // Replacing the shipped serial number returns the first one to stock.
   expect(refusal('StockService.SaveSerialNumber', { ...used, serial_number: 'A9' })).toBe(
     '序列号A9不在该仓库的库存中',
   )
   ask('StockService.SaveSerialNumber', { ...used, serial_number: 'C1' })
-  expect([listed({ status: 1 }), listed({ status: 2 })]).toEqual([['A1', 'A2'], ['C1']])
+  expect([listSerials({ status: 1 }), listSerials({ status: 2 })]).toEqual([['A1', 'A2'], ['C1']])
   expect(lineOf().product_sn_flow).toEqual([{ product_name: '冰箱', serial_number: 'C1' }])
 
   ask('StockService.SaveSerialNumber', { SerialNumberId: entry('A2').id, serial_number: 'A-2' })
   ask('StockService.DeleteSerialNumber', { SerialNumberId: entry('A-2').id })
-  expect([listed(), stock(fridge)]).toEqual([['A1', 'C1'], 2])
+  expect([listSerials(), stock(fridge)]).toEqual([['A1', 'C1'], 2])
   expect(rows('GetProductSNFlow', 'ProductSNFlow', { keyword: 'c1' })).toMatchObject([
     { op_type: '出库', relation_type: 13, relation_id: outboundId, relation_type_cn: '其它出库' },
     { op_type: '入库', relation_type: 1, relation_id: fridge },
   ])
 })
 
-test('the journal tells each movement with what it has left, and its totals those of all', () => {
+test('the list of stock movements shows the stock after each, and totals', () => {
   const outboundId = save('SaveOutbound', order(line(pot, 4)))
   ask('StockService.StockInOut', { op_type: 6, data_id: outboundId })
   const places = { warehouse_id: main, to_warehouse_id: shop, date: '2026-03-16' }
@@ -433,7 +433,7 @@ test('the journal tells each movement with what it has left, and its totals thos
   ]).toEqual([1, 1, 3, 2])
 })
 
-test('the balance sums what its filters select, and warnings name what has left its limits', () => {
+test('the stock balance adds up the filtered products, and stock warnings list those outside their limits', () => {
   const all = ask('StockService.GetStockBalance', { sort_order: 2 })
   expect(all).toMatchObject({ total_stock_count: 12, total_stock_balance: '150.00', RecordCount: 2 })
   expect(all.ProductList.map((each: Reply) => each.stock_count)).toEqual([2, 10])
@@ -451,7 +451,7 @@ test('the balance sums what its filters select, and warnings name what has left 
   expect(warned()).toEqual(['花盆'])
 })
 
-test('a piece can be followed from its purchase to the customer and back', () => {
+test('a serial number can be traced from its purchase to the customer and back', () => {
   const deal = (side: 'Purchase' | 'Sales', op_type: 1 | 2, more = {}) => {
     const key = side === 'Sales' ? 'salesId' : 'purchaseId'
     const id = save(`Save${side}`, {
@@ -488,7 +488,7 @@ test('a piece can be followed from its purchase to the customer and back', () =>
   expect(stock(fridge)).toBe(3)
 })
 
-test('what was sold before it had serial numbers comes back without, and what is sold since with them', () => {
+test('goods are returned with serial numbers only if they were sold with them', () => {
   const deal = (more: object) => {
     const salesId = save('SaveSales', more)
     ask('StockService.SalesPayment', { salesId, amount: 0 })
@@ -504,7 +504,7 @@ test('what was sold before it had serial numbers comes back without, and what is
   move(1, before)
   ask('StockService.SaveProduct', { productId: pot, is_serial_number: 1 })
   ask('StockService.SaveSerialNumber', { product_id: pot, warehouse_id: main, serial_number: 'P1,P2' })
-  // Without its sale, too, as long as there is none to choose.
+  // This also applies to a return without a sale, as long as no serial number was sold.
   const bringBack = () => deal({ ...order(line(pot, 1, { sale_price: 20 })), op_type: 2 })
   const alone = bringBack()
   expect([alone.is_serial_number, move(2, alone), stock(pot)]).toEqual([0, '', 9])
@@ -515,10 +515,10 @@ test('what was sold before it had serial numbers comes back without, and what is
   const [plain, named] = [before, since].map(giveBack) as [typeof before, typeof before]
   expect([plain.is_serial_number, move(2, plain), stock(pot)]).toEqual([0, '', 8])
   expect([named.is_serial_number, move(2, named), move(2, named, 'P2')]).toEqual([1, '请选择序列号', ''])
-  expect([stock(pot), listed({ product_id: pot, status: 1 })]).toEqual([9, ['P2']])
+  expect([stock(pot), listSerials({ product_id: pot, status: 1 })]).toEqual([9, ['P2']])
 })
 
-test('whoever takes other goods in or out does so for orders that he may open, and learns no money there', () => {
+test('users with rights to other inbound or outbound orders can move goods of documents they can open, without prices', () => {
   const deal = (side: 'Sales' | 'Purchase', op_type: 1 | 2) => {
     const key = side === 'Sales' ? 'salesId' : 'purchaseId'
     const goods = line(pot, 1, { sale_price: 20, purchase_price: 12 })
@@ -527,23 +527,23 @@ test('whoever takes other goods in or out does so for orders that he may open, a
     return { side, key, id, op_type: (side === 'Sales' ? 0 : 2) + op_type }
   }
   const orders = [deal('Sales', 1), deal('Sales', 2), deal('Purchase', 1), deal('Purchase', 2)]
-  /** The steps that somebody may take. The page of an order offers just those. */
-  const taken = (rights: Rights, opens = true) => {
+  /** Returns the `op_type` of the steps that a user with these rights can add, and checks that the order's page offers them. */
+  const allowedSteps = (rights: Rights, opens = true) => {
     const clerk = opened.addUser(rights).ask
     return orders.flatMap(({ side, key, id, op_type }) => {
-      let refused = ''
+      let stepError = ''
       const step = { op_type, data_id: id }
-      dryRun(opened.db, () => (refused = refusal('StockService.StockInOut', step, clerk)))
-      const told = refusal(`StockService.Get${side}Info`, { [key]: id }, clerk)
-      expect(told).toBe(opens ? '' : '暂无该权限')
+      dryRun(opened.db, () => (stepError = refusal('StockService.StockInOut', step, clerk)))
+      const infoError = refusal(`StockService.Get${side}Info`, { [key]: id }, clerk)
+      expect(infoError).toBe(opens ? '' : '暂无该权限')
       if (opens) {
         const info = clerk(`StockService.Get${side}Info`, { [key]: id })[`${side.toLowerCase()}Info`]
-        const offered = refused ? '0' : '1'
+        const offered = stepError ? '0' : '1'
         expect(info.action_list).toMatchObject({ stock_in: offered, stock_out: offered })
         const [{ purchase_price, sale_price = '' }] = info.product_list
         expect([info.total_amount, purchase_price, sale_price]).toEqual(['', '', ''])
       }
-      return refused ? [] : [op_type]
+      return stepError ? [] : [op_type]
     })
   }
   const lists = ['sale', 'sale_refund', 'purchase', 'purchase_refund'] as const
@@ -552,21 +552,21 @@ test('whoever takes other goods in or out does so for orders that he may open, a
     ['show', 'view'],
   )
   const [into, out] = [grant(['stock_inbound_list'], ['edit']), grant(['stock_outbound_list'], ['edit'])]
-  expect(taken(looking)).toEqual([])
-  expect(taken({ ...looking, ...out })).toEqual([1, 4])
-  expect(taken({ ...looking, ...into })).toEqual([2, 3])
-  expect(taken({ ...into, ...out }, false)).toEqual([])
-  // Of goods that come back he picks the serial numbers.
+  expect(allowedSteps(looking)).toEqual([])
+  expect(allowedSteps({ ...looking, ...out })).toEqual([1, 4])
+  expect(allowedSteps({ ...looking, ...into })).toEqual([2, 3])
+  expect(allowedSteps({ ...into, ...out }, false)).toEqual([])
+  // He needs the list of serial numbers for returned goods.
   expect(refusal('StockService.GetProductSNList', {}, opened.addUser(into).ask)).toBe('')
 })
 
-test('reports tell prices to who may see those of products, and name records to who may open them', () => {
+test('reports show prices only with the right to product prices, and link only records that the user can open', () => {
   const outboundId = save('SaveOutbound', order(line(fridge, 1)))
   const [{ id }] = ask('StockService.GetOutboundInfo', { outboundId }).outboundInfo.product_list
   const step = { op_type: 6, data_id: outboundId, [`stock_inout_sn_${id}_${fridge}`]: 'A1' }
   ask('StockService.StockInOut', step)
   ask('StockService.SaveProduct', { productId: pot, open_stock_forewarn: 1, stock_min: 11 })
-  const told = (...more: Parameters<typeof grant>) => {
+  const visibleInReports = (...more: Parameters<typeof grant>) => {
     const reports = grant(['stock_inventory', 'stock_forewarn', 'stock_product_list'], ['show'])
     const clerk = opened.addUser({ ...reports, ...grant(...more) }).ask
     const { ProductList: moved, ...totals } = clerk('StockService.GetStockInventory')
@@ -575,9 +575,9 @@ test('reports tell prices to who may see those of products, and name records to 
     const [serial] = clerk('StockService.GetProductSNFlow').ProductSNFlow
     return [moved[0].purchase_price, warned.purchase_price, moved[0].relation_id, serial.relation_id]
   }
-  expect(told(['stock_inbound_list'], ['add', 'edit'])).toEqual(['', '', 0, 0])
-  expect(told(['stock_outbound_list'], ['view'])).toEqual(['', '', outboundId, outboundId])
-  expect(told(['stock_product_list'], ['show', 'viewpurchaseprice'])).toEqual([12.5, 12.5, 0, 0])
-  // Whoever keeps the products enters their prices.
-  expect(told(['stock_product_list'], ['show', 'edit'])).toEqual([12.5, 12.5, 0, 0])
+  expect(visibleInReports(['stock_inbound_list'], ['add', 'edit'])).toEqual(['', '', 0, 0])
+  expect(visibleInReports(['stock_outbound_list'], ['view'])).toEqual(['', '', outboundId, outboundId])
+  expect(visibleInReports(['stock_product_list'], ['show', 'viewpurchaseprice'])).toEqual([12.5, 12.5, 0, 0])
+  // Users who edit products can see their prices.
+  expect(visibleInReports(['stock_product_list'], ['show', 'edit'])).toEqual([12.5, 12.5, 0, 0])
 })

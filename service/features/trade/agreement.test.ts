@@ -2,50 +2,50 @@ import { expect, test } from 'vitest'
 import { Book, auditSetting, balance, balances, company, round, dryRun } from '../../core'
 import { seededRandom, runRandomSteps } from '../../core/consistency.testing'
 import type { Reply } from '../../testing'
-import { account } from '../../records/basics/accounts'
-import { counterparty } from '../../records/basics/counterparties'
+import { account } from '../../records/masterData/accounts'
+import { counterparty } from '../../records/masterData/counterparties'
 import { product, warehouse } from '../../records/goods/products'
 import { purchaseBill } from '../../records/deals/purchaseBills'
-import { department, employee } from '../../records/basics/staff'
+import { department, employee } from '../../records/masterData/staff'
 import { pettyCash } from '../../records/money/loans'
 import { openShop } from './shop.testing'
-import { type TradeSide, opTypeOf, tradeSides } from '../../records/deals/sides'
+import { type TradeSide, parseOpType, tradeSides } from '../../records/deals/tradeSides'
 
-// Whatever happens to sales and purchases, in whatever order, and however much of it is refused: what the documents say,
-// what the ledgers hold and what follows from the records alone is the same.
+// Runs random actions on sales and purchases in random order; many are refused. After each, documents, ledgers and records
+// have to agree.
 
 const sides = Object.values(tradeSides)
-/** As actions are named: SaveSales, DeleteIncome. */
-const word = (name: string) => name[0]!.toUpperCase() + name.slice(1)
+/** Converts a kind for action names, such as SaveSales or DeleteIncome. */
+const capitalize = (name: string) => name[0]!.toUpperCase() + name.slice(1)
 const advancesOf = {
   sales: ['SavePreReceivable', 'pre_receive'],
   purchase: ['SavePrePayable', 'pre_pay'],
 } as const
 const stepCodes = { sales: { 1: 1, 2: 2 }, purchase: { 1: 3, 2: 4 } }
-const near = (sum: number) => expect.closeTo(sum, 4)
-const total = <Row>(rows: Row[], of: (row: Row) => unknown) =>
+const closeToSum = (sum: number) => expect.closeTo(sum, 4)
+const sumBy = <Row>(rows: Row[], of: (row: Row) => unknown) =>
   rows.reduce((sum, row) => sum + Number(of(row)), 0)
 
-/** A shop with goods of every sort and two partners; its documents need approval where a department is named. */
+/** Opens a shop with all types of product and two counterparties. Documents of one department need approval. */
 function openTrade(seed: number) {
   const { upTo, one } = seededRandom(seed)
   const shop = openShop({ inventory_in_out: seed % 2 ? 1 : 2, sales_minus: seed % 3 ? 1 : 2 })
   const { ask, stock, book, db, typed, pot } = shop
-  const made = (product_name: string, more: object) =>
+  const createProduct = (product_name: string, more: object) =>
     book.save(product, { product_name, unit: '个', category_id: typed('producttype'), ...more }).id
   book.patch(product, pot, { sales_commission_rate: 10, technical_installation_fee: 2 })
-  const soil = made('花土', { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12 })
-  const pump = made('水泵', { is_serial_number: 1 })
-  const care = made('上门养护', { product_type: 5 })
+  const soil = createProduct('花土', { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 12 })
+  const pump = createProduct('水泵', { is_serial_number: 1 })
+  const care = createProduct('上门养护', { product_type: 5 })
   const goods = [pot, soil, pump, care]
-  const wanted = goods.map((product_id) => book.save(purchaseBill, { product_id, quantity: 1 }).id)
+  const purchaseListIds = goods.map((product_id) => book.save(purchaseBill, { product_id, quantity: 1 }).id)
   const warehouses = [shop.warehouse_id, book.save(warehouse, { warehouse_name: '门店' }).id]
   const parties = [shop.payee_id, book.save(counterparty, { customer_name: '恒信' }).id]
   const accounts = [shop.paytype_id, book.save(account, { paytype_name: '微信' }).id]
   const employee_id = book.save(employee, { real_name: '周禾' }).id
-  const approved = book.save(department, { department_name: '市场部' }).id
+  const approvedDepartment = book.save(department, { department_name: '市场部' }).id
   const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
-  const dept_audit_user_list = [{ item_id: approved, user_list }]
+  const dept_audit_user_list = [{ item_id: approvedDepartment, user_list }]
   for (const { kind } of sides)
     book.save(auditSetting, {
       workflow_type: kind.approvalCode,
@@ -54,20 +54,20 @@ function openTrade(seed: number) {
       dept_audit_user_list,
     })
 
-  /** The documents that stand, and how to take back what came after their deals. */
+  /** Stored documents, and functions that undo what happened after they were closed. */
   const ids = { sales: [] as number[], purchase: [] as number[] }
   const undos: (() => unknown)[] = []
-  const advanced = { sales: 0, purchase: 0 }
+  const advanceTotals = { sales: 0, purchase: 0 }
   let serials = 0
 
-  const infoOf = ({ name, id: key }: TradeSide, id: number): Reply =>
-    stock(`Get${word(name)}Info`, { [key]: id })[`${name}Info`]
+  const infoOf = ({ name, idField: key }: TradeSide, id: number): Reply =>
+    stock(`Get${capitalize(name)}Info`, { [key]: id })[`${name}Info`]
   const save = ({ name }: TradeSide, fields: object) => {
-    const { id } = stock(`Save${word(name)}`, fields)
+    const { id } = stock(`Save${capitalize(name)}`, fields)
     if (!ids[name].includes(id)) ids[name].push(id)
   }
   const money = (most: unknown) => upTo(Math.max(0, Math.round(Number(most) * 100)) + 1) / 100
-  const line = ({ name, price }: TradeSide) => {
+  const line = ({ name, priceField: price }: TradeSide) => {
     const product_id = one(goods)
     return {
       id: 0,
@@ -76,14 +76,14 @@ function openTrade(seed: number) {
       quantity: 1 + upTo(5),
       [price]: money(30),
       tax_rate: one([0, 13]),
-      bill_id: name === 'purchase' && upTo(3) === 0 ? one(wanted) : 0,
+      bill_id: name === 'purchase' && upTo(3) === 0 ? one(purchaseListIds) : 0,
     }
   }
   const head = () => ({
     warehouse_id: one(warehouses),
     payee_id: one(parties),
     employee_id,
-    department_id: one([0, 0, 0, 0, approved]),
+    department_id: one([0, 0, 0, 0, approvedDepartment]),
     date: `2026-03-0${1 + upTo(9)}`,
     carriage: one([0, 5]),
     discount_amount: one([0, 3]),
@@ -94,15 +94,15 @@ function openTrade(seed: number) {
     date: '2026-03-10',
   })
 
-  function enter(side: TradeSide) {
+  function createDocument(side: TradeSide) {
     const product_data = Array.from({ length: 1 + upTo(3) }, () => line(side))
     save(side, { ...head(), op_type: one([1, 1, 1, 2]), order_status: one(['', '', '', 0]), product_data })
   }
   function edit(side: TradeSide, id: number) {
     const lines = infoOf(side, id).product_list.map((old: Reply) => ({ ...old, quantity: 1 + upTo(6) }))
-    save(side, { [side.id]: id, ...head(), product_data: [...lines.slice(upTo(2)), line(side)] })
+    save(side, { [side.idField]: id, ...head(), product_data: [...lines.slice(upTo(2)), line(side)] })
   }
-  function giveBack(side: TradeSide, id: number) {
+  function createReturn(side: TradeSide, id: number) {
     const lines = infoOf(side, id).product_list.filter(() => upTo(3))
     const product_data = lines.map(
       ({ id: refund_product_id, product_id, unit, quantity, ...sold }: Reply) => ({
@@ -111,7 +111,7 @@ function openTrade(seed: number) {
         unit,
         refund_product_id,
         quantity: 1 + upTo(quantity),
-        [side.price]: sold[side.price],
+        [side.priceField]: sold[side.priceField],
       }),
     )
     const further = upTo(3) ? [] : [line(side)]
@@ -126,8 +126,8 @@ function openTrade(seed: number) {
       money,
       charge_amount: money > 1 ? 0.5 : 0,
     }))
-    stock(`${word(side.name)}Payment`, {
-      [side.id]: id,
+    stock(`${capitalize(side.name)}Payment`, {
+      [side.idField]: id,
       ...paid(side),
       amount,
       paytype_list: upTo(2) ? paytype_list : [],
@@ -135,7 +135,7 @@ function openTrade(seed: number) {
       is_petty_cash_offset: upTo(2),
     })
   }
-  function move(side: TradeSide, id: number) {
+  function moveGoods(side: TradeSide, id: number) {
     const { name } = side
     const { op_type, product_list } = infoOf(side, id)
     const known: Reply[] = stock('GetProductSNList', {
@@ -148,21 +148,21 @@ function openTrade(seed: number) {
     const named = product_list.filter(({ product_id }: Reply) => product_id === pump)
     const fields = named.map((line: Reply) => [`stock_inout_sn_${line.id}_${pump}`, serialOf()])
     stock('StockInOut', {
-      op_type: stepCodes[name][opTypeOf({ op_type })],
+      op_type: stepCodes[name][parseOpType({ op_type })],
       data_id: id,
       ...Object.fromEntries(fields),
     })
   }
-  function remove({ name, id: key }: TradeSide, id: number) {
-    stock(`Delete${word(name)}`, { [key]: id })
+  function remove({ name, idField: key }: TradeSide, id: number) {
+    stock(`Delete${capitalize(name)}`, { [key]: id })
     ids[name].splice(ids[name].indexOf(id), 1)
   }
-  /** Money that comes, or goes, for the debt that a deal has left. */
-  function settle(side: TradeSide, id: number) {
-    const [debt] = infoOf(side, id)[side.lists.debts]
+  /** Books a payment for the debt of a closed document. */
+  function settleDebt(side: TradeSide, id: number) {
+    const [debt] = infoOf(side, id)[side.replyLists.debts]
     if (!debt) return
-    const { kind, id: key, date } = side.bills
-    const bill = ask(`FinanceService.Save${word(kind.name)}`, {
+    const { kind, idField: key, dateField: date } = side.bills
+    const bill = ask(`FinanceService.Save${capitalize(kind.name)}`, {
       ...paid(side),
       money: one([debt.amount_balance, money(debt.amount_balance), Number(debt.amount_balance) + 7]),
       payee_id: debt.payee_id,
@@ -170,12 +170,12 @@ function openTrade(seed: number) {
       relation_type: 1,
       [date]: '2026-03-12',
     })
-    undos.push(() => ask(`FinanceService.Delete${word(kind.name)}`, { [key]: bill.id }))
+    undos.push(() => ask(`FinanceService.Delete${capitalize(kind.name)}`, { [key]: bill.id }))
   }
-  /** The money of a deal has paid for that; it can't pay the rest as well. */
+  /** Tries to settle the debt with a bill of the same document. The bill has paid for the document already. */
   function payTwice(side: TradeSide, id: number) {
     const document = infoOf(side, id)
-    const [[bill], [debt]] = [document[side.lists.bills], document[side.lists.debts]]
+    const [[bill], [debt]] = [document[side.replyLists.bills], document[side.replyLists.debts]]
     if (!bill || !debt) return
     const action = side.name === 'sales' ? 'ReceiveDebtByIncome' : 'PayDebtByExpenditure'
     ask(`FinanceService.${action}`, {
@@ -185,7 +185,7 @@ function openTrade(seed: number) {
     })
   }
   function writeOff(side: TradeSide, id: number) {
-    const [debt] = infoOf(side, id)[side.lists.debts]
+    const [debt] = infoOf(side, id)[side.replyLists.debts]
     if (!debt) return
     const amount = money(debt.amount_balance)
     const bad = ask('FinanceService.SaveAccountBad', {
@@ -198,9 +198,9 @@ function openTrade(seed: number) {
     })
     undos.push(() => ask('FinanceService.DeleteAccountBad', { badId: bad.id }))
   }
-  /** A return's credit is no longer set off against what its counterparty owes. */
-  function release(side: TradeSide, id: number) {
-    const [debt] = infoOf(side, id)[side.lists.debts]
+  /** Cancels the offset of a return's credit against the counterparty's debts. */
+  function cancelOffset(side: TradeSide, id: number) {
+    const [debt] = infoOf(side, id)[side.replyLists.debts]
     if (debt)
       ask('FinanceService.MinusHGRevoke', { cancellation_type: side.debts.bad_type, data_id: debt.id })
   }
@@ -208,9 +208,9 @@ function openTrade(seed: number) {
     const [action, add_type] = advancesOf[side.name]
     const amount = 1 + money(60)
     ask(`FinanceService.${action}`, { ...paid(side), payee_id: one(parties), add_type, amount })
-    advanced[side.name] = round(advanced[side.name] + amount)
+    advanceTotals[side.name] = round(advanceTotals[side.name] + amount)
   }
-  const handOut = () =>
+  const payOutPettyCash = () =>
     book.save(pettyCash, {
       category_id: 3,
       employee_id,
@@ -225,22 +225,33 @@ function openTrade(seed: number) {
       purchase_inventory_mode: one([1, 1, 2]),
       receivable_payable_balance_minus: one([0, 1]),
     })
-  /** A warehouse becomes part of the other one, and boxes hold more than before. */
+  /** Merges a warehouse into the other one, and changes how many pieces a box contains. */
   function reorganize() {
     const [to_warehouse_id, warehouse_id] = warehouses
     stock('WarehouseMerge', { warehouse_id, to_warehouse_id })
     warehouses[1] = book.save(warehouse, { warehouse_name: `门店${warehouse_id}` }).id
     book.save(product, { vice_unit_ratio1: one([12, 24]) }, soil)
   }
-  const decide = ({ name, id: key }: TradeSide, id: number) =>
-    stock(`Audit${word(name)}`, { [key]: id, auditType: one([1, 1, 2]) })
-  const revoke = ({ name, id: key }: TradeSide, id: number) => stock(`Revoke${word(name)}`, { [key]: id })
+  const decide = ({ name, idField: key }: TradeSide, id: number) =>
+    stock(`Audit${capitalize(name)}`, { [key]: id, auditType: one([1, 1, 2]) })
+  const revoke = ({ name, idField: key }: TradeSide, id: number) =>
+    stock(`Revoke${capitalize(name)}`, { [key]: id })
   const remark = ({ name }: TradeSide, id: number) =>
     stock('SaveRemark', { data_id: id, data_type: name === 'sales' ? 1 : 2, date: `2026-03-1${upTo(5)}` })
   const undo = () => undos.length && one(undos)()
 
-  const usual = [enter, giveBack, giveBack, close, close, close, move, move, settle]
-  const rare = [
+  const frequentSteps = [
+    createDocument,
+    createReturn,
+    createReturn,
+    close,
+    close,
+    close,
+    moveGoods,
+    moveGoods,
+    settleDebt,
+  ]
+  const rareSteps = [
     reorganize,
     payTwice,
     edit,
@@ -248,137 +259,142 @@ function openTrade(seed: number) {
     revoke,
     remove,
     writeOff,
-    release,
+    cancelOffset,
     undo,
     remark,
     payInAdvance,
-    handOut,
+    payOutPettyCash,
     changeSettings,
   ]
   function step() {
     const side = one(sides)
     const id = one(ids[side.name]) ?? 0
-    ;(ids[side.name].length < 4 ? enter : one(upTo(3) ? usual : rare))(side, id)
+    ;(ids[side.name].length < 4 ? createDocument : one(upTo(3) ? frequentSteps : rareSteps))(side, id)
   }
 
-  /** Money in the accounts, before charges. */
+  /** Balance of all accounts, before handling charges. */
   const inAccounts = () => balance(book, 'account').amount + balance(book, 'account').charge
   const start = inAccounts()
 
-  /** Holds what the documents say against the ledgers. */
+  /** Compares the documents with the ledgers. */
   function check() {
-    const lying = new Map([[pot, 40], [soil, 0], [pump, 0], [care, 0]]) // prettier-ignore
-    const taken: number[] = []
-    let through = 0
+    const expectedStock = new Map([[pot, 40], [soil, 0], [pump, 0], [care, 0]]) // prettier-ignore
+    const boughtIds: number[] = []
+    let expectedMoney = 0
     for (const side of sides) {
-      const { name, lists, debts, advances } = side
+      const { name, replyLists: lists, debts, advances } = side
       const direction = name === 'sales' ? 1 : -1
       const all = ids[name].map((id) => infoOf(side, id))
       const way = ({ op_type }: Reply) => (op_type === 1 ? 1 : -1)
       for (const document of all) {
         const { order_no, total_amount, amount, amount_balance, written_off, set_off } = document
         const settled = Number(amount) + Math.abs(Number(written_off)) + Number(set_off)
-        expect(settled + Number(amount_balance), order_no).toEqual(near(Number(total_amount)))
+        expect(settled + Number(amount_balance), order_no).toEqual(closeToSum(Number(total_amount)))
         const through = [...document[lists.bills], ...document[lists.advances]] as Reply[]
         expect(way(document) * Number(amount), `${order_no}: paid`).toEqual(
-          near(total(through, (row) => row.amount)),
+          closeToSum(sumBy(through, (row) => row.amount)),
         )
         for (const line of document.product_list) {
           const back = all
             .filter(({ relation_id, audit_status }) => relation_id === document.id && audit_status !== 2)
             .flatMap(({ product_list }) => product_list)
             .filter(({ refund_product_id }) => refund_product_id === line.id)
-          expect(line.refund_quantity, order_no).toEqual(near(total(back, ({ quantity }) => quantity)))
+          expect(line.refund_quantity, order_no).toEqual(closeToSum(sumBy(back, ({ quantity }) => quantity)))
           expect(line.refund_quantity, order_no).toBeLessThanOrEqual(line.quantity)
-          if (line.bill_id && document.audit_status !== 2) taken.push(line.bill_id)
+          if (line.bill_id && document.audit_status !== 2) boughtIds.push(line.bill_id)
           const moved = line.product_id === care ? 0 : (line.quantity - line.balance) * line.ratio
-          lying.set(line.product_id, lying.get(line.product_id)! - direction * way(document) * moved)
+          expectedStock.set(
+            line.product_id,
+            expectedStock.get(line.product_id)! - direction * way(document) * moved,
+          )
         }
       }
       const closed = all.filter(({ order_status, audit_status }) => order_status === 2 && audit_status === 3)
-      const received = total(all, (each) => total(each[lists.bills] as Reply[], ({ amount }) => amount))
-      const used = total(all, (each) => total(each[lists.advances] as Reply[], ({ amount }) => amount))
+      const received = sumBy(all, (each) => sumBy(each[lists.bills] as Reply[], ({ amount }) => amount))
+      const used = sumBy(all, (each) => sumBy(each[lists.advances] as Reply[], ({ amount }) => amount))
       expect(
-        total(closed, (each) => way(each) * each.amount),
+        sumBy(closed, (each) => way(each) * each.amount),
         `${name}: settled`,
-      ).toEqual(near(received + used))
+      ).toEqual(closeToSum(received + used))
       for (const party of parties) {
         const own = closed.filter(({ payee_id }) => payee_id === party)
         expect(balance(book, debts.ledger, { party }).amount, `${name}: owed`).toEqual(
-          near(total(own, (each) => way(each) * each.amount_balance)),
+          closeToSum(sumBy(own, (each) => way(each) * each.amount_balance)),
         )
       }
-      const held = total(parties, (party) => balance(book, advances.ledger, { party }).amount)
-      expect(held, `${name}: advances`).toEqual(near(advanced[name] - used))
-      through += direction * (received + advanced[name])
+      const held = sumBy(parties, (party) => balance(book, advances.ledger, { party }).amount)
+      expect(held, `${name}: advances`).toEqual(closeToSum(advanceTotals[name] - used))
+      expectedMoney += direction * (received + advanceTotals[name])
 
       for (const op_type of [1, 2]) {
-        const { [`${word(name)}List`]: rows, ...totals } = stock(`Get${word(name)}List`, {
+        const { [`${capitalize(name)}List`]: rows, ...totals } = stock(`Get${capitalize(name)}List`, {
           op_type,
           pageSize: 999,
           pageIndex: 1,
         })
         for (const sum of ['total_amount', 'amount', 'amount_balance'])
           expect(Number(totals[sum]), `${name}: ${sum}`).toEqual(
-            near(total(rows as Reply[], (row) => row[sum])),
+            closeToSum(sumBy(rows as Reply[], (row) => row[sum])),
           )
       }
     }
-    // What a sale has cost, and what it brings to staff, is one figure wherever it is told.
+    // Costs and commissions of a sale have to be the same in all reports.
     const { SalesGrossProfitList: earned } = stock('SalesGrossProfit', { pageSize: 999, pageIndex: 1 })
     const sheets = (earned as Reply[]).map(({ id, amount, cost_price, order_no }) => {
       const sheet = stock('GetSalesProfitInfo', { salesId: id }).SalesProfitInfo
       const { op_type, carriage } = infoOf(tradeSides.sales, id)
       const goods = sheet.sale_price - (op_type === 2 ? -carriage : Number(carriage))
-      expect([Number(amount), Number(cost_price)], order_no).toEqual([goods, +sheet.purchase_price].map(near))
+      expect([Number(amount), Number(cost_price)], order_no).toEqual(
+        [goods, +sheet.purchase_price].map(closeToSum),
+      )
       return sheet as Reply
     })
     const { CommissionList } = stock('GetCommissionToPayList', { pageSize: 999, pageIndex: 1 })
     expect(
-      total(CommissionList as Reply[], ({ amount }) => amount),
+      sumBy(CommissionList as Reply[], ({ amount }) => amount),
       'commissions',
     ).toEqual(
-      near(total(sheets, (sheet) => sheet.sales_commission_amount - sheet.technical_installation_fee)),
+      closeToSum(sumBy(sheets, (sheet) => sheet.sales_commission_amount - sheet.technical_installation_fee)),
     )
 
-    const bought = wanted.filter((id) => book.get(purchaseBill, id).bought === 1)
-    expect(taken.toSorted(), 'lines of the purchase list').toEqual(bought)
+    const bought = purchaseListIds.filter((id) => book.get(purchaseBill, id).bought === 1)
+    expect(boughtIds.toSorted(), 'lines of the purchase list').toEqual(bought)
     const stands = balances(book, 'stock', 'item')
-    for (const [id, count] of lying)
-      expect(stands.get(id)?.quantity ?? 0, `stock of ${id}`).toEqual(near(count))
-    expect(balance(book, 'serial').quantity, 'serial numbers').toBe(lying.get(pump))
+    for (const [id, count] of expectedStock)
+      expect(stands.get(id)?.quantity ?? 0, `stock of ${id}`).toEqual(closeToSum(count))
+    expect(balance(book, 'serial').quantity, 'serial numbers').toBe(expectedStock.get(pump))
     expect(inAccounts() - start, 'accounts').toEqual(
-      near(through - balance(book, 'petty_cash', { party: employee_id }).amount),
+      closeToSum(expectedMoney - balance(book, 'petty_cash', { party: employee_id }).amount),
     )
   }
 
-  /** An operation is open on a document just when its flag says so. */
+  /** Checks that an action is refused exactly if its flag in the reply is off. */
   function tryFlags() {
     const refusal = (action: string, fields: object) => {
-      let told = ''
+      let errorMessage = ''
       dryRun(db, () => {
         try {
           stock(action, fields)
         } catch (error) {
-          told = (error as Error).message
+          errorMessage = (error as Error).message
         }
       })
-      return told
+      return errorMessage
     }
     for (const side of sides)
       for (const id of ids[side.name].slice(-12)) {
         const { action_list: can, order_no, product_list: product_data, op_type } = infoOf(side, id)
-        const of = word(side.name)
+        const of = capitalize(side.name)
         const step = refusal('StockInOut', {
-          op_type: stepCodes[side.name][opTypeOf({ op_type })],
+          op_type: stepCodes[side.name][parseOpType({ op_type })],
           data_id: id,
         })
         const told = {
-          payment: refusal(`${of}Payment`, { [side.id]: id, ...paid(side), amount: 0 }),
-          revoke: refusal(`Revoke${of}`, { [side.id]: id }),
-          edit: refusal(`Save${of}`, { [side.id]: id, product_data }),
-          delete: refusal(`Delete${of}`, { [side.id]: id }),
-          audit: refusal(`Audit${of}`, { [side.id]: id, auditType: 1 }),
+          payment: refusal(`${of}Payment`, { [side.idField]: id, ...paid(side), amount: 0 }),
+          revoke: refusal(`Revoke${of}`, { [side.idField]: id }),
+          edit: refusal(`Save${of}`, { [side.idField]: id, product_data }),
+          delete: refusal(`Delete${of}`, { [side.idField]: id }),
+          audit: refusal(`Audit${of}`, { [side.idField]: id, auditType: 1 }),
           stock_in: step === '请选择序列号' ? '' : step,
         }
         for (const [flag, refused] of Object.entries(told))
@@ -389,7 +405,7 @@ function openTrade(seed: number) {
 }
 
 test.each([1, 2, 3, 4])(
-  'documents, debts, accounts, advances and stock agree, whatever happened to them (%i)',
+  'documents, debts, accounts, advances and stock stay consistent after random actions (%i)',
   (seed) => {
     const trade = openTrade(seed)
     runRandomSteps(trade)

@@ -1,22 +1,22 @@
 import type { Seeder } from '../../sampleData'
 import { setDepartmentApprover } from '../../sampleData/approvers'
-import { account } from '../../records/basics/accounts'
-import { advanceSides } from '../../records/money/advanceUse'
-import { enterAdvance } from '../advances/advances'
-import { category } from '../../records/basics/categories'
-import { counterparty } from '../../records/basics/counterparties'
+import { account } from '../../records/masterData/accounts'
+import { advanceSides } from '../../records/money/advanceSides'
+import { saveAdvance } from '../advances/advances'
+import { category } from '../../records/masterData/categories'
+import { counterparty } from '../../records/masterData/counterparties'
 import { product, warehouse } from '../../records/goods/products'
-import { department, employee } from '../../records/basics/staff'
-import { takeStep } from '../../records/goods/steps'
-import { closeDeal } from './closing'
-import { enterDocument } from './documents'
+import { department, employee } from '../../records/masterData/staff'
+import { addStockStep } from '../../records/goods/stockSteps'
+import { closeDocument } from './closing'
+import { saveDocument } from './documents'
 import type { Document } from '../../records/deals/documents'
-import { type TradeSide, opTypeOf, tradeSides } from '../../records/deals/sides'
+import { type TradeSide, parseOpType, tradeSides } from '../../records/deals/tradeSides'
 
 export const dependsOn = ['products', 'receivables', 'advances', 'staff']
 
 type Line = [name: string, quantity: number, price?: number, unit?: string]
-interface More {
+interface DocumentChanges {
   op_type?: 1 | 2
   order_status?: 0
   relation_id?: number
@@ -26,7 +26,7 @@ interface More {
   department_id?: number
 }
 
-/** Some months of trade: sales and purchases in every state, paid in every way. */
+/** Creates sales and purchases of the last months, in all states and with all ways of payment. */
 export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
   const { user } = administrator
   const start = bookOn(daysAgo(120))
@@ -38,15 +38,21 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
   ) as [number, number]
   const handler = start.first(category, { category_type: 'sponsor' })!.id
   const channel = start.first(category, { category_type: 'channel_source' })!.id
-  const filed = {
+  const categoryIds = {
     sales: start.first(category, { category_type: 'incometype', category_name: '销售出货' })!.id,
     purchase: start.first(category, { category_type: 'expendituretype', category_name: '采购进货' })!.id,
   }
 
-  const enter = (side: TradeSide, ago: number, party: string, lines: Line[], more: More = {}): Document => {
+  const saveSampleDocument = (
+    side: TradeSide,
+    ago: number,
+    party: string,
+    lines: Line[],
+    more: DocumentChanges = {},
+  ): Document => {
     const book = bookOn(daysAgo(ago))
     const source = more.relation_id ? book.get(side.kind, more.relation_id) : undefined
-    return enterDocument({ book }, side, {
+    return saveDocument({ book }, side, {
       op_type: 1,
       date: daysAgo(ago),
       warehouse_id: main!.id,
@@ -60,16 +66,19 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
           product_id: found.id,
           unit: unit ?? found.unit,
           quantity,
-          [side.price]: price ?? found[side.price],
-          tax_rate: Number(found[side.tax_rate]) || 0,
+          [side.priceField]: price ?? found[side.priceField],
+          tax_rate: Number(found[side.taxRateField]) || 0,
           ...(from && { refund_product_id: from.id }),
         }
       }),
       ...more,
     })
   }
-  /** Closes a document on a day, with what was paid at once; its goods move the same day, if they do. */
-  const deal = (
+  /**
+   * Closes a document on the day `ago` days before today, with `paid` yuan paid at once. Its goods move on the same day if
+   * `moves` is true.
+   */
+  const closeSampleDocument = (
     side: TradeSide,
     document: Document,
     ago: number,
@@ -78,29 +87,29 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
     moves = true,
   ) => {
     const book = bookOn(daysAgo(ago))
-    const closed = closeDeal({ book }, side, {
-      [side.id]: `${document.id}`,
+    const closed = closeDocument({ book }, side, {
+      [side.idField]: `${document.id}`,
       amount: `${paid}`,
       paytype_id: `${bank}`,
       sponsor_id: `${handler}`,
-      category_id: `${filed[side.name]}`,
+      category_id: `${categoryIds[side.name]}`,
       date: daysAgo(ago),
       account_period: daysAgo(ago - 30),
       ...more,
     })
-    if (moves) takeStep(book, side.moves[opTypeOf(closed)], closed)
+    if (moves) addStockStep(book, side.stockMoves[parseOpType(closed)], closed)
     return closed
   }
   const { sales, purchase } = tradeSides
 
-  const paper = enter(purchase, 96, '恒信纸业', [
+  const paper = saveSampleDocument(purchase, 96, '恒信纸业', [
     ['A4复印纸', 40, 76, '箱'],
     ['彩色卡纸', 120],
   ])
-  deal(purchase, paper, 96, 2000)
-  deal(
+  closeSampleDocument(purchase, paper, 96, 2000)
+  closeSampleDocument(
     purchase,
-    enter(
+    saveSampleDocument(
       purchase,
       70,
       '彩虹颜料',
@@ -113,24 +122,27 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
     69,
     1000,
   )
-  const boxes = deal(
+  const boxes = closeSampleDocument(
     purchase,
-    enter(purchase, 44, '嘉禾包装', [
+    saveSampleDocument(purchase, 44, '嘉禾包装', [
       ['瓦楞纸箱', 500, 1.1],
       ['礼品袋', 200],
     ]),
     44,
     0,
   )
-  deal(
+  closeSampleDocument(
     purchase,
-    enter(purchase, 40, '嘉禾包装', [['瓦楞纸箱', 60, 1.1]], { op_type: 2, relation_id: boxes.id }),
+    saveSampleDocument(purchase, 40, '嘉禾包装', [['瓦楞纸箱', 60, 1.1]], {
+      op_type: 2,
+      relation_id: boxes.id,
+    }),
     40,
     0,
   )
-  deal(
+  closeSampleDocument(
     purchase,
-    enter(purchase, 3, '恒信纸业', [
+    saveSampleDocument(purchase, 3, '恒信纸业', [
       ['水彩纸', 60, 26.5],
       ['素描纸', 40],
     ]),
@@ -139,12 +151,14 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
     {},
     false,
   )
-  const asked = enter(purchase, 1, '彩虹颜料', [['素描铅笔', 80, 15.5]], { remark: '库存不足,开学前到货' })
+  const asked = saveSampleDocument(purchase, 1, '彩虹颜料', [['素描铅笔', 80, 15.5]], {
+    remark: '库存不足,开学前到货',
+  })
   bookOn(daysAgo(1)).patch(purchase.kind, asked.id, { quote_status: 1 })
 
-  const school = deal(
+  const school = closeSampleDocument(
     sales,
-    enter(sales, 82, '南山小学', [
+    saveSampleDocument(sales, 82, '南山小学', [
       ['水彩颜料', 20],
       ['水彩纸', 20],
       ['素描铅笔', 2],
@@ -152,9 +166,9 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
     80,
     1500,
   )
-  deal(
+  closeSampleDocument(
     sales,
-    enter(sales, 75, '南山小学', [['水彩颜料', 2]], {
+    saveSampleDocument(sales, 75, '南山小学', [['水彩颜料', 2]], {
       op_type: 2,
       relation_id: school.id,
       remark: '两盒漏色',
@@ -162,9 +176,9 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
     74,
     0,
   )
-  deal(
+  closeSampleDocument(
     sales,
-    enter(
+    saveSampleDocument(
       sales,
       58,
       '悦读书屋',
@@ -183,11 +197,11 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
       ]),
     },
   )
-  const cafe = enter(sales, 33, '云杉咖啡', [
+  const cafe = saveSampleDocument(sales, 33, '云杉咖啡', [
     ['礼品袋', 120, 3.2],
     ['彩色卡纸', 30],
   ])
-  enterAdvance({ book: bookOn(daysAgo(36)) } as never, advanceSides.prereceivable, {
+  saveAdvance({ book: bookOn(daysAgo(36)) } as never, advanceSides.prereceivable, {
     add_type: 'pre_receive',
     payee_id: cafe.payee_id,
     paytype_id: bank,
@@ -195,19 +209,19 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
     date: daysAgo(36),
     remark: '新店包装定金',
   })
-  deal(sales, cafe, 32, 100, { is_pre_amount_offset: '1' })
-  deal(
+  closeSampleDocument(sales, cafe, 32, 100, { is_pre_amount_offset: '1' })
+  closeSampleDocument(
     sales,
-    enter(sales, 16, '向日葵幼儿园', [
+    saveSampleDocument(sales, 16, '向日葵幼儿园', [
       ['超轻黏土', 12],
       ['开学美术礼盒', 1],
     ]),
     15,
     300,
   )
-  deal(
+  closeSampleDocument(
     sales,
-    enter(sales, 2, '晨光文具店', [
+    saveSampleDocument(sales, 2, '晨光文具店', [
       ['A4复印纸', 12, 104, '箱'],
       ['中性笔', 10, 25.5, '盒'],
     ]),
@@ -216,7 +230,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
     {},
     false,
   )
-  enter(
+  saveSampleDocument(
     sales,
     1,
     '海棠花艺',
@@ -226,7 +240,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
     ],
     { remark: '等客户确认颜色' },
   )
-  enter(
+  saveSampleDocument(
     sales,
     4,
     '蓝湾健身',
@@ -239,7 +253,7 @@ export const seedDemo: Seeder = ({ administrator, daysAgo, bookOn }) => {
 
   const marketing = start.first(department, { department_name: '市场部' })!
   setDepartmentApprover(start, user, marketing, [sales.kind.approvalCode])
-  enter(
+  saveSampleDocument(
     sales,
     0,
     '北岸设计工作室',

@@ -2,16 +2,16 @@ import { expect, test } from 'vitest'
 import { Book, balance, clearDatasets } from '../../core'
 import { seededRandom } from '../../core/consistency.testing'
 import { product } from '../../records/goods/products'
-import { tradeSides } from '../../records/deals/sides'
-import { priceOf } from '../../records/goods/worth'
-import { closeDeal } from './closing'
+import { tradeSides } from '../../records/deals/tradeSides'
+import { costPrice } from '../../records/goods/costPrices'
+import { closeDocument } from './closing'
 import { openShop } from './shop.testing'
 
-test('a product costs what was last paid for it, or typed since, whatever comes late or is taken back', () => {
+test('the cost price is the latest purchase price or the one entered since, also after late or reopened purchases', () => {
   for (let seed = 1; seed <= 12; seed++) {
     const { upTo, one } = seededRandom(seed)
     const { buy, stock, book, pot, line, db } = openShop()
-    /** In the order in which it was said. */
+    /** Prices in the order in which they were set. */
     let said = [{ id: 0, day: '', price: 6 }]
     for (let hour = 0; hour < 25; hour++) {
       const now = `2026-03-${16 + Math.floor(hour / 8)} 1${hour % 8}:00:00`
@@ -22,8 +22,8 @@ test('a product costs what was last paid for it, or typed since, whatever comes 
       if (step < 2) {
         const date = `2026-03-${11 + upTo(9)}`
         const id = buy(1, { date, product_data: [line(1, { purchase_price: price })] })
-        closeDeal({ book: at }, tradeSides.purchase, { purchaseId: `${id}` })
-        // What is dated ahead counts from the day on which it was said.
+        closeDocument({ book: at }, tradeSides.purchase, { purchaseId: `${id}` })
+        // A price with a future date applies from the day on which it was entered.
         said.push({ id, day: date < now ? date : now.slice(0, 10), price })
       } else if (gone && step === 2) {
         stock('RevokePurchase', { purchaseId: gone.id })
@@ -34,15 +34,15 @@ test('a product costs what was last paid for it, or typed since, whatever comes 
       }
       const last = said.toSorted((a, b) => a.day.localeCompare(b.day)).at(-1)!
       expect(book.get(product, pot).purchase_price, `seed ${seed}`).toBe(last.price)
-      expect(priceOf(at, pot), `seed ${seed}`).toBe(last.price)
+      expect(costPrice(at, pot), `seed ${seed}`).toBe(last.price)
     }
   }
 })
 
-test('goods cost one and the same on their page, in the next sale, in stock and in reports', () => {
+test('the product page, the next sale, the stock and reports show the same cost price', () => {
   const { stock, buy, pay, sell, receive, line, book, pot, warehouse_id, typed } = openShop()
   const category_id = typed('producttype')
-  /** What a report says that one more is worth which a stock take has found. */
+  /** Returns the value that a report shows for one more piece, found by a stocktake. */
   const found = (id: number) => {
     const quantity = balance(book, 'stock', { item: id }).quantity
     const counted = { id: 0, product_id: id, unit: '', quantity, actual_quantity: quantity + 1 }
@@ -109,16 +109,16 @@ test('goods cost one and the same on their page, in the next sale, in stock and 
   expect([pot, paid, kit].map(costs)).toEqual(['7.00', '10.00', '19.50'].map(all))
   stock('RevokePurchase', { purchaseId: bought })
   expect([pot, paid, kit].map(costs)).toEqual(['6.00', '12.00', '17.50'].map(all))
-  // A form that was open meanwhile gives back what it has shown.
+  // A form that was opened before the change sends the old price.
   stock('SaveProductAssemble', { productId: kit, purchase_price: 19.5, shown_price: 19.5 })
   expect(costs(kit)).toEqual(all('17.50'))
 })
 
-test('an emptied price takes back what was typed: the latest other one holds, and former days keep theirs', () => {
+test('emptying a price removes the entered one: the latest other price applies, and earlier days keep theirs', () => {
   const { buy, pay, stock, book, pot, line } = openShop()
   const bought = buy(0, { date: '2026-03-12', product_data: [line(1)] })
   pay(bought, 0)
-  const costs = () => [book.get(product, pot).purchase_price, priceOf(book, pot, '2026-03-11')]
+  const costs = () => [book.get(product, pot).purchase_price, costPrice(book, pot, '2026-03-11')]
   const type = (purchase_price: number | '') => stock('SaveProduct', { productId: pot, purchase_price })
   type(8)
   expect(costs()).toEqual([8, 6])
@@ -126,10 +126,10 @@ test('an emptied price takes back what was typed: the latest other one holds, an
   expect(costs()).toEqual([7, 6])
   stock('RevokePurchase', { purchaseId: bought })
   expect(costs()).toEqual(['', 6])
-  expect(priceOf(book, pot)).toBe(0)
+  expect(costPrice(book, pot)).toBe(0)
 })
 
-test('where purchases are not to set prices, sales cost what was last paid, whatever is typed since', () => {
+test("if purchases don't set prices, sales use the latest purchase price, not the one entered since", () => {
   const { buy, pay, sell, receive, stock, book, pot, line } = openShop({ purchased_sync_price: 2 })
   const cost = () => {
     const salesId = sell(1)
@@ -142,7 +142,7 @@ test('where purchases are not to set prices, sales cost what was last paid, what
   expect([book.get(product, pot).purchase_price, cost()]).toEqual([8, '9.00'])
 })
 
-test('two units of one size keep prices of their own, and goods theirs when their purchases are cleared away', () => {
+test('two units of the same size have separate prices, and products keep prices when their purchases are cleared', () => {
   const { buy, pay, stock, book, pot, typed, warehouse_id, line } = openShop()
   const units = { is_multi_unit: 1, vice_unit1: '只', vice_unit_ratio1: 1, vice_unit_purchase_price1: 7 }
   stock('SaveProduct', { productId: pot, ...units })
@@ -155,9 +155,9 @@ test('two units of one size keep prices of their own, and goods theirs when thei
   clearDatasets(book, ['purchase'])
   expect([pot, soil, vase].map((id) => book.get(product, id).purchase_price)).toEqual([6, 8, 5])
   expect(book.get(product, pot).vice_unit_purchase_price1).toBe(7)
-  expect(priceOf(book, soil)).toBe(8)
-  // Those were a trial: the first real purchase counts, also that of an earlier day.
+  expect(costPrice(book, soil)).toBe(8)
+  // Cleared purchases were a trial. The first new purchase sets the price, even with an earlier date.
   const real = line(1, { product_id: soil, unit: '袋', purchase_price: 9 })
   pay(buy(0, { date: '2026-03-01', product_data: [real] }), 0)
-  expect([book.get(product, soil).purchase_price, priceOf(book, soil)]).toEqual([9, 9])
+  expect([book.get(product, soil).purchase_price, costPrice(book, soil)]).toEqual([9, 9])
 })

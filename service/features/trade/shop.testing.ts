@@ -1,11 +1,12 @@
 import { Book, balance, company as companies } from '../../core'
 import { type Reply, openCompany } from '../../testing'
-import { account } from '../../records/basics/accounts'
-import { category } from '../../records/basics/categories'
-import { counterparty } from '../../records/basics/counterparties'
+import { account } from '../../records/masterData/accounts'
+import { category } from '../../records/masterData/categories'
+import { counterparty } from '../../records/masterData/counterparties'
 import { product, warehouse } from '../../records/goods/products'
 
-// A shop that sells and buys flower pots (40 lie there, one costs 6), and what its books say at any moment.
+// Opens a test company that sells and buys flower pots. There are 40 in stock, and one costs 6 yuan. The functions save, pay
+// and load documents; `state` returns the balances of stock, money and debts.
 export function openShop(settings: object = {}) {
   const opened = openCompany()
   const { book, db, company } = opened

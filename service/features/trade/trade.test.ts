@@ -11,22 +11,22 @@ import {
   periodLock,
 } from '../../core'
 import { rebuildAll } from '../../core/rebuild'
-import { account } from '../../records/basics/accounts'
-import { counterparty } from '../../records/basics/counterparties'
-import { project } from '../../records/basics/projects'
+import { account } from '../../records/masterData/accounts'
+import { counterparty } from '../../records/masterData/counterparties'
+import { project } from '../../records/masterData/projects'
 import { product, warehouse } from '../../records/goods/products'
-import { freeSerials, surplusSerials } from '../../records/goods/serials'
-import { employee } from '../../records/basics/staff'
-import { deliver } from '../../records/deals/delivery'
-import { commission } from '../../records/deals/commission'
+import { releaseSurplusSerials, countSurplusSerials } from '../../records/goods/serialNumbers'
+import { employee } from '../../records/masterData/staff'
+import { closeAndMoveGoods } from '../../records/deals/closeDocument'
+import { commission } from '../../records/deals/commissions'
 import { sales } from '../../records/deals/documents'
-import { tradeSides } from '../../records/deals/sides'
+import { tradeSides } from '../../records/deals/tradeSides'
 import { pettyCash } from '../../records/money/loans'
 import type { Reply } from '../../testing'
-import { closeDeal } from './closing'
+import { closeDocument } from './closing'
 import { openShop } from './shop.testing'
 
-test('an order moves nothing until its deal, which books money, debt, goods and cost, and can be taken back', () => {
+test('closing an order books money, debt, goods and cost, and reopening it reverses them', () => {
   const { ask, sell, sale, receive, state, stock, pot, book } = openShop()
   const before = state()
   const id = sell(4, {
@@ -66,17 +66,17 @@ test('an order moves nothing until its deal, which books money, debt, goods and 
   const [paid] = sale(id).income_list
   stock('RevokeSales', { salesId: id })
   expect(state()).toEqual(before)
-  // What it was paid with stays readable, and is not entered anew by itself.
+  // Its former bill is still shown, but can't be saved again on its own.
   expect(() => ask('FinanceService.SaveIncome', { incomeId: paid.id, money: 20 })).toThrow('由关联单据生成')
   expect(state()).toEqual(before)
   stock('DeleteSales', { salesId: id })
   expect(stock('GetSalesList', { op_type: 1 }).RecordCount).toBe(0)
 })
 
-test('a deal takes what is true and nothing else', () => {
+test('closing an order refuses invalid payments', () => {
   const { sell, receive, stock, sale, paytype_id, book, state } = openShop()
   const id = sell(10)
-  for (const [amount, more, told] of [
+  for (const [amount, more, message] of [
     [101, {}, '输入金额不能大于订单总额100.00'],
     [-1, {}, '输入金额不能小于0'],
     ['abc', {}, '不是有效的数字'],
@@ -86,7 +86,7 @@ test('a deal takes what is true and nothing else', () => {
     [0, { is_pre_amount_offset: 1 }, '该来往单位没有可抵扣的预收货款'],
     [10, { paytype_list: [{ paytype_id, money: 9 }] }, '订单金额与各账户金额之和不一致'],
   ] as const)
-    expect(() => receive(id, amount, more)).toThrow(told)
+    expect(() => receive(id, amount, more)).toThrow(message)
   const other = book.save(account, { paytype_name: '微信' }).id
   receive(id, 90, {
     charge_amount: 50,
@@ -103,7 +103,7 @@ test('a deal takes what is true and nothing else', () => {
   expect(stock('GetSalesInfo', { salesId: tooMany }).salesInfo.order_status).toBe(1)
 })
 
-test('an advance covers what is not paid, and petty cash a purchase: both count for the project', () => {
+test('an advance can pay an order, and petty cash a purchase, and both count for the project', () => {
   const { ask, sell, receive, buy, pay, sale, bought, payee_id, paytype_id, book, state } = openShop()
   const project_id = book.save(project, { project_name: '花房' }, 0, { serverOnly: { budget: 100 } }).id
   const before = { payee_id, paytype_id, amount: 50, date: '2026-03-01' }
@@ -133,7 +133,7 @@ test('an advance covers what is not paid, and petty cash a purchase: both count 
   const employee_id = book.save(employee, { real_name: '周禾' }).id
   book.save(pettyCash, { category_id: 3, employee_id, money: 40, date: '2026-03-02', paytype_id })
   const wanted = buy(10, { employee_id })
-  // What its page has told is refused where somebody has used some of it meanwhile.
+  // The amount that the page shows is refused if part of the balance was used meanwhile.
   const told = { is_petty_cash_offset: 1, petty_cash_amount: 41 }
   expect(() => pay(wanted, 0, told)).toThrow('金额不能大于备用金余额40.00')
   pay(wanted, 0, { is_petty_cash_offset: 1 })
@@ -144,7 +144,7 @@ test('an advance covers what is not paid, and petty cash a purchase: both count 
   expect(balance(book, 'petty_cash', { party: employee_id }).amount).toBe(40)
 })
 
-test('an advance that a deal of older books has used stands beside it, and is there again without it', () => {
+test('an order of an older version shows its advance, which is available again after reopening', () => {
   const { ask, sell, receive, sale, stock, payee_id, paytype_id, book } = openShop()
   const advance = { payee_id, amount: 50, date: '2026-03-01' }
   ask('FinanceService.SavePreReceivable', { ...advance, paytype_id, add_type: 'pre_receive' })
@@ -158,18 +158,18 @@ test('an advance that a deal of older books has used stands beside it, and is th
   expect(balance(book, 'prereceivable', { party: payee_id }).amount).toBe(50)
 })
 
-test('goods that are delivered without a payment wait for approval with their document', () => {
+test('goods that are delivered without a payment wait for the approval of their document', () => {
   const { sell, state, stock, book } = openShop()
   const user_list = [{ user_id: book.actor.user.id, user_name: '', audit_user_group_id: 0 }]
   book.save(auditSetting, { workflow_type: 11, audit_mode: 1, audit_user_list: user_list })
   const salesId = sell(4)
-  deliver(book, tradeSides.sales, book.get(tradeSides.sales.kind, salesId))
+  closeAndMoveGoods(book, tradeSides.sales, book.get(tradeSides.sales.kind, salesId))
   expect(state()).toEqual({ stock: 40, money: 0, owed: 0, owing: 0 })
   stock('AuditSales', { salesId, auditType: 1 })
   expect(state()).toEqual({ stock: 36, money: 0, owed: 0, owing: 0 })
 })
 
-test('what comes back is no more than was sold, and is set off against what its sale left open', () => {
+test("a return can't exceed the sale, and is offset against the sale's open amount", () => {
   const { sell, receive, stock, sale, state, line } = openShop()
   const older = sell(1)
   receive(older, 0)
@@ -193,9 +193,9 @@ test('what comes back is no more than was sold, and is set off against what its 
   stock('DeleteSales', { salesId: last })
   expect(() => stock('RevokeSales', { salesId: id })).toThrow('该订单已有退货单')
   receive(returned, 5)
-  // 30 were open of the sale and 10 of the older one; 35 of 40 are set off, the sale's first.
+  // 30 yuan were open for the sale and 10 for the older one. 35 of the 40 are offset, first those of the sale.
   expect(state()).toEqual({ stock: 38, money: 15, owed: 5, owing: 0 })
-  // Only money that came in was received, or paid back.
+  // Only received or refunded money counts as paid.
   expect(sale(id)).toMatchObject({ amount: '20.00', amount_balance: '0.00', set_off: '30.00' })
   expect(sale(older)).toMatchObject({ amount: '0.00', amount_balance: '5.00' })
   expect(sale(returned)).toMatchObject({ amount: '5.00', source_list: [{ id }] })
@@ -203,7 +203,7 @@ test('what comes back is no more than was sold, and is set off against what its 
   expect(state()).toMatchObject({ stock: 34, money: 20, owed: 40 })
 })
 
-test('further goods come back with those of a sale, and take nothing of it along', () => {
+test("a return of a sale can contain other goods, which don't count for the sale", () => {
   const { sell, receive, sale, state, line, book, pot, typed, stock, warehouse_id } = openShop()
   const seller = book.save(employee, { real_name: '江晚' }).id
   book.patch(product, pot, { sales_commission_rate: 10 })
@@ -239,13 +239,13 @@ test('further goods come back with those of a sale, and take nothing of it along
     { purchase_price: 6, sales_commission_amount: 4, refund_product_id: 0 },
     { purchase_price: 36, sales_commission_amount: 0, refund_product_id: 0 },
   ])
-  // The rest of the sale can still come back.
+  // The rest of the sale can still be returned.
   sell(0, { op_type: 2, relation_id: salesId, product_data: [line(1, { refund_product_id })] })
   expect(sale(salesId).action_list.refund).toBe('0')
   expect(() => stock('RevokeSales', { salesId })).toThrow('该订单已有退货单')
 })
 
-test('what was paid too much is open below 0, of sales and of returns, wherever it is told', () => {
+test('overpaid sales and returns have a negative open amount everywhere', () => {
   const { ask, sell, receive, sale, stock, line, typed, paytype_id, payee_id } = openShop({
     receivable_payable_balance_minus: 1,
   })
@@ -258,14 +258,14 @@ test('what was paid too much is open below 0, of sales and of returns, wherever 
   expect(sale(id)).toMatchObject(overpaid)
   const listed = (op_type: 1 | 2) => stock('GetSalesList', { op_type })
   expect(listed(1)).toMatchObject({ ...overpaid, SalesList: [overpaid] })
-  // A return is owed the other way round.
+  // The debt of a return has the opposite direction.
   const [{ id: refund_product_id }] = sale(id).product_list
   const product_data = [line(3, { refund_product_id })]
   const returned = sell(0, { op_type: 2, relation_id: id, product_data })
   receive(returned, 10)
   const owing = { total_amount: '30.00', amount: '10.00', amount_balance: '20.00' }
   expect(listed(2)).toMatchObject({ ...owing, SalesList: [owing] })
-  // What was paid too much pays another sale.
+  // The overpaid amount pays another sale.
   const other = sell(5)
   receive(other, 0)
   const credit = { data_id: debt.id, cancellation_type: 1, cancellation_amount: 20 }
@@ -275,7 +275,7 @@ test('what was paid too much is open below 0, of sales and of returns, wherever 
   expect(sale(other)).toMatchObject({ amount: '0.00', amount_balance: '30.00', set_off: '20.00' })
 })
 
-test('a discount on a whole sale lowers what its goods have earned; returns tell what they took of it', () => {
+test('a discount on a sale reduces the profit of its goods, and returns show their share of it', () => {
   const { sell, receive, sale, line, book, pot } = openShop()
   const earned = () => {
     const { amount, charge } = balance(book, 'trade', { item: pot })
@@ -291,7 +291,7 @@ test('a discount on a whole sale lowers what its goods have earned; returns tell
   const returned = sell(0, { ...back, carriage: 1, discount_amount: 2.5 })
   expect(sale(id)).toMatchObject({ refund_carriage: '1.00', refund_discount_amount: '2.50' })
   expect(sale(returned)).toMatchObject({ total_amount: '8.50' })
-  // Of taxed goods the discount takes its tax along, and beyond the goods it takes carriage.
+  // A discount reduces the tax in proportion, and beyond the goods it reduces the carriage.
   const taxed = { product_data: [line(1, { sale_price: 100, tax_rate: 13 })] }
   const before = earned()[0]!
   sell(0, { ...taxed, discount_amount: 11.3 })
@@ -300,7 +300,7 @@ test('a discount on a whole sale lowers what its goods have earned; returns tell
   expect(earned()[0]! - before).toBeCloseTo(90)
 })
 
-test('a debt settled since keeps its deal', () => {
+test("an order can't be reopened once its debt was settled", () => {
   const { ask, sell, receive, sale, typed, payee_id, paytype_id, stock } = openShop()
   const id = sell(5)
   receive(id, 0)
@@ -323,7 +323,7 @@ test('a debt settled since keeps its deal', () => {
   expect(sale(id)).toMatchObject({ order_status: 1, receivable_list: [] })
 })
 
-test('purchases teach what goods cost, also on average; their batch makes one for each supplier', () => {
+test('purchases set the cost price, also the average one, and a batch creates one purchase per supplier', () => {
   const { buy, pay, book, pot, stock, line, head, payee_id, bought, sell, receive, db, company } = openShop()
   pay(buy(10), 70)
   expect(book.get(product, pot).purchase_price).toBe(7)
@@ -331,7 +331,7 @@ test('purchases teach what goods cost, also on average; their batch makes one fo
   book.patch(product, pot, { cost_price: 5.5 })
   const sold = sell(2)
   receive(sold, 0)
-  // 40 at 5.50 and 10 at 7.
+  // 40 pieces at 5.50 yuan and 10 at 7 yuan.
   expect(balance(book, 'trade', { item: pot }).charge).toBe(11.6)
 
   const other = book.save(counterparty, { customer_name: '恒信' }).id
@@ -352,7 +352,7 @@ test('purchases teach what goods cost, also on average; their batch makes one fo
   ])
 })
 
-test('a price goes with the purchase that has set it; the latest by date holds, and what was typed since', () => {
+test('a price is removed with its purchase, and the latest one by date or entered since applies', () => {
   const { buy, pay, stock, book, pot, line, db, company } = openShop()
   book.patch(product, pot, { is_multi_unit: 1, vice_unit1: '箱', vice_unit_ratio1: 10 })
   const prices = () => {
@@ -376,7 +376,7 @@ test('a price goes with the purchase that has set it; the latest by date holds, 
     line(1, { unit: '箱', purchase_price: 700 }),
   )
   expect(prices()).toEqual([600, 700])
-  // An older one that is entered late changes nothing, until it is the latest.
+  // An earlier purchase that is entered later changes no price until it is the latest.
   const late = close('2026-03-11', line(1, { purchase_price: 8 }))
   expect(prices()).toEqual([600, 700])
   takeBack(wrong)
@@ -393,7 +393,7 @@ test('a price goes with the purchase that has set it; the latest by date holds, 
     { day: '', price: 6 },
     { day: '2026-03-15', price: 6.5 },
   ])
-  // One of a wrong year holds until somebody types another price: from then on others count again.
+  // A purchase with a wrong year applies until another price is entered. After that, new purchases apply again.
   const far = close('2027-03-10', line(1, { purchase_price: 600 }))
   book.save(product, { purchase_price: 6 }, pot)
   expect(prices()).toEqual([6, ''])
@@ -401,15 +401,15 @@ test('a price goes with the purchase that has set it; the latest by date holds, 
   expect(prices()).toEqual([8, ''])
   takeBack(far)
   expect(prices()).toEqual([8, ''])
-  // Typed after one of the same day, it stays when a later one goes.
+  // A price that was entered after a purchase of the same day applies again when the later purchase is deleted.
   const at = (time: string) => new Book(db, book.id, { ...book.actor, now: `2026-03-15 ${time}` })
   at('13:00:00').save(product, { purchase_price: 7.5 }, pot)
   const slip = buy(1, { date: '2026-03-15', product_data: [line(1, { purchase_price: 700 })] })
-  closeDeal({ book: at('14:00:00') }, tradeSides.purchase, { purchaseId: `${slip}` })
+  closeDocument({ book: at('14:00:00') }, tradeSides.purchase, { purchaseId: `${slip}` })
   expect(prices()).toEqual([700, ''])
   takeBack(slip)
   expect(prices()).toEqual([7.5, ''])
-  // A company that wants none set any more keeps what there is.
+  // If purchases don't set prices any more, the current price stays.
   new Book(db, 0, book.actor).patch(companies, company.id, { purchased_sync_price: 2 })
   takeBack(next)
   expect(prices()).toEqual([7.5, ''])
@@ -420,7 +420,7 @@ test.each([
   ['typed before, and the same', '[{"since":"2026-03-01","price":70}]', 70],
   ['noted with an edit since', '[{"since":"2026-03-01","price":6},{"since":"2026-03-15","price":70}]', 6],
   ['never typed', '[]', ''],
-])('an older file knows prices, and not who has set them: one %s', (_, known, left) => {
+])('prices of an older version have no source: one %s', (_, known, left) => {
   const { buy, pay, stock, book, pot, line, db } = openShop()
   const purchaseId = buy(1, { date: '2026-03-14', product_data: [line(1, { purchase_price: 70 })] })
   pay(purchaseId, 0)
@@ -432,7 +432,7 @@ test.each([
   expect(book.get(product, pot).purchase_price).toBe(left)
 })
 
-test('a stored document keeps its lines, tells changed prices, and waits for its approvers', () => {
+test('a stored document keeps its lines, records price changes, and waits for approval', () => {
   const { buy, stock, bought, line, head, book, addUser, pay } = openShop()
   const id = buy(3)
   const [stored] = bought(id).product_list
@@ -456,7 +456,7 @@ test('a stored document keeps its lines, tells changed prices, and waits for its
   expect(bought(waits).order_status).toBe(2)
 })
 
-test('nobody closes, takes back or remarks what he has not seen', () => {
+test("a document that was changed meanwhile can't be closed, reopened or remarked", () => {
   const { sell, sale, receive, stock, line, head } = openShop()
   const salesId = sell(1)
   const seen = `${salesId}:${sale(salesId).revision}`
@@ -467,7 +467,7 @@ test('nobody closes, takes back or remarks what he has not seen', () => {
   expect(() => stock('SaveRemark', { data_type: 1, data_id: salesId, seen })).toThrow('该数据已被修改')
 })
 
-test('a deal is made in an open month, and what a sealed one has sold stays there', () => {
+test("an order can't be closed in a locked month, and a closed one can't be moved out of it", () => {
   const { sell, receive, stock, book } = openShop()
   const [sold, open] = [sell(1), sell(1)]
   receive(sold, 10)
@@ -479,7 +479,7 @@ test('a deal is made in an open month, and what a sealed one has sold stays ther
   receive(open, 10, { date: '2026-03-13' })
 })
 
-test('each sort of document has rights of its own; quotations may be their maker’s alone', () => {
+test('each kind of document has its own rights, and quotations can be limited to their creator', () => {
   const { ask, addUser, head, line, book, company, sell, stock } = openShop()
   const quoting = addUser(grant(['stock_quotation_list'], ['show', 'view', 'add']))
   const quote = { ...head, op_type: 1, order_status: 0, product_data: [line(1)] }
@@ -487,7 +487,7 @@ test('each sort of document has rights of its own; quotations may be their maker
   expect(() => quoting.ask('StockService.SaveSales', { ...quote, order_status: undefined })).toThrow(
     '暂无该权限',
   )
-  // An order is nobody's quotation, whatever a request says.
+  // An order doesn't become a quotation, whatever the request says.
   const changing = addUser(grant(['stock_quotation_list']))
   const salesId = sell(1)
   expect(() => changing.ask('StockService.SaveSales', { ...quote, order_status: '' })).toThrow('暂无该权限')
@@ -513,7 +513,7 @@ test('each sort of document has rights of its own; quotations may be their maker
   expect(other.ask('StockService.GetSalesInfo', { salesId: asked.id }).salesInfo.action_list.audit).toBe('1')
 })
 
-test('no request says what its lines are worth in stock, or names somebody who is nobody', () => {
+test("a request can't set stock values of lines or reference missing employees", () => {
   const { sell, receive, state, pot, line, stock } = openShop()
   const forged = { ratio: 0.001, product_type: 5, measured: `${pot} 个` }
   const id = sell(0, { product_data: [line(10, forged)] })
@@ -523,18 +523,18 @@ test('no request says what its lines are worth in stock, or names somebody who i
   expect(() => sell(1e9, { product_data: [line(1e9, { sale_price: 1e9 })] })).toThrow(
     '订单总额不是有效的数字',
   )
-  // Below 0 an order would take money or goods back.
-  for (const [more, told] of [
+  // With negative values an order would take back money or goods.
+  for (const [more, message] of [
     [{ product_data: [line(1, { sale_price: -1 })] }, '价格和税率不能小于0'],
     [{ product_data: [line(1, { tax_rate: -1 })] }, '价格和税率不能小于0'],
     [{ product_data: [line(-1)] }, '数量必须大于0'],
     [{ carriage: -1 }, '运费和折扣金额不能小于0'],
     [{ discount_amount: -1 }, '运费和折扣金额不能小于0'],
   ] as const)
-    expect(() => sell(1, more)).toThrow(told)
+    expect(() => sell(1, more)).toThrow(message)
 })
 
-test('who may not see the money of documents gets none, unless a form needs it', () => {
+test('users without the right get no amounts of documents, unless a form needs them', () => {
   const { addUser, sell, receive, buy } = openShop()
   const salesId = sell(2)
   receive(salesId, 15)
@@ -544,9 +544,9 @@ test('who may not see the money of documents gets none, unless a form needs it',
     const { salesInfo } = clerk.ask('StockService.GetSalesInfo', { salesId })
     const [line] = salesInfo.product_list
     const told = [total_amount, SalesList[0].total_amount, salesInfo.total_amount]
-    // The bill behind it is for who may open that.
+    // Bills are shown only to users who can open them.
     expect(salesInfo.income_list).toEqual([])
-    // Whatever else a page tells of money has to be hidden, too.
+    // No other field may contain an amount.
     if (!operations.length) expect(JSON.stringify(salesInfo)).not.toMatch(/"-?(?!0\.00)\d+\.\d\d"/)
     return [...told, salesInfo.amount, line.sale_price, line.quantity]
   }
@@ -560,7 +560,7 @@ test('who may not see the money of documents gets none, unless a form needs it',
   expect(total_amount).toBe(PurchaseList[0].total_amount)
 })
 
-test("a sale's lines tell what their goods cost, and what selling and installing them brings to whom", () => {
+test('the lines of a sale contain cost prices, commissions and installation fees', () => {
   const { sell, sale, receive, buy, pay, pot, book, addUser } = openShop()
   const [seller, fitter] = ['江晚', '周禾'].map((real_name) => book.save(employee, { real_name }).id)
   const commission = { sales_commission_rate: 5, technical_installation_fee: 2, technical_erector_id: fitter }
@@ -587,7 +587,7 @@ test("a sale's lines tell what their goods cost, and what selling and installing
   ).toBe(0)
 })
 
-test('a deal that is made again costs what it did, and brings the same while the same is sold', () => {
+test('a sale that is closed again keeps its costs, and its commissions if its goods are unchanged', () => {
   const { sell, sale, receive, buy, pay, pot, line, head, book, stock, typed } = openShop()
   const [seller, other] = ['江晚', '周禾'].map((real_name) => book.save(employee, { real_name }).id)
   book.patch(product, pot, { sales_commission_rate: 5 })
@@ -616,7 +616,7 @@ test('a deal that is made again costs what it did, and brings the same while the
     return before
   }
   expect(again()).toEqual([[5, 3, other]])
-  // More of the same costs the same, also where somebody has entered it anew; what it brings follows its amount.
+  // More pieces have the same cost, also in a new line. The commission depends on the amount.
   const forged = { cost: 1, former_lines: [{ product_id: pot, unit: '个', cost: 1 }] }
   expect(again({ product_data: [line(6, forged)], ...forged })).toEqual([[5, 3, seller]])
   const care = { product_name: '养护', product_type: 5, category_id: typed('producttype'), unit: '个' }
@@ -624,7 +624,7 @@ test('a deal that is made again costs what it did, and brings the same while the
   expect(again({ product_data: [line(6, { product_id })] })).toEqual([[8, 0, seller]])
 })
 
-test('a deal that is made again goes by corrected rates, its returns by what it has cost and brought since', () => {
+test("a sale that is closed again uses corrected rates, and its returns use the sale's current costs and commissions", () => {
   const { sell, sale, receive, line, pot, book, stock, db, company } = openShop()
   const [seller, other] = ['江晚', '周禾'].map((real_name) => book.save(employee, { real_name }).id)
   book.patch(product, pot, { sales_commission_rate: 5 })
@@ -648,13 +648,13 @@ test('a deal that is made again goes by corrected rates, its returns by what it 
     [seller, 4, '2026-03-10'],
     [other, 7, '2026-03-10'],
   ])
-  // Another seller and another day take along what selling brings, and no more.
+  // A changed employee or date moves the sales commission, but not the manual one.
   stock('SaveRemark', { data_type: 1, data_id: salesId, date: '2026-03-12', employee_id: other })
   expect(owed()).toEqual([
     [other, 4, '2026-03-12'],
     [other, 7, '2026-03-10'],
   ])
-  // What didn't leave the stock doesn't come back to it.
+  // Goods that haven't left the stock aren't returned to it.
   const [{ id: refund_product_id }] = sale(salesId).product_list
   const product_data = [line(2, { refund_product_id })]
   const back = sell(0, { op_type: 2, relation_id: salesId, product_data })
@@ -671,7 +671,7 @@ test('a deal that is made again goes by corrected rates, its returns by what it 
   })
   close(back)
   expect(sale(back).product_list).toMatchObject([{ purchase_price: 5, sales_commission_amount: 3 }])
-  // A cost stays that somebody has said, also 0: what was given away costs nothing.
+  // An entered cost stays, also 0.
   reopen(back)
   stock('DeleteSales', { salesId: back })
   stock('SaveSalesCommission', { salesId, product_data: [{ id, purchase_price: 0 }] })
@@ -680,7 +680,7 @@ test('a deal that is made again goes by corrected rates, its returns by what it 
   expect(sale(salesId).product_list[0].purchase_price).toBe(0)
 })
 
-test('a sale that was taken back keeps whom it owes something, and for which project', () => {
+test('a reopened sale keeps employees and projects of its manual commissions', () => {
   const shop = openShop()
   const { sell, receive, book, stock } = shop
   const employee_id = book.save(employee, { real_name: '江晚' }).id
@@ -695,7 +695,7 @@ test('a sale that was taken back keeps whom it owes something, and for which pro
   expect(book.all(commission)).toMatchObject([{ employee_id, project_id, amount: 7 }])
 })
 
-test('a remark can be changed in a sealed month, also where the commission has another day', () => {
+test('a remark can be changed in a locked month, even if the commission has another date', () => {
   const { sell, receive, pot, book, stock } = openShop()
   const employee_id = book.save(employee, { real_name: '江晚' }).id
   book.patch(product, pot, { sales_commission_rate: 10 })
@@ -707,7 +707,7 @@ test('a remark can be changed in a sealed month, also where the commission has a
   expect(book.get(sales, salesId).remark).toBe('已送达')
 })
 
-test('a return takes its commission from whom its sale gives it to, whoever has taken the goods back', () => {
+test('a return deducts the commission from the employee who got it for the sale', () => {
   const { sell, receive, line, pot, book, stock, sale } = openShop()
   const [seller, other] = ['江晚', '周禾'].map((real_name) => book.save(employee, { real_name }).id)
   book.patch(product, pot, { sales_commission_rate: 10 })
@@ -725,7 +725,7 @@ test('a return takes its commission from whom its sale gives it to, whoever has 
     [seller, -1],
     [seller, 4],
   ])
-  // Where the sale was somebody else's, that of its return follows as it is corrected, too.
+  // If the sale gets another employee, saving the return moves its commission, too.
   handledBy(salesId, other)
   expect(handledBy(back, seller)).toEqual([
     [other, -1],
@@ -733,7 +733,7 @@ test('a return takes its commission from whom its sale gives it to, whoever has 
   ])
 })
 
-test('a deal that is made again moves its goods and sets prices as it did, whatever the company wants by now', () => {
+test('an order that is closed again moves goods and sets prices as before, whatever the settings say now', () => {
   const { db, company, book, sell, receive, buy, pay, sale, line, stock, state, pot } = openShop()
   const wants = (fields: object) => new Book(db, 0, book.actor).patch(companies, company.id, fields)
   const again = (salesId: number) => {
@@ -750,12 +750,12 @@ test('a deal that is made again moves its goods and sets prices as it did, whate
   wants({ sales_inventory_mode: 1 })
   expect(again(uncounted)).toBe(38)
 
-  // What hasn't left the stock doesn't come back to it.
+  // Goods that haven't left the stock aren't returned to it.
   const product_data = [line(1, { refund_product_id: sale(uncounted).product_list[0].id })]
   receive(sell(0, { op_type: 2, relation_id: uncounted, product_data }), 0)
   expect(state().stock).toBe(38)
 
-  // The same with prices: what a purchase has set it sets again, and what it hasn't it doesn't.
+  // A purchase that is closed again sets prices only if it did so before.
   const bought = (purchase_price: number) => {
     const purchaseId = buy(0, { product_data: [line(1, { purchase_price })] })
     pay(purchaseId, 0)
@@ -775,7 +775,7 @@ test('a deal that is made again moves its goods and sets prices as it did, whate
   expect(repeat(silent)).toBe(9)
 })
 
-test('a sale from before serial numbers that is made again moves its goods, whatever else has moved without any', () => {
+test('a sale from before serial numbers can be closed again and moves its goods without them', () => {
   const { sell, receive, stock, book, sale, head, state, pot } = openShop()
   const salesId = sell(5)
   receive(salesId, 0)
@@ -790,7 +790,7 @@ test('a sale from before serial numbers that is made again moves its goods, what
     receive(salesId, 0)
     return [state().stock, sale(salesId).product_list[0].balance]
   }
-  // Goods that have come since got numbers of their own.
+  // Pieces that arrived later got their own serial numbers.
   stock('RevokeSales', { salesId })
   find(44)
   stock('SaveSerialNumber', {
@@ -810,7 +810,7 @@ test('a sale from before serial numbers that is made again moves its goods, what
   expect(again()).toEqual([31, 0])
 })
 
-test('goods whose purchase is cleared leave no serial numbers, though a stock take has missed some', () => {
+test('clearing purchases leaves no serial numbers, even if a stocktake has missed some', () => {
   const { buy, pay, stock, book, head, state, pot } = openShop({ sales_minus: 1 })
   const find = (actual_quantity: number) => {
     const product_data = [{ product_id: pot, unit: '个', quantity: state().stock, actual_quantity }]
@@ -822,13 +822,13 @@ test('goods whose purchase is cleared leave no serial numbers, though a stock ta
   const { warehouse_id } = head
   stock('SaveSerialNumber', { product_id: pot, warehouse_id, serial_number: 'A1,A2,A3' })
   find(1)
-  const short = surplusSerials(book)
+  const short = countSurplusSerials(book)
   clearDatasets(book, ['purchase'])
-  freeSerials(book, short)
+  releaseSurplusSerials(book, short)
   expect(stock('GetProductSNList', { product_id: pot, status: 1 }).RecordCount).toBe(0)
 })
 
-test('a sale that is made again asks for no serial numbers that its goods never had', () => {
+test('a sale that is closed again requires no serial numbers that its goods never had', () => {
   const { sell, receive, stock, sale, head, line, state, pot } = openShop()
   const salesId = sell(5)
   receive(salesId, 0)
@@ -839,13 +839,13 @@ test('a sale that is made again asks for no serial numbers that its goods never 
     receive(salesId, 0)
     return [state().stock, sale(salesId).product_list[0].balance]
   }
-  // More of them wait for theirs. A line may also be entered anew.
+  // Additional pieces wait for their serial numbers. A line may also be entered again.
   expect([again(5), again(7), again(4, 0)]).toEqual([
     [35, 0],
     [35, 2],
     [36, 0],
   ])
-  // Nor do those that got one while the sale was taken back leave without it.
+  // Pieces that got a serial number while the sale was reopened need it to leave the stock.
   stock('RevokeSales', { salesId })
   const numbers = Array.from({ length: 38 }, (_, place) => `A${place + 10}`)
   stock('SaveSerialNumber', {

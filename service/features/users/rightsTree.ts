@@ -1,17 +1,17 @@
 import type { ModuleKey, Operation } from '../../../src/shared/rights'
 import { parseList, operationsOf, type Rights } from '../../core'
 
-// The rights of a user as the administrator sets them: groups of modules, each with its operations. It is the same
-// table that the app's pages ask, written as a tree.
+// Converts the rights of a user into the tree that the administrator edits, and back. The tree has three levels: groups, modules
+// and operations.
 
 type Group = Partial<Record<ModuleKey, string>>
-type ModuleIn<Each> = Each extends Each ? keyof Each : never
-/** What stands in no group could be granted to nobody: a module that is missing here doesn't compile. */
-const complete = <Groups extends Record<string, Group>>(
+type ModuleIn<Group> = Group extends Group ? keyof Group : never
+/** Makes sure at compile time that each module is in a group. Otherwise, nobody could be given its rights. */
+const groupAllModules = <Groups extends Record<string, Group>>(
   groups: Groups & Record<Exclude<ModuleKey, ModuleIn<Groups[keyof Groups]>>, Group>,
 ): [title: string, modules: Group][] => Object.entries(groups)
 
-const groups = complete({
+const groups = groupAllModules({
   财务: {
     income_list: '收入账单',
     expenditure_list: '支出账单',
@@ -154,21 +154,21 @@ interface Node {
   is_checked: number
   child?: Node[]
 }
-const above = (title: string, type: string, child: Node[]): Node => ({
+const parentNode = (title: string, type: string, child: Node[]): Node => ({
   title,
   type,
   is_checked: child.every(({ is_checked }) => is_checked) ? 1 : 0,
   child,
 })
 
-/** The rights of one user in one book, as pages show them. */
-export const treeOf = (rights: Rights = {}): Node[] =>
+/** Builds the tree of all rights, in which those of a user in one book are checked. */
+export const buildRightsTree = (rights: Rights = {}): Node[] =>
   groups.map(([title, modules]) =>
-    above(
+    parentNode(
       title,
       '',
       (Object.entries(modules) as [ModuleKey, string][]).map(([module, name]) =>
-        above(
+        parentNode(
           name,
           module,
           operationsOf(module).map((operation) => ({
@@ -181,14 +181,14 @@ export const treeOf = (rights: Rights = {}): Node[] =>
     ),
   )
 
-const below = (nodes: unknown = []): Node[] => parseList(nodes, 'role_values')
+const parseNodes = (nodes: unknown = []): Node[] => parseList(nodes, 'role_values')
 
-/** The rights that such a tree grants: what it doesn't know is granted to nobody. */
-export function rightsOf(json: string | undefined): Rights {
+/** Returns the rights that are checked in a tree, which is sent as JSON. Unknown modules and operations are ignored. */
+export function parseRightsTree(json: string | undefined): Rights {
   const checked = new Set(
-    below(json ?? '').flatMap((group) =>
-      below(group.child).flatMap((module) =>
-        below(module.child)
+    parseNodes(json ?? '').flatMap((group) =>
+      parseNodes(group.child).flatMap((module) =>
+        parseNodes(module.child)
           .filter(({ is_checked }) => Number(is_checked) === 1)
           .map(({ type }) => `${module.type}.${type}`),
       ),

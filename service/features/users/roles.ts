@@ -1,26 +1,29 @@
 import { type Actions, type Context, adminAction } from '../../actions'
 import { type RequestFields, type Role, accountBook, parseList, refuse, role } from '../../core'
-import { changeAccess, makerOf } from '../../records/office/people'
-import { rightsOf, treeOf } from './rightsTree'
+import { changeAccess, creatorName } from '../../records/office/users'
+import { parseRightsTree, buildRightsTree } from './rightsTree'
 
-// Roles, and templates of rights: the same record, of which a template belongs to no book.
+// Roles and templates of rights. Both are records of the kind `role`. A role has rights for each book by its id, a template
+// has one set of rights under the id 0.
 
-function shown(context: Context, found: Role | undefined) {
+/** Converts a role into a reply. Without one, returns the default values for a new role. */
+function toRoleReply(context: Context, storedRole: Role | undefined) {
   const { company } = context
-  const { rights: _, ...rest } = found ?? { ...role.defaults, id: 0 }
+  const { rights: _, ...fields } = storedRole ?? { ...role.defaults, id: 0 }
   return {
-    ...rest,
-    user_name: found ? makerOf(company, found) : '',
+    ...fields,
+    user_name: storedRole ? creatorName(company, storedRole) : '',
     book_list: company.all(accountBook, { order: 'id' }).map(({ id, book_name }) => ({
       book_id: id,
       book_name,
-      is_checked: found?.rights[id] ? 1 : 0,
+      is_checked: storedRole?.rights[id] ? 1 : 0,
     })),
-    role_value_list: treeOf(found?.rights[0]),
+    role_value_list: buildRightsTree(storedRole?.rights[0]),
   }
 }
 
-const find = ({ company }: Context, { role_id }: RequestFields) =>
+/** Returns undefined if the id is missing or 0, for a new role. */
+const findRole = ({ company }: Context, { role_id }: RequestFields) =>
   Number(role_id) > 0 ? company.get(role, role_id) : undefined
 
 export const UserService = {
@@ -28,49 +31,53 @@ export const UserService = {
     const where = { is_template: Number(fields.is_template) === 1 ? 1 : 0 }
     const { rows, count } = context.company.list(role, { where, order: 'id', page: fields })
     return {
-      RoleList: rows.map((each) => ({
-        id: each.id,
-        role_name: each.role_name,
-        remark: each.remark,
-        user_name: makerOf(context.company, each),
-        add_time: each.add_time,
-        book_count: Object.keys(each.rights).filter((book) => book !== '0').length,
+      RoleList: rows.map((row) => ({
+        id: row.id,
+        role_name: row.role_name,
+        remark: row.remark,
+        user_name: creatorName(context.company, row),
+        add_time: row.add_time,
+        book_count: Object.keys(row.rights).filter((book) => book !== '0').length,
       })),
       RecordCount: count,
     }
   }),
 
-  GetRoleInfo2: adminAction((fields, context) => ({ RoleInfo: shown(context, find(context, fields)) })),
+  GetRoleInfo2: adminAction((fields, context) => ({
+    RoleInfo: toRoleReply(context, findRole(context, fields)),
+  })),
 
-  /** A template has one tree, whatever book is asked for. */
+  /** Returns the rights in the selected book, or those of a template. */
   GetRoleValueList2: adminAction(({ currentRoleId }, context) => {
-    const found = find(context, { role_id: currentRoleId })
-    return { role_value_list: treeOf(found?.rights[found.is_template ? 0 : context.book.id]) }
+    const storedRole = findRole(context, { role_id: currentRoleId })
+    return {
+      role_value_list: buildRightsTree(storedRole?.rights[storedRole.is_template ? 0 : context.book.id]),
+    }
   }),
 
   SaveRole_Step1: adminAction((fields, context) => {
     const { role_id, role_name, remark, is_template } = fields
-    const old = find(context, fields)
-    const kept = old ? {} : { is_template: Number(is_template) === 1 ? 1 : 0 }
-    const saved = context.company.save(role, { role_name, remark, ...kept }, role_id)
-    return { RoleInfo: shown(context, saved) }
+    const storedRole = findRole(context, fields)
+    const newFields = storedRole ? {} : { is_template: Number(is_template) === 1 ? 1 : 0 }
+    const saved = context.company.save(role, { role_name, remark, ...newFields }, role_id)
+    return { RoleInfo: toRoleReply(context, saved) }
   }),
 
   SaveRole_Step2: adminAction((fields, context) => {
-    const { id, rights } = find(context, fields) ?? refuse('角色不存在或已被删除')
-    const chosen = parseList(fields.book_list ?? '', 'book_list')
+    const { id, rights } = findRole(context, fields) ?? refuse('角色不存在或已被删除')
+    const bookIds = parseList(fields.book_list ?? '', 'book_list')
       .filter(({ is_checked }) => Number(is_checked) === 1)
       .map(({ book_id }) => context.company.get(accountBook, book_id).id)
-    if (!chosen.length) refuse('最少请选择一个账本')
-    const kept = Object.fromEntries(chosen.map((book) => [book, rights[book] ?? {}]))
-    changeAccess(context, () => void context.company.patch(role, id, { rights: kept }))
+    if (!bookIds.length) refuse('最少请选择一个账本')
+    const newRights = Object.fromEntries(bookIds.map((book) => [book, rights[book] ?? {}]))
+    changeAccess(context, () => void context.company.patch(role, id, { rights: newRights }))
   }),
 
   SaveRole_Step3: adminAction((fields, context) => {
-    const { id, rights, is_template } = find(context, fields) ?? refuse('角色不存在或已被删除')
+    const { id, rights, is_template } = findRole(context, fields) ?? refuse('角色不存在或已被删除')
     const book = is_template ? 0 : context.book.id
-    const changed = { ...rights, [book]: rightsOf(fields.role_values) }
-    changeAccess(context, () => void context.company.patch(role, id, { rights: changed }))
+    const newRights = { ...rights, [book]: parseRightsTree(fields.role_values) }
+    changeAccess(context, () => void context.company.patch(role, id, { rights: newRights }))
   }),
 
   DeleteRole2: adminAction((fields, context) => context.company.remove(role, fields.role_id)),

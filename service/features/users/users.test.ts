@@ -12,11 +12,11 @@ import {
   user,
 } from '../../core'
 import { type Ask, type TestCompany, openCompany } from '../../testing'
-import { account } from '../../records/basics/accounts'
-import { category } from '../../records/basics/categories'
-import { department, employee } from '../../records/basics/staff'
+import { account } from '../../records/masterData/accounts'
+import { category } from '../../records/masterData/categories'
+import { department, employee } from '../../records/masterData/staff'
 import { income } from '../../records/money/bills'
-import { treeOf } from './rightsTree'
+import { buildRightsTree } from './rightsTree'
 
 let company: TestCompany
 let ask: Ask
@@ -24,7 +24,7 @@ beforeEach(() => {
   company = openCompany()
   ask = company.ask
 })
-const add = (user_name = 'xiaohe', more: object = {}) =>
+const addUser = (user_name = 'xiaohe', more: object = {}) =>
   ask('UserService.SaveUser_Step1', {
     id: 0,
     user_name,
@@ -35,13 +35,13 @@ const add = (user_name = 'xiaohe', more: object = {}) =>
   }).UserInfo
 const login = (loginName: string, password: string) =>
   ask('UserService.Login', { loginName, password: sessions.digest(password) }).UserInfo
-const as =
+const askAs =
   (user: any): Ask =>
   (action, fields) =>
     ask(action, { userId: user.UserId, encryptKey: user.encryptKey, ...fields })
 
-/** Ticks operations in a tree of rights, as the page does. */
-function tick(tree: any[], ...rights: string[]) {
+/** Checks rights such as 'income_list.show' in a tree of rights. */
+function checkRights(tree: any[], ...rights: string[]) {
   for (const { child } of tree)
     for (const module of child)
       for (const operation of module.child)
@@ -49,8 +49,8 @@ function tick(tree: any[], ...rights: string[]) {
   return tree
 }
 
-test('an account tells what its new records start with', () => {
-  expect(add()).toMatchObject({
+test('the reply of a user contains the default values of new records', () => {
+  expect(addUser()).toMatchObject({
     project_id: 0,
     is_need_invoice: 0,
     account_sort_type: 1,
@@ -58,20 +58,20 @@ test('an account tells what its new records start with', () => {
   })
 })
 
-test('a sub-account is made in four steps, works with its rights at once, and no longer than allowed', () => {
-  const { id, book_list, is_date_today } = add()
+test('a user is created in four steps, and changed rights and locks apply at once', () => {
+  const { id, book_list, is_date_today } = addUser()
   expect([is_date_today, book_list[0].is_checked]).toEqual([1, 1])
-  expect(() => add()).toThrow('该登录账号已被使用')
+  expect(() => addUser()).toThrow('该登录账号已被使用')
   expect(() => login('xiaohe', 'secret1')).toThrow('暂无该账本权限')
   ask('UserService.SaveUser_Step2', {
     id,
     book_list: book_list.map((book: any) => ({ ...book, is_checked: 1 })),
   })
   const user = login('xiaohe', 'secret1')
-  const list = () => as(user)('FinanceService.GetIncomeList').RecordCount
+  const list = () => askAs(user)('FinanceService.GetIncomeList').RecordCount
   expect(list).toThrow('暂无该权限')
   const { role_value_list } = ask('UserService.GetRoleValueList', { currentUserId: id })
-  ask('UserService.SaveUser_Step3', { id, role_values: tick(role_value_list, 'income_list.show') })
+  ask('UserService.SaveUser_Step3', { id, role_values: checkRights(role_value_list, 'income_list.show') })
   expect(list()).toBeGreaterThan(0)
 
   const flows = () => ask('UserService.GetAuditList', { currentUserId: id }).audit_list
@@ -83,7 +83,7 @@ test('a sub-account is made in four steps, works with its rights at once, and no
   const audit_list = flows().map((flow: any) => ({ ...flow, is_checked: flow.workflow_type < 3 ? 1 : 0 }))
   ask('UserService.SaveUser_Step4', { id, audit_list })
   expect(checked()).toEqual([1, 2])
-  // Also where each department has approvers of its own, and none has any yet.
+  // This also works if approvers are set for each department, and none has any yet.
   company.book.save(auditSetting, { workflow_type: 51, audit_mode: 2, audit_type: 1 })
   const all = flows().map((flow: any) => ({ ...flow, is_checked: flow.workflow_type === 51 ? 1 : 0 }))
   ask('UserService.SaveUser_Step4', { id, audit_list: all })
@@ -98,10 +98,10 @@ test('a sub-account is made in four steps, works with its rights at once, and no
   expect(login('xiaohe', 'another').UserId).toBe(id)
   ask('UserService.DeleteUser', { id })
   expect(() => login('xiaohe', 'another')).toThrow('账号或密码错误')
-  expect(add('xiaohe').id).not.toBe(id)
+  expect(addUser('xiaohe').id).not.toBe(id)
 })
 
-test('a tick tells for which departments somebody approves, and those who wait go on at once', () => {
+test('checking an approver applies to the listed departments, and to pending approvals', () => {
   const { book, addUser } = company
   const [sales, marketing] = book.all(department, { order: 'id' }).map(({ id }) => id)
   const rights = grant(['income_list'], ['show'])
@@ -127,51 +127,51 @@ test('a tick tells for which departments somebody approves, and those who wait g
   )
   const { id } = book.save(income, { money: 5, date: '2026-03-15', department_id: marketing })
   const flow = (currentUserId: number) => ask('UserService.GetAuditList', { currentUserId }).audit_list[0]
-  const tick = (user: number, is_checked: number, shown = flow(user)) =>
-    ask('UserService.SaveUser_Step4', { id: user, audit_list: [{ ...shown, is_checked }] })
+  const setApprover = (user: number, is_checked: number, option = flow(user)) =>
+    ask('UserService.SaveUser_Step4', { id: user, audit_list: [{ ...option, is_checked }] })
   const approvers = () =>
     book
       .get(auditSetting, setting)
       .dept_audit_user_list.map(({ user_list }) => user_list.map(({ user_id }) => user_id))
-  const told = () =>
+  const messageCounts = () =>
     [ann, ben, cat].map((reader_id) => book.totals(message, { where: { reader_id, about_id: id } }).count)
 
-  const own = flow(ann)
-  expect(own).toMatchObject({ workflow_name: '收入账单(销售部)', is_checked: 1 })
-  tick(ann, 1)
-  expect([approvers().slice(0, 2), told()]).toEqual([
+  const annOption = flow(ann)
+  expect(annOption).toMatchObject({ workflow_name: '收入账单(销售部)', is_checked: 1 })
+  setApprover(ann, 1)
+  expect([approvers().slice(0, 2), messageCounts()]).toEqual([
     [[ann], [ben]],
     [0, 1, 0],
   ])
-  // Whoever was taken off by mistake gets back what the page still names, and no more.
-  tick(ann, 0)
-  tick(ann, 1, own)
+  // An approver who is unchecked by mistake and checked again gets back the listed departments, and no others.
+  setApprover(ann, 0)
+  setApprover(ann, 1, annOption)
   expect(approvers()).toEqual([[ann], [ben], []])
 
   expect(flow(cat)).toMatchObject({ workflow_name: '收入账单(销售部、市场部)', is_checked: 0 })
-  // Of what others know already she is told at once.
-  tick(cat, 1)
-  tick(cat, 1)
-  expect([approvers(), told()]).toEqual([
+  // She gets a summary of the pending bills, no message about a single one.
+  setApprover(cat, 1)
+  setApprover(cat, 1)
+  expect([approvers(), messageCounts()]).toEqual([
     [[ann, cat], [ben, cat], []],
     [0, 1, 0],
   ])
-  tick(ben, 0)
+  setApprover(ben, 0)
   expect(canDecide(book.approval(income, id), cat)).toBe(true)
-  expect(told()).toEqual([0, 1, 0])
-  tick(cat, 0)
-  tick(ann, 0)
+  expect(messageCounts()).toEqual([0, 1, 0])
+  setApprover(cat, 0)
+  setApprover(ann, 0)
   book.save(department, { department_name: '仓库' })
   expect(flow(ann).workflow_name).toBe('收入账单(销售部、市场部、行政部等4个部门)')
 })
 
-test('only the administrator changes accounts; everybody their own name, and nobody the founder', () => {
+test('administrators change other users, each user changes his own name, and nobody locks the founder', () => {
   const clerk = company.addUser()
   const founder = company.book.actor.user.id
   const save = (who: Ask, id: number, more: object = {}) =>
     who('UserService.SaveUser_Step1', { id, user_name: 'x', real_name: '新名', is_lock: 1, ...more }).UserInfo
   expect(() => save(clerk.ask, founder)).toThrow('本账号暂无权限')
-  // Neither the login name nor the state is a sub-account's own to change.
+  // Users can't change their own login name, and can't lock themselves.
   expect(() => save(clerk.ask, clerk.id)).toThrow('不能停用正在使用的账号')
   const own = save(clerk.ask, clerk.id, { is_lock: 0 })
   expect(own.real_name).toBe('新名')
@@ -187,26 +187,29 @@ test('only the administrator changes accounts; everybody their own name, and nob
   const reset = { resetUserId: founder, password: 'stolen1' }
   expect(() => clerk.ask('UserService.ResetPassword', reset)).toThrow('主账号密码不能重置')
   expect(JSON.stringify(ask('UserService.GetLogList').LogList)).not.toContain('secret')
-  // A few digits find the count of a document, and not the day before it run on into that.
+  // A short number finds the serial number of a document, but no digits that continue from its date.
   logOperation(company.book, '删除销售单', 'XS260317-9042')
   const lines = (keyword: string) => ask('UserService.GetLogList', { keyword }).RecordCount
   expect(['9042', '7904', 'xs2603179042'].map(lines)).toEqual([1, 0, 1])
 })
 
-test('where the company works with roles, a user has the rights of its own; changing over loses neither', () => {
+test('switching between rights of users and rights of roles keeps both', () => {
   const { db, book } = company
-  const { id } = add()
+  const { id } = addUser()
   const rights = grant(['income_list'], ['show'])
   const { RoleInfo } = ask('UserService.SaveRole_Step1', { role_id: 0, role_name: '会计', remark: '' })
   const role_id = RoleInfo.id
   ask('UserService.SaveRole_Step2', { role_id, book_list: [{ book_id: book.id, is_checked: 1 }] })
   const { role_value_list } = ask('UserService.GetRoleValueList2', { currentRoleId: role_id })
-  ask('UserService.SaveRole_Step3', { role_id, role_values: tick(role_value_list, 'payable_list.show') })
+  ask('UserService.SaveRole_Step3', {
+    role_id,
+    role_values: checkRights(role_value_list, 'payable_list.show'),
+  })
   ask('UserService.SaveUser_Step1', { id, user_name: 'xiaohe', real_name: '小禾', role_id })
   ask('UserService.SaveUser_Step2', { id, book_list: [{ book_id: book.id, is_checked: 1 }] })
   ask('UserService.SaveUser_Step3', {
     id,
-    role_values: tick(
+    role_values: checkRights(
       ask('UserService.GetRoleValueList', { currentUserId: id }).role_value_list,
       'income_list.show',
     ),
@@ -219,7 +222,7 @@ test('where the company works with roles, a user has the rights of its own; chan
   mode(2)
   expect(granted()).toEqual(grant(['payable_list'], ['show']))
   company.company.save(accountBook, { book_name: '门店' })
-  expect(add('xiaomi', { role_id }).book_list).toMatchObject([{ is_checked: 1 }, { is_checked: 0 }])
+  expect(addUser('xiaomi', { role_id }).book_list).toMatchObject([{ is_checked: 1 }, { is_checked: 0 }])
   expect(() => ask('UserService.DeleteRole2', { role_id })).toThrow('该角色已被使用')
   ask('UserService.SaveUser_Step1', { id, user_name: 'xiaohe', real_name: '小禾', role_id: 3 })
   expect(login('xiaohe', 'secret1').UserType).toBe(1)
@@ -228,7 +231,7 @@ test('where the company works with roles, a user has the rights of its own; chan
   expect(granted()).toEqual(rights)
 })
 
-test('chosen data is all that a sub-account works with, in its lists and totals', () => {
+test('data permissions restrict the lists and totals of a user', () => {
   const clerk = company.addUser(grant(['income_list', 'payment_account'], ['show']))
   const [cash] = company.book.all(account, { order: 'sort_id' })
   const info = () => ask('UserService.GetUserInfo', { id: clerk.id, book_id: company.book.id }).UserInfo
@@ -240,7 +243,7 @@ test('chosen data is all that a sub-account works with, in its lists and totals'
   expect([names(), info().paytype_data_list]).toEqual([1, [{ data_id: cash!.id, data_name: '现金' }]])
   const { RecordCount } = clerk.ask('FinanceService.GetIncomeList')
   expect(RecordCount).toBe(company.book.totals(income, { where: { paytype_id: cash!.id } }).count)
-  // The switch form leaves the items, the item form the modes.
+  // Saving the modes keeps the selected items.
   save({ user_select_data_mode_paytype: 2, is_restrict_project_data: 1 })
   expect([names(), info().user_select_data_mode_paytype, info().is_restrict_project_data]).toEqual([
     before - 1,
@@ -249,7 +252,7 @@ test('chosen data is all that a sub-account works with, in its lists and totals'
   ])
   const own = { id: clerk.id, book_id: company.book.id }
   expect(clerk.ask('UserService.GetUserInfo', own).UserInfo.paytype_data_list).toEqual([])
-  // What the account does with itself meanwhile stands in nobody's way.
+  // Optimistic locking ignores changes that the user makes to his own settings.
   const seen = `${clerk.id}:${info().revision}`
   clerk.ask('UserService.SaveUserSetting', { is_date_today: 1 })
   save({ paytype_data: [], seen })
@@ -268,7 +271,7 @@ test('chosen data is all that a sub-account works with, in its lists and totals'
   )
 })
 
-test('a name that stands for a handler and for staff is hidden as both', () => {
+test('hiding a handler also hides the employee of the same name', () => {
   const { book } = company
   const [handler, other] = ['林青', '周禾'].map(
     (category_name) => book.save(category, { category_type: 'sponsor', category_name }).id,
@@ -279,45 +282,51 @@ test('a name that stands for a handler and for staff is hidden as both', () => {
   const before = bills()
   for (const sponsor_id of [handler, other, staff])
     book.save(income, { money: 5, date: '2026-03-15', paytype_id: book.first(account)!.id, sponsor_id })
-  const tick = (...ids: unknown[]) => {
+  const hideHandlers = (...ids: unknown[]) => {
     const sponsor_data = ids.map((data_id) => ({ data_id, data_name: '' }))
     ask('UserService.SaveUser_Step5', { id: clerk.id, user_select_data_mode_sponsor: 2, sponsor_data })
     return bills() - before
   }
-  expect([tick(), tick(handler), tick(staff), tick(other)]).toEqual([3, 1, 1, 2])
-  // Another one of the staff with that name is somebody else, however often the page sends its ticks back.
+  expect([hideHandlers(), hideHandlers(handler), hideHandlers(staff), hideHandlers(other)]).toEqual([
+    3, 1, 1, 2,
+  ])
+  // Another employee with the same name stays visible, also when the selection is saved again.
   const namesake = book.save(employee, { real_name: '林青', status: 1 }).id
   book.save(income, { money: 5, date: '2026-03-15', sponsor_id: namesake })
-  expect([tick(staff), tick(staff, handler)]).toEqual([2, 2])
+  expect([hideHandlers(staff), hideHandlers(staff, handler)]).toEqual([2, 2])
 })
 
-test('what waits for an approver goes along with whether he opens the book, whichever way that changes', () => {
+test('an approver has pending approvals only in the books that he can open', () => {
   const { db, book } = company
   const shop = new Book(db, company.company.save(accountBook, { book_name: '门店' }).id, book.actor)
   const role_id = ask('UserService.SaveRole_Step1', { role_id: 0, role_name: '会计', remark: '' }).RoleInfo.id
-  const { id } = add()
+  const { id } = addUser()
   const audit_user_list = [{ user_id: id, user_name: '小禾', audit_user_group_id: 0 }]
   const bills = [book, shop].map((of) => {
     const rule = { workflow_type: 1, audit_mode: 1, is_one_approve: 1, audit_user_list }
     of.save(auditSetting, rule, of.first(auditSetting, { workflow_type: 1 })?.id)
     return of.save(income, { money: 5, date: '2026-03-15' }).id
   })
-  const hisOwn = () =>
+  const isPending = () =>
     bills.map((bill) => db.prepare('select user_id from awaited where record = ?').pluck().get(bill) === id)
   const account = { id, user_name: 'xiaohe', real_name: '小禾' }
   const opens = (...books: Book[]) => books.map((each) => ({ book_id: each.id, is_checked: 1 }))
   const mode = (user_manage_mode: number) => ['SaveCompanyInfo', { user_manage_mode }] as const
-  expect(hisOwn()).toEqual([false, false])
+  expect(isPending()).toEqual([false, false])
   for (const [[step, fields], ...expected] of [
     [['SaveUser_Step2', { id, book_list: opens(shop) }], false, true],
     [['SaveUser_Step3', { id, role_values: [] }], true, true],
     [['SaveUser_Step1', { ...account, is_lock: 1 }], false, false],
     [['SaveUser_Step1', { ...account, is_lock: 0 }], true, true],
     [['SaveUser_Step2', { id, book_list: opens(book) }], true, false],
-    [['SaveUser_Step3', { id, role_values: tick(treeOf(), 'income_list.show') }], true, false],
+    [
+      ['SaveUser_Step3', { id, role_values: checkRights(buildRightsTree(), 'income_list.show') }],
+      true,
+      false,
+    ],
     [['CopyBookData', { target_books: `${shop.id}`, copy_modules: '1' }], true, true],
     [mode(2), false, false],
-    // The administrator has no role, either.
+    // An administrator needs no role.
     [['SaveUser_Step1', { ...account, role_id: 3 }], true, true],
     [['SaveUser_Step1', { ...account, role_id }], false, false],
     [['SaveRole_Step2', { role_id, book_list: opens(shop) }], false, true],
@@ -325,11 +334,11 @@ test('what waits for an approver goes along with whether he opens the book, whic
     [['DeleteUser', { id }], false, false],
   ] as const) {
     ask(`UserService.${step}`, fields)
-    expect(hisOwn(), `${step} ${JSON.stringify(fields)}`).toEqual(expected)
+    expect(isPending(), `${step} ${JSON.stringify(fields)}`).toEqual(expected)
   }
 })
 
-test('nobody reaches what is hidden from him by writing its id otherwise', () => {
+test('a hidden record can’t be used by writing its id in another form', () => {
   const { book } = company
   const [cash, bank] = ['抽屉', '账外'].map((paytype_name) => book.save(account, { paytype_name }).id) as [
     number,
@@ -351,7 +360,7 @@ test('nobody reaches what is hidden from him by writing its id otherwise', () =>
     )
 })
 
-test('taking off the last approver of what has no department leaves that to the administrator', () => {
+test('without the last approver for records without a department, the administrator decides on them', () => {
   const { book, addUser } = company
   const { id } = addUser(grant(['income_list'], ['show']))
   const { id: setting } = book.getOrCreate(auditSetting, { workflow_type: 1, module_id: 0 })

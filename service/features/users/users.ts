@@ -18,44 +18,55 @@ import {
   user as users,
   userDefaults,
 } from '../../core'
-import { qrCode } from '../../records/basics/qrCode'
-import { usual, usualOf } from '../../records/basics/usual'
-import { type Place, apartIn, placesIn, withUntold } from '../../records/office/approvers'
-import { accountFor, changeAccess, founderOf, nameOf, tellLog } from '../../records/office/people'
-import { rightsOf, treeOf } from './rightsTree'
+import { toQrCodeUrl } from '../../records/masterData/qrCode'
+import { userBookDefaults, getUserBookDefaults } from '../../records/masterData/userBookDefaults'
+import {
+  type ScopedApprovers,
+  scopedApproversField,
+  listScopedApprovers,
+  mergeScopedApprovers,
+} from '../../records/office/scopedApprovers'
+import {
+  getManageableUser,
+  changeAccess,
+  getFounder,
+  displayName,
+  logUserChange,
+} from '../../records/office/users'
+import { parseRightsTree, buildRightsTree } from './rightsTree'
 
-// The accounts that people sign in with: their data, their books, and what they may do and approve there.
+// The users of a company: their data, the books that they can open, and their rights and approvals in each book.
 
-/** Where a phone that scans the code lets somebody take the notices of an account. */
-const binding = 'https://notice.orvenla.example/bind'
+/** Page on which a phone subscribes to the notifications of a user. It is opened by a QR code. */
+const subscriptionUrl = 'https://notice.orvenla.example/bind'
 
-/** The fixed role of those who may do everything. */
-const systemAdministrator = { id: 3, role_name: '系统管理员' }
+/** The built-in role that has all rights. */
+const administratorRole = { id: 3, role_name: '系统管理员' }
 
-/** The books of the company, and which of them somebody may use. Of a single one there is nothing to choose. */
-const booksIn = (company: Book, rights: Record<number, unknown>, all: boolean) =>
+/** Returns all books; those that a user can open are checked. If there is only one, it is always checked. */
+const toBookOptions = (company: Book, rights: Record<number, unknown>, canOpenAll: boolean) =>
   company.all(accountBook, { order: 'id' }).map(({ id, book_name }, _, { length }) => ({
     book_id: id,
     book_name,
-    is_checked: all || length === 1 || rights[id] !== undefined ? 1 : 0,
+    is_checked: canOpenAll || length === 1 || rights[id] !== undefined ? 1 : 0,
   }))
 
-const roleOf = (company: Book, { user_type, role_id, role_name }: User) =>
+const roleFieldsOf = (company: Book, { user_type, role_id, role_name }: User) =>
   user_type === 1
-    ? { role_id: systemAdministrator.id, role_name: systemAdministrator.role_name }
+    ? { role_id: administratorRole.id, role_name: administratorRole.role_name }
     : { role_id, role_name: company.find(role, role_id)?.role_name ?? role_name }
 
 /**
- * What of an account leaves: never how it signs in. Sub-accounts are told neither what their sight leaves out nor which
- * books there are besides theirs.
+ * Converts a user into a reply, without the password. Only administrators get the data permissions (those for `book_id`) and
+ * the books that the user can't open.
  */
-function shown({ company, book, db, now, user }: Context, found: User, book_id = 0) {
-  const { id, user_name, real_name, telephone, is_lock, user_type, revision } = found
-  // Those of its role too, where the company works with roles.
-  const books = { ...found.rights, ...sessions.personById(db, id, now)?.user.rights }
-  const tellsAll = user.user_type === 1
-  const scope = tellsAll ? found.scopes[book_id] : undefined
-  const chosen = Object.keys(scopeClasses).flatMap((name) => {
+function toUserReply({ company, book, db, now, user }: Context, account: User, book_id = 0) {
+  const { id, user_name, real_name, telephone, is_lock, user_type, revision } = account
+  // Includes the rights of the role, if the company uses roles.
+  const rights = { ...account.rights, ...sessions.personById(db, id, now)?.user.rights }
+  const isForAdministrator = user.user_type === 1
+  const scope = isForAdministrator ? account.scopes[book_id] : undefined
+  const scopeFields = Object.keys(scopeClasses).flatMap((name) => {
     const { items = [], mode = 1 } = scope?.classes[name as ScopeClass] ?? {}
     const field = { incometype: 'income', expendituretype: 'expenditure' }[name] ?? name
     return [
@@ -71,120 +82,126 @@ function shown({ company, book, db, now, user }: Context, found: User, book_id =
     is_lock,
     user_type,
     revision,
-    ...roleOf(company, found),
-    book_list: booksIn(company, books, user_type === 1).filter(({ is_checked }) => tellsAll || is_checked),
-    qrcodeimage: id ? qrCode(`${binding}?user=${id}`) : '',
-    is_bind_weixin: found.is_bind_weixin,
-    is_subscribe_bill_audit: found.is_subscribe_bill_audit,
-    is_subscribe_report: found.is_subscribe_report,
-    is_subscribe_reimbursement_audited: found.is_subscribe_reimbursement_audited,
-    ...pickFields(userDefaults, found),
-    ...pickFields(usual.shape, usualOf(book, id)),
-    ...Object.fromEntries(chosen),
+    ...roleFieldsOf(company, account),
+    book_list: toBookOptions(company, rights, user_type === 1).filter(
+      ({ is_checked }) => isForAdministrator || is_checked,
+    ),
+    qrcodeimage: id ? toQrCodeUrl(`${subscriptionUrl}?user=${id}`) : '',
+    is_bind_weixin: account.is_bind_weixin,
+    is_subscribe_bill_audit: account.is_subscribe_bill_audit,
+    is_subscribe_report: account.is_subscribe_report,
+    is_subscribe_reimbursement_audited: account.is_subscribe_reimbursement_audited,
+    ...pickFields(userDefaults, account),
+    ...pickFields(userBookDefaults.shape, getUserBookDefaults(book, id)),
+    ...Object.fromEntries(scopeFields),
     is_restrict_project_data: scope?.is_restrict_project_data ?? 0,
     is_restrict_department_data: scope?.is_restrict_department_data ?? 0,
   }
 }
 
-const needPassword = (password = '') => void (password.length < 6 && refuse('登录密码不能小于6位'))
+const requireValidPassword = (password = '') => void (password.length < 6 && refuse('登录密码不能小于6位'))
 
-function roleFields({ company }: Context, role_id: string | undefined, old?: User) {
+/** Returns the fields that give a user the role of a request. An absent `role_id` changes nothing. */
+function parseRoleFields({ company }: Context, role_id: string | undefined, storedUser?: User) {
   if (role_id === undefined) return {}
   const id = Number(role_id) || 0
-  if (id === systemAdministrator.id) return { user_type: 1, role_id: 0, role_name: '' }
-  if (!id) return old?.user_type === 1 ? {} : { role_id: 0, role_name: '' }
+  if (id === administratorRole.id) return { user_type: 1, role_id: 0, role_name: '' }
+  if (!id) return storedUser?.user_type === 1 ? {} : { role_id: 0, role_name: '' }
   return { user_type: 0, role_id: id, role_name: company.get(role, id).role_name }
 }
 
 export const UserService = {
   GetUserList: signedInAction((fields, { company, user }) => {
-    const founder = founderOf(company).id
+    const founder = getFounder(company).id
     const { rows, count } = company.list(users, { order: 'id', page: fields })
-    const all = company.all(accountBook).length
-    const mayChange = (id: number) => id === user.id || (user.user_type === 1 && id !== founder)
+    const allBooks = company.all(accountBook).length
+    const canEdit = (id: number) => id === user.id || (user.user_type === 1 && id !== founder)
     return {
-      UserList: rows.map((each) => ({
-        id: each.id,
-        user_name: each.user_name,
-        real_name: each.real_name,
-        is_lock: each.is_lock,
-        book_count: each.user_type === 1 ? all : Object.keys(each.rights).length,
-        role_name: roleOf(company, each).role_name,
-        // 2: the card offers nothing.
-        role_type: mayChange(each.id) ? 1 : 2,
+      UserList: rows.map((row) => ({
+        id: row.id,
+        user_name: row.user_name,
+        real_name: row.real_name,
+        is_lock: row.is_lock,
+        book_count: row.user_type === 1 ? allBooks : Object.keys(row.rights).length,
+        role_name: roleFieldsOf(company, row).role_name,
+        // 2: the app shows no buttons for this user.
+        role_type: canEdit(row.id) ? 1 : 2,
         headimgurl: '',
-        is_bind_weixin: each.is_bind_weixin,
-        is_subscribe_bill_audit: each.is_subscribe_bill_audit,
-        is_subscribe_report: each.is_subscribe_report,
+        is_bind_weixin: row.is_bind_weixin,
+        is_subscribe_bill_audit: row.is_subscribe_bill_audit,
+        is_subscribe_report: row.is_subscribe_report,
       })),
       RecordCount: count,
     }
   }),
 
-  /** Id 0 is the account that the administrator is about to make. */
+  /** With id 0, returns the default values of a new user, for administrators. */
   GetUserInfo: signedInAction(({ id, book_id }, context) => {
     const isNew = !(Number(id) > 0) && context.user.user_type === 1
-    const account = isNew ? ({ ...users.defaults, id: 0 } as User) : accountFor(context, id)
-    return { UserInfo: shown(context, account, Number(book_id) || 0) }
+    const account = isNew ? ({ ...users.defaults, id: 0 } as User) : getManageableUser(context, id)
+    return { UserInfo: toUserReply(context, account, Number(book_id) || 0) }
   }),
 
   SaveUser_Step1: signedInAction((fields, context) => {
     const { company, db, user } = context
     const { id, real_name, telephone, is_lock, password, role_id } = fields
     const user_name = (fields.user_name ?? '').trim()
-    const old = Number(id) > 0 ? accountFor(context, id) : undefined
-    if (!old && user.user_type !== 1) refuse('本账号暂无权限')
+    const storedUser = Number(id) > 0 ? getManageableUser(context, id) : undefined
+    if (!storedUser && user.user_type !== 1) refuse('本账号暂无权限')
     if (!user_name) refuse('登录账号不能为空')
     if (!real_name) refuse('姓名不能为空')
-    if (!old && sessions.isLoginNameTaken(db, user_name)) refuse('该登录账号已被使用,请换一个')
-    if (!old) needPassword(password)
+    if (!storedUser && sessions.isLoginNameTaken(db, user_name)) refuse('该登录账号已被使用,请换一个')
+    if (!storedUser) requireValidPassword(password)
 
-    const own = { real_name, telephone }
-    const founder = old?.id === founderOf(company).id
-    if (founder && is_lock === '1') refuse('主账号不能停用')
-    if (old?.id === user.id && is_lock === '1') refuse('不能停用正在使用的账号')
-    const rest = user.user_type === 1 && !founder ? { is_lock, ...roleFields(context, role_id, old) } : {}
-    // Its bills are dated as usual, until it says otherwise.
-    const first = old ? {} : { user_name, is_date_today: user.is_date_today }
-    const saved = changeAccess(context, () => company.save(users, { ...own, ...rest, ...first }, old?.id))
-    if (!old) sessions.setPassword(db, saved.id, sessions.digest(password!))
-    return { UserInfo: shown(context, saved) }
+    const basicFields = { real_name, telephone }
+    const isFounder = storedUser?.id === getFounder(company).id
+    if (isFounder && is_lock === '1') refuse('主账号不能停用')
+    if (storedUser?.id === user.id && is_lock === '1') refuse('不能停用正在使用的账号')
+    const adminFields =
+      user.user_type === 1 && !isFounder ? { is_lock, ...parseRoleFields(context, role_id, storedUser) } : {}
+    // A new user gets the default date setting of the administrator.
+    const newUserFields = storedUser ? {} : { user_name, is_date_today: user.is_date_today }
+    const saved = changeAccess(context, () =>
+      company.save(users, { ...basicFields, ...adminFields, ...newUserFields }, storedUser?.id),
+    )
+    if (!storedUser) sessions.setPassword(db, saved.id, sessions.digest(password!))
+    return { UserInfo: toUserReply(context, saved) }
   }),
 
   SaveUser_Step2: adminAction(({ id, book_list }, context) => {
     const { company } = context
     const { rights } = company.get(users, id)
-    const chosen = parseList(book_list ?? '', 'book_list')
+    const bookIds = parseList(book_list ?? '', 'book_list')
       .filter(({ is_checked }) => Number(is_checked) === 1)
       .map(({ book_id }) => company.get(accountBook, book_id).id)
-    if (!chosen.length) refuse('最少请选择一个账本')
-    const kept = Object.fromEntries(chosen.map((book) => [book, rights[book] ?? {}]))
-    tellLog(company, Number(id), '修改可用账本')
-    changeAccess(context, () => void company.patch(users, Number(id), { rights: kept }))
+    if (!bookIds.length) refuse('最少请选择一个账本')
+    const newRights = Object.fromEntries(bookIds.map((book) => [book, rights[book] ?? {}]))
+    logUserChange(company, Number(id), '修改可用账本')
+    changeAccess(context, () => void company.patch(users, Number(id), { rights: newRights }))
   }),
 
-  /** Without a book it is the one that the user works in. */
+  /** Returns the rights of a user in the selected book. */
   GetRoleValueList: signedInAction(({ currentUserId }, context) => {
     const { user, book } = context
-    const account = Number(currentUserId) === user.id ? user : accountFor(context, currentUserId)
-    return { role_value_list: treeOf(sessions.rightsInBook(account, book.id)) }
+    const account = Number(currentUserId) === user.id ? user : getManageableUser(context, currentUserId)
+    return { role_value_list: buildRightsTree(sessions.rightsInBook(account, book.id)) }
   }),
 
   SaveUser_Step3: adminAction(({ id, role_values }, context) => {
     const { company, book } = context
     const { rights } = company.get(users, id)
-    tellLog(company, Number(id), '修改操作权限')
-    const changed = { ...rights, [book.id]: rightsOf(role_values) }
-    changeAccess(context, () => void company.patch(users, Number(id), { rights: changed }))
+    logUserChange(company, Number(id), '修改操作权限')
+    const newRights = { ...rights, [book.id]: parseRightsTree(role_values) }
+    changeAccess(context, () => void company.patch(users, Number(id), { rights: newRights }))
   }),
 
-  /** Which kinds of record an account approves in a book. */
+  /** Lists the kinds of record with approval. Those that the user approves in this book are checked. */
   GetAuditList: adminAction(({ currentUserId }, { book }) => ({
-    audit_list: approvedKinds().map((kind) => {
-      const { id, revision } = settingFor(book, kind.approvalCode) ?? {}
+    audit_list: kindsWithApproval().map((kind) => {
+      const { id, revision } = findSetting(book, kind.approvalCode) ?? {}
       return {
         workflow_type: kind.approvalCode,
-        ...tickFor(book, kind, Number(currentUserId)),
+        ...approverOption(book, kind, Number(currentUserId)),
         id,
         revision,
       }
@@ -193,24 +210,24 @@ export const UserService = {
 
   SaveUser_Step4: adminAction(({ id, audit_list }, { company, book }) => {
     const account = company.get(users, id)
-    tellLog(company, account.id, '修改审核权限')
-    let changed = false
+    logUserChange(company, account.id, '修改审核权限')
+    let isChanged = false
     for (const { workflow_type, is_checked, item_ids } of parseList(audit_list ?? '', 'audit_list')) {
       const kind =
-        approvedKinds().find(({ approvalCode: approval }) => approval === Number(workflow_type)) ??
+        kindsWithApproval().find(({ approvalCode: approval }) => approval === Number(workflow_type)) ??
         refuse('没有这种审核类型')
-      const checked = Number(is_checked) === 1
-      if (checked === (tickFor(book, kind, account.id).is_checked === 1)) continue
-      setApprover({ book, company }, kind.approvalCode, account, checked, item_ids)
-      changed = true
+      const isChecked = Number(is_checked) === 1
+      if (isChecked === (approverOption(book, kind, account.id).is_checked === 1)) continue
+      setApprover({ book, company }, kind.approvalCode, account, isChecked, item_ids)
+      isChanged = true
     }
-    if (changed) reassignPendingDecisions(book)
+    if (isChanged) reassignPendingDecisions(book)
   }),
 
   DeleteUser: adminAction(({ id }, context) => {
     const { company, db, user } = context
     const account = company.get(users, id)
-    if (account.id === founderOf(company).id) refuse('主账号不能删除')
+    if (account.id === getFounder(company).id) refuse('主账号不能删除')
     if (account.id === user.id) refuse('不能删除正在使用的账号')
     sessions.endSessions(db, account.id)
     changeAccess(context, () => company.remove(users, account.id))
@@ -219,9 +236,9 @@ export const UserService = {
   ResetPassword: adminAction(({ resetUserId, password = '' }, context) => {
     const { company, db, user } = context
     const { id } = company.get(users, resetUserId)
-    if (id === founderOf(company).id && id !== user.id) refuse('主账号密码不能重置')
-    needPassword(password)
-    tellLog(company, id, '重置密码')
+    if (id === getFounder(company).id && id !== user.id) refuse('主账号密码不能重置')
+    requireValidPassword(password)
+    logUserChange(company, id, '重置密码')
     sessions.setPassword(db, id, sessions.digest(password))
     sessions.endSessions(db, id)
   }),
@@ -229,12 +246,12 @@ export const UserService = {
   SaveUserWxSetting: signedInAction(({ id, ...fields }, context) => {
     const { is_subscribe_bill_audit, is_subscribe_report, is_subscribe_reimbursement_audited } = fields
     const switches = { is_subscribe_bill_audit, is_subscribe_report, is_subscribe_reimbursement_audited }
-    context.company.patch(users, accountFor(context, id).id, switches)
+    context.company.patch(users, getManageableUser(context, id).id, switches)
   }),
 
   WeiXinUnbindByManager: signedInAction(({ unbindUserId }, context) => {
-    const { id } = accountFor(context, unbindUserId)
-    tellLog(context.company, id, '解绑微信订阅')
+    const { id } = getManageableUser(context, unbindUserId)
+    logUserChange(context.company, id, '解绑微信订阅')
     context.company.patch(users, id, { is_bind_weixin: 0 })
   }),
 
@@ -244,74 +261,89 @@ export const UserService = {
   }),
 } satisfies Actions
 
-const approvedKinds = () =>
+const kindsWithApproval = () =>
   [...kinds.values()]
     .filter(({ approvalCode: approval, title, templateField: template }) => approval && title && !template)
     .toSorted((a, b) => a.approvalCode - b.approvalCode)
 
-const settingFor = (book: Book, workflow_type: number) =>
+const findSetting = (book: Book, workflow_type: number) =>
   book.first(auditSetting, { workflow_type, module_id: 0 })
 
-const isAmong = (list: { user_id: number }[], user: number) => list.some(({ user_id }) => user_id === user)
+const includesUser = (approvers: { user_id: number }[], user: number) =>
+  approvers.some(({ user_id }) => user_id === user)
 
 /**
- * The departments or projects that a tick stands for, where approvers are set apart: those that somebody approves for, or
- * else would join. These are all that have approvers or, while none has any, all there are.
+ * Returns the departments or projects for which a user approves, if approvers are set for each. For a user who approves for
+ * none, returns those for which he would approve once he is checked: all that have approvers, or else simply all.
  */
-function placesFor(book: Book, setting: typeof auditSetting.defaults, user: number): Place[] {
-  const list = apartIn(setting)
-  const places = placesIn(book, list, setting[list])
-  const own = places.filter(({ user_list }) => isAmong(user_list, user))
-  const approved = places.filter(({ user_list }) => user_list.length)
-  return [own, approved].find(({ length }) => length) ?? places
+function findScopesOfApprover(
+  book: Book,
+  setting: typeof auditSetting.defaults,
+  user: number,
+): ScopedApprovers[] {
+  const list = scopedApproversField(setting)
+  const scopes = listScopedApprovers(book, list, setting[list])
+  const ownScopes = scopes.filter(({ user_list }) => includesUser(user_list, user))
+  const withApprovers = scopes.filter(({ user_list }) => user_list.length)
+  return [ownScopes, withApprovers].find(({ length }) => length) ?? scopes
 }
 
-/** Whether somebody approves a kind of record, and for which departments or projects that is, or would be. */
-function tickFor(book: Book, { approvalCode: approval, title }: Kind, user: number) {
-  const setting = settingFor(book, approval) ?? auditSetting.defaults
-  const isChecked = (list: { user_id: number }[]) => (isAmong(list, user) ? 1 : 0)
+/** Returns whether a user approves a kind of record, as an option to check, with the departments or projects concerned. */
+function approverOption(book: Book, { approvalCode: approval, title }: Kind, user: number) {
+  const setting = findSetting(book, approval) ?? auditSetting.defaults
+  const checkedFlag = (approvers: { user_id: number }[]) => (includesUser(approvers, user) ? 1 : 0)
   if (setting.audit_mode !== 2)
-    return { workflow_name: title, is_checked: isChecked(setting.audit_user_list) }
-  const places = placesFor(book, setting, user)
-  const names = places.slice(0, 3).map(({ item_name }) => item_name)
-  const rest = places.length > 3 ? `等${places.length}个${setting.audit_type === 2 ? '项目' : '部门'}` : ''
+    return { workflow_name: title, is_checked: checkedFlag(setting.audit_user_list) }
+  const scopes = findScopesOfApprover(book, setting, user)
+  const names = scopes.slice(0, 3).map(({ item_name }) => item_name)
+  const more = scopes.length > 3 ? `等${scopes.length}个${setting.audit_type === 2 ? '项目' : '部门'}` : ''
   return {
-    workflow_name: places.length ? `${title}(${names.join('、')}${rest})` : title,
-    is_checked: isChecked(places.flatMap(({ user_list }) => user_list)),
-    /** They come back with the tick: it stands for the same as long as the page shows it. */
-    item_ids: places.map(({ item_id }) => item_id),
+    workflow_name: scopes.length ? `${title}(${names.join('、')}${more})` : title,
+    is_checked: checkedFlag(scopes.flatMap(({ user_list }) => user_list)),
+    /** The app sends these ids back, so that the option means the same departments or projects when it is saved. */
+    item_ids: scopes.map(({ item_id }) => item_id),
   }
 }
 
-const approverOf = (account: User) => ({
+const toApprover = (account: User) => ({
   user_id: account.id,
-  user_name: nameOf(account),
+  user_name: displayName(account),
   audit_user_group_id: 0,
 })
 
-/** Where approvers are set apart, a new one joins those of the departments or projects that are named. */
+/**
+ * Adds a user to the approvers of a kind of record, or removes the user. If approvers are set for each department or project,
+ * the user is added to those in `item_ids`, and removed from all.
+ */
 function setApprover(
   { book, company }: Pick<Context, 'book' | 'company'>,
   workflow_type: number,
   account: User,
-  checked: boolean,
+  isApprover: boolean,
   item_ids?: number[],
 ) {
   const setting = book.getOrCreate(auditSetting, { workflow_type, module_id: 0 })
-  const approver = approverOf(account)
-  const change = <L extends { user_id: number }[]>(users: L): L => {
-    const rest = users.filter(({ user_id }) => user_id !== account.id)
-    return (checked ? [...rest, approver] : rest) as L
+  const approver = toApprover(account)
+  const updateApprovers = <L extends { user_id: number }[]>(approvers: L): L => {
+    const others = approvers.filter(({ user_id }) => user_id !== account.id)
+    return (isApprover ? [...others, approver] : others) as L
   }
   if (setting.audit_mode !== 2)
-    return book.save(auditSetting, { audit_user_list: change(setting.audit_user_list) }, setting.id)
-  const list = apartIn(setting)
-  const meant = new Set(item_ids ?? placesFor(book, setting, account.id).map(({ item_id }) => item_id))
-  const places = withUntold(placesIn(book, list, setting[list]), setting[list]).map((place) =>
-    !checked || meant.has(place.item_id) ? { ...place, user_list: change(place.user_list) } : place,
+    return book.save(auditSetting, { audit_user_list: updateApprovers(setting.audit_user_list) }, setting.id)
+  const list = scopedApproversField(setting)
+  const scopeIds = new Set(
+    item_ids ?? findScopesOfApprover(book, setting, account.id).map(({ item_id }) => item_id),
   )
-  // Who is taken off decides on nothing any more, nor on what has no department. Nobody has said that this stands by itself.
-  const left = checked ? setting.audit_user_list : change(setting.audit_user_list)
-  const everywhere = left.length || !setting.audit_user_list.length ? left : [approverOf(founderOf(company))]
-  return book.save(auditSetting, { [list]: places, audit_user_list: everywhere }, setting.id)
+  const scopes = mergeScopedApprovers(listScopedApprovers(book, list, setting[list]), setting[list]).map(
+    (scope) =>
+      !isApprover || scopeIds.has(scope.item_id)
+        ? { ...scope, user_list: updateApprovers(scope.user_list) }
+        : scope,
+  )
+  // `audit_user_list` contains the approvers of records without a department or project. A removed user is removed there, too. If
+  // he was the last one, the founder takes his place, because such records would otherwise need no approval.
+  const remaining = isApprover ? setting.audit_user_list : updateApprovers(setting.audit_user_list)
+  const audit_user_list =
+    remaining.length || !setting.audit_user_list.length ? remaining : [toApprover(getFounder(company))]
+  return book.save(auditSetting, { [list]: scopes, audit_user_list }, setting.id)
 }

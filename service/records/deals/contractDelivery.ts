@@ -1,28 +1,44 @@
 import { type Book, refuse } from '../../core'
 import type { Contract } from './contracts'
 import type { Document } from './documents'
-import type { TradeSide } from './sides'
+import type { TradeSide } from './tradeSides'
 
-// An order may deliver a contract, whole or in part. Its goods move with its save; its money is the contract's.
+// An order may deliver a contract, as a whole or in part. The order moves the goods; the money is booked for the contract.
 
-/** The contract that an order delivers, if it does: it has to stand. */
-export function contractIn(book: Book, { contract: { kind } }: TradeSide, id: unknown): Contract | undefined {
+/**
+ * Returns the contract that an order is to deliver, or undefined if the id is empty or 0. Refuses a contract that isn't
+ * approved.
+ */
+export function findContractToDeliver(
+  book: Book,
+  { contract: { kind } }: TradeSide,
+  id: unknown,
+): Contract | undefined {
   if (!(Number(id) > 0)) return
   const contract = book.get(kind, Number(id))
   if (contract.audit_status !== 3) refuse('该合同尚未审核通过,不能交付')
   return contract
 }
 
-/** The lines of such an order: goods of the contract, measured as they were agreed. What isn't delivered now is left out. */
-export function delivering({ product_list }: Contract, lines: Record<string, unknown>[], old?: Document) {
-  const stored = new Map(old?.product_list.map(({ id, contract_product_id }) => [id, contract_product_id]))
-  return lines
+/**
+ * Converts the lines of a request that delivers a contract. Unit and type of the goods come from the contract's lines. Lines
+ * with quantity 0 are left out, and products that aren't in the contract refused. `storedOrder`: the order, if it is edited.
+ */
+export function toContractDeliveryLines(
+  { product_list }: Contract,
+  requestLines: Record<string, unknown>[],
+  storedOrder?: Document,
+) {
+  const contractLineIds = new Map(
+    storedOrder?.product_list.map(({ id, contract_product_id }) => [id, contract_product_id]),
+  )
+  return requestLines
     .filter(({ quantity }) => Number(quantity) !== 0)
     .map((line) => {
-      const of = stored.get(Number(line.id)) ?? Number(line.contract_product_id)
-      const agreed = product_list.find(({ id }) => id === of)
-      if (agreed?.product_id !== Number(line.product_id)) refuse('只能交付合同中的产品')
-      const { product_type, spec, unit, ratio, measured } = agreed
-      return { ...line, product_type, spec, unit, ratio, measured, contract_product_id: agreed.id }
+      const contractLineId = contractLineIds.get(Number(line.id)) ?? Number(line.contract_product_id)
+      const contractLine = product_list.find(({ id }) => id === contractLineId)
+      if (contractLine?.product_id !== Number(line.product_id)) refuse('只能交付合同中的产品')
+      const { product_type, spec, unit, ratio, measured } = contractLine
+      return { ...line, product_type, spec, unit, ratio, measured, contract_product_id: contractLine.id }
     })
 }

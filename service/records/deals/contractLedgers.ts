@@ -1,19 +1,19 @@
 import { type Effect, notOverSettled, defineLedger } from '../../core'
 
-// What contracts have yet to deliver and to settle. They fill these ledgers while they stand; orders that deliver them, and
-// the bills and debts that were booked for them, take from that from their save on. So a contract can't fall below what
-// has followed from it, nor go back to a draft.
+// Ledgers of what contracts have yet to deliver and to pay. An approved contract adds to them. Orders that deliver it, and
+// bills and debts that are booked for it, subtract from them as soon as they are saved. So a contract can't be reduced below
+// what was delivered and booked, and its approval can't be revoked after that.
 
-/** How the ledger of a contract's goods tells what was agreed from what was delivered. */
+/** Flows of the ledger 'contract.goods'. */
 export const contractFlows = { agreed: 1, delivered: 2 }
 
-/** Item is the contract. Its lines count in units of their own. */
+/** Quantity that a contract has yet to deliver, in the units of its lines. The item is the contract. */
 defineLedger('contract.goods')
-/** Item is the contract's line. */
+/** Quantity that a line of a contract has yet to deliver, in the line's unit. The item is the line. */
 defineLedger('contract.lines', ({ now, before }) =>
   now.quantity < 0 && now.quantity < before.quantity ? '交付数量不能大于合同数量' : undefined,
 )
-/** Item is the contract, party its counterparty: money. */
+/** Amount of a contract that isn't booked yet. The item is the contract, the party its counterparty. */
 defineLedger(
   'contract.money',
   notOverSettled('合同未执行', (settled) => `该合同已处理财务${settled},请先撤回相关账单`),
@@ -27,8 +27,8 @@ interface Contract {
   product_list: { id: number; quantity: number }[]
 }
 
-/** What a contract is to bring while it stands. */
-export const agreed = (contract: Contract): Effect[] => [
+/** Returns what an approved contract adds to its ledgers: its amount and quantities. */
+export const contractEffects = (contract: Contract): Effect[] => [
   {
     ledger: 'contract.money',
     item: contract.id,
@@ -45,8 +45,8 @@ interface Delivery {
   product_list: { contract_product_id: number; quantity: number }[]
 }
 
-/** What an order delivers of a contract. */
-export const delivered = ({ contract_id, quantity, product_list }: Delivery): Effect[] => [
+/** Returns what an order that delivers a contract subtracts from the contract's quantities. */
+export const contractDeliveryEffects = ({ contract_id, quantity, product_list }: Delivery): Effect[] => [
   { ledger: 'contract.goods', item: contract_id, quantity: -quantity, flow: contractFlows.delivered },
   ...product_list.map(({ contract_product_id, quantity }) => ({
     ledger: 'contract.lines',

@@ -14,80 +14,96 @@ import {
   text,
   formatAmount,
 } from '../../core'
-import { measured } from '../goods/goodsLines'
+import { resolveLineUnits } from '../goods/goodsLines'
 import { product } from '../goods/products'
-import { coveredOf, invoiced, toInvoice } from '../money/invoicing'
-import { commissionOf } from './commission'
-import { agreed, contractFlows } from './contractLedgers'
-import { costOf } from './costs'
-import { deal, summed, tradeLine } from './documents'
-import { linking } from './profitLinks'
+import { deriveInvoicedAmount, invoiceFields, invoiceEffects } from '../money/invoicing'
+import { calculateLineCommissions } from './commissions'
+import { contractEffects, contractFlows } from './contractLedgers'
+import { calculateCostPrice } from './productPrices'
+import { dealFields, summarizeLines, dealLineFields } from './documents'
+import { profitLinkEffects } from './profitLinks'
 
-// Contracts with customers and with suppliers: what was agreed, until orders have delivered it and money was booked for it.
+// Contracts with customers and suppliers. Orders deliver them, and bills and debts are booked for them.
 
-/** How a contract's amount is known: it follows from its lines, or somebody types it. */
-export const amountTypes = { byLines: 1, typed: 2 }
+/** Whether the total of a contract is calculated from its lines or entered by a user. */
+export const contractAmountTypes = { calculated: 1, entered: 2 }
 
 const shape = {
   contract_no: serverOnly(text),
-  ...deal,
-  contract_amount_type: { ...int, default: amountTypes.byLines },
-  ...invoiced,
+  ...dealFields,
+  contract_amount_type: { ...int, default: contractAmountTypes.calculated },
+  ...invoiceFields,
   product_list: rowsWithIds({
-    ...tradeLine,
-    /** What its commissions were reckoned for: they stay until that changes. */
+    ...dealLineFields,
+    /** Values from which the line's commissions were calculated. They are calculated again only if one of these changes. */
     reckoned: serverOnly(text),
   }),
-  /** What is open of its money; 0 until it stands. */
+  /** Amount that isn't booked yet. 0 until the contract is approved. */
   amount_balance: fromLedger('contract.money', 'amount'),
-  /** What is left to deliver, and what was delivered, below 0. */
+  /** Quantity that isn't delivered yet, and the delivered quantity as a negative number. */
   goods_balance: fromLedger('contract.goods', 'quantity'),
   goods_delivered: fromLedger('contract.goods', 'quantity', contractFlows.delivered),
 }
 export type Contract = StoredRecord<typeof shape>
 export type ContractLine = Contract['product_list'][number]
 
-/** What is open of its money. Before it stands that is all of it. */
-export const openOf = ({ audit_status, total_amount, amount_balance }: Contract) =>
+/**
+ * Returns the amount of a contract for which no bill or debt is booked yet, in yuan. Until the contract is approved, that is
+ * its total.
+ */
+export const openContractAmount = ({ audit_status, total_amount, amount_balance }: Contract) =>
   audit_status === 3 ? amount_balance : total_amount
 
-const priced = ({ sale_price: price, tax_rate: rate, quantity }: ContractLine) => ({ price, rate, quantity })
+const toPricedLine = ({ sale_price: price, tax_rate: rate, quantity }: ContractLine) => ({
+  price,
+  rate,
+  quantity,
+})
 
-/** Whether something has followed from a contract: it can't be taken back any more. */
-export const isBegun = (book: Book, { id }: Pick<Contract, 'id'>) =>
+/** Returns whether an order, a bill or a debt was saved for a contract. Then its approval can't be revoked any more. */
+export const hasDeliveriesOrBills = (book: Book, { id }: Pick<Contract, 'id'>) =>
   book.unrestricted.query(
     'select 1 from records where contract_id = @id and contract_id > 0 and +book = @book and +deleted = 0 limit 1',
     { id },
   ).length > 0
 
-function declare(side: 'sales' | 'purchase', title: string, approval: number) {
-  const sells = side === 'sales'
+function defineContractKind(side: 'sales' | 'purchase', title: string, approvalCode: number) {
+  const isSale = side === 'sales'
   const name = `${side}Contract`
-  const invoicedAs = sells ? 'income' : 'expenditure'
+  const invoiceSide = isSale ? 'income' : 'expenditure'
 
-  /** What a line costs the company, and brings to its staff. What was bought costs its own price. */
-  function reckon(book: Book, contract: Contract, line: ContractLine, isNew: boolean): ContractLine {
-    if (!sells) return line
+  /** Sets the cost price and the commissions of a line of a sales contract. Purchases don't have them. */
+  function addCostAndCommissions(
+    book: Book,
+    contract: Contract,
+    line: ContractLine,
+    isNew: boolean,
+  ): ContractLine {
+    if (!isSale) return line
     const { product_id, unit, quantity, ratio, amount } = line
     const reckoned = [product_id, unit, quantity, amount, contract.employee_id].join(' ')
     const cost = isNew
-      ? round(costOf(book, product_id, book.settings.sales_order_cost_type || 1) * ratio, 8)
+      ? round(calculateCostPrice(book, product_id, book.settings.sales_order_cost_type || 1) * ratio, 8)
       : line.cost
     if (line.reckoned === reckoned) return { ...line, cost }
-    const brings = commissionOf(book.unrestricted.get(product, product_id, true), line, contract)
-    return { ...line, cost, ...brings, reckoned }
+    const commissions = calculateLineCommissions(
+      book.unrestricted.get(product, product_id, true),
+      line,
+      contract,
+    )
+    return { ...line, cost, ...commissions, reckoned }
   }
 
   return defineKind(name, shape, {
     title,
     linkDetails: (contract) => ({
-      contract_type: sells ? 1 : 2,
-      amount_balance: formatAmount(openOf(contract)),
+      contract_type: isSale ? 1 : 2,
+      amount_balance: formatAmount(openContractAmount(contract)),
     }),
     dataset: 'contract',
-    module: sells ? 'contract_list1' : 'contract_list2',
+    module: isSale ? 'contract_list1' : 'contract_list2',
     shareType: 3,
-    approvalCode: approval,
+    approvalCode,
     required: {
       payee_id: '请选择来往单位',
       date: '请选择时间',
@@ -99,44 +115,44 @@ function declare(side: 'sales' | 'purchase', title: string, approval: number) {
     category_id: 'channel_source_id',
     pieces: 'quantity',
     lockReason(contract, book) {
-      // Where nobody has to pass it again, it is changed as far as what has followed from it allows.
+      // Without an approval process, a contract can be edited as far as deliveries and booked money allow.
       if (contract.audit_status !== 3 || !book.approval(kinds.get(name)!, contract.id)) return
       if (book.settings.contract_audited_edit !== 1) return '该合同已审核,不能修改或删除'
-      if (isBegun(book, contract)) return '该合同已交付或已处理财务,不能修改或删除'
+      if (hasDeliveriesOrBills(book, contract)) return '该合同已交付或已处理财务,不能修改或删除'
     },
     deriveFields(contract, book) {
       const { discount_amount: discount, contract_amount_type } = contract
       if (discount < 0) refuse('折扣金额不能小于0')
-      const product_list = measured(book, contract.product_list).map((line, place) => {
+      const product_list = resolveLineUnits(book, contract.product_list).map((line, index) => {
         if (line.sale_price < 0 || line.tax_rate < 0) refuse(`[${line.product_name}]的价格和税率不能小于0`)
         if (line.quantity < 0) refuse(`[${line.product_name}]的数量不能小于0`)
-        const whole = { ...line, ...calculateLineTotals('sales', priced(line)) }
-        // Measuring leaves a line as it is that names the same as before.
-        return reckon(book, contract, whole, line !== contract.product_list[place])
+        const lineWithTotals = { ...line, ...calculateLineTotals('sales', toPricedLine(line)) }
+        // An unchanged line is still the same object.
+        return addCostAndCommissions(book, contract, lineWithTotals, line !== contract.product_list[index])
       })
-      const sums = calculateDocumentTotals(product_list.map(priced), { discount })
-      const typed = contract_amount_type === amountTypes.typed
-      if (typed && !(contract.total_amount > 0)) refuse('请输入合同金额')
+      const sums = calculateDocumentTotals(product_list.map(toPricedLine), { discount })
+      const isEntered = contract_amount_type === contractAmountTypes.entered
+      if (isEntered && !(contract.total_amount > 0)) refuse('请输入合同金额')
       return {
-        ...coveredOf(invoicedAs)(contract, book),
+        ...deriveInvoicedAmount(invoiceSide)(contract, book),
         product_list,
-        ...summed(product_list),
+        ...summarizeLines(product_list),
         tax_amount: sums.tax,
         discount_amount: sums.discount,
-        total_amount: money.parse(typed ? contract.total_amount : sums.total, '合同金额'),
+        total_amount: money.parse(isEntered ? contract.total_amount : sums.total, '合同金额'),
       }
     },
     immediateEffects: ({ product_list }) =>
       product_list
-        .filter(({ bill_id }) => bill_id && !sells)
+        .filter(({ bill_id }) => bill_id && !isSale)
         .map(({ bill_id }) => ({ ledger: 'bought', item: bill_id, quantity: 1 })),
     effects: (contract) => [
-      ...agreed(contract),
-      ...linking(contract),
-      ...toInvoice(invoicedAs, contract, contract.total_amount),
+      ...contractEffects(contract),
+      ...profitLinkEffects(contract),
+      ...invoiceEffects(invoiceSide, contract, contract.total_amount),
     ],
   })
 }
 
-export const salesContract = declare('sales', '销售合同', 3001)
-export const purchaseContract = declare('purchase', '采购合同', 3002)
+export const salesContract = defineContractKind('sales', '销售合同', 3001)
+export const purchaseContract = defineContractKind('purchase', '采购合同', 3002)

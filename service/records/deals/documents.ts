@@ -29,42 +29,46 @@ import {
   formatAmount,
 } from '../../core'
 import type { ModuleKey } from '../../../src/shared/rights'
-import { concerning } from '../basics/concerning'
-import { netAmounts, priceOf } from '../goods/amounts'
-import { goods, measured, piecesOf } from '../goods/goodsLines'
-import { priceMode, saying } from '../goods/prices'
+import { accountingDimensions } from '../masterData/accountingDimensions'
+import { netLineAmounts, linePrice } from '../goods/lineAmounts'
+import { goodsLineFields, resolveLineUnits, quantityInBaseUnit } from '../goods/goodsLines'
+import { priceMode, recordPriceHistory } from '../goods/priceHistory'
 import { debtFlows } from '../money/debts'
-import { commissions } from './commission'
-import { delivered } from './contractLedgers'
-import { linking, profitable } from './profitLinks'
+import { commissionFields } from './commissions'
+import { contractDeliveryEffects } from './contractLedgers'
+import { profitLinkEffects, profitFields } from './profitLinks'
 import { purchaseBill } from './purchaseBills'
 
-// Sales and purchases: orders, their returns, and quotations. Until its money is settled a document moves nothing.
+// Documents: sales, purchases, their returns, and quotations. A document moves goods and money only when it is closed.
 
-/** How far a document has come. */
-export const dealt = { quoted: 0, intended: 1, closed: 2 }
+/**
+ * Values of `order_status`. A tentative document can still change; a closed one is completed, with its goods and money
+ * booked.
+ */
+export const orderStatuses = { quotation: 0, tentative: 1, closed: 2 }
 
-/** How a closed document moves its goods: as the company wanted it when the deal was made. */
-export const stockModes = { waits: 1, atOnce: 2, none: 3 }
+/** How a closed document moves its goods. The document stores it, so that later changes of the setting don't affect it. */
+export const stockModes = { byStockStep: 1, immediate: 2, none: 3 }
 
 defineLedger('trade', undefined, { owner: 'record' })
 /**
- * What the ledger 'trade' says of a line: the item is the product, the party the counterparty, the quantity in the
- * product's smallest unit, the amount without tax, of sales also without the discount on the whole, its cost as charge.
- * Returns add up like sales; the flow tells them.
+ * Flows of the ledger 'trade': by side, by `op_type`, and for closed and open documents. A posting of a line contains the
+ * product as item, the counterparty as party, the quantity in base units, the amount without tax and the cost as charge.
+ * Amounts of sales are also without the discount on the document. Returns post positive values; only the flow distinguishes
+ * them.
  */
 export const tradeFlows = {
   sales: { 1: { closed: 1, open: 11 }, 2: { closed: 2, open: 12 } },
   purchase: { 1: { closed: 3, open: 13 }, 2: { closed: 4, open: 14 } },
 } as const
 
-/** The same of whole sales: the item is the employee who has made one. */
+/** Totals of whole sales documents. The item is the employee who has sold the goods. */
 defineLedger('soldBy', undefined, { owner: 'record' })
 
-/** One line, of a contract too. */
-export const tradeLine = {
-  ...goods,
-  /** Without tax, for one of its unit. */
+/** Fields that the lines of documents and contracts have in common. */
+export const dealLineFields = {
+  ...goodsLineFields,
+  /** Price of one unit, without tax. */
   sale_price: price,
   /** In percent. */
   tax_rate: rate,
@@ -72,29 +76,29 @@ export const tradeLine = {
   /** With tax. */
   amount: price,
   remark: text,
-  /** What one of it has cost, as reckoned when the deal was made. */
+  /** Cost price of one unit, calculated when the document was closed. */
   cost: serverOnly(price),
-  ...commissions,
-  /** Of what is bought, the line of the purchase list that it buys. */
+  ...commissionFields,
+  /** Line of the purchase list that it buys. */
   bill_id: int,
 }
-/** Whether somebody has said what a line has cost (1), and what it brings: see `commissionModes`. */
-const corrected = { cost_said: serverOnly(int), commission_mode: serverOnly(int) }
-const line = {
-  ...tradeLine,
-  ...corrected,
-  /** Each side has its own price. */
+/** Whether a user entered the cost price of a line (1) and its commissions (`commissionModes`). */
+const correctionFields = { cost_said: serverOnly(int), commission_mode: serverOnly(int) }
+const documentLineFields = {
+  ...dealLineFields,
+  ...correctionFields,
+  /** Purchases have their own price field. */
   purchase_price: price,
-  /** In a return, the line of the document whose goods come back. */
+  /** In a return: the line of the original document. */
   refund_product_id: int,
-  /** The line of a contract that it delivers. */
+  /** Line of the contract that it delivers. */
   contract_product_id: int,
 }
 
-/** What is told of a deal, in an order or a contract. */
-export const deal = {
+/** Fields that documents and contracts have in common. */
+export const dealFields = {
   date,
-  ...concerning,
+  ...accountingDimensions,
   employee_name: text,
   channel_source_id: idOf('category.channel_source', { isWeak: true }),
   channel_source_name: text,
@@ -104,37 +108,40 @@ export const deal = {
   quantity,
   total_amount: money,
   tax_amount: money,
-  /** The names of its products, for the search. */
+  /** Names of all products, for the search. */
   goods_names: text,
-  /** Whether its quotation sheet was sent, and how its prices have changed since. */
+  /** Whether a quotation was sent, and how prices have changed since. */
   quote_status: serverOnly(int),
   quoted_price_list: serverOnly(
     rows({ product_name: text, old_price: price, new_price: price, add_time: text, remark: text }),
   ),
-  ...profitable,
+  ...profitFields,
   attach_list: attachments,
   answers: customFieldValues,
 }
-/** What the lines of a deal that was taken back have cost and brought, and for which goods. */
-const formerLines = rows({
+/** Costs and commissions of the lines before the document was reopened, with the goods that they were for. */
+const formerLineRows = rows({
   line_id: int,
   product_id: int,
   unit: text,
   quantity,
   amount: price,
-  /** Who has sold it. */
+  /** Employee who has sold it. */
   employee_id: int,
   cost: price,
-  ...commissions,
-  ...corrected,
-  /** How many pieces had left, or come, without serial numbers. */
+  ...commissionFields,
+  ...correctionFields,
+  /** Number of pieces that had moved without serial number. */
   moved: quantity,
-  /** How many others had got theirs where they lay, or could. -1: nobody knows. */
+  /** Number of pieces in stock that had got a serial number later or still had none. -1: unknown. */
   nameable: { ...quantity, default: -1 },
 })
-const packaged = { product_id: idOf('product', { hasFixedName: true }), product_name: text }
-/** What was entered for staff besides, likewise. It holds whom it names, as it did while the deal stood. */
-const formerCommissions = rows({
+const packageProductFields = { product_id: idOf('product', { hasFixedName: true }), product_name: text }
+/**
+ * Manual commissions before the document was reopened. They still reference employees and projects, so that these can't be
+ * deleted.
+ */
+const formerCommissionRows = rows({
   employee_id: idOf('employee'),
   employee_name: text,
   project_id: idOf('project'),
@@ -149,22 +156,22 @@ const formerCommissions = rows({
   data_type_cn: text,
 })
 /**
- * What the deal of a member has given that was taken back: the points for what was paid in cash or from the balance, by
- * their flow, and the packages, each with its uses and its last day.
+ * What a member had got for an order before it was reopened: points for payments by cash or balance, with their flow, and
+ * packages with their contents and last day.
  */
-const formerCard = {
+const formerCardFields = {
   former_points: serverOnly(rows({ flow_type: int, amount: money, integral: rate })),
   former_packages: serverOnly(
     rows({
-      ...packaged,
+      ...packageProductFields,
       date,
       last_day: date,
-      product_list: rows({ ...packaged, spec: text, unit: text, quantity }),
+      product_list: rows({ ...packageProductFields, spec: text, unit: text, quantity }),
     }),
   ),
 }
-/** What follows from its lines, besides money. */
-export const summed = (lines: { quantity: number; product_name: string }[]) => ({
+/** Returns two fields for the record that contains these lines: total quantity, and the product names as one text. */
+export const summarizeLines = (lines: { quantity: number; product_name: string }[]) => ({
   quantity: round(
     lines.reduce((sum, { quantity }) => sum + quantity, 0),
     6,
@@ -172,81 +179,89 @@ export const summed = (lines: { quantity: number; product_name: string }[]) => (
   goods_names: [...new Set(lines.map(({ product_name }) => product_name))].join(' '),
 })
 
-const debtsOf = { sales: 'receivable', purchase: 'payable' }
+const debtLedgers = { sales: 'receivable', purchase: 'payable' }
 
-const shapeOf = (side: DocumentSide) => ({
-  /** 1 a sale or purchase, 2 a return. */
+const documentShape = (side: DocumentSide) => ({
+  /** 1: sale or purchase, 2: return. */
   op_type: { ...int, default: 1 },
   order_no: serverOnly(text),
-  order_status: { ...int, default: dealt.intended },
-  ...deal,
+  order_status: { ...int, default: orderStatuses.tentative },
+  ...dealFields,
   warehouse_id: idOf('warehouse'),
   warehouse_name: text,
   carriage: money,
-  product_list: rowsWithIds(line),
-  /** No page tells them: they are there for when the deal is made again. */
-  former_lines: serverOnly(formerLines),
-  former_commissions: serverOnly(formerCommissions),
-  ...formerCard,
-  /** The document whose goods come back. */
+  product_list: rowsWithIds(documentLineFields),
+  /** Server-only: they are restored when the document is closed again. */
+  former_lines: serverOnly(formerLineRows),
+  former_commissions: serverOnly(formerCommissionRows),
+  ...formerCardFields,
+  /** Document whose goods are returned. */
   relation_id: int,
-  /** The one of the other side that it was made from. */
+  /** Document of the other side from which it was created. */
   purchase_id: int,
   sales_id: int,
-  /** The contract that it delivers: its money is the contract's. */
+  /** Contract that it delivers. Then money is booked for the contract only. */
   contract_id: idOf(`${side}Contract`),
   is_member_order: int,
   stock_mode: serverOnly(int),
-  /** On which day its date was said: one to come sets prices from then on. */
+  /** Day on which the document's date was entered. If the date was still to come, the prices apply from that date on. */
   dated: serverOnly(date),
-  /** 2 where the company didn't want its products to show what this purchase has paid. */
+  /** 2: this purchase doesn't change the prices that its products show. */
   price_mode: serverOnly(int),
-  /** The debt that its deal has left, and what is open of it. */
+  /** Debt that was booked when the document was closed, and its open amount. */
   debt_id: serverOnly(int),
-  open_amount: fromLedger(debtsOf[side], 'amount', undefined, 'debt_id'),
-  /** What nobody will pay any more, below 0. */
-  written_off: fromLedger(debtsOf[side], 'amount', debtFlows.writtenOff, 'debt_id'),
-  /** What goods that came back have settled of it, in place of money. Of a return it is below 0. */
+  open_amount: fromLedger(debtLedgers[side], 'amount', undefined, 'debt_id'),
+  /** Amount that was written off, negative. */
+  written_off: fromLedger(debtLedgers[side], 'amount', debtFlows.writtenOff, 'debt_id'),
+  /** Amount that was settled by returned goods. Negative in a return. */
   set_off: fromLedger('setOff', 'amount', undefined, 'debt_id'),
 })
-export type Document = StoredRecord<ReturnType<typeof shapeOf>>
+export type Document = StoredRecord<ReturnType<typeof documentShape>>
 export type DocumentLine = Document['product_list'][number]
 
-const asPriced = (side: DocumentSide) => (line: DocumentLine) => ({
-  price: priceOf(side, line),
+const toPricedLine = (side: DocumentSide) => (line: DocumentLine) => ({
+  price: linePrice(side, line),
   rate: line.tax_rate,
   quantity: line.quantity,
 })
 
-/** What all of a line has cost, in whole cents: whoever adds lines up comes to the same. */
-export const costIn = ({ cost, quantity }: Pick<DocumentLine, 'cost' | 'quantity'>) => round(cost * quantity)
+/** Returns the cost of a whole line in yuan. It is rounded to cents, so that sums of lines agree everywhere. */
+export const calculateLineCost = ({ cost, quantity }: Pick<DocumentLine, 'cost' | 'quantity'>) =>
+  round(cost * quantity)
 
-/** The debt of a return is below 0, its total isn't. What was paid too much of either is open below 0. */
-export const wayOf = ({ op_type }: { op_type: number }) => (op_type === 2 ? -1 : 1)
+/**
+ * Returns -1 for a return and 1 for other documents. The total of a return is positive, but its debt and open amount are
+ * negative.
+ */
+export const documentSign = ({ op_type }: { op_type: number }) => (op_type === 2 ? -1 : 1)
 
-/** What is open of a document: all of it before the deal, and nothing of what a contract pays. */
-export const openOf = (document: Document) => {
+/**
+ * Returns the open amount of a document in yuan: its total until it is closed, and 0 if it delivers a contract. Negative if
+ * too much was paid.
+ */
+export const openDocumentAmount = (document: Document) => {
   const { total_amount, open_amount, order_status, contract_id } = document
   if (contract_id) return 0
-  return order_status === dealt.closed ? wayOf(document) * open_amount : total_amount
+  return order_status === orderStatuses.closed ? documentSign(document) * open_amount : total_amount
 }
 
-const declare = (
+const defineDocumentKind = (
   side: DocumentSide,
   title: string,
   approval: number,
   share: number,
   moduleOf: (document: Document) => ModuleKey,
 ) =>
-  defineKind(side, shapeOf(side), {
+  defineKind(side, documentShape(side), {
     title: `${title.slice(0, 2)}单`,
     variantTitles: { 1: title, 2: `${title.slice(0, 2)}退货单` },
     variantField: 'op_type',
-    linkDetails: (document) => ({ amount_balance: formatAmount(openOf(document)) }),
+    linkDetails: (document) => ({ amount_balance: formatAmount(openDocumentAmount(document)) }),
     dataset: side,
     module: side === 'sales' ? 'stock_sale_list' : 'stock_purchase_list',
     moduleOf,
-    // Whoever may see contracts sees the orders that deliver them, and what members consume is also what was sold to them.
+    // Users who can view contracts also see the orders that deliver them. Users who can view what members consume also see
+    // members' orders.
     alternativeViewRights: ({ contract_id, is_member_order }) =>
       contract_id
         ? `contract_list${side === 'sales' ? 1 : 2}.view`
@@ -269,54 +284,58 @@ const declare = (
     lines: 'product_list',
     parent_id: 'debt_id',
     category_id: 'channel_source_id',
-    // What delivers a contract is closed from its save on, and can be changed until approvers have passed it.
+    // An order that delivers a contract is closed as soon as it is saved, and can be changed until it is approved.
     lockReason: ({ order_status, audit_status }) =>
-      order_status === dealt.closed && audit_status === 3 ? '该订单已成交,请先变更订单状态' : undefined,
+      order_status === orderStatuses.closed && audit_status === 3
+        ? '该订单已成交,请先变更订单状态'
+        : undefined,
     deriveFields(document, book) {
       const { carriage, discount_amount: discount } = document
       if (carriage < 0 || discount < 0) refuse('运费和折扣金额不能小于0')
-      const product_list = measured(book, document.product_list).map((line) => {
-        const price = priceOf(side, line)
+      const product_list = resolveLineUnits(book, document.product_list).map((line) => {
+        const price = linePrice(side, line)
         if (price < 0 || line.tax_rate < 0) refuse(`[${line.product_name}]的价格和税率不能小于0`)
         if (line.quantity < 0 || (side === 'sales' && !line.quantity))
           refuse(`[${line.product_name}]的数量必须大于0`)
-        return { ...line, ...calculateLineTotals(side, asPriced(side)(line)) }
+        return { ...line, ...calculateLineTotals(side, toPricedLine(side)(line)) }
       })
-      const sums = calculateDocumentTotals(product_list.map(asPriced(side)), { carriage, discount })
+      const sums = calculateDocumentTotals(product_list.map(toPricedLine(side)), { carriage, discount })
       return {
         product_list,
-        ...summed(product_list),
+        ...summarizeLines(product_list),
         tax_amount: sums.tax,
         discount_amount: sums.discount,
         total_amount: money.parse(sums.total, '订单总额'),
       }
     },
     ...(side === 'purchase' && {
-      costPrices: paidPrices,
-      // Older purchases don't know what the company wanted: that is taken to be what it wants now.
+      costPrices: purchasePrices,
+      // Purchases of older versions have no price mode. They get the current setting.
       migrateFields: ({ price_mode, dated, order_status, last_modify_time }: Document, book: Book) =>
-        order_status === dealt.closed
+        order_status === orderStatuses.closed
           ? { price_mode: price_mode || priceMode(book), dated: dated || last_modify_time.slice(0, 10) }
           : {},
     }),
     immediateEffects: (document) => [
-      ...document.product_list.flatMap((line) => reserved(side, document, line)),
-      // Taken back, its deal delivers nothing until it is saved again.
-      ...(document.contract_id && document.order_status === dealt.closed ? delivered(document) : []),
+      ...document.product_list.flatMap((line) => immediateLineEffects(side, document, line)),
+      // A reopened document delivers nothing until it is closed again.
+      ...(document.contract_id && document.order_status === orderStatuses.closed
+        ? contractDeliveryEffects(document)
+        : []),
     ],
     effects(document) {
       const { op_type, order_status, payee_id: party, product_list } = document
-      if (order_status === dealt.quoted) return []
+      if (order_status === orderStatuses.quotation) return []
       const flows = tradeFlows[side][op_type === 2 ? 2 : 1]
-      const flow = order_status === dealt.closed ? flows.closed : flows.open
-      const amounts = netAmounts(side, document)
+      const flow = order_status === orderStatuses.closed ? flows.closed : flows.open
+      const amounts = netLineAmounts(side, document)
       const traded = product_list.map((line, place) => ({
         ledger: 'trade',
         item: line.product_id,
         party,
-        quantity: piecesOf(line),
+        quantity: quantityInBaseUnit(line),
         amount: amounts[place]!,
-        charge: costIn(line),
+        charge: calculateLineCost(line),
         flow,
       }))
       const sum = (of: 'quantity' | 'amount' | 'charge') =>
@@ -326,61 +345,69 @@ const declare = (
         )
       const sale = { quantity: sum('quantity'), amount: sum('amount'), charge: sum('charge') }
       const bySeller = { ledger: 'soldBy', item: document.employee_id, party, ...sale, flow }
-      return [...traded, ...(side === 'sales' ? [bySeller] : []), ...linking(document)]
+      return [...traded, ...(side === 'sales' ? [bySeller] : []), ...profitLinkEffects(document)]
     },
   })
 
-/** What a purchase has paid: without tax, and before carriage and discount. */
-const paidPrices = (purchase: Document) =>
-  purchase.op_type === 1 && purchase.order_status === dealt.closed
-    ? saying(
+/** Returns the unit prices that a closed purchase sets: without tax, and before carriage and discount. */
+const purchasePrices = (purchase: Document) =>
+  purchase.op_type === 1 && purchase.order_status === orderStatuses.closed
+    ? recordPriceHistory(
         purchase,
         purchase.product_list.map(({ purchase_price: price, ...line }) => ({ ...line, price })),
       )
     : []
 
-/** Only purchases buy what the purchase list wants. */
-export const buysWanted = (side: DocumentSide, op_type: number) => side === 'purchase' && op_type === 1
+/** Returns whether the lines of a document may come from the purchase list. Only those of purchases may, not of returns. */
+export const usesPurchaseList = (side: DocumentSide, op_type: number) => side === 'purchase' && op_type === 1
 
-/** What a line takes from its save on: goods that come back can't come back twice, what was bought isn't bought again. */
-function reserved(side: DocumentSide, { op_type }: Document, line: DocumentLine): Effect[] {
-  const pieces = piecesOf(line)
+/**
+ * Builds the effects that a line has as soon as it is saved. They prevent that goods are returned twice, or that a line of
+ * the purchase list is bought twice.
+ */
+function immediateLineEffects(side: DocumentSide, { op_type }: Document, line: DocumentLine): Effect[] {
+  const pieces = quantityInBaseUnit(line)
   return [
     ...(op_type === 1 ? [{ ledger: `${side}.kept`, item: line.id, quantity: pieces }] : []),
     ...(line.refund_product_id
       ? [{ ledger: `${side}.kept`, item: line.refund_product_id, quantity: -pieces }]
       : []),
-    ...(line.bill_id && buysWanted(side, op_type)
+    ...(line.bill_id && usesPurchaseList(side, op_type)
       ? [{ ledger: 'bought', item: line.bill_id, quantity: 1 }]
       : []),
   ]
 }
 
-export const sales = declare('sales', '销售出货单', 11, 4, ({ op_type, order_status, is_member_order }) =>
-  Number(is_member_order) === 1
-    ? 'member_sale_list'
-    : Number(op_type) === 2
-      ? 'stock_sale_refund_list'
-      : Number(order_status) === dealt.quoted
-        ? 'stock_quotation_list'
-        : 'stock_sale_list',
+export const sales = defineDocumentKind(
+  'sales',
+  '销售出货单',
+  11,
+  4,
+  ({ op_type, order_status, is_member_order }) =>
+    Number(is_member_order) === 1
+      ? 'member_sale_list'
+      : Number(op_type) === 2
+        ? 'stock_sale_refund_list'
+        : Number(order_status) === orderStatuses.quotation
+          ? 'stock_quotation_list'
+          : 'stock_sale_list',
 )
-export const purchase = declare('purchase', '采购进货单', 12, 5, ({ op_type }) =>
+export const purchase = defineDocumentKind('purchase', '采购进货单', 12, 5, ({ op_type }) =>
   Number(op_type) === 2 ? 'stock_purchase_refund_list' : 'stock_purchase_list',
 )
 
-// How much of each line its counterparty has kept: the item is the line.
-const kept =
-  (told: string): BalanceRule =>
+// Quantity of a line that its counterparty still has, in base units. The item is the line.
+const keptQuantityRule =
+  (message: string): BalanceRule =>
   ({ now, before }) =>
-    now.quantity < 0 && now.quantity < before.quantity ? told : undefined
-defineLedger('sales.kept', kept('退货数量不能大于销售数量'))
-defineLedger('purchase.kept', kept('退货数量不能大于采购数量'))
+    now.quantity < 0 && now.quantity < before.quantity ? message : undefined
+defineLedger('sales.kept', keptQuantityRule('退货数量不能大于销售数量'))
+defineLedger('purchase.kept', keptQuantityRule('退货数量不能大于采购数量'))
 
-// The lines of the purchase list that purchases have taken: the item is the line, the quantity 0 or 1.
+// Whether a line of the purchase list was bought: 0 or 1 as quantity. The item is the line of the list.
 defineLedger('bought', ({ now, before, item, book }) => {
   if (now.quantity <= 1 || now.quantity <= before.quantity) return
   const wanted = book.find(purchaseBill, item, true)
-  const told = wanted ? `[${wanted.product_name}]${wanted.quantity}${wanted.unit}` : '产品'
-  return `采购清单中的${told}已被采购,请删除该行`
+  const message = wanted ? `[${wanted.product_name}]${wanted.quantity}${wanted.unit}` : '产品'
+  return `采购清单中的${message}已被采购,请删除该行`
 })

@@ -15,55 +15,67 @@ import {
   rows,
   text,
 } from '../../core'
-import { type InvoicedSide, invoiceLedgers } from '../money/invoicing'
+import { type InvoiceLedgerSide, invoiceLedgers } from '../money/invoicing'
 
-// Invoices to customers and from suppliers: each takes from what its bills have yet to be invoiced. One that came before
-// its bills takes nothing until it is written off against them.
+// Invoices to customers and from suppliers. An invoice reduces the amount of its bills that is still to be invoiced. A
+// pre-invoice is issued before there are bills, and does so only when it is assigned to bills later.
 
-/** Invoices to customers (1), and from suppliers (2), each with the kinds that they are for and the codes of these. */
+/**
+ * Invoices to customers (1) and from suppliers (2), with the kinds of record that they can cover and the codes of these
+ * kinds in requests.
+ */
 export const invoiceSides = {
   1: {
     name: 'income',
     ...invoiceLedgers.income,
-    early: 'income_invoice.early',
-    bills: { income: 1, receivable: 2, salesContract: 5 },
+    preInvoiceLedger: 'income_invoice.early',
+    billCodes: { income: 1, receivable: 2, salesContract: 5 },
   },
   2: {
     name: 'expenditure',
     ...invoiceLedgers.expenditure,
-    early: 'expenditure_invoice.early',
-    bills: { expenditure: 3, payable: 4, purchaseContract: 5 },
+    preInvoiceLedger: 'expenditure_invoice.early',
+    billCodes: { expenditure: 3, payable: 4, purchaseContract: 5 },
   },
-} as const satisfies Record<number, { name: InvoicedSide; [more: string]: unknown }>
+} as const satisfies Record<number, { name: InvoiceLedgerSide; [more: string]: unknown }>
 export type InvoiceSide = (typeof invoiceSides)[keyof typeof invoiceSides]
-export const billCodes: Record<string, number> = { ...invoiceSides[1].bills, ...invoiceSides[2].bills }
+export const billCodesByKind: Record<string, number> = {
+  ...invoiceSides[1].billCodes,
+  ...invoiceSides[2].billCodes,
+}
 
-/** Party is the counterparty: what was invoiced before there were bills for it. */
-for (const { early } of Object.values(invoiceSides)) defineLedger(early, undefined, { owner: 'party' })
+/** Total of pre-invoices that aren't assigned to bills yet. The party is the counterparty. */
+for (const { preInvoiceLedger } of Object.values(invoiceSides))
+  defineLedger(preInvoiceLedger, undefined, { owner: 'party' })
 
-export const typeOfInvoice = ({ invoice_type }: { invoice_type?: unknown }) =>
+/** Returns 2 for an invoice from a supplier. Any other value means an invoice to a customer, 1. */
+export const parseInvoiceType = ({ invoice_type }: { invoice_type?: unknown }) =>
   Number(invoice_type) === 2 ? 2 : 1
-export const sideOfInvoice = (invoice: { invoice_type?: unknown }): InvoiceSide =>
-  invoiceSides[typeOfInvoice(invoice)]
+/** Returns the entry of `invoiceSides` for an invoice or a request. */
+export const getInvoiceSide = (invoice: { invoice_type?: unknown }): InvoiceSide =>
+  invoiceSides[parseInvoiceType(invoice)]
 
 type Bill = StoredRecord<any> & { payee_id: number }
-/** The record of a bill that a request names by its id and the code of its kind. */
-export function billOf(book: Book, id: string | undefined, code: string | undefined) {
+/**
+ * Returns the bill, debt or contract with this id and its kind. `code` is the kind's number in `billCodesByKind`. Refuses if
+ * there is no such record.
+ */
+export function requireBillByCode(book: Book, id: string | undefined, code: string | undefined) {
   for (const invoice_type of [1, 2] as const) {
-    const { name: side, bills } = invoiceSides[invoice_type]
-    for (const [name, each] of Object.entries(bills)) {
+    const { name: side, billCodes } = invoiceSides[invoice_type]
+    for (const [name, kindCode] of Object.entries(billCodes)) {
       const kind = kinds.get(name)!
-      const bill = each === Number(code) ? book.find(kind, id) : undefined
+      const bill = kindCode === Number(code) ? book.find(kind, id) : undefined
       if (bill) return { kind, bill: bill as Bill, side, invoice_type }
     }
   }
   return refuse('数据不存在或已被删除')
 }
 
-/** Issued for bills, or before them; or no more than an offset of a bill below 0 against others. */
-export const invoiceStates = { issued: 1, early: 2, offset: 3 }
+/** Status of an invoice: issued for bills, issued before there are bills, or an offset of a negative bill against others. */
+export const invoiceStatuses = { issued: 1, preInvoice: 2, offset: 3 }
 
-/** How the ledgers of bills tell invoices from offsets. */
+/** Flows of the ledgers for amounts that are still to be invoiced. */
 export const invoiceFlows = { issued: 1, offset: 2 }
 
 const shape = {
@@ -79,8 +91,8 @@ const shape = {
   tax_number: text,
   invoice_no: text,
   remark: text,
-  /** What it takes of each bill. */
-  bill_list: rows({ id: idOf(Object.keys(billCodes), { isWeak: true }), money }),
+  /** Amount that it covers of each bill. */
+  bill_list: rows({ id: idOf(Object.keys(billCodesByKind), { isWeak: true }), money }),
   attach_list: attachments,
   answers: customFieldValues,
 }
@@ -95,9 +107,9 @@ export const invoice = defineKind('invoice', shape, {
   searchFields: ['invoice_title', 'invoice_no', 'payee_name', 'category_name', 'tax_number', 'remark'],
   effects(invoice): Effect[] {
     const { status, payee_id: party, amount, bill_list } = invoice
-    const { awaits, early } = sideOfInvoice(invoice)
-    if (status === invoiceStates.early) return [{ ledger: early, party, amount }]
-    const flow = status === invoiceStates.offset ? invoiceFlows.offset : invoiceFlows.issued
+    const { awaits, preInvoiceLedger } = getInvoiceSide(invoice)
+    if (status === invoiceStatuses.preInvoice) return [{ ledger: preInvoiceLedger, party, amount }]
+    const flow = status === invoiceStatuses.offset ? invoiceFlows.offset : invoiceFlows.issued
     return bill_list.map(({ id: item, money }) => ({ ledger: awaits, item, party, amount: -money, flow }))
   },
 })

@@ -11,29 +11,29 @@ import {
   rows,
   formatAmount,
 } from '../../core'
-import { category } from '../basics/categories'
-import { advanceLeft } from '../money/advanceUse'
-import { pettyCashAccount } from '../money/settling'
+import { category } from '../masterData/categories'
+import { advanceBalance } from '../money/advanceSides'
+import { pettyCashAccountId } from '../money/billSettlement'
 import type { Document } from './documents'
-import { type TradeSide, opTypeOf } from './sides'
+import { type TradeSide, parseOpType } from './tradeSides'
 
-// The first step of a deal: its money. What is paid at once becomes bills, those that an advance or petty cash pays
-// with that in an account's place; the rest is a debt. To whom the records belong, whoever makes the deal decides.
+// Books the money of a document when it is closed. What is paid now becomes bills, the rest a debt. A bill that is paid from
+// an advance or petty cash has a special account id.
 
-const parts = rows({ paytype_id: int, money, charge_id: int, charge_amount: money })
+const accountRows = rows({ paytype_id: int, money, charge_id: int, charge_amount: money })
 
 export interface Payment {
-  /** What is paid now, account by account, each with its charge. */
-  accounts: ReturnType<typeof parts.parse>
-  /** What the counterparty's advance pays, and the petty cash that the employee holds. */
+  /** Amounts that are paid now, by account, with their handling charges. */
+  accounts: ReturnType<typeof accountRows.parse>
+  /** Amounts in yuan that are paid from the counterparty's advance and from the employee's petty cash. */
   advance: number
   pettyCash: number
-  /** What is owed from now on. */
-  open: number
+  /** Amount in yuan that becomes a debt. */
+  openAmount: number
 }
 
-/** What is paid, and whom it concerns. */
-type Paid = Pick<
+/** Fields of the document or contract that is paid. */
+type PaidRecord = Pick<
   Document,
   | 'op_type'
   | 'order_no'
@@ -46,9 +46,18 @@ type Paid = Pick<
   | 'employee_id'
 >
 
-/** The accounts that pay an amount, as a request tells them: one, or several that come to it. */
-export function accountsIn({ name }: TradeSide, amount: number, fields: RequestFields): Payment['accounts'] {
-  const several = parts.parse(fields.paytype_list ?? '', 'paytype_list').filter((part) => part.money > 0)
+/**
+ * Parses the accounts that pay an amount: one (`paytype_id`) or several (`paytype_list`). Refuses if their sum isn't
+ * `amount`, an account is missing or a handling charge is invalid.
+ */
+export function parsePaymentAccounts(
+  { name }: TradeSide,
+  amount: number,
+  fields: RequestFields,
+): Payment['accounts'] {
+  const several = accountRows
+    .parse(fields.paytype_list ?? '', 'paytype_list')
+    .filter((part) => part.money > 0)
   const one = {
     paytype_id: Number(fields.paytype_id) || 0,
     money: amount,
@@ -66,103 +75,114 @@ export function accountsIn({ name }: TradeSide, amount: number, fields: RequestF
   return accounts
 }
 
-/** How an order is paid, as its finance step says; `total` is what money has to pay of it. */
-export function paymentOf(
+/**
+ * Parses how a document is paid: from accounts, an advance or petty cash. What remains of `total` becomes a debt. `total` is
+ * the amount in yuan that money has to pay, without points and card balances. Refuses higher payments.
+ */
+export function parsePayment(
   book: Book,
   side: TradeSide,
-  order: Paid,
+  order: PaidRecord,
   total: number,
   fields: RequestFields,
 ): Payment {
   const amount = money.parse(fields.amount ?? '', '金额')
   if (amount < 0) refuse('输入金额不能小于0')
   if (amount > total) refuse(`输入金额不能大于订单总额${formatAmount(total)}`)
-  const accounts = accountsIn(side, amount, fields)
-  const rest = round(total - amount)
-  // What comes back brings no charge, and nothing covers it.
-  if (opTypeOf(order) === 2) {
+  const accounts = parsePaymentAccounts(side, amount, fields)
+  const remainder = round(total - amount)
+  // A return has no handling charges, and isn't paid from advances or petty cash.
+  if (parseOpType(order) === 2) {
     const back = accounts.map((part) => ({ ...part, charge_amount: 0 }))
-    return { accounts: back, advance: 0, pettyCash: 0, open: rest }
+    return { accounts: back, advance: 0, pettyCash: 0, openAmount: remainder }
   }
 
-  /** What a page has told, which is refused where it isn't there any more; or else as much as there is, where that is wanted. */
-  const from = (told: string | undefined, wanted: string | undefined, there: () => number, none: string) => {
-    const typed = money.parse(told ?? '', '抵扣金额')
-    if (typed < 0 || typed > rest) refuse(`抵扣金额不能大于${formatAmount(rest)}`)
-    if (typed || wanted !== '1' || rest <= 0) return typed
-    return Math.min(rest, Math.max(0, there())) || refuse(none)
+  /**
+   * Returns the amount to take from an advance or petty cash: the one entered, or as much as is available if only the option
+   * is on.
+   */
+  const parseDeduction = (
+    value: string | undefined,
+    isOn: string | undefined,
+    available: () => number,
+    emptyMessage: string,
+  ) => {
+    const entered = money.parse(value ?? '', '抵扣金额')
+    if (entered < 0 || entered > remainder) refuse(`抵扣金额不能大于${formatAmount(remainder)}`)
+    if (entered || isOn !== '1' || remainder <= 0) return entered
+    return Math.min(remainder, Math.max(0, available())) || refuse(emptyMessage)
   }
-  const advance = from(
+  const advance = parseDeduction(
     fields.offset_preamount,
     fields.is_pre_amount_offset,
-    () => advanceLeft(book.unrestricted, side.advances, order.payee_id),
+    () => advanceBalance(book.unrestricted, side.advances, order.payee_id),
     `该来往单位没有可抵扣的${side.name === 'sales' ? '预收货款' : '预付货款'}`,
   )
   const pettyCash =
     side.name === 'purchase' && !advance
-      ? from(
+      ? parseDeduction(
           fields.petty_cash_amount,
           fields.is_petty_cash_offset,
           () => balance(book.unrestricted, 'petty_cash', { party: order.employee_id || -1 }).amount,
           '该员工没有可抵扣的备用金',
         )
       : 0
-  return { accounts, advance, pettyCash, open: round(rest - advance - pettyCash) }
+  return { accounts, advance, pettyCash, openAmount: round(remainder - advance - pettyCash) }
 }
 
-/** The bills and the debt that a payment leaves. What comes back goes the other way. */
-export function paymentRecords(
+/** Builds the fields of the bills and of the debt for a payment, without saving them. Amounts of a return are negative. */
+export function buildPaymentRecords(
   book: Book,
   side: TradeSide,
-  paid: Paid,
+  record: PaidRecord,
   payment: Payment,
   fields: RequestFields,
 ) {
-  const { payee_id, payee_project_id, project_id, department_id, employee_id, order_no, remark } = paid
-  const { accounts, advance, pettyCash, open } = payment
-  const sign = opTypeOf(paid) === 1 ? 1 : -1
-  const common = {
-    date: day.parse(fields.date || paid.date, 'date'),
+  const { payee_id, payee_project_id, project_id, department_id, employee_id, order_no, remark } = record
+  const { accounts, advance, pettyCash, openAmount } = payment
+  const sign = parseOpType(record) === 1 ? 1 : -1
+  const commonFields = {
+    date: day.parse(fields.date || record.date, 'date'),
     payee_id,
     payee_project_id,
     project_id,
     department_id,
     is_need_invoice: fields.is_need_invoice ?? 0,
   }
-  // Forms ask for the category of what accounts pay; who isn't asked gets the usual one.
+  // Forms send a category for what accounts pay. Requests without this field get the default category.
   if (accounts.length && fields.category_id !== undefined && !Number(fields.category_id))
     refuse(side.name === 'sales' ? '请选择收入类别' : '请选择支出类别')
-  const filed = {
-    ...common,
-    category_id: Number(fields.category_id) || usualCategory(book, side.billType),
+  const billFields = {
+    ...commonFields,
+    category_id: Number(fields.category_id) || defaultCategoryId(book, side.billCategory),
     category_id2: fields.category_id2 || 0,
     sponsor_id: fields.sponsor_id || 0,
     detail: [order_no, remark].filter(Boolean).join(' '),
   }
   const bills = [
-    ...accounts.map((part) => ({ ...filed, ...part, money: sign * part.money })),
-    ...(advance ? [{ ...filed, paytype_id: side.advances.account, money: advance }] : []),
-    ...(pettyCash ? [{ ...filed, paytype_id: pettyCashAccount, money: pettyCash, employee_id }] : []),
+    ...accounts.map((part) => ({ ...billFields, ...part, money: sign * part.money })),
+    ...(advance ? [{ ...billFields, paytype_id: side.advances.pseudoAccountId, money: advance }] : []),
+    ...(pettyCash ? [{ ...billFields, paytype_id: pettyCashAccountId, money: pettyCash, employee_id }] : []),
   ]
-  const debts = open
+  const debts = openAmount
     ? [
         {
-          ...common,
-          amount: sign * open,
+          ...commonFields,
+          amount: sign * openAmount,
           account_period: fields.account_period || '',
-          category_id: usualCategory(book, side.debtType),
+          category_id: defaultCategoryId(book, side.debtCategory),
           remark: order_no,
         },
       ]
     : []
-  // Its files go with the first of them.
+  // The first record gets the attachments.
   const [first] = [...bills, ...debts]
   if (first) Object.assign(first, { attach_list: attachments.fromRequest!(fields) ?? [] })
   return { bills, debts }
 }
 
-/** What a book calls goods by, or else the first category that it has. */
-function usualCategory(book: Book, [category_type, category_name]: readonly [string, string]): number {
+/** Returns the id of the category with this type and name, else of the first category of the type. 0 if there is none. */
+function defaultCategoryId(book: Book, [category_type, category_name]: readonly [string, string]): number {
   const where = { category_type, parent_id: 0 }
   const named = book.unrestricted.first(category, { ...where, category_name })
   return (named ?? book.unrestricted.all(category, { where, order: 'sort_id', limit: 1 })[0])?.id ?? 0

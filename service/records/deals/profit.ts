@@ -10,20 +10,26 @@ import {
   formatAmount,
 } from '../../core'
 import type { ModuleKey } from '../../../src/shared/rights'
-import { priced } from '../goods/shown'
-import { enteredCommissions } from './commission'
-import { costIn } from './documents'
-import { type LinkType, type Profitable, linkKinds, linkedSum } from './profitLinks'
-import type { Commissions } from './commission'
+import { canSeePricesInForms } from '../goods/productReply'
+import { listManualCommissions } from './commissions'
+import { calculateLineCost } from './documents'
+import { type ProfitLinkType, type HasProfitLinks, profitLinkKinds, sumProfitLinks } from './profitLinks'
+import type { LineCommissions } from './commissions'
 
-// What an order or contract has earned.
+// Profit of documents and contracts.
 
-/** It tells what goods are sold for, and what they cost: that is for who may see both. */
-export const seesProfit = (context: Context, module: ModuleKey) =>
-  context.hasRight(moneyRight(module, 'viewfinanceinfo')) && priced(context).purchase
+/**
+ * Returns whether the user can see the profit of records in a module. That takes the right to view amounts and the right to
+ * see purchase prices.
+ */
+export const canSeeProfit = (context: Context, module: ModuleKey) =>
+  context.hasRight(moneyRight(module, 'viewfinanceinfo')) && canSeePricesInForms(context).purchase
 
-/** Whether somebody who sees a profit may also change what it is made of, as a flag for its pages. */
-export const changesProfit = (
+/**
+ * Returns the flag `commission_edit` for a reply: '1' if the user can change the commissions and other parts of this profit,
+ * else '0'.
+ */
+export const profitEditFlag = (
   { hasRight, book }: Context,
   module: ModuleKey,
   kind: Kind,
@@ -33,12 +39,12 @@ export const changesProfit = (
     hasRight(`${module}.edit` as Right) && !isReservedForCreator(book, kind, record) ? '1' : '0',
 })
 
-interface Line extends Commissions {
+interface Line extends LineCommissions {
   quantity: number
   amount: number
   cost: number
 }
-export interface Deal extends Profitable {
+export interface Deal extends HasProfitLinks {
   id: number
   total_amount: number
   tax_amount: number
@@ -47,46 +53,54 @@ export interface Deal extends Profitable {
   product_list: Line[]
 }
 
-interface Told {
-  sells: boolean
-  returned?: boolean
-  taxed: boolean
-  /** What its lines come to before tax, where the ledger of trade tells that, too. */
-  net?: number
+interface ProfitOptions {
+  isSale: boolean
+  isReturn?: boolean
+  includesTax: boolean
+  /** Total of the lines without tax, if the ledger 'trade' has it. */
+  amountBeforeTax?: number
 }
 
 /**
- * The profit sheet of an order or contract. Goods that come back count the other way round; what is bought has earned
- * nothing by itself.
+ * Calculates the profit sheet of a document or contract: income, expenditure and profit, as formatted texts in yuan. The
+ * amounts of a return are negative. A purchase has no income of its own.
  */
-export function dealProfit(book: Book, deal: Deal, { sells, returned = false, taxed, net }: Told) {
+export function calculateProfit(
+  book: Book,
+  deal: Deal,
+  { isSale, isReturn = false, includesTax, amountBeforeTax }: ProfitOptions,
+) {
   const { product_list, total_amount, carriage = 0 } = deal
-  const way = returned ? -1 : 1
-  const add = (of: (line: Line) => number) =>
-    round(way * product_list.reduce((sum, line) => sum + of(line), 0))
+  const sign = isReturn ? -1 : 1
+  const sumLines = (amountOf: (line: Line) => number) =>
+    round(sign * product_list.reduce((sum, line) => sum + amountOf(line), 0))
   const goods = product_list.reduce((sum, { amount }) => sum + amount, 0)
-  // A discount on the whole, or another amount agreed on, takes its part of the tax along. Only what it takes off beyond
-  // the goods is carriage.
+  // A discount on the document, or a total that was entered by hand, reduces the tax in proportion. Only what is deducted
+  // beyond the goods reduces the carriage.
   const paid = Math.max(0, total_amount - carriage)
-  const whole_tax = round(
-    net === undefined ? goods && (deal.tax_amount * paid) / goods : Math.max(0, paid - net),
+  const tax_total = round(
+    amountBeforeTax === undefined
+      ? goods && (deal.tax_amount * paid) / goods
+      : Math.max(0, paid - amountBeforeTax),
   )
-  const tax = sells ? way * whole_tax : 0
-  const sale_price = sells ? round(way * total_amount - tax) : 0
+  const tax = isSale ? sign * tax_total : 0
+  const sale_price = isSale ? round(sign * total_amount - tax) : 0
   const links = Object.fromEntries(
-    Object.entries(linkKinds).map(([type, { figure }]) => [
+    Object.entries(profitLinkKinds).map(([type, { figure }]) => [
       figure,
-      linkedSum(book, deal, Number(type) as LinkType),
+      sumProfitLinks(book, deal, Number(type) as ProfitLinkType),
     ]),
-  ) as Record<(typeof linkKinds)[LinkType]['figure'], number>
-  const purchase_price = add(costIn)
-  const technical_installation_fee = add((line) => line.technical_installation_fee)
-  const entered = enteredCommissions(book, deal).reduce((sum, { amount }) => sum + amount, 0)
-  // All that staff gets is told as one.
+  ) as Record<(typeof profitLinkKinds)[ProfitLinkType]['figure'], number>
+  const purchase_price = sumLines(calculateLineCost)
+  const technical_installation_fee = sumLines((line) => line.technical_installation_fee)
+  const manualCommissions = listManualCommissions(book, deal).reduce((sum, { amount }) => sum + amount, 0)
+  // The sheet shows everything that employees get as one amount.
   const sales_commission_amount = round(
-    add((line) => line.sales_commission_amount) + technical_installation_fee + entered,
+    sumLines((line) => line.sales_commission_amount) + technical_installation_fee + manualCommissions,
   )
-  const total_income = round(sale_price + links.other_income + links.other_receivable + (taxed ? tax : 0))
+  const total_income = round(
+    sale_price + links.other_income + links.other_receivable + (includesTax ? tax : 0),
+  )
   const total_expenditure = round(
     purchase_price +
       links.other_expenditure +
@@ -108,6 +122,6 @@ export function dealProfit(book: Book, deal: Deal, { sells, returned = false, ta
     other_payable: formatAmount(links.other_payable),
     material_amount: formatAmount(links.material_amount),
     technical_installation_fee: formatAmount(technical_installation_fee),
-    profit_include_tax: taxed ? 1 : 2,
+    profit_include_tax: includesTax ? 1 : 2,
   }
 }

@@ -14,40 +14,44 @@ import {
 import { columnValue } from '../../core/kind'
 import { payable, receivable } from '../money/debts'
 
-// What an order or contract has earned or cost besides its goods: bills, debts and purchases that somebody has linked to it.
-// Of each only its id is kept. Its name and amount are those of now, and it counts while it stands.
+// Bills, debts and purchases that users have linked to a document or contract, so that they count in its profit. Only their
+// ids are stored. Name and amount are always the current ones, and only approved records count.
 
-/** The kinds that can be linked, by the codes that pages have for them, each with the figure that it is part of. */
-export const linkKinds = {
+/**
+ * Kinds of record that can be linked, by their codes in requests. `figure` is the amount of the profit sheet that they are
+ * added to.
+ */
+export const profitLinkKinds = {
   1: { kind: 'expenditure', name: '其它支出', figure: 'other_expenditure' },
   2: { kind: 'income', name: '其它收入', figure: 'other_income' },
   3: { kind: 'payable', name: '其它应付款', figure: 'other_payable' },
   4: { kind: 'receivable', name: '其它应收款', figure: 'other_receivable' },
   6: { kind: 'purchase', name: '原材料', figure: 'material_amount' },
 } as const
-export type LinkType = keyof typeof linkKinds
+export type ProfitLinkType = keyof typeof profitLinkKinds
 
-/** The profit sheet says it, and no form. */
-export const profitable = {
-  /** Whether what it has earned is told with tax (1) or without (2), where that isn't as the company wants it. */
+/** Server-only fields for the profit. */
+export const profitFields = {
+  /** Whether the profit includes tax (1) or not (2). 0: as the company's setting says. */
   profit_include_tax: serverOnly(int),
   profit_links: serverOnly(
     rows({
       relation_type: int,
       relation_id: idOf(
-        Object.values(linkKinds).map(({ kind }) => kind),
+        Object.values(profitLinkKinds).map(({ kind }) => kind),
         { isWeak: true },
       ),
     }),
   ),
 }
-export interface Profitable {
+export interface HasProfitLinks {
   profit_links: { relation_type: number; relation_id: number }[]
 }
 
-/** Item is the linked record: so it finds what counts it. */
+/** The item is the linked record, so that its page can find the documents that count it. */
 defineLedger('profit')
-export const linking = ({ profit_links }: Profitable): Effect[] =>
+/** Builds the postings by which linked records find the document or contract that counts them in its profit. */
+export const profitLinkEffects = ({ profit_links }: HasProfitLinks): Effect[] =>
   profit_links.map(({ relation_id: item, relation_type: flow }) => ({
     ledger: 'profit',
     item,
@@ -56,70 +60,70 @@ export const linking = ({ profit_links }: Profitable): Effect[] =>
   }))
 
 type Linked = StoredRecord<any> & { amount: number }
-interface Deal extends Profitable {
+interface Deal extends HasProfitLinks {
   id: number
-  /** The contract that an order delivers. */
+  /** Contract that the document delivers. */
   contract_id?: number
 }
 
 /**
- * The records of a kind that are linked to an order or contract, as far as they are there and the book's user sees them.
- * Each comes with what it counts: money counts once, whatever was linked to what and settled since.
+ * Returns the records of one type that are linked to a document or contract and that the book's user can see. `amount` is
+ * what each one adds to the profit, in yuan. Money counts once: a bill that pays a linked debt adds only the rest.
  */
-export function profitLinksOf(book: Book, deal: Deal, type: LinkType): Linked[] {
-  const kind = kinds.get(linkKinds[type].kind)!
+export function listProfitLinks(book: Book, deal: Deal, type: ProfitLinkType): Linked[] {
+  const kind = kinds.get(profitLinkKinds[type].kind)!
   return deal.profit_links.flatMap(({ relation_type, relation_id }) => {
-    const found: any = relation_type === type ? book.find(kind, relation_id) : undefined
-    if (!found) return []
-    const amount = round(worthOf(kind, found) - countedBefore(book, deal, kind, found))
-    return { ...found, amount: found.op_type === 2 ? -amount : amount }
+    const record: any = relation_type === type ? book.find(kind, relation_id) : undefined
+    if (!record) return []
+    const amount = round(amountOf(kind, record) - amountCountedElsewhere(book, deal, kind, record))
+    return { ...record, amount: record.op_type === 2 ? -amount : amount }
   })
 }
 
-const worthOf = (kind: Kind, record: object) => Number(columnValue(kind, record, 'amount'))
+const amountOf = (kind: Kind, record: object) => Number(columnValue(kind, record, 'amount'))
 
-/** How much of a record counts already, as goods or money of the deal itself or of something else that is linked to it. */
-function countedBefore(
-  { unrestricted: whole }: Book,
+/** Returns how much of a record counts already: as goods or money of the deal itself, or of another linked record. */
+function amountCountedElsewhere(
+  { unrestricted: allRecords }: Book,
   { id, contract_id, profit_links }: Deal,
   kind: Kind,
-  found: any,
+  record: any,
 ): number {
-  // An order that delivers the contract brings what its lines say.
-  if (kind.name === linkKinds[6].kind) return found.contract_id === id ? worthOf(kind, found) : 0
+  // The lines of an order that delivers the contract count already.
+  if (kind.name === profitLinkKinds[6].kind) return record.contract_id === id ? amountOf(kind, record) : 0
   const linked = (...types: number[]) =>
     profit_links.filter(({ relation_type }) => types.includes(relation_type)).map((link) => link.relation_id)
   const orders = linked(6).map(
-    (order) => whole.find(kinds.get(linkKinds[6].kind)!, order) as Deal | undefined,
+    (order) => allRecords.find(kinds.get(profitLinkKinds[6].kind)!, order) as Deal | undefined,
   )
   const deals = [id, contract_id, ...orders.flatMap((order) => [order?.id, order?.contract_id])].filter(
     Boolean,
   )
   const debts = linked(3, 4)
-  const isOf = (of: { owner_id: number; contract_id?: number }) =>
-    deals.includes(of.owner_id) || deals.includes(of.contract_id)
-  if (isOf(found)) return worthOf(kind, found)
-  const settled: { id: number; money: number }[] = found.settled_list ?? []
+  const belongsToDeals = (record: { owner_id: number; contract_id?: number }) =>
+    deals.includes(record.owner_id) || deals.includes(record.contract_id)
+  if (belongsToDeals(record)) return amountOf(kind, record)
+  const settled: { id: number; money: number }[] = record.settled_list ?? []
   return settled.reduce((sum, { id, money }) => {
-    const debt = whole.find(receivable, id) ?? whole.find(payable, id)
-    return debts.includes(id) || (debt && isOf(debt)) ? sum + money : sum
+    const debt = allRecords.find(receivable, id) ?? allRecords.find(payable, id)
+    return debts.includes(id) || (debt && belongsToDeals(debt)) ? sum + money : sum
   }, 0)
 }
 
-/** The linked records of which some counts already: nobody links such. */
-export const countedTwice = (book: Book, deal: Deal): number[] =>
+/** Returns the ids of linked records that count already, in full or in part. Users can't link such records. */
+export const findDoubleCountedLinks = (book: Book, deal: Deal): number[] =>
   deal.profit_links
     .map(({ relation_id, relation_type }) => {
-      const kind = kinds.get(linkKinds[relation_type as LinkType].kind)!
-      const found = book.unrestricted.find(kind, relation_id)
-      return found && countedBefore(book, deal, kind, found) ? relation_id : 0
+      const kind = kinds.get(profitLinkKinds[relation_type as ProfitLinkType].kind)!
+      const record = book.unrestricted.find(kind, relation_id)
+      return record && amountCountedElsewhere(book, deal, kind, record) ? relation_id : 0
     })
     .filter(Boolean)
 
-/** What they come to. */
-export function linkedSum(book: Book, deal: Deal, type: LinkType): number {
-  const standing = profitLinksOf(book.unrestricted, deal, type).filter(
+/** Returns what the approved linked records of one type add to the profit, in yuan. */
+export function sumProfitLinks(book: Book, deal: Deal, type: ProfitLinkType): number {
+  const approved = listProfitLinks(book.unrestricted, deal, type).filter(
     ({ audit_status }) => audit_status === 3,
   )
-  return round(standing.reduce((sum: number, each: { amount: number }) => sum + each.amount, 0))
+  return round(approved.reduce((sum: number, each: { amount: number }) => sum + each.amount, 0))
 }

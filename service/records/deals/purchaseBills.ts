@@ -1,21 +1,21 @@
 import { calculateDocumentTotals } from '../../../src/shared/documentTotals'
 import { type StoredRecord, fromLedger, defineKind, money, price, rate, refuse, text } from '../../core'
-import { concerning } from '../basics/concerning'
-import { goods, measured } from '../goods/goodsLines'
+import { accountingDimensions } from '../masterData/accountingDimensions'
+import { goodsLineFields, resolveLineUnits } from '../goods/goodsLines'
 
-/** A line of the purchase list: goods that somebody wants bought, until a purchase takes them. */
+/** Line of the purchase list: goods that an employee wants to have bought. It is done when a purchase contains it. */
 export const purchaseBill = defineKind(
   'purchaseBill',
   {
-    ...goods,
-    ...concerning,
+    ...goodsLineFields,
+    ...accountingDimensions,
     employee_name: text,
     purchase_price: price,
     /** In percent. */
     tax_rate: rate,
     amount: money,
     remark: text,
-    /** 1: a purchase has taken it. */
+    /** 1: a purchase contains it. */
     bought: fromLedger('bought', 'quantity'),
   },
   {
@@ -29,7 +29,7 @@ export const purchaseBill = defineKind(
       const { purchase_price, tax_rate, quantity } = bill
       if (purchase_price < 0 || quantity < 0) refuse('采购数量和采购价不能小于0')
       const { total } = calculateDocumentTotals([{ price: purchase_price, rate: tax_rate, quantity }])
-      return { ...measured(book, [bill])[0]!, amount: total }
+      return { ...resolveLineUnits(book, [bill])[0]!, amount: total }
     },
   },
 )

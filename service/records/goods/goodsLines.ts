@@ -12,59 +12,70 @@ import {
   text,
 } from '../../core'
 import type { Product } from './products'
-import { hasStock } from './stock'
+import { isKeptInStock } from './stockLedger'
 
 /**
- * What every line of goods in a document is made of. A kind adds fields of its own, and has its lines measured:
+ * Fields that every kind of document has in its lines of goods. A kind may add fields of its own, and calls
+ * `resolveLineUnits`:
  *
- *     { …, product_list: lines({ ...goods, sale_price: price }) },
- *     { derive: ({ product_list }, book) => ({ product_list: measured(book, product_list) }),
+ *     { …, product_list: rowsWithIds({ ...goodsLineFields, sale_price: price }) },
+ *     { deriveFields: ({ product_list }, book) => ({ product_list: resolveLineUnits(book, product_list) }),
  *       effects: ({ warehouse_id, product_list }) => product_list.map((line) => ({
- *         ledger: 'stock', item: line.product_id, party: warehouse_id, quantity: -inStock(line), flow: stockFlows.sale })) }
+ *         ledger: 'stock', item: line.product_id, party: warehouse_id,
+ *         quantity: -stockMovementQuantity(line), flow: stockFlows.sale })) }
  */
-export const goods = {
+export const goodsLineFields = {
   product_id: idOf('product', { hasFixedName: true }),
   product_name: text,
   product_type: serverOnly(int),
   spec: text,
   unit: text,
   quantity,
-  /** How many of the product's smallest unit make one of the line's. */
+  /** How many base units one of the line's unit holds. */
   ratio: serverOnly(rate),
-  /** The product and unit that the ratio was found for: a new ratio of the product changes no old line. */
+  /**
+   * The product and unit for which `ratio` was looked up. While they stay the same, a new ratio of the product doesn't
+   * change the line.
+   */
   measured: serverOnly(text),
 }
-type Goods = Values<typeof goods>
+type GoodsLine = Values<typeof goodsLineFields>
 
-/** The units of a product, the smallest first, each with how many of that it holds. */
-export const unitsOf = (product: Product) => [
-  { unit: product.unit, ratio: 1, place: 0 as const },
+/**
+ * Returns the units of a product, the base unit first. `ratio` is the number of base units in one unit, `unitIndex` the
+ * number in the names of the product's fields, such as 2 in `vice_unit2`, or 0 for the base unit.
+ */
+export const productUnits = (product: Product) => [
+  { unit: product.unit, ratio: 1, unitIndex: 0 as const },
   ...(product.is_multi_unit === 1 ? ([1, 2, 3] as const) : [])
-    .filter((place) => product[`vice_unit${place}`])
-    .map((place) => ({
-      unit: product[`vice_unit${place}`],
-      ratio: product[`vice_unit_ratio${place}`],
-      place,
+    .filter((unitIndex) => product[`vice_unit${unitIndex}`])
+    .map((unitIndex) => ({
+      unit: product[`vice_unit${unitIndex}`],
+      ratio: product[`vice_unit_ratio${unitIndex}`],
+      unitIndex,
     })),
 ]
 
-/** One of a product's units, also by a name that it had before: older documents know it by that. */
-export function unitOf(product: Product, name: string) {
-  const units = unitsOf(product)
-  const called = (name: string | undefined) => units.find(({ unit }) => unit === name)
-  return called(name) ?? called(product.renamed_units.find(({ unit }) => unit === name)?.now)
+/**
+ * Finds a unit of a product by its name, or by a previous name, which older documents still have. Returns undefined if there
+ * is none.
+ */
+export function findProductUnit(product: Product, name: string) {
+  const units = productUnits(product)
+  const findByName = (name: string | undefined) => units.find(({ unit }) => unit === name)
+  return findByName(name) ?? findByName(product.renamed_units.find(({ unit }) => unit === name)?.now)
 }
 
 /**
- * Finds what the units of lines are worth, and what their products are, once: a line that was measured keeps that for as
- * long as it names the same. So does one made from another line with its `ratio` and `measured`.
+ * Fills in the unit, its ratio, the type and the specification of each line from its product. An empty unit becomes the base
+ * unit, an unknown one is refused. A line that was filled in before keeps its ratio, unless its product or unit has changed.
  */
-export const measured = <Line extends Goods>(book: Book, lines: Line[]): Line[] =>
+export const resolveLineUnits = <Line extends GoodsLine>(book: Book, lines: Line[]): Line[] =>
   lines.map((line) => {
-    const of = `${line.product_id} ${line.unit}`
-    if (line.ratio && line.measured === of) return line
+    const productAndUnit = `${line.product_id} ${line.unit}`
+    if (line.ratio && line.measured === productAndUnit) return line
     const product = book.unrestricted.get(kinds.get('product')!, line.product_id, true) as Product
-    const unit = unitOf(product, line.unit || product.unit)
+    const unit = findProductUnit(product, line.unit || product.unit)
     if (!unit) refuse(`[${product.product_name}]没有单位"${line.unit}",请重新选择`)
     const { product_type, spec } = product
     return {
@@ -78,14 +89,17 @@ export const measured = <Line extends Goods>(book: Book, lines: Line[]): Line[] 
   })
 
 /**
- * How much a line holds in the product's smallest unit. 601 pieces are 50.083333 boxes of 12, so the last digits of what
- * several of them hold tell nothing.
+ * Returns the quantity of a line in the product's base unit. It is rounded, since 601 pieces are stored as 50.083333 boxes
+ * of 12.
  */
-export function piecesOf({ quantity, ratio }: Pick<Goods, 'quantity' | 'ratio'>): number {
+export function quantityInBaseUnit({ quantity, ratio }: Pick<GoodsLine, 'quantity' | 'ratio'>): number {
   const digits = Math.ceil(Math.log10(ratio || 1))
   return round(quantity * ratio, 6 - Math.min(6, Math.max(0, digits)))
 }
 
-/** How much of that it moves in stock. */
-export const inStock = (line: Pick<Goods, 'product_type' | 'quantity' | 'ratio'>) =>
-  hasStock(line.product_type) ? piecesOf(line) : 0
+/**
+ * Returns the quantity by which a line changes the stock, in the product's base unit and without a sign. 0 for services and
+ * packages.
+ */
+export const stockMovementQuantity = (line: Pick<GoodsLine, 'product_type' | 'quantity' | 'ratio'>) =>
+  isKeptInStock(line.product_type) ? quantityInBaseUnit(line) : 0

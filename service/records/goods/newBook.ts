@@ -1,10 +1,10 @@
 import { type Dataset, Book, accountBook, datasetOf } from '../../core'
-import { account } from '../basics/accounts'
-import { category } from '../basics/categories'
-import { startTrade } from './start'
+import { account } from '../masterData/accounts'
+import { category } from '../masterData/categories'
+import { addInitialStockRecords } from './initialStockRecords'
 
-/** What every new book starts with, by type; the fixed ones (*) can be neither renamed nor deleted. */
-const categories: Record<string, string[]> = {
+/** Names of the categories in a new book, by type. Users can't rename or delete those with a *. */
+const initialCategories: Record<string, string[]> = {
   incometype: ['销售收入*', '服务收入', '利息收入', '收回应收款*', '股东投资*', '销售出货*', '其他收入'],
   expendituretype: [
     '采购支出*',
@@ -33,7 +33,7 @@ const categories: Record<string, string[]> = {
   invoicetype: ['增值税专用发票', '增值税普通发票'],
 }
 
-/** Adds an account book to a company, ready to work in. */
+/** Adds an account book to a company, with its settings and initial records, and returns it. */
 export function createBook(company: Book, book_name: string, remark = ''): Book {
   const { id } = company.save(accountBook, {
     book_name,
@@ -42,21 +42,24 @@ export function createBook(company: Book, book_name: string, remark = ''): Book 
     is_department_show: 1,
     is_invoice_show: 1,
     is_sponsor_required: 1,
-    // Goods are sold by a scan, and run out: whoever enters them says how they are known, and when to buy more.
+    // Shops that sell goods usually scan barcodes and want to be warned of low stock.
     is_product_barcode_show: 1,
     is_product_stock_forewarn_show: 1,
   })
   const book = new Book(company.db, id, company.actor)
-  startBook(book)
+  addInitialRecords(book)
   return book
 }
 
-/** Gives a book what every one starts with; one that was cleared of some data only what belongs to that. */
-export function startBook({ db, id, actor }: Book, lacks = (_: Dataset) => true): void {
-  // Nobody has entered it, and it is no matter for the operation log.
+/**
+ * Adds the records with which every book starts: categories, the cash account, a warehouse and units of measure. `isMissing`
+ * returns whether those of a dataset are needed, for a book from which only some datasets were cleared.
+ */
+export function addInitialRecords({ db, id, actor }: Book, isMissing = (_: Dataset) => true): void {
+  // These records have no creator, and don't appear in the operation log.
   const book = new Book(db, id, { ...actor, user: { id: 0, name: '' } })
-  for (const [category_type, names] of Object.entries(categories))
-    if (lacks(datasetOf(category, category_type)!))
+  for (const [category_type, names] of Object.entries(initialCategories))
+    if (isMissing(datasetOf(category, category_type)!))
       names.forEach((name, index) =>
         book.save(category, {
           category_type,
@@ -65,6 +68,6 @@ export function startBook({ db, id, actor }: Book, lacks = (_: Dataset) => true)
           sort_id: index + 1,
         }),
       )
-  if (lacks('account')) book.save(account, { paytype_name: '现金', is_default: 1, sort_id: 1 })
-  startTrade(book, lacks)
+  if (isMissing('account')) book.save(account, { paytype_name: '现金', is_default: 1, sort_id: 1 })
+  addInitialStockRecords(book, isMissing)
 }

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { pinyinKey } from './pinyin'
+import { pinyinSortKey } from './pinyin'
 
-test('names stand as in a dictionary', () => {
+test('sorts names by pinyin, as in a dictionary', () => {
   const names = ['中性笔', '水彩纸', '丙烯', 'b5本子', '水彩颜料', 'A4纸', '白板', '国画']
-  expect(names.toSorted((a, b) => (pinyinKey(a) < pinyinKey(b) ? -1 : 1))).toEqual([
+  expect(names.toSorted((a, b) => (pinyinSortKey(a) < pinyinSortKey(b) ? -1 : 1))).toEqual([
     'A4纸',
     'b5本子',
     '白板',

@@ -20,12 +20,19 @@ import {
   rows,
   text,
 } from '../../core'
-import { goods, measured } from './goodsLines'
-import { pinyinKey } from './pinyin'
-import { copiedPrices, formerPrices, ownPrices, showPrices, typedBy, typedPrices } from './prices'
-import { hasStock, stockFlows } from './stock'
+import { goodsLineFields, resolveLineUnits } from './goodsLines'
+import { pinyinSortKey } from './pinyin'
+import {
+  manualPricesOfCopy,
+  migrateManualPrices,
+  productPriceHistory,
+  updatePurchasePrices,
+  mergeManualPrices,
+  manualPriceRows,
+} from './priceHistory'
+import { isKeptInStock, stockFlows } from './stockLedger'
 
-/** A unit of measure. Products keep its name. */
+/** A unit of measure. Products and lines store its name, not its id. */
 export const unit = defineKind(
   'unit',
   { unit_name: text, allow_decimal: { ...int, default: 1 }, sort_order: sortOrder, remark: text },
@@ -43,7 +50,7 @@ export const warehouse = defineKind(
   'warehouse',
   {
     warehouse_name: text,
-    /** 1 in use, 2 stopped: no longer offered. */
+    /** 1: in use. 2: stopped, so it isn't offered any more. */
     status: { ...int, default: 1 },
     sort_id: sortOrder,
   },
@@ -56,36 +63,45 @@ export const warehouse = defineKind(
   },
 )
 
-/** Forms send 0 for the prices of a unit that isn't in use: it has none, and whoever adds one there begins anew. */
-const unpriced = (product: Record<`vice_unit${1 | 2 | 3}`, string>) =>
+/**
+ * Returns empty prices for the units that a product doesn't use, because forms send 0 for them. Otherwise a unit that is
+ * added later would start with the price 0.
+ */
+const clearUnusedUnitPrices = (product: Record<`vice_unit${1 | 2 | 3}`, string>) =>
   Object.fromEntries(
     ([1, 2, 3] as const)
-      .filter((place) => !product[`vice_unit${place}`])
-      .flatMap((place) => [
-        [`vice_unit_sale_price${place}`, ''],
-        [`vice_unit_purchase_price${place}`, ''],
+      .filter((unitIndex) => !product[`vice_unit${unitIndex}`])
+      .flatMap((unitIndex) => [
+        [`vice_unit_sale_price${unitIndex}`, ''],
+        [`vice_unit_purchase_price${unitIndex}`, ''],
       ]),
   )
 
-type Part = Values<typeof goods>
-/** The parts of a product. Its form gives all of them anew: those that it leaves as they were hold as much as they did. */
-function partsOf({ id, assemble_list }: { id: number; assemble_list: Part[] }, book: Book): Part[] {
+type AssemblyPart = Values<typeof goodsLineFields>
+/**
+ * Fills in the units of a product's assembly parts. The form sends all parts again: a part that hasn't changed keeps its
+ * ratio.
+ */
+function resolveAssemblyParts(
+  { id, assemble_list }: { id: number; assemble_list: AssemblyPart[] },
+  book: Book,
+): AssemblyPart[] {
   if (!assemble_list.length) return []
-  const had = (book.unrestricted.find(kinds.get('product')!, id)?.assemble_list ?? []) as Part[]
-  const isSame = (part: Part) => (old: Part) =>
+  const oldParts = (book.unrestricted.find(kinds.get('product')!, id)?.assemble_list ?? []) as AssemblyPart[]
+  const isSame = (part: AssemblyPart) => (old: AssemblyPart) =>
     old.product_id === part.product_id && old.unit === part.unit && old.quantity === part.quantity
-  return measured(book, assemble_list).map((part) => ({
+  return resolveLineUnits(book, assemble_list).map((part) => ({
     ...part,
-    ratio: had.find(isSame(part))?.ratio ?? part.ratio,
+    ratio: oldParts.find(isSame(part))?.ratio ?? part.ratio,
   }))
 }
 
-/** Goods, services, and what is put together from others. */
+/** Goods, services, assembled products and packages. */
 export const product = defineKind(
   'product',
   {
     product_name: text,
-    /** Its place among the names. */
+    /** Key that sorts products by the pinyin of their names. */
     name_key: text,
     product_type: { ...int, default: productTypes.goods },
     category_id: idOf(['category.producttype', 'category.servicetype']),
@@ -95,11 +111,13 @@ export const product = defineKind(
     spec: text,
     remark: text,
     sort_id: sortOrder,
-    /** 1 on the shelf, 2 off it. */
+    /** 1: on sale. 2: withdrawn from sale. */
     status: { ...int, default: 1 },
-    /** In the recycle bin a product keeps its stock, so it lies in one of its own. A right of its own leads there. */
+    /**
+     * 1: in the recycle bin, which has a right of its own. It isn't the bin of deleted records: the product keeps its stock.
+     */
     is_recycle_bin: serverOnly(int),
-    // Its units: up to three others beside the smallest, each worth so many of it.
+    // The base unit, and up to three larger ones with the number of base units that each holds.
     unit: text,
     is_multi_unit: int,
     vice_unit1: text,
@@ -117,16 +135,16 @@ export const product = defineKind(
     vice_unit_is_default3: int,
     vice_unit_sale_price3: optional(price),
     vice_unit_purchase_price3: optional(price),
-    /** The names that its units had before, each with the one that it has now. */
+    /** Previous names of the units, with the current name of each. */
     renamed_units: serverOnly(rows({ unit: text, now: text })),
-    // Without tax, for one of its smallest unit.
+    // Prices are without tax, for one base unit.
     sale_price: price,
     sale_tax_rate: optional(rate),
     purchase_price: optional(price),
     purchase_tax_rate: optional(rate),
-    /** What somebody has typed as the purchase prices of its units, and since when. */
-    typed_prices: serverOnly(typedPrices),
-    /** What the opening stock has cost, and where it lies. */
+    /** Manual prices: purchase prices that users have typed, with their days. */
+    typed_prices: serverOnly(manualPriceRows),
+    /** Cost price and warehouses of the opening stock. */
     cost_price: optional(price),
     opening: rows({ warehouse_id: idOf('warehouse'), count: quantity }),
     stock_count: fromLedger('stock', 'quantity'),
@@ -134,19 +152,19 @@ export const product = defineKind(
     stock_min: optional(quantity),
     stock_max: optional(quantity),
     is_serial_number: int,
-    /** The usual supplier. */
+    /** The default supplier. */
     payee_id: idOf('counterparty', { whenCleared: 'emptied' }),
     payee_name: text,
-    // What selling and installing it brings to staff: the amount counts where there are both.
+    // Commission and installation fee for employees. If both an amount and a rate are given, the amount counts.
     sales_commission_amount: optional(price),
     sales_commission_rate: optional(rate),
     technical_installation_fee: optional(price),
     technical_installation_fee_rate: optional(rate),
     technical_erector_id: idOf('employee', { whenCleared: 'emptied' }),
     technical_erector_name: text,
-    /** What one of it is put together from, or the uses that a package is good for. */
-    assemble_list: rows(goods),
-    /** For how many days a package can be used; 0 for good. */
+    /** Parts of one assembled product, or the items of a package. */
+    assemble_list: rows(goodsLineFields),
+    /** Number of days for which a package can be used. 0: without limit. */
     valid_days: int,
     attach_list: attachments,
     answers: customFieldValues,
@@ -161,26 +179,26 @@ export const product = defineKind(
       unit: '请选择产品单位',
     },
     nameField: 'product_name',
-    // One that is counted in boxes is another one than that of the same name in bottles.
+    // Two products may have the same name, but different units, such as boxes and bottles.
     matchFields: ['product_type', 'spec', 'unit'],
-    copyOverrides: (product) => ({ opening: [], typed_prices: copiedPrices(product) }),
+    copyOverrides: (product) => ({ opening: [], typed_prices: manualPricesOfCopy(product) }),
     searchFields: ['product_name', 'bar_code', 'product_code', 'spec'],
     type: 'product_type',
     payee_id: false,
     deriveFields(product, book) {
-      const prices = unpriced(product)
+      const prices = clearUnusedUnitPrices(product)
       return {
-        typed_prices: typedBy({ ...product, ...prices }, book),
-        name_key: pinyinKey(product.product_name),
-        assemble_list: partsOf(product, book),
+        typed_prices: mergeManualPrices({ ...product, ...prices }, book),
+        name_key: pinyinSortKey(product.product_name),
+        assemble_list: resolveAssemblyParts(product, book),
         ...prices,
       }
     },
-    migrateFields: formerPrices,
-    costPrices: ownPrices,
-    updatePrices: showPrices,
+    migrateFields: migrateManualPrices,
+    costPrices: productPriceHistory,
+    updatePrices: updatePurchasePrices,
     effects: ({ id, product_type, cost_price, opening }) =>
-      hasStock(product_type)
+      isKeptInStock(product_type)
         ? opening.map(({ warehouse_id, count }) => ({
             ledger: 'stock',
             item: id,

@@ -18,47 +18,47 @@ import {
   round,
   text,
 } from '../../core'
-import { goods, inStock, measured } from './goodsLines'
-import { stockFlows } from './stock'
-import { type Move, stepsOf } from './steps'
+import { goodsLineFields, stockMovementQuantity, resolveLineUnits } from './goodsLines'
+import { stockFlows } from './stockLedger'
+import { type StockStepType, listStockSteps } from './stockSteps'
 
-// Goods that move outside sales and purchases: other orders, stock takes and transfers.
+// Records that move goods outside sales and purchases: other inbound and outbound orders, stocktakes and transfers.
 
-const who = { employee_id: idOf('employee'), employee_name: text }
-const place = { warehouse_id: idOf('warehouse'), warehouse_name: text }
+const employeeFields = { employee_id: idOf('employee'), employee_name: text }
+const warehouseFields = { warehouse_id: idOf('warehouse'), warehouse_name: text }
 const sum = (numbers: number[]) =>
   round(
-    numbers.reduce((total, each) => total + each, 0),
+    numbers.reduce((total, value) => total + value, 0),
     6,
   )
 
-/** Refuses lines that would move goods the wrong way round. */
-const notBelow0 = (rows: { product_name: string; quantity: number }[]) => {
-  const wrong = rows.find(({ quantity }) => quantity < 0)
-  if (wrong) refuse(`[${wrong.product_name}]数量不能小于0`)
+/** Refuses negative quantities, which would move goods in the opposite direction. */
+const requireNonNegativeQuantities = (rows: { product_name: string; quantity: number }[]) => {
+  const invalid = rows.find(({ quantity }) => quantity < 0)
+  if (invalid) refuse(`[${invalid.product_name}]数量不能小于0`)
 }
 
-const priced = (line: { purchase_price: number; tax_rate: number; quantity: number }) => ({
+const toPricedLine = (line: { purchase_price: number; tax_rate: number; quantity: number }) => ({
   price: line.purchase_price,
   rate: line.tax_rate,
   quantity: line.quantity,
 })
 
-const orderShape = {
-  /** Given once, and kept. */
+const otherOrderFields = {
+  /** Assigned at the first save, and never changed. */
   order_no: serverOnly(text),
   date,
   payee_id: idOf('counterparty'),
   payee_name: text,
-  ...place,
-  ...who,
+  ...warehouseFields,
+  ...employeeFields,
   project_id: idOf('project'),
   project_name: text,
   department_id: idOf('department'),
   department_name: text,
   remark: text,
   product_list: rowsWithIds({
-    ...goods,
+    ...goodsLineFields,
     allow_decimal: int,
     purchase_price: price,
     tax_rate: rate,
@@ -67,14 +67,14 @@ const orderShape = {
   }),
   amount: money,
   quantity,
-  /** 1: its goods wait for a step of their own, as the company wanted it when the order was saved. */
+  /** 1: the goods move later, by stock steps. The company's setting at the time of the save decides. */
   waits: serverOnly(int),
   attach_list: attachments,
   answers: customFieldValues,
 }
 
-const declareOrder = (name: 'inbound' | 'outbound', title: string, prefix: string) =>
-  defineKind(name, orderShape, {
+const defineOtherOrder = (name: 'inbound' | 'outbound', title: string, prefix: string) =>
+  defineKind(name, otherOrderFields, {
     title,
     dataset: 'stock',
     module: `stock_${name}_list`,
@@ -89,50 +89,60 @@ const declareOrder = (name: 'inbound' | 'outbound', title: string, prefix: strin
     searchFields: ['order_no', 'payee_name', 'remark', 'employee_name', 'project_name'],
     migrateFields: (_, { settings }) => ({ waits: settings.inventory_in_out === 1 ? 1 : 0 }),
     lockReason: (order, book) =>
-      stepsOf(book, order).length
+      listStockSteps(book, order).length
         ? `该${title}已${name === 'inbound' ? '入库' : '出库'},请先更改状态`
         : undefined,
     deriveFields({ id, order_no, date, product_list }, book) {
-      notBelow0(product_list)
-      const rows = measured(book, product_list).map((line) => ({
+      requireNonNegativeQuantities(product_list)
+      const rows = resolveLineUnits(book, product_list).map((line) => ({
         ...line,
-        ...calculateLineTotals('sales', priced(line)),
+        ...calculateLineTotals('sales', toPricedLine(line)),
       }))
       return {
         order_no: order_no || `${prefix}${date.slice(0, 10).replaceAll('-', '')}${id}`,
         product_list: rows,
-        amount: money.parse(calculateDocumentTotals(rows.map(priced)).total, '订单总额'),
+        amount: money.parse(calculateDocumentTotals(rows.map(toPricedLine)).total, '订单总额'),
         quantity: sum(rows.map(({ quantity }) => quantity)),
       }
     },
   })
-export const inbound = declareOrder('inbound', '其它入库单', 'QR')
-export const outbound = declareOrder('outbound', '其它出库单', 'QC')
-export type OtherOrder = StoredRecord<typeof orderShape>
+export const inbound = defineOtherOrder('inbound', '其它入库单', 'QR')
+export const outbound = defineOtherOrder('outbound', '其它出库单', 'QC')
+export type OtherOrder = StoredRecord<typeof otherOrderFields>
 
-/** What the two sides call the same things. */
-export const orderSides = {
-  inbound: { kind: inbound, id: 'inboundId', move: 'inbound' satisfies Move, step: 'stock_in' },
-  outbound: { kind: outbound, id: 'outboundId', move: 'outbound' satisfies Move, step: 'stock_out' },
+/** Names that differ between other inbound and outbound orders. */
+export const otherOrderSides = {
+  inbound: {
+    kind: inbound,
+    idField: 'inboundId',
+    stepType: 'inbound' satisfies StockStepType,
+    step: 'stock_in',
+  },
+  outbound: {
+    kind: outbound,
+    idField: 'outboundId',
+    stepType: 'outbound' satisfies StockStepType,
+    step: 'stock_out',
+  },
 } as const
 
-/** What was found in a warehouse beside what its books say. Posting it brings the books to what was found. */
+/** A stocktake: quantities counted in a warehouse, next to those in the books. Posting it corrects the stock. */
 export const stockTake = defineKind(
   'stockTake',
   {
     date,
-    ...place,
-    ...who,
+    ...warehouseFields,
+    ...employeeFields,
     remark: text,
-    /** In a line, `quantity` is what the books said. */
+    /** In a line, `quantity` is the stock in the books. */
     product_list: rowsWithIds({
-      ...goods,
+      ...goodsLineFields,
       allow_decimal: int,
       actual_quantity: quantity,
       profit_loss_quantity: quantity,
       remark: text,
     }),
-    /** How much was counted, how much more than the books say, and how much less: that is below 0. */
+    /** Sums of the counted quantities, of the gains, and of the losses as a negative number. */
     quantity,
     profit_quantity: quantity,
     loss_quantity: quantity,
@@ -151,7 +161,7 @@ export const stockTake = defineKind(
     searchFields: ['warehouse_name', 'employee_name', 'remark'],
     lockReason: ({ is_posted }) => (is_posted ? '该盘点已过账,请先撤销过账' : undefined),
     deriveFields({ product_list }, book) {
-      const lines = measured(book, product_list)
+      const lines = resolveLineUnits(book, product_list)
       const sums = calculateStockTake(
         lines.map((line) => ({
           product: line.product_id,
@@ -175,8 +185,12 @@ export const stockTake = defineKind(
             ledger: 'stock',
             item: line.product_id,
             party: warehouse_id,
-            // What it differs by in boxes may have no end in figures: pieces have.
-            quantity: round(inStock({ ...line, quantity: line.actual_quantity }) - inStock(line), 6),
+            // Differences are calculated in base units, since in boxes they may have recurring decimals.
+            quantity: round(
+              stockMovementQuantity({ ...line, quantity: line.actual_quantity }) -
+                stockMovementQuantity(line),
+              6,
+            ),
             flow: line.profit_loss_quantity > 0 ? stockFlows.takeGain : stockFlows.takeLoss,
           }))
         : [],
@@ -184,17 +198,17 @@ export const stockTake = defineKind(
 )
 export type StockTake = StoredRecord<(typeof stockTake)['shape']>
 
-/** Goods that go from one warehouse to another. */
+/** A transfer of goods from one warehouse to another. */
 export const allocation = defineKind(
   'allocation',
   {
     date,
-    ...place,
+    ...warehouseFields,
     to_warehouse_id: idOf('warehouse'),
     to_warehouse_name: text,
-    ...who,
+    ...employeeFields,
     remark: text,
-    product_list: rowsWithIds({ ...goods, allow_decimal: int, remark: text }),
+    product_list: rowsWithIds({ ...goodsLineFields, allow_decimal: int, remark: text }),
     quantity,
     attach_list: attachments,
   },
@@ -211,15 +225,15 @@ export const allocation = defineKind(
     searchFields: ['warehouse_name', 'to_warehouse_name', 'employee_name', 'remark'],
     deriveFields({ warehouse_id, to_warehouse_id, product_list }, book) {
       if (warehouse_id === to_warehouse_id) refuse('调出仓库和调入仓库不能相同')
-      notBelow0(product_list)
+      requireNonNegativeQuantities(product_list)
       const quantity = sum(product_list.map((line) => line.quantity))
       if (!quantity) refuse('调拨数量不能为0')
-      return { product_list: measured(book, product_list), quantity }
+      return { product_list: resolveLineUnits(book, product_list), quantity }
     },
     effects: ({ warehouse_id, to_warehouse_id, product_list }) =>
       product_list.flatMap((line) => {
         const moved = { ledger: 'stock', item: line.product_id }
-        const count = inStock(line)
+        const count = stockMovementQuantity(line)
         return [
           { ...moved, party: warehouse_id, quantity: -count, flow: stockFlows.transferOut },
           { ...moved, party: to_warehouse_id, quantity: count, flow: stockFlows.transferIn },

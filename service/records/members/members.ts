@@ -1,15 +1,15 @@
 import { type Book, int, defineKind, optional, sortOrder, rate, refuse, text } from '../../core'
-import { type Counterparty, counterparty } from '../basics/counterparties'
+import { type Counterparty, counterparty } from '../masterData/counterparties'
 
-// A member is a counterparty with a card: its debts and advances are those of any customer. What it holds besides, such
-// as balance and points, lies in ledgers of its own, whose item it is.
+// A member is a counterparty with a member card. Its debts and advances are stored like those of other customers; its
+// balance, points and packages have ledgers of their own.
 
-/** A class of members, who all pay the same part of the price. */
+/** A level of members, who all get the same discount. */
 export const memberLevel = defineKind(
   'memberLevel',
   {
     level_name: text,
-    /** In tenths of the price: 9.5 is 5 % off. Left open it is the full price, 0 is free. */
+    /** Tenths of the price that the members pay: 9.5 is 5 % off, 0 is free. Undefined is the full price. */
     discount_rate: optional(rate),
     sort_id: sortOrder,
     remark: text,
@@ -28,7 +28,7 @@ export const memberLevel = defineKind(
   },
 )
 
-/** How a book's members earn points, and what these pay for. There is always one: `pointsRules`. */
+/** The rules by which members earn and spend points. Each book has one record, see `getPointsRules`. */
 const memberSetting = defineKind(
   'memberSetting',
   {
@@ -50,12 +50,14 @@ const memberSetting = defineKind(
     },
   },
 )
-export const pointsRules = (book: Book) => book.unrestricted.getOrCreate(memberSetting)
+/** Returns the book's rules for earning and spending points. Creates them with all points switched off if there are none. */
+export const getPointsRules = (book: Book) => book.unrestricted.getOrCreate(memberSetting)
+/** Changes the given fields of the book's points rules. */
 export const savePointsRules = (book: Book, fields: object) =>
-  book.save(memberSetting, fields, pointsRules(book).id)
+  book.save(memberSetting, fields, getPointsRules(book).id)
 
-/** A member; other counterparties are none. */
-export function memberOf(book: Book, id: number | string | undefined): Counterparty {
-  const found = book.get(counterparty, id)
-  return found.is_member ? found : refuse('该会员不存在或已被删除')
+/** Returns the counterparty with this id. Refuses if there is none, or if it isn't a member. */
+export function requireMember(book: Book, id: number | string | undefined): Counterparty {
+  const party = book.get(counterparty, id)
+  return party.is_member ? party : refuse('该会员不存在或已被删除')
 }

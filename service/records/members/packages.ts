@@ -19,13 +19,13 @@ import {
 } from '../../core'
 import { productTypes } from '../../../src/shared/comeTypes'
 import type { Document, DocumentLine } from '../deals/documents'
-import { opTypeOf } from '../deals/sides'
-import { piecesOf } from '../goods/goodsLines'
+import { parseOpType } from '../deals/tradeSides'
+import { quantityInBaseUnit } from '../goods/goodsLines'
 import { product } from '../goods/products'
-import { memberOf } from './members'
+import { requireMember } from './members'
 
-// Packages that members hold, each good for so many uses of some goods and services, and their use. What one of them still
-// holds the ledger says: its item is the package, the party a line of it.
+// Packages that members have bought. Each line of a package allows a number of uses of a product or service. The ledger
+// 'packageUses' counts the remaining uses: its item is the package, its party the line.
 
 defineLedger(
   'packageUses',
@@ -35,17 +35,17 @@ defineLedger(
   ),
 )
 
-/** The last day of what has none. */
-const forever = '9999-12-31'
+/** `last_day` of packages that never expire. */
+const noExpiry = '9999-12-31'
 
-const used = {
+const productFields = {
   product_name: text,
   spec: text,
   unit: text,
   quantity,
 }
 
-/** A package as a member has bought it, with the uses and the last day that the catalogue had then. */
+/** A package that a member has bought, with the uses and the expiry date that the product had at that time. */
 export const memberPackage = defineKind(
   'memberPackage',
   {
@@ -55,10 +55,10 @@ export const memberPackage = defineKind(
     product_name: text,
     sale_price: price,
     date,
-    last_day: { ...date, default: forever },
-    /** The line of the order that sold it. */
+    last_day: { ...date, default: noExpiry },
+    /** Id of the order line that sold the package. */
     line_id: int,
-    product_list: rowsWithIds({ product_id: idOf('product', { hasFixedName: true }), ...used }),
+    product_list: rowsWithIds({ product_id: idOf('product', { hasFixedName: true }), ...productFields }),
     remain_quantity: fromLedger('packageUses', 'quantity'),
   },
   {
@@ -71,18 +71,20 @@ export const memberPackage = defineKind(
 )
 export type MemberPackage = StoredRecord<(typeof memberPackage)['shape']>
 
-/** What can still be used on a day. */
-export const usable = (payee_id: number | string | undefined, today: string) => ({
-  payee_id: Number(payee_id) || -1,
+/** Returns the `where` filter for a member's packages that haven't expired on `today` and have uses left. */
+export const usablePackageFilter = (memberId: number | string | undefined, today: string) => ({
+  payee_id: Number(memberId) || -1,
   last_day: { from: today },
   remain_quantity: { from: 0.000001 },
 })
-export const packageCount = ({ unrestricted: whole }: Book, member: number, today: string): number =>
-  whole.totals(memberPackage, { where: usable(member, today) }).count
+/** Counts a member's packages that haven't expired on `today` and have uses left. */
+export const countUsablePackages = (book: Book, memberId: number, today: string): number =>
+  book.unrestricted.totals(memberPackage, { where: usablePackageFilter(memberId, today) }).count
 
-export const lastDayText = ({ last_day }: MemberPackage) => (last_day === forever ? '永久有效' : last_day)
+/** Returns the last day of a package as the app shows it: the date, or '永久有效' if it never expires. */
+export const lastDayText = ({ last_day }: MemberPackage) => (last_day === noExpiry ? '永久有效' : last_day)
 
-/** One visit, at which a member has used some of what its packages hold. */
+/** The uses of a member's packages during one visit. */
 export const packageUse = defineKind(
   'packageUse',
   {
@@ -92,8 +94,8 @@ export const packageUse = defineKind(
     project_id: idOf('project'),
     project_name: text,
     remark: text,
-    product_list: rows({ package_id: idOf('memberPackage'), line_id: int, ...used }),
-    /** How many uses in all. */
+    product_list: rows({ package_id: idOf('memberPackage'), line_id: int, ...productFields }),
+    /** Total number of uses. */
     uses: quantity,
     attach_list: attachments,
   },
@@ -103,10 +105,13 @@ export const packageUse = defineKind(
     module: 'billing_cashier',
     required: { date: '请选择消费日期', payee_id: '请选择会员', product_list: '请选择套餐消费项目' },
     searchFields: ['payee_name', 'project_name', 'remark'],
-    // No money, but lists sum by it.
+    // Not money, but lists add up this column.
     charge_amount: 'uses',
     deriveFields(visit, book) {
-      const product_list = visit.product_list.map((each) => ({ ...each, ...heldFor(book, visit, each) }))
+      const product_list = visit.product_list.map((use) => ({
+        ...use,
+        ...requireUsableLine(book, visit, use),
+      }))
       return {
         product_list,
         uses: round(
@@ -125,22 +130,22 @@ export const packageUse = defineKind(
   },
 )
 
-/** What a use is of, as its package says; refuses what can't be used. */
-function heldFor(
+/** Returns the product fields of a used package line. Refuses a line of another member and an expired package. */
+function requireUsableLine(
   book: Book,
   { payee_id, date }: { payee_id: number; date: string },
   { package_id, line_id, quantity }: { package_id: number; line_id: number; quantity: number },
 ) {
-  const held = book.get(memberPackage, package_id)
-  const line = held.product_list.find(({ id }) => id === line_id)
-  if (held.payee_id !== payee_id || !line) refuse('所选套餐项目不属于该会员')
+  const used = book.get(memberPackage, package_id)
+  const line = used.product_list.find(({ id }) => id === line_id)
+  if (used.payee_id !== payee_id || !line) refuse('所选套餐项目不属于该会员')
   const { product_name, spec, unit } = line
   if (quantity <= 0) refuse(`[${product_name}]消费次数不能为0`)
-  if (date > held.last_day) refuse(`[${held.product_name}]已于${held.last_day}到期`)
+  if (date > used.last_day) refuse(`[${used.product_name}]已于${used.last_day}到期`)
   return { product_name, spec, unit }
 }
 
-/** A package that came back with its order, unused. */
+/** An unused package that the member has returned. Its uses are removed. */
 export const packageReturn = defineKind(
   'packageReturn',
   { date, package_id: idOf('memberPackage'), product_list: rows({ line_id: int, quantity }) },
@@ -157,55 +162,59 @@ export const packageReturn = defineKind(
   },
 )
 
-/** As many as one line may sell: each becomes a record. */
-const mostPieces = 1000
+/** Most packages that one order line can sell. Each becomes a record. */
+const maxPackagesPerLine = 1000
 
-const inPieces = ({ product_list }: Document) =>
+/** Returns the lines of a document that are packages, with their numbers of packages. */
+const packageLines = ({ product_list }: Document) =>
   product_list
     .filter(({ product_type }) => product_type === productTypes.package)
     .map((line) => {
-      const pieces = piecesOf(line)
+      const pieces = quantityInBaseUnit(line)
       if (!Number.isInteger(pieces)) refuse(`[${line.product_name}]的数量必须是整数`)
-      if (pieces > mostPieces) refuse(`[${line.product_name}]一次最多${mostPieces}${line.unit}`)
+      if (pieces > maxPackagesPerLine)
+        refuse(`[${line.product_name}]一次最多${maxPackagesPerLine}${line.unit}`)
       return { line, pieces }
     })
 
 /**
- * What the deal of an order does to the packages of its member: each piece sold becomes one, each that comes back goes while
- * nobody has used it. They belong to the order.
+ * Updates the member's packages for a closed document. A sale creates a package record for each package sold; a return
+ * removes the packages, and is refused if they have been used. The document owns these records and replaces them when it is
+ * closed again.
  */
-export function givePackages(book: Book, order: Document): void {
-  const sold = inPieces(order)
-  if (sold.length) memberOf(book.unrestricted, order.payee_id)
-  if (opTypeOf(order) === 2) {
+export function syncPackages(book: Book, order: Document): void {
+  const sold = packageLines(order)
+  if (sold.length) requireMember(book.unrestricted, order.payee_id)
+  if (parseOpType(order) === 2) {
     const returned: MemberPackage[] = []
-    for (const { line, pieces } of sold) returned.push(...unused(book, order, line, pieces, returned))
-    book.setOwned(order, packageReturn, returned.map(asReturned(order)))
+    for (const { line, pieces } of sold)
+      returned.push(...findUnusedPackages(book, order, line, pieces, returned))
+    book.setOwned(order, packageReturn, returned.map(toPackageReturn(order)))
   } else {
-    const former = [...order.former_packages]
-    /** One that the deal has given before it was taken back; further ones are as the catalogue has them. */
-    const next = (product_id: number) => {
-      const place = former.findIndex((each) => each.product_id === product_id)
-      return former.splice(place, place < 0 ? 0 : 1)[0] ?? offered(book, product_id)
+    const previous = [...order.former_packages]
+    // An order that was closed before gets the same packages as then, even if the product has changed since.
+    const takePackageTerms = (product_id: number) => {
+      const index = previous.findIndex((item) => item.product_id === product_id)
+      return previous.splice(index, index < 0 ? 0 : 1)[0] ?? currentPackageTerms(book, product_id)
     }
-    const given = sold.flatMap(({ line, pieces }) =>
-      Array.from({ length: pieces }, () => packageOf(order, line, next(line.product_id))),
+    const packages = sold.flatMap(({ line, pieces }) =>
+      Array.from({ length: pieces }, () => toMemberPackage(order, line, takePackageTerms(line.product_id))),
     )
-    book.setOwned(order, memberPackage, given)
+    book.setOwned(order, memberPackage, packages)
   }
 }
 
-/** A package as it is sold today. */
-function offered(book: Book, id: number): Document['former_packages'][number] {
-  const { product_name, valid_days, assemble_list } = book.unrestricted.get(product, id, true)
+/** Returns the current content of a package product, and the expiry date of a package sold today. */
+function currentPackageTerms(book: Book, productId: number): Document['former_packages'][number] {
+  const { product_name, valid_days, assemble_list } = book.unrestricted.get(product, productId, true)
   const date = book.actor.now.slice(0, 10)
-  const last = Date.parse(date) + valid_days * 86_400_000
+  const expiry = Date.parse(date) + valid_days * 86_400_000
   const last_day =
-    valid_days && last < Date.parse(forever) ? new Date(last).toISOString().slice(0, 10) : forever
-  return { product_id: id, product_name, date, last_day, product_list: assemble_list }
+    valid_days && expiry < Date.parse(noExpiry) ? new Date(expiry).toISOString().slice(0, 10) : noExpiry
+  return { product_id: productId, product_name, date, last_day, product_list: assemble_list }
 }
 
-const packageOf = (
+const toMemberPackage = (
   { payee_id }: Document,
   { id: line_id, sale_price }: DocumentLine,
   { product_id, product_name, date, last_day, product_list }: Document['former_packages'][number],
@@ -227,28 +236,31 @@ const packageOf = (
   })),
 })
 
-const includes = ({ product_list }: MemberPackage) =>
+/** Total number of uses that the package had when it was sold. */
+const initialUses = ({ product_list }: MemberPackage) =>
   round(
     product_list.reduce((sum, { quantity }) => sum + quantity, 0),
     6,
   )
 
-/** So many packages that a line gives back. */
-function unused(
+/** Finds `pieces` unused packages that a return line can give back, except those in `others`. Refuses if there are fewer. */
+function findUnusedPackages(
   book: Book,
   { payee_id }: Document,
   { refund_product_id, product_id, product_name }: DocumentLine,
   pieces: number,
   others: MemberPackage[],
 ): MemberPackage[] {
-  const held = book.unrestricted
+  const unused = book.unrestricted
     .all(memberPackage, { where: { payee_id, product_id, line_id: refund_product_id || undefined } })
-    .filter((each) => each.remain_quantity === includes(each) && !others.some(({ id }) => id === each.id))
-  if (held.length < pieces) refuse(`[${product_name}]已被使用,不能退货`)
-  return held.slice(0, pieces)
+    .filter(
+      (owned) => owned.remain_quantity === initialUses(owned) && !others.some(({ id }) => id === owned.id),
+    )
+  if (unused.length < pieces) refuse(`[${product_name}]已被使用,不能退货`)
+  return unused.slice(0, pieces)
 }
 
-const asReturned =
+const toPackageReturn =
   ({ date }: Document) =>
   ({ id: package_id, product_list }: MemberPackage) => ({
     date,

@@ -1,62 +1,67 @@
 import type { Context } from '../../actions'
 import { type Book, type User, int, idOf, defineKind, rows } from '../../core'
-import { type Project, project } from '../basics/projects'
+import { type Project, project } from '../masterData/projects'
 
-// A shop is a project in which members are served. Who works in which, each user's rights in the book say.
+// A shop is a project that serves members (`is_shop`). The shop rights of a user say in which shops he works.
 
 const shopRights = defineKind(
   'shopRights',
   {
-    /** Whose they are. */
+    /** Id of the user. */
     account: int,
-    /** Works in every shop, without holding any. */
+    /** The user has access to all shops, whatever `shops` contains. */
     is_shop_manager: int,
     shops: rows({ id: idOf('project', { isWeak: true }) }),
-    /** The shop that new entries start with. */
+    /** Default shop of new entries. 0 is none. */
     default_shop: idOf('project', { isWeak: true }),
   },
   { title: '门店权限', dataset: 'member', module: 'shop_authority', relation_id: 'account' },
 )
 
-/** The rights of one user. Nobody holds a shop until he is given one. */
-export const shopRightsOf = (book: Book, account: number) =>
-  book.unrestricted.getOrCreate(shopRights, { account })
+/** Returns the shop rights of a user. Creates them without any shop if he has none yet. */
+export const getShopRights = (book: Book, userId: number) =>
+  book.unrestricted.getOrCreate(shopRights, { account: userId })
 
-/** The same of all who have any, by their ids. */
-export const allShopRights = (book: Book) =>
+/** Returns the shop rights of all users in the book. Users without a record are missing. */
+export const shopRightsByUserId = (book: Book) =>
   new Map(book.unrestricted.all(shopRights).map((rights) => [rights.account, rights]))
 
-export const worksEverywhere = ({ user_type }: User, rights?: { is_shop_manager: number }) =>
+/** Returns whether a user works in all shops: the administrator (`user_type` 1) and shop managers. */
+export const canAccessAllShops = ({ user_type }: User, rights?: { is_shop_manager: number }) =>
   user_type === 1 || rights?.is_shop_manager === 1
 
-/** A default is a shop that the user works in: who is given one holds it, and who loses it has none. */
+/**
+ * Changes the given shop rights of a user; the others stay. `shops` are ids. A new default shop is added to the user's
+ * shops. If he loses access to his default shop, he has no default any more.
+ */
 export function saveShopRights(
   book: Book,
-  account: User,
-  { shops, ...given }: { shops?: number[]; is_shop_manager?: string; default_shop?: number },
+  user: User,
+  { shops, ...changes }: { shops?: number[]; is_shop_manager?: string; default_shop?: number },
 ): void {
-  const old = shopRightsOf(book, account.id)
-  const held = new Set(shops ?? old.shops.map(({ id }) => id))
-  if (given.default_shop) held.add(given.default_shop)
-  const next = { is_shop_manager: old.is_shop_manager, ...given }
-  const stays = worksEverywhere(account, { is_shop_manager: Number(next.is_shop_manager) })
-  const default_shop = next.default_shop ?? (stays || held.has(old.default_shop) ? old.default_shop : 0)
-  book.save(shopRights, { ...next, default_shop, shops: [...held].map((id) => ({ id })) }, old.id)
+  const old = getShopRights(book, user.id)
+  const shopIds = new Set(shops ?? old.shops.map(({ id }) => id))
+  if (changes.default_shop) shopIds.add(changes.default_shop)
+  const next = { is_shop_manager: old.is_shop_manager, ...changes }
+  const hasAllShops = canAccessAllShops(user, { is_shop_manager: Number(next.is_shop_manager) })
+  const default_shop =
+    next.default_shop ?? (hasAllShops || shopIds.has(old.default_shop) ? old.default_shop : 0)
+  book.save(shopRights, { ...next, default_shop, shops: [...shopIds].map((id) => ({ id })) }, old.id)
 }
 
-/** Whoever adds a shop works in it. */
-export function keepShop({ book, user }: Context, id: number): void {
-  const { id: rights, shops } = shopRightsOf(book, user.id)
-  book.unrestricted.patch(shopRights, rights, { shops: [...shops, { id }] })
+/** Adds a new shop to the shops of the user who has created it. */
+export function grantNewShop({ book, user }: Context, shopId: number): void {
+  const { id: rightsId, shops } = getShopRights(book, user.id)
+  book.unrestricted.patch(shopRights, rightsId, { shops: [...shops, { id: shopId }] })
 }
 
-/** Which shops somebody works in, as a criterion of their ids: any, or those that he holds. */
-export function shopsOf({ book, user }: Pick<Context, 'book' | 'user'>): number[] | undefined {
+/** Returns the ids of the shops in which the signed-in user works, or undefined if he has access to all. */
+export function accessibleShopIds({ book, user }: Pick<Context, 'book' | 'user'>): number[] | undefined {
   if (user.user_type === 1) return
-  const rights = shopRightsOf(book, user.id)
-  return worksEverywhere(user, rights) ? undefined : rights.shops.map(({ id }) => id)
+  const rights = getShopRights(book, user.id)
+  return canAccessAllShops(user, rights) ? undefined : rights.shops.map(({ id }) => id)
 }
 
-/** All shops of the book. */
+/** Returns all shops of the book that the user can see, in their order. */
 export const allShops = (book: Book): Project[] =>
   book.all(project, { where: { is_shop: 1 }, order: 'sort_id' })

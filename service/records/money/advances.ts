@@ -1,7 +1,7 @@
 import {
   type AdvanceSide as SideName,
   findAdvanceOperation,
-  advanceTypes as advance,
+  advanceTypes,
 } from '../../../src/shared/advanceOperations'
 import {
   type Book,
@@ -20,52 +20,56 @@ import {
   text,
   formatAmount,
 } from '../../core'
-import { concerning } from '../basics/concerning'
+import { accountingDimensions } from '../masterData/accountingDimensions'
 
-// Money that a counterparty has paid in advance, lent or left as a deposit, and the same the other way round. Each side
-// is a ledger: its items are the types of advances, its parties the counterparties. A record holds more or less of one.
-// What an income or expense bill uses up is booked by the bill itself, and listed beside these records.
+// Advances: money that a counterparty has paid in advance, lent to the company or left as a deposit, and the same from the
+// company to a counterparty. Each side has a ledger, in which `item` is the type of the advance and `party` the
+// counterparty. If an advance pays an income or expense bill, the bill makes the posting. Lists show it together with these
+// records.
 
-export { advance }
+export { advanceTypes }
 
-const shape = {
+const advanceFields = {
   voucher_no: serverOnly(text),
-  /** Which operation it is, and what of the counterparty's it moves. */
+  /** The code of the operation, and the type of advance that it changes. */
   add_type: text,
   advance_type: int,
-  /** Below 0 for what goes back, or what a document uses up. */
+  /** Below 0 for a refund, and for the part that a document has used. */
   amount: money,
   date,
   paytype_id: idOf('account'),
   paytype_name: text,
   charge_id: idOf('chargeRule', { isWeak: true }),
   charge_amount: money,
-  /** What a loan is to cost; told, and not booked. */
+  /** Agreed interest of a loan. It is only shown, not booked. */
   interest: money,
   detail: text,
   sponsor_id: idOf(['category.sponsor', 'employee']),
   sponsor_name: text,
-  ...concerning,
+  ...accountingDimensions,
   attach_list: attachments,
   answers: customFieldValues,
 }
-export type Advance = StoredRecord<typeof shape>
+export type Advance = StoredRecord<typeof advanceFields>
 
-/** In front of a record's number. */
-const letters = { prereceivable: 'YS', prepayable: 'YF' }
-/** The number that a record has from its entry on, whatever rule the company makes for others by then. */
-export const numbered =
+/** Prefixes of the voucher numbers. */
+const numberPrefixes = { prereceivable: 'YS', prepayable: 'YF' }
+/**
+ * Creates a function that returns the `voucher_no` of a new record. An existing number stays, even if the company has
+ * changed its numbering rule.
+ */
+export const deriveVoucherNumber =
   (side: SideName) =>
   ({ voucher_no, id, add_time }: Pick<Advance, 'voucher_no' | 'id' | 'add_time'>, book: Book) => ({
-    voucher_no: voucher_no || book.numberPrefix(letters[side], 'finance', add_time) + id,
+    voucher_no: voucher_no || book.numberPrefix(numberPrefixes[side], 'finance', add_time) + id,
   })
 
-const declare = (
+const defineAdvance = (
   side: SideName,
   title: string,
   { sign, flow, approval }: { sign: 1 | -1; flow: number; approval: number },
 ) =>
-  defineKind(side, shape, {
+  defineKind(side, advanceFields, {
     title,
     linkDetails: ({ add_type, amount }) => ({
       category_name: findAdvanceOperation(add_type, side)?.title ?? '预收款对冲预付款',
@@ -84,8 +88,8 @@ const declare = (
     revocationCode: approval + 2,
     canBeRestored: true,
     moneyFlows: [flow],
-    deriveFields: numbered(side),
-    migrateFields: numbered(side),
+    deriveFields: deriveVoucherNumber(side),
+    migrateFields: deriveVoucherNumber(side),
     effects: ({ advance_type, payee_id, amount, paytype_id, charge_amount }): Effect[] => [
       { ledger: side, item: advance_type, party: payee_id, amount },
       ...(paytype_id
@@ -94,18 +98,26 @@ const declare = (
     ],
   })
 
-export const prereceivable = declare('prereceivable', '预收款', { sign: 1, flow: 3, approval: 71 })
-export const prepayable = declare('prepayable', '预付款', { sign: -1, flow: 4, approval: 81 })
+export const prereceivable = defineAdvance('prereceivable', '预收款', { sign: 1, flow: 3, approval: 71 })
+export const prepayable = defineAdvance('prepayable', '预付款', { sign: -1, flow: 4, approval: 81 })
 
-/** What people call money of a type. */
-export const advanceNames: Record<SideName, Record<number, string>> = {
-  prereceivable: { [advance.goods]: '预收货款', [advance.loan]: '借款', [advance.deposit]: '押金' },
-  prepayable: { [advance.goods]: '预付货款', [advance.loan]: '借出款', [advance.deposit]: '押金' },
+/** Names of the types of advances, for messages. */
+export const advanceTypeNames: Record<SideName, Record<number, string>> = {
+  prereceivable: {
+    [advanceTypes.goods]: '预收货款',
+    [advanceTypes.loan]: '借款',
+    [advanceTypes.deposit]: '押金',
+  },
+  prepayable: {
+    [advanceTypes.goods]: '预付货款',
+    [advanceTypes.loan]: '借出款',
+    [advanceTypes.deposit]: '押金',
+  },
 }
-const held = (side: SideName) =>
+const notOverdrawn = (side: SideName) =>
   notBelow0(({ item, before }) => {
-    const name = advanceNames[side][item]
+    const name = advanceTypeNames[side][item]
     return `${name}余额不足,该单位当前${name}余额为${formatAmount(before.amount)}元`
   })
-defineLedger('prereceivable', held('prereceivable'), { owner: 'party' })
-defineLedger('prepayable', held('prepayable'), { owner: 'party' })
+defineLedger('prereceivable', notOverdrawn('prereceivable'), { owner: 'party' })
+defineLedger('prepayable', notOverdrawn('prepayable'), { owner: 'party' })

@@ -12,82 +12,82 @@ import {
   rows,
   text,
 } from '../../core'
-import { concerning } from '../basics/concerning'
-import { claimBilled, claimPaid } from './claims'
-import { settledSince } from './copiedBills'
-import { forContract, settlesContract } from './forContract'
-import { coveredOf, invoiced, toInvoice } from './invoicing'
-import { costsTask, madeForTask } from './taskBills'
+import { accountingDimensions } from '../masterData/accountingDimensions'
+import { claimBilledEffects, claimPaidEffects } from './expenseClaims'
+import { copySettledDebts } from './copiedSettlements'
+import { contractFields, contractPaymentEffects } from './contractPayments'
+import { deriveInvoicedAmount, invoiceFields, invoiceEffects } from './invoicing'
+import { taskCostEffects, taskBillCountEffects } from './taskBills'
 import {
-  consumedBill,
-  fromPettyCash,
-  numberedUse,
-  pettyCashAccount,
-  settle,
-  settledFields,
-  settlement,
-  settlings,
-} from './settling'
+  memberConsumptionType,
+  pettyCashAmount,
+  deriveAdvanceNumber,
+  pettyCashAccountId,
+  deriveSettlement,
+  settlementFields,
+  settlementEffects,
+  settlementSides,
+} from './billSettlement'
 
-/** The categories of its side, on two levels. */
-const filed = <Type extends string>(type: Type) => ({
+/** Category and subcategory of a bill. */
+const categoryFields = <Type extends string>(type: Type) => ({
   category_id: idOf(type),
   category_name: text,
   category_id2: idOf(type),
   category_name2: text,
 })
 
-/** The part of a bill that goes through one account. */
-const partOf = (type: string) => ({
+/** Fields of one row of a bill that is split over several accounts. */
+const accountRowFields = (type: string) => ({
   paytype_id: idOf('account'),
   paytype_name: text,
   money,
   charge_id: idOf('chargeRule', { isWeak: true }),
   charge_amount: money,
-  ...filed(type),
+  ...categoryFields(type),
 })
 
-/** What goes in place of an account: advances of the counterparty, and petty cash of the claim's employee. */
+/** Special account ids below 0: an advance of the counterparty pays the bill, or the petty cash of an employee. */
 const pseudoAccounts = {
-  [settlings.income.advance.account]: '预收账户',
-  [settlings.expenditure.advance.account]: '预付账户',
-  [pettyCashAccount]: '备用金账户',
+  [settlementSides.income.advance.account]: '预收账户',
+  [settlementSides.expenditure.advance.account]: '预付账户',
+  [pettyCashAccountId]: '备用金账户',
 }
-/** They take no charge: no account would lose it. */
-const charged = ({ paytype_id }: { paytype_id: number }) =>
+/** Removes the handling charge if a pseudo account pays: no real account would be charged. */
+const clearPseudoAccountCharge = ({ paytype_id }: { paytype_id: number }) =>
   paytype_id < 0 ? { charge_id: 0, charge_amount: 0 } : {}
 
-const shapeOf = (type: string) => ({
+const billFields = (type: string) => ({
   money,
   date,
-  ...filed(type),
+  ...categoryFields(type),
   paytype_id: idOf('account', { specialValues: pseudoAccounts }),
   paytype_name: text,
-  /** A bill over several accounts: its rows, in place of one account and category. */
-  paytype_list: rows(partOf(type)),
+  /** The rows of a bill that is split over several accounts. The bill itself then has no account and no category. */
+  paytype_list: rows(accountRowFields(type)),
   detail: text,
   sponsor_id: idOf(['category.sponsor', 'employee']),
   sponsor_name: text,
-  ...concerning,
-  ...invoiced,
+  ...accountingDimensions,
+  ...invoiceFields,
   tags: text,
   attach_list: attachments,
   answers: customFieldValues,
   charge_id: idOf('chargeRule', { isWeak: true }),
   charge_amount: money,
-  ...forContract,
-  ...settledFields,
+  ...contractFields,
+  ...settlementFields,
 })
-export type Bill = StoredRecord<ReturnType<typeof shapeOf>>
+export type Bill = StoredRecord<ReturnType<typeof billFields>>
 
-const search = ['detail', 'payee_name', 'category_name', 'sponsor_name', 'tags'] as const
-const parts = ['paytype_list', 'paytype_id', 'category_id', 'category_id2'] as const
+const searchFields = ['detail', 'payee_name', 'category_name', 'sponsor_name', 'tags'] as const
+const splitFields = ['paytype_list', 'paytype_id', 'category_id', 'category_id2'] as const
 
-/** Money into the accounts, or out of them; the pseudo accounts below 0 are no accounts. */
-function throughAccounts(bill: Bill, sign: 1 | -1, flow: number): Effect[] {
+/** Builds the postings to the accounts. Pseudo accounts (ids below 0) get none. */
+function accountEffects(bill: Bill, sign: 1 | -1, flow: number): Effect[] {
   const parts = bill.paytype_list.length
     ? bill.paytype_list
-    : [{ ...bill, money: bill.money - fromPettyCash(bill) }]
+    : [{ ...bill, money: bill.money - pettyCashAmount(bill) }]
   return parts
     .filter((part) => part.paytype_id > 0)
     .map(({ paytype_id, money, charge_amount }) => ({
@@ -99,15 +99,16 @@ function throughAccounts(bill: Bill, sign: 1 | -1, flow: number): Effect[] {
     }))
 }
 
-/** What of a bill counts by itself: what it settles of debts was invoiced with those. */
-const ownMoney = ({ contract_id, money, settled_list }: Bill) =>
+/** Amount that is invoiced with this bill. Debts that the bill settles and contracts are invoiced themselves. */
+const amountToInvoice = ({ contract_id, money, settled_list }: Bill) =>
   contract_id ? 0 : round(settled_list.reduce((rest, debt) => rest - debt.money, money))
 
 /**
- * What it is in another book: money that came in or went out. Of debts it settles those that came there before it was paid.
- * What an advance or petty cash has paid here goes through no account there.
+ * Builds the fields that change when a bill is copied to another book. The copy has no links to other records. It settles
+ * only debts that were copied before the bill was paid. Amounts that an advance or petty cash has paid go through no account
+ * there.
  */
-const alone = (debts: 'receivable' | 'payable') => (bill: Bill, copying: CopyContext) => ({
+const copyOverridesFor = (debts: 'receivable' | 'payable') => (bill: Bill, copying: CopyContext) => ({
   relation_id: 0,
   relation_type: 0,
   contract_id: 0,
@@ -116,93 +117,93 @@ const alone = (debts: 'receivable' | 'payable') => (bill: Bill, copying: CopyCon
   is_receivablepayable_offset: 0,
   is_petty_cash_offset: 0,
   bad_amount: 0,
-  settled_list: settledSince(bill, debts, copying),
+  settled_list: copySettledDebts(bill, debts, copying),
   petty_cash_list:
-    bill.paytype_id > 0 && fromPettyCash(bill) ? [{ employee_id: 0, money: fromPettyCash(bill) }] : [],
+    bill.paytype_id > 0 && pettyCashAmount(bill) ? [{ employee_id: 0, money: pettyCashAmount(bill) }] : [],
   paytype_id: Math.max(bill.paytype_id, 0),
 })
 
-const common = {
+const commonOptions = {
   required: { date: '账单日期不能为空' },
   amount: 'money' as const,
   type: 'advance_type' as const,
-  searchFields: [...search],
-  splitFields: [...parts] as [(typeof parts)[0], ...(typeof parts)[number][]],
+  searchFields: [...searchFields],
+  splitFields: [...splitFields] as [(typeof splitFields)[0], ...(typeof splitFields)[number][]],
   canBeRestored: true,
 }
 
-export const income = defineKind('income', shapeOf('category.incometype'), {
+export const income = defineKind('income', billFields('category.incometype'), {
   title: '收入账单',
   dataset: 'income',
-  copyOverrides: alone('receivable'),
-  ...common,
+  copyOverrides: copyOverridesFor('receivable'),
+  ...commonOptions,
   approvalCode: 1,
   revocationCode: 43,
   shareType: 1,
   module: 'income_list',
-  // Who sees what members consume sees how it was paid.
+  // Users who may see what members consume may also see the bills that paid for it.
   alternativeViewRights: ({ relation_type }: Pick<Bill, 'relation_type'>) =>
-    relation_type === consumedBill ? 'consume_list.view' : undefined,
+    relation_type === memberConsumptionType ? 'consume_list.view' : undefined,
   moneyFlows: [1],
   deriveFields: (bill, book) => ({
-    ...charged(bill),
-    ...settle(settlings.income)(bill, book),
-    ...coveredOf('income')(bill, book),
+    ...clearPseudoAccountCharge(bill),
+    ...deriveSettlement(settlementSides.income)(bill, book),
+    ...deriveInvoicedAmount('income')(bill, book),
   }),
-  migrateFields: numberedUse(settlings.income),
-  immediateEffects: (bill) => settlesContract(bill, bill.money),
+  migrateFields: deriveAdvanceNumber(settlementSides.income),
+  immediateEffects: (bill) => contractPaymentEffects(bill, bill.money),
   effects: (bill) => [
-    ...throughAccounts(bill, 1, 1),
-    ...settlement(settlings.income, bill),
-    ...toInvoice('income', bill, ownMoney(bill)),
+    ...accountEffects(bill, 1, 1),
+    ...settlementEffects(settlementSides.income, bill),
+    ...invoiceEffects('income', bill, amountToInvoice(bill)),
   ],
 })
 
-export const expenditure = defineKind('expenditure', shapeOf('category.expendituretype'), {
+export const expenditure = defineKind('expenditure', billFields('category.expendituretype'), {
   title: '支出账单',
   dataset: 'expenditure',
-  copyOverrides: alone('payable'),
-  ...common,
+  copyOverrides: copyOverridesFor('payable'),
+  ...commonOptions,
   approvalCode: 2,
   revocationCode: 44,
   shareType: 2,
   module: 'expenditure_list',
   moneyFlows: [2],
   deriveFields: (bill, book) => ({
-    ...charged(bill),
-    ...settle(settlings.expenditure)(bill, book),
-    ...coveredOf('expenditure')(bill, book),
+    ...clearPseudoAccountCharge(bill),
+    ...deriveSettlement(settlementSides.expenditure)(bill, book),
+    ...deriveInvoicedAmount('expenditure')(bill, book),
   }),
-  migrateFields: numberedUse(settlings.expenditure),
+  migrateFields: deriveAdvanceNumber(settlementSides.expenditure),
   immediateEffects: (bill) => [
-    ...claimBilled(bill),
-    ...madeForTask('expenditure')(bill),
-    ...settlesContract(bill, bill.money),
+    ...claimBilledEffects(bill),
+    ...taskBillCountEffects('expenditure')(bill),
+    ...contractPaymentEffects(bill, bill.money),
   ],
   effects: (bill) => [
-    ...throughAccounts(bill, -1, 2),
-    ...settlement(settlings.expenditure, bill),
-    ...claimPaid(bill),
-    ...costsTask('expenditure', bill, bill.money),
-    ...toInvoice('expenditure', bill, ownMoney(bill)),
+    ...accountEffects(bill, -1, 2),
+    ...settlementEffects(settlementSides.expenditure, bill),
+    ...claimPaidEffects(bill),
+    ...taskCostEffects('expenditure', bill, bill.money),
+    ...invoiceEffects('expenditure', bill, amountToInvoice(bill)),
   ],
 })
 
-/** What an income and an expense bill call the same things. */
+/** The differences between income and expense bills: names of request and reply fields. */
 export const billSides = {
   income: {
     kind: income,
     module: 'income_list',
-    id: 'incomeId',
-    date: 'income_date',
-    settled: 'receive_debt',
+    idField: 'incomeId',
+    dateField: 'income_date',
+    settledField: 'receive_debt',
   },
   expenditure: {
     kind: expenditure,
     module: 'expenditure_list',
-    id: 'expenditureId',
-    date: 'expenditure_date',
-    settled: 'pay_debt',
+    idField: 'expenditureId',
+    dateField: 'expenditure_date',
+    settledField: 'pay_debt',
   },
 } as const
-export type Side = (typeof billSides)[keyof typeof billSides]
+export type BillSide = (typeof billSides)[keyof typeof billSides]

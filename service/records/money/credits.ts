@@ -3,21 +3,25 @@ import type { BaseRecord } from '../../core/kind'
 import type { DebtSide } from './debts'
 import { creditOffset } from './offsets'
 
-// A debt below 0, such as what a customer gets back for returned goods, is used up against what else that customer owes.
+// A credit is a debt below 0, such as the refund for returned goods. It is offset against the other debts of the
+// counterparty.
 
-interface Wanted {
-  /** The debt that comes first: that of the sale whose goods came back. */
+interface OffsetOptions {
+  /** Id of the debt to offset first, such as that of the sale whose goods were returned. */
   first?: number
-  /** The document that the credit belongs to: the offset waits, stands and falls with it. */
+  /** The document that owns the offset. The offset is approved, takes effect and is deleted together with it. */
   owner?: BaseRecord
 }
 
-/** Sets a credit off against the open debts of its counterparty, as far as they go; what is left of it stands. */
-export function setOffCredit(
+/**
+ * Offsets a credit (a debt below 0) against the open debts of its counterparty, as far as they go. The rest of the credit
+ * stays open. Returns the saved offset.
+ */
+export function offsetCredit(
   book: Book,
   side: DebtSide,
   credit_id: number,
-  { first = 0, owner }: Wanted = {},
+  { first = 0, owner }: OffsetOptions = {},
 ) {
   const { payee_id } = book.unrestricted.get(side.kind, credit_id)
   const fields = {

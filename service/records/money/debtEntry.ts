@@ -1,36 +1,39 @@
 import type { Context } from '../../actions'
 import { type Book, type RequestFields, toReply, approvalStatusText } from '../../core'
-import { checkAnswers } from '../basics/answers'
+import { requireUniqueCustomFields } from '../masterData/customFieldValues'
 import type { Debt, DebtSide } from './debts'
-import { refuseHiddenTask } from './taskBills'
+import { requireVisibleTask } from './taskBills'
 
-// What writes and lists receivables and payables.
+// Saves receivables and payables, and builds their replies.
 
 /**
- * Enters a debt, or changes the one with an `id`. Whatever makes debts ends here: the forms, instalments, timed tasks;
- * documents make theirs with `book.setOwned`.
+ * Creates a debt, or changes the one with the id `fields.id`. The fields can be texts from a request or typed values. Forms,
+ * instalments and schedules use it. Documents create their debts with `book.setOwned` instead.
  */
-export function enterDebt({ book }: Context, { kind }: DebtSide, fields: Record<string, unknown>): Debt {
+export function saveDebt({ book }: Context, { kind }: DebtSide, fields: Record<string, unknown>): Debt {
   const old = book.find(kind, Number(fields.id) || 0, true)
   const debt = book.save(kind, fields, Number(fields.id) || 0)
-  refuseHiddenTask(book, kind.name, debt, old)
-  checkAnswers(book, kind, debt)
+  requireVisibleTask(book, kind.name, debt, old)
+  requireUniqueCustomFields(book, kind, debt)
   return debt
 }
 
-/** What is still open of a debt. Before its approval that is all of it. */
-export const openOf = ({ audit_status, amount, amount_balance }: Debt) =>
+/** Returns the open amount of a debt in yuan. Before the debt is approved, that is its full amount. */
+export const openAmount = ({ audit_status, amount, amount_balance }: Debt) =>
   audit_status === 3 ? amount_balance : amount
 
-/** The `relation_type` of a debt that an order or a contract has made: above 0, its form leaves whom it concerns alone. */
+/**
+ * `relation_type` in the reply for a debt that an order or a contract has created. If it is above 0, the form doesn't let
+ * the user change the counterparty.
+ */
 const ofDeal = 5
 
-/** A debt as lists and its detail show it: 1 open, 2 settled. */
-export const shownDebt = ({ kind }: DebtSide, debt: Debt, book: Book) => ({
-  ...toReply(kind, { ...debt, amount_balance: openOf(debt) }),
+/** Builds the reply fields of a debt, for lists and for its detail page. `status`: 1 open, 2 settled. */
+export const toDebtReply = ({ kind }: DebtSide, debt: Debt, book: Book) => ({
+  ...toReply(kind, { ...debt, amount_balance: openAmount(debt) }),
   relation_type: debt.relation_type || (debt.contract_id || debt.owner_id ? ofDeal : 0),
-  status: openOf(debt) === 0 ? 2 : 1,
-  // Where nobody had to approve it there is nothing to tell.
+  status: openAmount(debt) === 0 ? 2 : 1,
+  // The approval status is empty if no approval was needed.
   audit_status_cn: debt.audit_status !== 3 || book.approval(kind, debt.id) ? approvalStatusText(debt) : '',
 })
 
@@ -39,4 +42,5 @@ const orders: Record<number, '-add_time' | '-date' | 'add_time' | 'date'> = {
   3: 'add_time',
   4: 'date',
 }
-export const orderOf = ({ sort_order }: RequestFields) => orders[Number(sort_order)] ?? '-add_time'
+/** Returns the order of a list of debts for the request field `sort_order`: by default the latest entries first. */
+export const parseDebtOrder = ({ sort_order }: RequestFields) => orders[Number(sort_order)] ?? '-add_time'

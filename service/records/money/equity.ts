@@ -11,13 +11,13 @@ import {
   type StoredRecord,
 } from '../../core'
 
-// The money that passes between the company and its shareholders.
+// Payments between the company and its shareholders.
 
-const shape = {
-  /** Capital paid in (1) or taken out (2); a dividend is neither. */
+const equityFields = {
+  /** 1 capital paid in, 2 capital withdrawn, 0 for a dividend. */
   category_id: int,
   date,
-  /** Below 0 for capital that was withdrawn. */
+  /** Below 0 for withdrawn capital. */
   money,
   paytype_id: idOf('account'),
   paytype_name: text,
@@ -29,9 +29,9 @@ const shape = {
   attach_list: attachments,
   answers: customFieldValues,
 }
-export type ShareholderBill = StoredRecord<typeof shape>
+export type ShareholderBill = StoredRecord<typeof equityFields>
 
-const common = {
+const commonOptions = {
   dataset: 'equity',
   category_id: false, // the books' own categories have ids of their own
   module: 'investmentbonus_list',
@@ -45,34 +45,34 @@ const common = {
   amount: 'money',
 } as const
 
-const through = (
+const accountEffects = (
   { paytype_id: item, charge_amount: charge }: ShareholderBill,
   amount: number,
   flow: number,
 ): Effect[] => [{ ledger: 'account', item, amount, charge, flow }]
 
-export const investmentNames: Record<number, string> = { 1: '股东投资', 2: '股东撤资' }
+export const investmentTitles: Record<number, string> = { 1: '股东投资', 2: '股东撤资' }
 
-/** Capital that a shareholder has paid in or taken out. */
-export const investment = defineKind('investment', shape, {
-  ...common,
+/** Capital that a shareholder has paid in or withdrawn. */
+export const investment = defineKind('investment', equityFields, {
+  ...commonOptions,
   searchFields: ['detail', 'sponsor_name'],
   title: '股东投资',
   variantField: 'category_id',
-  variantTitles: investmentNames,
+  variantTitles: investmentTitles,
   approvalCode: 1001,
   revocationCode: 1043,
   moneyFlows: [5],
-  effects: (bill) => through(bill, bill.money, 5),
+  effects: (bill) => accountEffects(bill, bill.money, 5),
 })
 
-/** Profit that was paid out to a shareholder. */
-export const dividend = defineKind('dividend', shape, {
-  ...common,
+/** A dividend: profit that was paid out to a shareholder. */
+export const dividend = defineKind('dividend', equityFields, {
+  ...commonOptions,
   searchFields: ['detail', 'sponsor_name'],
   title: '股东分红',
   approvalCode: 1002,
   revocationCode: 1044,
   moneyFlows: [6],
-  effects: (bill) => through(bill, -bill.money, 6),
+  effects: (bill) => accountEffects(bill, -bill.money, 6),
 })

@@ -1,15 +1,15 @@
 import { type Book, type Effect, balance, int, notOverSettled, defineLedger, money, round } from '../../core'
 
-// What of bills, debts and contracts awaits an invoice: of an income one to the customer, of an expense one from the
-// supplier. Each is an item of its side's ledger, and invoices take from it. What needs none stands in a second ledger, so
-// that it can be asked for all the same. What settles a debt, or was booked for a contract, awaits none of its own.
+// How much of bills, debts and contracts must be invoiced: income by the company, expenses by the supplier. Each record is
+// an item of its side's ledger, and invoices reduce it. Amounts that need no invoice are in a second ledger, since they can
+// still be invoiced. Payments of debts aren't invoiced themselves, nor are bills and debts of a contract.
 
-/** Item is the bill, party its counterparty. */
+/** Ledgers of the amounts to be invoiced and of those that need no invoice. `item` is the bill, `party` the counterparty. */
 export const invoiceLedgers = {
   income: { awaits: 'income_invoice', unneeded: 'income_invoice.unneeded' },
   expenditure: { awaits: 'expenditure_invoice', unneeded: 'expenditure_invoice.unneeded' },
 } as const
-export type InvoicedSide = keyof typeof invoiceLedgers
+export type InvoiceLedgerSide = keyof typeof invoiceLedgers
 
 for (const { awaits, unneeded } of Object.values(invoiceLedgers)) {
   defineLedger(
@@ -19,9 +19,9 @@ for (const { awaits, unneeded } of Object.values(invoiceLedgers)) {
   defineLedger(unneeded)
 }
 
-export const invoiced = {
+export const invoiceFields = {
   is_need_invoice: int,
-  /** What invoices cover of what needs none any more: the rest of it is left out. */
+  /** If the record needs no invoice: the amount that was invoiced all the same. */
   invoiced_amount: money,
 }
 interface Invoiced {
@@ -31,9 +31,12 @@ interface Invoiced {
   invoiced_amount: number
 }
 
-/** How much invoices cover by now of what needs none. */
-export const coveredOf =
-  (side: InvoicedSide) =>
+/**
+ * Creates a function that returns `invoiced_amount`, the amount invoiced although the record needs no invoice. It is 0 for a
+ * record that needs one.
+ */
+export const deriveInvoicedAmount =
+  (side: InvoiceLedgerSide) =>
   ({ id: item, is_need_invoice }: Pick<Invoiced, 'id' | 'is_need_invoice'>, book: Book) => ({
     invoiced_amount:
       is_need_invoice === 1
@@ -41,8 +44,11 @@ export const coveredOf =
         : round(-balance(book, invoiceLedgers[side].awaits, { item, without: item }).amount),
   })
 
-/** What of a record's amount is to be invoiced, and what of it needs no invoice. */
-export function toInvoice(side: InvoicedSide, record: Invoiced, amount: number): Effect[] {
+/**
+ * Builds the postings that split `amount` into the part to be invoiced and the part that needs no invoice. None for a record
+ * without a counterparty.
+ */
+export function invoiceEffects(side: InvoiceLedgerSide, record: Invoiced, amount: number): Effect[] {
   const { id: item, payee_id: party, is_need_invoice, invoiced_amount } = record
   if (!party) return []
   const sign = Math.sign(amount)

@@ -16,11 +16,14 @@ import {
   formatAmount,
 } from '../../core'
 import { type Bill, expenditure } from './bills'
-import { pettyCashAccount } from './settling'
+import { pettyCashAccountId } from './billSettlement'
 
-// Money that employees hold of the company's: what they have borrowed for themselves, and petty cash.
+// Company money that employees have: loans for themselves, and petty cash.
 
-/** What a record does, by its `category_id`: its name, and whether the employee then holds more or less. */
+/**
+ * What a record of a loan or of petty cash does, by its `category_id`. `sign` is 1 if the employee then has more company
+ * money, -1 if less.
+ */
 export const loanCategories: Record<number, { name: string; sign: 1 | -1 }> = {
   1: { name: '借款', sign: 1 },
   2: { name: '还款', sign: -1 },
@@ -40,37 +43,37 @@ const shape = {
   sponsor_id: idOf(['category.sponsor', 'employee']),
   sponsor_name: text,
   remark: text,
-  /** The application that it was made from. */
+  /** The fund request that the record was made from. */
   relation_id: idOf('fundApply'),
   attach_list: attachments,
   answers: customFieldValues,
 }
 export type Loan = StoredRecord<typeof shape>
 
-const common = {
+const commonOptions = {
   isStaffRecord: true,
   required: { money: '输入金额不能为0', employee_id: '请选择员工', date: '账单日期不能为空' },
   amount: 'money',
   searchFields: ['remark', 'employee_name', 'sponsor_name'],
 } as const
 
-/** Money from an account to the employee, or back. */
-const moves =
-  (held: 'loan' | 'petty_cash', flow: number) =>
+/** Builds the postings between the account and the employee's balance. */
+const loanEffects =
+  (notOverdrawn: 'loan' | 'petty_cash', flow: number) =>
   ({ category_id, money, paytype_id: item, employee_id: party }: Loan): Effect[] => {
     const amount = loanCategories[category_id]!.sign * money
     return [
       { ledger: 'account', item, amount: -amount, flow },
-      { ledger: held, party, amount },
+      { ledger: notOverdrawn, party, amount },
     ]
   }
-/** An application is used up as soon as a record is made from it. */
-const reserves = ({ relation_id: item }: Loan): Effect[] =>
+/** Marks the fund request as used, as soon as a record is made from it. */
+const fundRequestEffects = ({ relation_id: item }: Loan): Effect[] =>
   item ? [{ ledger: 'fundApply', item, quantity: 1 }] : []
 
 export const loan = defineKind('loan', shape, {
-  ...common,
-  searchFields: [...common.searchFields],
+  ...commonOptions,
+  searchFields: [...commonOptions.searchFields],
   title: '员工借款',
   dataset: 'loan',
   module: 'loan_list',
@@ -78,13 +81,13 @@ export const loan = defineKind('loan', shape, {
   revocationCode: 2044,
   canBeRestored: true,
   moneyFlows: [7],
-  immediateEffects: reserves,
-  effects: moves('loan', 7),
+  immediateEffects: fundRequestEffects,
+  effects: loanEffects('loan', 7),
 })
 
 export const pettyCash = defineKind('pettyCash', shape, {
-  ...common,
-  searchFields: [...common.searchFields],
+  ...commonOptions,
+  searchFields: [...commonOptions.searchFields],
   title: '备用金',
   dataset: 'loan',
   module: 'petty_cash_list',
@@ -92,14 +95,16 @@ export const pettyCash = defineKind('pettyCash', shape, {
   revocationCode: 2144,
   canBeRestored: true,
   moneyFlows: [8],
-  immediateEffects: reserves,
-  effects: moves('petty_cash', 8),
+  immediateEffects: fundRequestEffects,
+  effects: loanEffects('petty_cash', 8),
 })
 
-/** What petty cash has paid of an expense bill. It belongs to the bill, which books it, and follows it. */
+/**
+ * What petty cash has paid of an expense bill, as an entry in the employee's list. The bill owns it and makes the postings.
+ */
 export const pettyCashUse = defineKind('pettyCashUse', shape, {
   amount: 'money',
-  searchFields: [...common.searchFields],
+  searchFields: [...commonOptions.searchFields],
   title: '报销备用金',
   dataset: 'loan',
   module: 'petty_cash_list',
@@ -110,22 +115,25 @@ export const pettyCashUse = defineKind('pettyCashUse', shape, {
   },
 })
 
-/** Shows what an expense bill takes from petty cash among the records of the employee who holds that. */
-export function keepPettyCashUse(book: Book, bill: Bill, employee_id = bill.employee_id): void {
+/**
+ * Updates the entry in an employee's petty cash list that shows what petty cash pays of an expense bill. Call it after each
+ * save of the bill. Without petty cash, the entry is removed.
+ */
+export function syncPettyCashUse(book: Book, bill: Bill, employee_id = bill.employee_id): void {
   const { petty_cash_list, date, sponsor_id, detail: remark } = bill
   const use = { category_id: 4, employee_id, money: petty_cash_list[0]?.money ?? 0, date, sponsor_id, remark }
-  // How much there is left may be another matter once the bill is passed.
-  const uses = bill.is_petty_cash_offset === 1 || bill.paytype_id === pettyCashAccount
+  // The entry exists even with the amount 0: there may be more petty cash when the bill is approved.
+  const uses = bill.is_petty_cash_offset === 1 || bill.paytype_id === pettyCashAccountId
   book.setSingleOwned(bill, pettyCashUse, uses ? use : undefined)
 }
 
-const held = (what: string) =>
+const notOverdrawn = (what: string) =>
   notBelow0(({ before }) => `${what}余额不足,该员工当前余额为${formatAmount(before.amount)}元`)
-defineLedger('loan', held('借款'), { owner: 'party' })
-defineLedger('petty_cash', held('备用金'), { owner: 'party' })
+defineLedger('loan', notOverdrawn('借款'), { owner: 'party' })
+defineLedger('petty_cash', notOverdrawn('备用金'), { owner: 'party' })
 defineLedger('fundApply', ({ now }) => (now.quantity > 1 ? '该申请已转为借款或备用金' : undefined))
 
-/** What somebody asks for in the staff's own program: a loan (1) or petty cash (2). */
+/** A fund request that an employee has sent from the staff app: for a loan (`fund_type` 1) or petty cash (2). */
 export const fundApply = defineKind(
   'fundApply',
   {
@@ -134,10 +142,10 @@ export const fundApply = defineKind(
     employee_name: text,
     money,
     detail: text,
-    /** 1: the employee has confirmed that the money has come. */
+    /** 1: the employee has confirmed that the money has arrived. */
     is_received: int,
     attach_list: attachments,
-    /** 1 once a loan or petty cash was made from it. */
+    /** 1 if a loan or petty cash record was made from the request. */
     transferred: fromLedger('fundApply', 'quantity'),
   },
   {

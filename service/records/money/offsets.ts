@@ -14,20 +14,20 @@ import {
   text,
   formatAmount,
 } from '../../core'
-import { concerning } from '../basics/concerning'
-import { type DebtSide, aDebt, debtFlows, debtSides } from './debts'
-import { inOrder, openDebts, refuseBeyond, sumOf } from './openDebts'
+import { accountingDimensions } from '../masterData/accountingDimensions'
+import { type DebtSide, debtReference, debtFlows, debtSides } from './debts'
+import { allocateToDebts, findOpenDebts, requireOpenAmounts, sumSettledDebts } from './openDebts'
 
-// What settles debts without money: a write-off, and a credit that is set off against what else is owed.
+// Two ways to settle debts without money: write-offs, and offsets of a credit (a debt below 0) against other debts.
 
-/** Item is a debt: how much of it was set off so. Of a credit that is below 0, as all that settles it. */
+/** Amount of a debt that credit offsets have settled. `item` is the debt. For a credit, the amount used up, below 0. */
 defineLedger('setOff')
 
-/** The side that requests and records know by a code: 1 receivables, 2 payables. */
-export const sideOf = (code: number | string | undefined): DebtSide =>
+/** Returns the side for its code in requests and records: payables for 2, else receivables. */
+export const debtSideByCode = (code: number | string | undefined): DebtSide =>
   Number(code) === 2 ? debtSides.payable : debtSides.receivable
 
-/** Amounts of debts that nobody will pay any more. */
+/** A write-off: parts of one or more debts that will never be paid. */
 export const accountBad = defineKind(
   'accountBad',
   {
@@ -35,8 +35,8 @@ export const accountBad = defineKind(
     amount: money,
     date,
     remark: text,
-    ...concerning,
-    settled_list: rows({ id: aDebt, money }),
+    ...accountingDimensions,
+    settled_list: rows({ id: debtReference, money }),
     attach_list: attachments,
   },
   {
@@ -50,13 +50,13 @@ export const accountBad = defineKind(
     },
     searchFields: ['remark', 'payee_name'],
     deriveFields({ id, bad_type, payee_id, settled_list }, book) {
-      const { ledger, kind } = sideOf(bad_type)
-      refuseBeyond(book, kind.title, openDebts(book, ledger, payee_id, id), settled_list)
-      return { amount: sumOf(settled_list) }
+      const { ledger, kind } = debtSideByCode(bad_type)
+      requireOpenAmounts(book, kind.title, findOpenDebts(book, ledger, payee_id, id), settled_list)
+      return { amount: sumSettledDebts(settled_list) }
     },
     effects: ({ bad_type, payee_id: party, settled_list }) =>
       settled_list.map(({ id: item, money }) => ({
-        ledger: sideOf(bad_type).ledger,
+        ledger: debtSideByCode(bad_type).ledger,
         item,
         party,
         amount: -money,
@@ -64,20 +64,23 @@ export const accountBad = defineKind(
       })),
   },
 )
-export type AccountBad = StoredRecord<(typeof accountBad)['shape']>
+export type WriteOff = StoredRecord<(typeof accountBad)['shape']>
 
-/** A debt below 0 and those that it was set off against: what they lose, it gains. */
+/** An offset of a credit (a debt below 0) against other debts of the same counterparty. */
 export const creditOffset = defineKind(
   'creditOffset',
   {
     cancellation_type: int,
-    credit_id: aDebt,
+    credit_id: debtReference,
     payee_id: idOf('counterparty'),
     payee_name: text,
-    /** 1: as much of the credit as there is, whenever it takes effect: first of this debt, then in the usual order. */
+    /**
+     * 1: the amounts are calculated each time the offset takes effect. As much of the credit as possible is used, first for
+     * the debt `first_id`, then in the order in which the company settles debts.
+     */
     is_automatic: int,
     first_id: int,
-    settled_list: rows({ id: aDebt, money }),
+    settled_list: rows({ id: debtReference, money }),
   },
   {
     title: '负数对冲',
@@ -85,23 +88,23 @@ export const creditOffset = defineKind(
     type: 'cancellation_type',
     deriveFields(offset, book) {
       const { id, cancellation_type, credit_id, payee_id, is_automatic, first_id, settled_list } = offset
-      const { ledger, kind } = sideOf(cancellation_type)
+      const { ledger, kind } = debtSideByCode(cancellation_type)
       const credit = -balance(book, ledger, { item: credit_id, without: id }).amount
-      const open = openDebts(book, ledger, payee_id, id)
+      const open = findOpenDebts(book, ledger, payee_id, id)
       if (is_automatic) {
         const isFirst = (debt: { id: number }) => debt.id === first_id
-        const ordered = [...open.filter(isFirst), ...open.filter((debt) => !isFirst(debt))]
-        return { settled_list: inOrder(ordered, Math.max(credit, 0)) }
+        const orderedDebts = [...open.filter(isFirst), ...open.filter((debt) => !isFirst(debt))]
+        return { settled_list: allocateToDebts(orderedDebts, Math.max(credit, 0)) }
       }
-      const sum = sumOf(settled_list)
+      const sum = sumSettledDebts(settled_list)
       if (sum > credit) refuse(`对冲金额不能大于可对冲总额${formatAmount(Math.max(credit, 0))}`)
-      refuseBeyond(book, kind.title, open, settled_list)
+      requireOpenAmounts(book, kind.title, open, settled_list)
       return {}
     },
     effects({ cancellation_type, credit_id, payee_id: party, settled_list }): Effect[] {
-      const { ledger } = sideOf(cancellation_type)
-      const taken = { id: credit_id, money: -sumOf(settled_list) }
-      return [...settled_list, taken].flatMap(({ id: item, money }) => [
+      const { ledger } = debtSideByCode(cancellation_type)
+      const creditRow = { id: credit_id, money: -sumSettledDebts(settled_list) }
+      return [...settled_list, creditRow].flatMap(({ id: item, money }) => [
         { ledger, item, party, amount: -money, flow: debtFlows.paid },
         { ledger: 'setOff', item, amount: money },
       ])

@@ -1,37 +1,40 @@
 import { allocateInOrder } from '../../../src/shared/allocateInOrder'
 import { type Book, idOf, refuse, round, formatAmount } from '../../core'
 
-// What is open between the company and a counterparty, and what may be taken from it.
+// Open debts between the company and a counterparty, and checks of the amounts to be settled.
 
 export interface OpenDebt {
   id: number
-  /** Below 0 for a credit. */
+  /** Open amount in yuan. Below 0 for a credit. */
   open: number
 }
-/** How much of a debt something settles, and how much of it nobody will pay. */
-export interface Settled {
+/** The amount of a debt that is paid or offset (`money`), and the amount that is written off (`bad_amount`). */
+export interface SettledDebt {
   id: number
   money: number
   bad_amount?: number
 }
 
-/** A counterparty's open debts, in the order in which the company wants them settled; as if one record did nothing. */
-export function openDebts(book: Book, ledger: string, party: number, without = 0): OpenDebt[] {
+/**
+ * Returns the open debts of a counterparty in the order in which the company settles them. `ledger` is 'receivable' or
+ * 'payable'. The postings of the record `without` are ignored.
+ */
+export function findOpenDebts(book: Book, ledger: string, party: number, without = 0): OpenDebt[] {
   const { settings } = book
   const direction = settings.receivable_payable_cancellation_sort_type === 2 ? 'desc' : 'asc'
   const byDate = settings.receivable_payable_cancellation_sort_field === 2
-  const by = `${byDate ? 'date' : 'add_time'} ${direction}, item ${direction}`
+  const order = `${byDate ? 'date' : 'add_time'} ${direction}, item ${direction}`
   return book.query<OpenDebt>(
     `select item as id, yuan(open) as open from
        (select item, sum(amount) as open from effects
         where book = @book and ledger = @ledger and party = @party and record <> @without group by item)
-     left join records on records.id = item where open <> 0 order by ${by}`,
+     left join records on records.id = item where open <> 0 order by ${order}`,
     { ledger, party, without },
   )
 }
 
-/** The open debts that a sum settles in their order, as far as it goes. */
-export function inOrder(debts: OpenDebt[], sum: number): Settled[] {
+/** Allocates an amount to the debts in their order, until it is used up. Debts that get nothing are left out. */
+export function allocateToDebts(debts: OpenDebt[], sum: number): SettledDebt[] {
   const amounts = allocateInOrder(
     debts.map(({ open }) => open),
     sum,
@@ -40,33 +43,38 @@ export function inOrder(debts: OpenDebt[], sum: number): Settled[] {
 }
 
 /**
- * Whether money may pay more of a debt than is open: where the company wants it so, or did when the money was booked and is
- * booked `again` now. What is open then stands below 0.
+ * Returns whether a payment may exceed the open amount of a debt: if the company allows it, or if the same payment has already
+ * done so before (`wasOverpaid`). The debt's balance is then below 0.
  */
-export const paysBeyond = ({ settings }: Book, open: number, again = false) =>
-  open > 0 && (again || settings.receivable_payable_balance_minus === 1)
+export const canOverpay = ({ settings }: Book, open: number, wasOverpaid = false) =>
+  open > 0 && (wasOverpaid || settings.receivable_payable_balance_minus === 1)
 
-/** Chosen amounts are taken as they are, or refused: each has to be open still. `pays`: money settles them. */
-export function refuseBeyond(
+/**
+ * Refuses amounts that exceed the open amount of their debt, and amounts below 0. `title` is the name of such debts in the
+ * message. If the amounts are payments (`isPayment`), they may exceed the debt as described at `canOverpay`.
+ */
+export function requireOpenAmounts(
   book: Book,
   title: string,
   debts: OpenDebt[],
-  chosen: Settled[],
-  { pays = false, again = false } = {},
+  settled: SettledDebt[],
+  { isPayment = false, wasOverpaid = false } = {},
 ): void {
   const open = new Map(debts.map(({ id, open }) => [id, open]))
-  for (const { id, money, bad_amount = 0 } of chosen) {
+  for (const { id, money, bad_amount = 0 } of settled) {
     if (money < 0 || bad_amount < 0) refuse('填写金额不能小于0')
-    const left = Math.max(open.get(id) ?? 0, 0)
-    const wanted = round(money + bad_amount)
-    const overpaid = pays && !bad_amount && paysBeyond(book, left, again)
-    if (wanted > left && !overpaid)
-      refuse(`${nameOf(book, id)}${title}余额为${formatAmount(left)},不能核销${formatAmount(wanted)}`)
+    const available = Math.max(open.get(id) ?? 0, 0)
+    const amount = round(money + bad_amount)
+    const isOverpaid = isPayment && !bad_amount && canOverpay(book, available, wasOverpaid)
+    if (amount > available && !isOverpaid)
+      refuse(
+        `${describeDebt(book, id)}${title}余额为${formatAmount(available)},不能核销${formatAmount(amount)}`,
+      )
   }
 }
 
-/** Which debt it is, for people. */
-function nameOf(book: Book, id: number): string {
+/** Returns the date and category of a debt, for messages. */
+function describeDebt(book: Book, id: number): string {
   const [debt] = book.query<{ date: string; category: string }>(
     `select coalesce(date, '') as date, coalesce(fields ->> '$.category_name', '') as category
      from records where id = @id and book = @book`,
@@ -75,15 +83,18 @@ function nameOf(book: Book, id: number): string {
   return debt?.date ? `${debt.date} ${debt.category} ` : ''
 }
 
-const { parse: readId } = idOf([])
+const { parse: parseId } = idOf([])
 
-/** What requests call `cancellation_ids` and `cancellation_amount`: each debt once, those without an amount left out. */
-export function chosenDebts(ids = '', amounts = ''): Settled[] {
+/**
+ * Parses the request fields `cancellation_ids` and `cancellation_amount`, two lists with commas. Amounts for the same debt
+ * are added up, and debts without an amount are left out. Refuses invalid ids and amounts, and amounts below 0.
+ */
+export function parseSettledDebts(ids = '', amounts = ''): SettledDebt[] {
   const sums = new Map<number, number>()
-  const given = amounts.split(',')
+  const amountTexts = amounts.split(',')
   for (const [index, text] of ids.split(',').entries()) {
-    const id = readId(text, 'id')
-    const money = Number(given[index] || 0)
+    const id = parseId(text, 'id')
+    const money = Number(amountTexts[index] || 0)
     if (!Number.isFinite(money)) refuse('核销金额不是有效的数字')
     if (money < 0) refuse('填写金额不能小于0')
     if (money) sums.set(id, round((sums.get(id) ?? 0) + money))
@@ -91,4 +102,5 @@ export function chosenDebts(ids = '', amounts = ''): Settled[] {
   return [...sums].map(([id, money]) => ({ id, money }))
 }
 
-export const sumOf = (debts: Settled[]) => round(debts.reduce((sum, { money }) => sum + money, 0))
+export const sumSettledDebts = (debts: SettledDebt[]) =>
+  round(debts.reduce((sum, { money }) => sum + money, 0))

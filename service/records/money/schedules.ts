@@ -10,33 +10,36 @@ import {
   text,
 } from '../../core'
 
-// A timed task holds an income, an expense, a receivable or a payable to come, and the rule by which it comes again and
-// again. For each day of the rule it has an instalment: the record as it will be booked on that day.
+// A schedule (定时任务) books an income, an expense, a receivable or a payable again and again. For each of its dates it has an
+// occurrence: the record as it will be booked on that day.
 
-/** A plan keeps nobody from deleting what it names; then it can't be booked until it names something else. */
-const planned = (kinds: string | string[]) => idOf(kinds, { isWeak: true, whenCleared: 'needed' })
+/**
+ * Reference that doesn't prevent the deletion of a record. After the deletion, the schedule can't be booked until the user
+ * chooses another record.
+ */
+const weakReference = (kinds: string | string[]) => idOf(kinds, { isWeak: true, whenCleared: 'needed' })
 const categories = ['incometype', 'expendituretype', 'receivabletype', 'payabletype']
 
-/** The record to come. */
-export const template = {
+/** The fields of the record that will be booked. */
+export const scheduledRecordFields = {
   amount: money,
-  category_id: planned(categories.map((type) => `category.${type}`)),
+  category_id: weakReference(categories.map((type) => `category.${type}`)),
   category_name: text,
-  category_id2: planned(['category.incometype', 'category.expendituretype']),
+  category_id2: weakReference(['category.incometype', 'category.expendituretype']),
   category_name2: text,
-  paytype_id: planned('account'),
+  paytype_id: weakReference('account'),
   paytype_name: text,
-  charge_id: planned('chargeRule'),
+  charge_id: weakReference('chargeRule'),
   charge_amount: money,
-  sponsor_id: planned(['category.sponsor', 'employee']),
+  sponsor_id: weakReference(['category.sponsor', 'employee']),
   sponsor_name: text,
-  payee_id: planned('counterparty'),
+  payee_id: weakReference('counterparty'),
   payee_name: text,
-  payee_project_id: planned('subUnit'),
+  payee_project_id: weakReference('subUnit'),
   payee_project_name: text,
-  project_id: planned('project'),
+  project_id: weakReference('project'),
   project_name: text,
-  department_id: planned('department'),
+  department_id: weakReference('department'),
   department_name: text,
   detail: text,
   tags: text,
@@ -50,7 +53,7 @@ export const timing = defineKind(
   {
     /** 1 income, 2 expense, 3 receivable, 4 payable. */
     timing_type: int,
-    ...template,
+    ...scheduledRecordFields,
     rule_mode: int,
     frequency: int,
     day_of_week: text,
@@ -61,23 +64,23 @@ export const timing = defineKind(
   { title: '定时任务', dataset: 'timing', module: 'timing_list', type: 'timing_type' },
 )
 
-/** An instalment waits for its day; is booked; or could not be booked, and is tried again. */
-export const states = { waiting: 1, booked: 2, refused: 3 }
-export const notBooked = { not: states.booked }
+/** `status` of an occurrence. One that couldn't be booked (`refused`) is tried again. */
+export const occurrenceStatus = { waiting: 1, booked: 2, refused: 3 }
+export const notBookedFilter = { not: occurrenceStatus.booked }
 
 export const timingDetail = defineKind(
   'timingDetail',
   {
     timing_id: int,
     timing_type: int,
-    ...template,
+    ...scheduledRecordFields,
     date,
-    /** When a receivable or payable falls due. */
+    /** Due date of a receivable or payable. */
     account_period: date,
-    status: { ...int, default: states.waiting },
-    /** Why it could not be booked. */
+    status: { ...int, default: occurrenceStatus.waiting },
+    /** Why the occurrence couldn't be booked. */
     trouble: text,
-    /** The record that it was booked as. */
+    /** Id of the record that was booked. */
     booked_id: int,
   },
   {
@@ -85,7 +88,8 @@ export const timingDetail = defineKind(
     module: 'timing_list',
     type: 'timing_type',
     task_id: 'timing_id',
-    lockReason: ({ status }) => (status === states.booked ? '该期账单已记账,不能修改或删除' : undefined),
+    lockReason: ({ status }) =>
+      status === occurrenceStatus.booked ? '该期账单已记账,不能修改或删除' : undefined,
   },
 )
-export type Instalment = StoredRecord<(typeof timingDetail)['shape']>
+export type Occurrence = StoredRecord<(typeof timingDetail)['shape']>

@@ -1,28 +1,32 @@
 import { type Book, type Effect, kinds } from '../../core'
 
-// A bill or a debt may be what a task costs that a supplier works on: it says so by the task's id and a code of its side.
+// An expense bill or a payable can be a cost of an outsourcing task. Its `relation_id` is then the task, and its
+// `relation_type` the code in this table.
 
-export const taskCodes: Record<string, number> = { expenditure: 12, payable: 4 }
+export const taskRelationTypes: Record<string, number> = { expenditure: 12, payable: 4 }
 
-interface Linked {
+interface TaskLink {
   relation_id: number
   relation_type: number
 }
-const isFor = (side: string, { relation_id, relation_type }: Linked) =>
-  relation_id > 0 && relation_type === taskCodes[side]
+const isForTask = (side: string, { relation_id, relation_type }: TaskLink) =>
+  relation_id > 0 && relation_type === taskRelationTypes[side]
 
-/** It holds its task from its entry on, also while it awaits approval. */
-export const madeForTask =
+/**
+ * Creates a function that counts a bill or a debt for its outsourcing task. It counts from its entry on, also while it
+ * awaits approval. `side` is the kind of record.
+ */
+export const taskBillCountEffects =
   (side: string) =>
-  (record: Linked): Effect[] =>
-    isFor(side, record) ? [{ ledger: 'taskBills', item: record.relation_id, quantity: 1 }] : []
+  (record: TaskLink): Effect[] =>
+    isForTask(side, record) ? [{ ledger: 'taskBills', item: record.relation_id, quantity: 1 }] : []
 
-/** What the task costs by it. */
-export const costsTask = (side: string, record: Linked, amount: number): Effect[] =>
-  isFor(side, record) ? [{ ledger: 'taskBills', item: record.relation_id, amount }] : []
+/** Adds an amount to the costs of the outsourcing task that a bill or a debt belongs to. No postings for other records. */
+export const taskCostEffects = (side: string, record: TaskLink, amount: number): Effect[] =>
+  isForTask(side, record) ? [{ ledger: 'taskBills', item: record.relation_id, amount }] : []
 
-/** Nobody makes a bill for a task that he may not see. */
-export function refuseHiddenTask(book: Book, side: string, record: Linked, old?: Linked): void {
-  if (isFor(side, record) && old?.relation_id !== record.relation_id)
+/** Refuses a bill or a debt for an outsourcing task that the user can't see. `old` is the record before the change. */
+export function requireVisibleTask(book: Book, side: string, record: TaskLink, old?: TaskLink): void {
+  if (isForTask(side, record) && old?.relation_id !== record.relation_id)
     book.get(kinds.get('outTask')!, record.relation_id)
 }

@@ -1,7 +1,9 @@
 import { attachments, int, idOf, defineKind, rows, text } from '../../core'
-import { formField, template } from './typedForms'
+import { formField, formTemplate } from './formTemplates'
 
-/** Accounts of a company of which any one approves for all. Kept outside the books: all of them use it. */
+/**
+ * Users of a company who approve as a group: one decision counts for all. All account books of the company share the groups.
+ */
 export const approverGroup = defineKind(
   'approverGroup',
   { group_name: text, audit_user_list: rows({ user_id: int, user_name: text }) },
@@ -14,8 +16,8 @@ export const approverGroup = defineKind(
   },
 )
 
-/** A form of the company's own that people file to have something approved, such as leave. */
-export const workflowModule = defineKind('workflowModule', template, {
+/** Template of an approval form that a company has built, such as a request for leave. */
+export const workflowModule = defineKind('workflowModule', formTemplate, {
   title: '审批模板',
   dataset: 'form',
   module: 'workflow_module_list',
@@ -24,20 +26,20 @@ export const workflowModule = defineKind('workflowModule', template, {
   searchFields: ['module_name'],
 })
 
-/** The types of question whose answers are files. */
-const holdFiles = ['single-pic', 'multi-pic', 'file']
+/** Types of field whose values are files. */
+const fileControlTypes = ['single-pic', 'multi-pic', 'file']
 
-/** A filed form: the template's questions as they were then, each with its answer. */
+/** A filled-in approval form. It has copies of the template's fields as they were at that time, with their values. */
 export const workflowInstance = defineKind(
   'workflowInstance',
   {
     module_id: idOf('workflowModule'),
     module_name: text,
     employee_name: text,
-    /** Where its maker works: approvers may be set for each department. */
+    /** Department of the employee who filed the form. Departments may have separate approvers. */
     department_id: idOf('department', { isWeak: true }),
     field_list: rows({ field_id: int, field_name: text, module_id: int, ...formField, field_value: text }),
-    /** What was answered, in a line. */
+    /** The first 100 characters of all values, except files. */
     detail: text,
     attach_list: attachments,
   },
@@ -52,7 +54,7 @@ export const workflowInstance = defineKind(
     templateField: 'module_id',
     deriveFields: ({ field_list }) => ({
       detail: field_list
-        .filter(({ control_type, field_value }) => field_value && !holdFiles.includes(control_type))
+        .filter(({ control_type, field_value }) => field_value && !fileControlTypes.includes(control_type))
         .map(({ field_value }) => field_value)
         .join('；')
         .slice(0, 100),

@@ -1,6 +1,6 @@
 import { attachments, idOf, defineKind, money, quantity, text } from '../../core'
 
-/** Something that the company owns for long. */
+/** A fixed asset of the company. */
 export const asset = defineKind(
   'asset',
   {
@@ -11,9 +11,9 @@ export const asset = defineKind(
     unit: text,
     original_value: money,
     asset_no: text,
-    /** Its model, or what size it is. */
+    /** Model or size. */
     specific: text,
-    /** Who keeps it. */
+    /** The employee who keeps the asset. */
     employee_id: idOf('employee'),
     employee_name: text,
     remark: text,

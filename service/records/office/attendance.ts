@@ -11,46 +11,46 @@ import {
   text,
 } from '../../core'
 
-// Staff who work away from the office punch in their own program. The company says who does so, where, when and what a
-// punch has to hold.
+// Employees who work outside the office record their attendance in the employee app. The company determines who does so,
+// where and when.
 
-/** What a punch asks of the staff, each 0 or 1. A book has one such rule. */
+/** What a punch has to contain. Each field is 0 or 1. An account book has one such record. */
 export const punchRule = defineKind(
   'punchRule',
   {
     is_photo_show: int,
     is_photo_required: int,
-    /** The photo may come from the album. */
+    /** 1: photos can also be taken from the album. */
     is_photo_choose: int,
     is_video_show: int,
     is_video_required: int,
     is_video_choose: int,
     is_remark_required: int,
-    /** The staff may delete punches of their own. */
+    /** 1: employees can delete their own punches. */
     is_employee_delete: int,
     is_attach_show: int,
-    /** Punches are tied to places; and those outside a place's range or hours are taken all the same. */
+    /** 1: employees punch at certain places. The second field also allows punches outside a place's range or hours. */
     is_enable_address_punch: int,
     is_exceed_address_time_punch: int,
   },
   { dataset: 'punch' },
 )
 
-const nowhere = '请选择打卡地址'
+const addressMissing = '请选择打卡地址'
 
-/** Where the staff linked to it may punch, from how far away and at which hours. */
+/** A place where linked employees may punch, with its range and hours. */
 export const punchPlace = defineKind(
   'punchPlace',
   {
-    /** 1: only from within the range; 2: from anywhere. */
+    /** 1: only within the range; 2: from anywhere. */
     is_address_limited: { ...int, default: 1 },
-    /** In metres, as typed: it may wait there for the day on which the place is limited. */
+    /** In metres, as typed. It is kept while the place has no limit. */
     punch_range: text,
     address: text,
     longitude: rate,
     latitude: rate,
     address_alias: text,
-    /** 1 on, 2 off. */
+    /** 1 enabled, 2 disabled. */
     status: { ...int, default: 1 },
     time_list: rows({ begin_time: text, end_time: text }),
   },
@@ -59,19 +59,19 @@ export const punchPlace = defineKind(
     dataset: 'punch',
     module: 'punch_rule_settings',
     nameField: 'address',
-    required: { address: nowhere, longitude: nowhere, latitude: nowhere },
+    required: { address: addressMissing, longitude: addressMissing, latitude: addressMissing },
   },
 )
 export type PunchPlace = StoredRecord<(typeof punchPlace)['shape']>
 
-/** Somebody who takes part. Who is enrolled no more was so until then. */
+/** An employee who is enrolled for attendance. Deleted records are past enrolments. */
 export const punchStaff = defineKind(
   'punchStaff',
   { employee_id: idOf('employee'), employee_name: text },
   { title: '打卡员工', dataset: 'punch', module: 'punch_employee_list', nameField: 'employee_name' },
 )
 
-/** That somebody who takes part may punch at a place. */
+/** Allows an enrolled employee to punch at a place. */
 export const punchLink = defineKind(
   'punchLink',
   {
@@ -83,14 +83,14 @@ export const punchLink = defineKind(
   { dataset: 'punch', relation_id: 'address_id' },
 )
 
-/** Somebody takes part no more, and may punch nowhere. */
-export function endPunching(book: Book, employee_id: number): void {
+/** Removes an employee from attendance: deletes the enrolment and all links to places. Past punches stay. */
+export function removePunchStaff(book: Book, employee_id: number): void {
   const where = { employee_id }
   for (const { id } of book.all(punchLink, { where })) book.remove(punchLink, id)
   for (const { id } of book.all(punchStaff, { where })) book.remove(punchStaff, id)
 }
 
-/** One punch, as the staff's own program has sent it. */
+/** A punch, as the employee app has sent it. */
 export const punch = defineKind(
   'punch',
   {
@@ -103,7 +103,7 @@ export const punch = defineKind(
     longitude: rate,
     latitude: rate,
     remark: text,
-    /** Lists of { url }, as JSON. */
+    /** JSON lists of { url }. */
     pictures: text,
     videos: text,
     attach_list: attachments,

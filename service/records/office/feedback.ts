@@ -1,14 +1,14 @@
 import { jsonValue, int, defineKind, text } from '../../core'
 
-export interface Reply {
-  /** 0: from the user; 1: from those who run the service. */
+export interface FeedbackReply {
+  /** 0: from the user; 1: from the operator of the service. */
   is_ov_manager: 0 | 1
   add_time: string
   content: string
   images: string[]
 }
 
-/** What a user tells those who run the service, and the talk that follows. */
+/** Feedback of a user to the operator of the service, with the replies of both. */
 export const feedback = defineKind(
   'feedback',
   {
@@ -17,9 +17,9 @@ export const feedback = defineKind(
     content: text,
     contact: text,
     images: jsonValue<string[]>([]),
-    replies: jsonValue<Reply[]>([]),
+    replies: jsonValue<FeedbackReply[]>([]),
     is_solved: int,
-    /** A reply waits to be read. */
+    /** 1: the user hasn't read the latest reply. */
     is_unread: int,
   },
   { dataset: false },

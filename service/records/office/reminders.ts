@@ -1,9 +1,9 @@
 import { daysInMonth, monthRange } from '../../../src/shared/calendar'
 import type { Context } from '../../actions'
 import { type Book, type StoredRecord, attachments, int, date, idOf, defineKind, text } from '../../core'
-import { dayOf } from '../basics/series'
+import { toDateText } from '../masterData/recurringDays'
 
-/** A note that has its day, and comes again until it is done if it repeats. */
+/** A note with a date. If it repeats, it comes again until it is done. */
 export const reminder = defineKind(
   'reminder',
   {
@@ -11,7 +11,7 @@ export const reminder = defineKind(
     category_id: idOf('category.tasktype'),
     category_name: text,
     reminder_time: date,
-    /** Every 1 day, 2 week, 3 month, 4 quarter, 5 year. */
+    /** Interval: 1 day, 2 week, 3 month, 4 quarter, 5 year. */
     reminder_mode: int,
     is_repeat: int,
     /** 1 pending, 2 done. */
@@ -36,70 +36,88 @@ export const reminder = defineKind(
 )
 export type Reminder = StoredRecord<(typeof reminder)['shape']>
 
-/** The next day on which a reminder is told. It belongs to it, so that whoever has the reminder open can still save it. */
+/**
+ * Date of the next message about a reminder. It is a record of its own, since a change of the reminder itself would raise
+ * its revision and stop users from saving an open form.
+ */
 export const reminderDay = defineKind('reminderDay', { date }, { dataset: 'reminder' })
 
-/** For the actions of a record from whose page one can be added, while it stands. */
-export const mayRemind = (hasRight: Context['hasRight'], { is_recyclebin }: { is_recyclebin: number }) => ({
+/**
+ * Returns the field `reminder` for the actions of a detail page: '1' if the user may add a reminder for this record, else
+ * '0'. Deleted records have none.
+ */
+export const reminderPermission = (
+  hasRight: Context['hasRight'],
+  { is_recyclebin }: { is_recyclebin: number },
+) => ({
   reminder: hasRight('memorandum_list.add') && !is_recyclebin ? '1' : '0',
 })
 
-/** What comes between two days of a reminder. */
-const steps: Record<number, { days?: number; months?: number }> = {
+/** Time between two dates of a reminder, by `reminder_mode`. */
+const intervals: Record<number, { days?: number; months?: number }> = {
   1: { days: 1 },
   2: { days: 7 },
   3: { months: 1 },
   4: { months: 3 },
   5: { months: 12 },
 }
-export const hasFrequency = ({ reminder_mode }: Reminder) => reminder_mode in steps
+export const hasValidInterval = ({ reminder_mode }: Reminder) => reminder_mode in intervals
 
-type Rhythm = Pick<Reminder, 'reminder_time' | 'reminder_mode' | 'is_repeat'>
+type ReminderSchedule = Pick<Reminder, 'reminder_time' | 'reminder_mode' | 'is_repeat'>
 
-/** Its first day that is not before another one; undefined when it has none left. Short months end on their last day. */
-export function dayFrom(
-  { reminder_time, reminder_mode, is_repeat }: Rhythm,
+/**
+ * Returns the first date of a reminder on or after `from`, or undefined if there is none. Dates are YYYY-MM-DD. In short
+ * months, the 31st becomes the last day.
+ */
+export function nextReminderDate(
+  { reminder_time, reminder_mode, is_repeat }: ReminderSchedule,
   from: string,
 ): string | undefined {
   const start = reminder_time.slice(0, 10)
   if (start >= from) return start
   if (is_repeat !== 1) return
-  const { days = 0, months = 0 } = steps[reminder_mode]!
+  const { days = 0, months = 0 } = intervals[reminder_mode]!
   if (days) {
-    const passed = (Date.parse(from) - Date.parse(start)) / aDay
-    return dayOf(Date.parse(start) + Math.ceil(passed / days) * days * aDay)
+    const passed = (Date.parse(from) - Date.parse(start)) / msPerDay
+    return toDateText(Date.parse(start) + Math.ceil(passed / days) * days * msPerDay)
   }
   const [year, month, day] = start.split('-').map(Number) as [number, number, number]
   const [fromYear, fromMonth] = from.split('-').map(Number) as [number, number]
-  const inMonth = (step: number) =>
-    dayOf(Date.UTC(year, month - 1 + step, Math.min(day, daysInMonth(year, month + step))))
+  const dateAfterMonths = (step: number) =>
+    toDateText(Date.UTC(year, month - 1 + step, Math.min(day, daysInMonth(year, month + step))))
   const step = Math.ceil(((fromYear - year) * 12 + fromMonth - month) / months) * months
-  return inMonth(step) >= from ? inMonth(step) : inMonth(step + months)
+  return dateAfterMonths(step) >= from ? dateAfterMonths(step) : dateAfterMonths(step + months)
 }
-const aDay = 86_400_000
+const msPerDay = 86_400_000
 
-/** The pending reminders that have begun before some days, and come again on one of them. */
-export const comingAgain = (book: Book, { from, to = '' }: { from: string; to?: string }): number[] =>
+/**
+ * Returns the ids of pending, repeating reminders that started before `from` and come again between `from` and `to`
+ * (YYYY-MM-DD, inclusive). Without `to`, returns all that started before `from`.
+ */
+export const recurringReminderIds = (
+  book: Book,
+  { from, to = '' }: { from: string; to?: string },
+): number[] =>
   book
     .selectFields(
       reminder,
-      { where: { status: 1, is_repeat: 1, reminder_time: { to: dayOf(Date.parse(from) - aDay) } } },
+      { where: { status: 1, is_repeat: 1, reminder_time: { to: toDateText(Date.parse(from) - msPerDay) } } },
       'id',
       'reminder_time',
       'reminder_mode',
       'is_repeat',
     )
-    .filter((each) => !to || dayFrom(each, from)! <= to)
+    .filter((reminder) => !to || nextReminderDate(reminder, from)! <= to)
     .map(({ id }) => id)
 
-/** How many reminders are pending this week, Monday to Sunday, and this month. */
-export function pendingReminders(book: Book, today: string) {
+/** Returns how many reminders are pending in the week (Monday to Sunday) and in the month of `today`. */
+export function countPendingReminders(book: Book, today: string) {
   const time = Date.parse(today)
-  const day = (step: number) => dayOf(time + step * aDay)
+  const day = (step: number) => toDateText(time + step * msPerDay)
   const weekday = new Date(time).getUTCDay() || 7
   const count = (days: { from: string; to: string }) =>
     book.totals(reminder, { where: { status: 1, reminder_time: days } }).count +
-    comingAgain(book, days).length
+    recurringReminderIds(book, days).length
   return {
     week: count({ from: day(1 - weekday), to: day(7 - weekday) }),
     month: count(monthRange(today)),

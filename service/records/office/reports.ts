@@ -1,13 +1,13 @@
 import { type StoredRecord, attachments, int, idOf, defineKind, rows, text } from '../../core'
-import { template } from './typedForms'
+import { formTemplate } from './formTemplates'
 
-/** What the staff are to report, and who gets to read it. */
+/** Template of a work report, with those who can read the reports. */
 export const reportModule = defineKind(
   'reportModule',
   {
-    ...template,
+    ...formTemplate,
     report_user_list: rows({ user_id: int, user_name: text }),
-    /** They read it in the staff's own program. */
+    /** Readers among the employees, who use the employee app. */
     report_employee_list: rows({ employee_id: int, employee_name: text }),
   },
   {
@@ -21,7 +21,7 @@ export const reportModule = defineKind(
 )
 export type ReportModule = StoredRecord<(typeof reportModule)['shape']>
 
-/** What somebody has reported, in the staff's own program. */
+/** A work report that an employee has sent from the employee app. */
 export const report = defineKind(
   'report',
   {
@@ -29,7 +29,7 @@ export const report = defineKind(
     title: text,
     employee_id: idOf('employee'),
     employee_name: text,
-    /** The questions as they were then, with their answers. */
+    /** Copies of the template's fields as they were at that time, with their values. */
     field_list: rows({ field_title: text, control_type: text, field_value: text }),
     attach_list: attachments,
   },
@@ -37,7 +37,7 @@ export const report = defineKind(
 )
 export type Report = StoredRecord<(typeof report)['shape']>
 
-/** What a user, or somebody of the staff, has said about a report. */
+/** A comment of a user or an employee on a work report. */
 export const reportMessage = defineKind(
   'reportMessage',
   { report_id: idOf('report'), user_name: text, content: text, attach_list: attachments },

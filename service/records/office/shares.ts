@@ -1,6 +1,6 @@
 import { int, defineKind, text } from '../../core'
 
-/** The key with which whoever has a shared link may see one record. */
+/** A key that gives people outside the app access to one record through a shared link. */
 export const share = defineKind(
   'share',
   { share_type: int, data_id: int, share_key: text },

@@ -1,112 +1,130 @@
 import { randomInt } from 'node:crypto'
 import { type Db, type RequestFields, refuse, sessions } from '../../core'
 
-// A picture code keeps machines from sending text messages, a code in a message proves that somebody holds the
-// number. Both are kept in memory for some minutes: a refused action would take back what it has written of a
-// wrong try.
+// A picture code keeps programs from sending text messages. A code in a text message proves that the user has the mobile
+// number. Both are in memory, not in the database: a refused action rolls back its transaction, and the failed try would be
+// lost.
 
 interface Code {
   code: string
-  /** How often it may still be tried. */
-  left: number
-  until: number
-  /** The one number that a solved picture sends messages to. */
+  triesLeft: number
+  expiresAt: number
+  /** Set when a picture code was used: it then sends messages only to this mobile number. */
   mobile?: string
 }
 const minute = 60_000
 const codes = new WeakMap<Db, Map<string, Code>>()
 
-function codesOf(db: Db) {
-  const all = codes.get(db) ?? new Map<string, Code>()
-  codes.set(db, all)
+/** Returns the codes that haven't expired, by their keys. */
+function validCodes(db: Db) {
+  const codesByKey = codes.get(db) ?? new Map<string, Code>()
+  codes.set(db, codesByKey)
   // The oldest come first.
-  for (const [key, { until }] of all)
-    if (until < Date.now()) all.delete(key)
+  for (const [key, { expiresAt }] of codesByKey)
+    if (expiresAt < Date.now()) codesByKey.delete(key)
     else break
-  return all
+  return codesByKey
 }
 
-/** When a number was sent its last messages. */
-const sent = new WeakMap<Db, Map<string, number[]>>()
+/** Times of the latest messages, by mobile number. */
+const messageTimes = new WeakMap<Db, Map<string, number[]>>()
 
 /**
- * A number gets a few messages at once and then one now and again, whoever asks for them and with however many pictures:
- * nobody floods it, or keeps its holder waiting for long.
+ * Call this before sending a text message to a mobile number. Refuses if the number got five messages within the last hour,
+ * the latest less than 12 minutes ago. Otherwise counts the message. The limit applies to all users and devices together.
  */
-export function needRest(db: Db, mobile: string): void {
-  const all = sent.get(db) ?? new Map<string, number[]>()
-  sent.set(db, all)
+export function limitMessages(db: Db, mobile: string): void {
+  const timesByMobile = messageTimes.get(db) ?? new Map<string, number[]>()
+  messageTimes.set(db, timesByMobile)
   const now = Date.now()
-  // What seems to lie ahead is from before the clock was set back.
-  const times = (all.get(mobile) ?? []).filter((time) => time > now - 60 * minute && time <= now)
-  const rest = times.length < 5 ? 0 : times.at(-1)! + 12 * minute - now
-  if (rest > 0) refuse(`该手机号刚收到多条验证码短信,请${Math.ceil(rest / minute)}分钟后再获取`)
-  all.set(mobile, [...times, now])
+  // Times in the future are from before the clock was set back.
+  const times = (timesByMobile.get(mobile) ?? []).filter((time) => time > now - 60 * minute && time <= now)
+  const waitingTime = times.length < 5 ? 0 : times.at(-1)! + 12 * minute - now
+  if (waitingTime > 0) refuse(`该手机号刚收到多条验证码短信,请${Math.ceil(waitingTime / minute)}分钟后再获取`)
+  timesByMobile.set(mobile, [...times, now])
 }
 
-export function newCode(db: Db, key: string, digits: number): string {
+/**
+ * Creates a random code of `digits` digits, stores it under `key` for ten minutes and returns it. It replaces an earlier
+ * code with the same key.
+ */
+export function createCode(db: Db, key: string, digits: number): string {
   const code = String(randomInt(10 ** digits)).padStart(digits, '0')
-  codesOf(db).set(key, { code, left: 5, until: Date.now() + 10 * minute })
+  validCodes(db).set(key, { code, triesLeft: 5, expiresAt: Date.now() + 10 * minute })
   return code
 }
 
-/** The code when it was typed right. Every question uses up one of its tries. */
-export function tryCode(db: Db, key: string, typed: string | undefined): Code | undefined {
-  const kept = codesOf(db).get(key)
-  return kept && kept.left-- > 0 && kept.code === typed ? kept : undefined
+/** Returns the code stored under `key` if `typed` is correct, else undefined. Each call uses up one of five tries. */
+export function checkCode(db: Db, key: string, typed: string | undefined): Code | undefined {
+  const stored = validCodes(db).get(key)
+  return stored && stored.triesLeft-- > 0 && stored.code === typed ? stored : undefined
 }
 
-/** What the newest picture shows, for tests that cannot look at it. */
-export const pictureCode = (db: Db) =>
-  [...codesOf(db)].findLast(([key]) => key.startsWith('picture'))?.[1].code ?? ''
-
-/** What a message is asked for: registration 1, recovery 2, cancellation 3, a new number 4, clearing a book 5. */
-export const keyOf = (code_type: number | string | undefined, mobile: string, verifyinstanceid = '') =>
-  JSON.stringify([Number(code_type), mobile, verifyinstanceid])
-
-/** Requests that have proven their number: they may begin anew (see core/passwordHashing.ts), their code doesn't. */
-const proven = new WeakSet<RequestFields>()
-
-/** How many wrong codes were tried for each number on a day. */
-const wrong = new WeakMap<Db, { day: string; tries: Map<string, number> }>()
+/** Returns the code that the newest picture shows. For tests only. */
+export const latestPictureCode = (db: Db) =>
+  [...validCodes(db)].findLast(([key]) => key.startsWith('picture'))?.[1].code ?? ''
 
 /**
- * Refuses whoever has not typed the code of the last message to this number. It serves once. Who goes on guessing, with one
- * message after the other, guesses in vain until the next day.
+ * Returns the key of a code in a text message. `code_type` is its purpose: 1 registration, 2 password recovery, 3 account
+ * deletion, 4 change of the mobile number, 5 clearing an account book. `verifyinstanceid` is chosen by the app.
  */
-export function proveNumber(
+export const messageCodeKey = (
+  code_type: number | string | undefined,
+  mobile: string,
+  verifyinstanceid = '',
+) => JSON.stringify([Number(code_type), mobile, verifyinstanceid])
+
+/**
+ * Requests whose code was correct. An action can run twice for one request (see core/passwordHashing.ts), but a code is
+ * valid once.
+ */
+const verifiedRequests = new WeakSet<RequestFields>()
+
+/** Number of wrong codes on a day, by mobile number. */
+const wrongCodes = new WeakMap<Db, { day: string; tries: Map<string, number> }>()
+
+/**
+ * Checks the code that a text message has sent to a mobile number. The request contains it as `verifycode`, and the id of
+ * the message as `verifyinstanceid`. Refuses a wrong or expired code, and any code after ten wrong ones on a day. A correct
+ * code can't be used again. `code_type` is the purpose, such as 1 for registration: see `messageCodeKey`.
+ */
+export function requireMessageCode(
   { db, now }: { db: Db; now: string },
   code_type: number,
   mobile: string,
-  fields: RequestFields,
+  request: RequestFields,
 ): void {
-  if (proven.has(fields)) return
+  if (verifiedRequests.has(request)) return
   const day = now.slice(0, 10)
-  const today = wrong.get(db)?.day === day ? wrong.get(db)! : { day, tries: new Map<string, number>() }
-  wrong.set(db, today)
+  const today =
+    wrongCodes.get(db)?.day === day ? wrongCodes.get(db)! : { day, tries: new Map<string, number>() }
+  wrongCodes.set(db, today)
   const tries = today.tries.get(mobile) ?? 0
   if (tries >= 10) refuse('该手机号今天输错验证码次数过多,请明天再试')
-  const key = keyOf(code_type, mobile, fields.verifyinstanceid)
-  const isAsked = codesOf(db).has(key)
-  if (!tryCode(db, key, fields.verifycode)) {
-    // Where no message has gone out there is nothing to guess, and nobody to keep out.
-    if (isAsked) today.tries.set(mobile, tries + 1)
+  const key = messageCodeKey(code_type, mobile, request.verifyinstanceid)
+  const wasSent = validCodes(db).has(key)
+  if (!checkCode(db, key, request.verifycode)) {
+    // Without a message there is no code to guess, so this doesn't count as a wrong one.
+    if (wasSent) today.tries.set(mobile, tries + 1)
     refuse('验证码错误或已失效,请核对后再试,或重新获取')
   }
-  codesOf(db).delete(key)
+  validCodes(db).delete(key)
   today.tries.delete(mobile)
-  proven.add(fields)
+  verifiedRequests.add(request)
 }
 
-/** The administrator who signs in under a number. Whoever hasn't proven to hold it isn't told whose it is. */
-export function provenAdministrator(
-  around: { db: Db; now: string },
+/**
+ * Checks the code of a text message (see `requireMessageCode`), then returns the administrator whose login name is this
+ * mobile number. Refuses if there is none, or if he is disabled.
+ */
+export function verifyAdministrator(
+  context: { db: Db; now: string },
   code_type: number,
   mobile: string,
-  fields: RequestFields,
+  request: RequestFields,
 ): sessions.Person {
-  proveNumber(around, code_type, mobile, fields)
-  const person = sessions.personByName(around.db, mobile, around.now)
+  requireMessageCode(context, code_type, mobile, request)
+  const person = sessions.personByName(context.db, mobile, context.now)
   if (person?.user.user_type !== 1) refuse('该手机号码不是主账号')
   sessions.requireActiveUser(person)
   return person

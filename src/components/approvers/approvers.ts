@@ -3,63 +3,70 @@ import { storage } from '@/shell/storage'
 
 type Code = number | string
 
+/** A user who has to approve. `audit_user_group_id` is set if he was added with a group. */
 export interface Approver {
   user_id: Code
   user_name: string
   audit_user_group_id?: Code
 }
-/** An account that can approve. */
-export interface Account {
+/** A user who can be selected as an approver. */
+export interface UserAccount {
   id: Code
   user_name: string
   real_name?: string
 }
 
-/** How something is approved, as far as the mode goes. */
-export interface Mode {
-  /** 1: one approver is enough; 2: all have to approve. */
+/** How the approvers decide. The fields are 1 for yes, except for the first. */
+export interface ApprovalRules {
+  /** 1: one approver is enough. 2: all have to approve. */
   is_one_approve?: Code
+  /** They decide one after another. */
   audit_in_order?: Code
+  /** One approver of each group is enough. */
   is_audit_by_group?: Code
 }
 
-/** The approvers of one department or project. */
-export interface Apart extends Mode {
+/** The approvers of a single department or project, with its id and name. */
+export interface ScopedApprovers extends ApprovalRules {
   item_id: Code
   item_name: string
   user_list: Approver[]
 }
 
-/** Login name, with the person's own name behind it. */
-export const fullName = ({ user_name, real_name }: Account) =>
+/** Returns the login name of a user with the real name, for example "zhang(张伟)". */
+export const userLabel = ({ user_name, real_name }: UserAccount) =>
   real_name ? `${user_name}(${real_name})` : user_name
 
-/** A record on its way to the page that edits it, and back. */
-interface Handed extends Apart {
+/** What is passed to the page that edits the approvers, and back. */
+interface EditorData extends ScopedApprovers {
   /** 1 a department, 2 a project. */
   type: 1 | 2
   index: number
 }
 
 /**
- * Lets the approvers of a department or project be edited on a page of their own. What comes back is put into its
- * entry: everything, or the approvers alone.
+ * Returns a function that opens the page to edit the approvers of one department or project: `edit(type, index, rules)`.
+ * `type` is 1 for departments and 2 for projects, `index` the position in `getEntries(type)`. When the user comes back, that
+ * entry is changed in place: all of it, or with `changes` 'approvers' only its list of approvers.
  */
-export function useApart(entries: (type: 1 | 2) => Apart[], takes: 'all' | 'approvers' = 'all') {
-  const back = useResultFields({ auditItemData: undefined as Handed | undefined, update_dp_data: 0 })
+export function useScopedApproversEditor(
+  getEntries: (type: 1 | 2) => ScopedApprovers[],
+  changes: 'all' | 'approvers' = 'all',
+) {
+  const result = useResultFields({ auditItemData: undefined as EditorData | undefined, update_dp_data: 0 })
   onShow(() => {
-    const { auditItemData: edited, update_dp_data } = back
-    back.update_dp_data = 0
-    const entry = update_dp_data && edited && entries(edited.type)[edited.index]
+    const { auditItemData: edited, update_dp_data } = result
+    result.update_dp_data = 0
+    const entry = update_dp_data && edited && getEntries(edited.type)[edited.index]
     if (!entry) return
     entry.user_list = edited.user_list
-    if (takes === 'approvers') return
+    if (changes === 'approvers') return
     const { is_one_approve, is_audit_by_group, audit_in_order } = edited
     Object.assign(entry, { is_one_approve, is_audit_by_group, audit_in_order })
   })
-  return (type: 1 | 2, index: number, mode: Mode) => {
-    const { item_id, item_name, user_list } = entries(type)[index]!
-    storage.set('auditItemData', { type, index, item_id, item_name, user_list, ...mode })
+  return (type: 1 | 2, index: number, rules: ApprovalRules) => {
+    const { item_id, item_name, user_list } = getEntries(type)[index]!
+    storage.set('auditItemData', { type, index, item_id, item_name, user_list, ...rules })
     openPage('auditProjectUserSet')
   }
 }

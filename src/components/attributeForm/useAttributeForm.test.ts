@@ -17,7 +17,7 @@ const item = (field_name: string, field_title: string, is_required = 0, field_va
   field_value,
 })
 
-/** An entry page with the form on it, and a service that answers when it is told to. */
+/** Creates a page with the form. The service replies when the test calls `answer`. */
 function host(options: Partial<AttributeFormOptions> = {}) {
   const page = { hooks: { show: [] as (() => void)[] } }
   const sent: Fields[] = []
@@ -35,7 +35,7 @@ function host(options: Partial<AttributeFormOptions> = {}) {
   return { form, sent, answer, show: () => page.hooks.show.forEach((step) => step()) }
 }
 
-test('the answers are checked and sent, and emptied for the next record', async () => {
+test('validates and sends the answers, and clears them for the next record', async () => {
   const { form, answer } = host()
   await answer([item('cf_1', '批次', 1, ' '), item('cf_2', '件数', 1), item('cf_3', '产地', 1)])
   expect(form.check()).toBe('件数不能为空')
@@ -43,12 +43,12 @@ test('the answers are checked and sent, and emptied for the next record', async 
   form.items[2]!.field_value = '云南'
   expect(form.check()).toBeUndefined()
   expect(form.fields()).toEqual({ cf_1: ' ', cf_2: '12.', cf_3: '云南' })
-  expect(form.list()[1]).toEqual({ key: 'cf_2', value: '12.' })
+  expect(form.toKeyValueList()[1]).toEqual({ key: 'cf_2', value: '12.' })
   form.reset()
   expect(form.fields()).toEqual({ cf_1: '', cf_2: '', cf_3: '' })
 })
 
-test('answers of a linked record are taken over by title, whichever arrives first', async () => {
+test('copies the answers of a linked record by title, whichever request finishes first', async () => {
   const answers = [
     { field_title: '批次', field_value: 'A' },
     { field_title: '批次', field_value: 'B' },
@@ -56,14 +56,14 @@ test('answers of a linked record are taken over by title, whichever arrives firs
   ]
   for (const linkedFirst of [true, false]) {
     const { form, answer } = host()
-    if (linkedFirst) form.copy(answers)
+    if (linkedFirst) form.copyAnswers(answers)
     await answer([item('cf_1', '批次'), item('cf_2', '产地', 0, '云南')])
-    if (!linkedFirst) form.copy(answers)
+    if (!linkedFirst) form.copyAnswers(answers)
     expect(form.fields()).toEqual({ cf_1: 'B', cf_2: '云南' })
   }
 })
 
-test('changed definitions are fetched again for the record that is edited, not for the next one', async () => {
+test('changed definitions are reloaded with the answers of the edited record, but without answers for the next one', async () => {
   const { form, sent, answer, show } = host({ channel_id2: 20, data_id: '33' })
   await answer([item('cf_1', '批次', 0, 'A7')])
   show()

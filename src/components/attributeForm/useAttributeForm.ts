@@ -4,9 +4,9 @@ import { callService } from '@/common/serviceClient'
 import { FinanceServiceUrl } from '@/shared/services'
 import { openPage } from '@/shell/pages'
 
-/** One of the company's own fields, with its answer. */
+/** A custom field with its answer. */
 export interface AttributeItem {
-  /** The request field that carries the answer. */
+  /** Name of the request field for the answer. */
   field_name: string
   field_title: string
   control_type: 'select' | 'single-text'
@@ -17,81 +17,89 @@ export interface AttributeItem {
 }
 
 export interface AttributeFormOptions {
-  /** The kind of record that the page edits. */
+  /** Channel of the record that is edited, see `customFieldChannels`. */
   channel_id: number
-  /** 20 on the forms of a timed task's single dates. */
+  /** Additional channel: 20 in forms for single dates of a schedule. */
   channel_id2?: number
-  /** The record whose answers the form starts with: the one that is edited, or copied. */
+  /** Id of the record whose answers are loaded: the one that is edited or copied. */
   data_id?: MaybeRefOrGetter<number | string | undefined>
-  /** Asks again when the page is shown after somebody changed the definitions. */
-  follow?: boolean
+  /** Reloads when the definitions of custom fields have changed. True by default. */
+  reloadsOnChange?: boolean
 }
 
 type Answer = Pick<AttributeItem, 'field_title' | 'field_value'>
 
 /**
- * The company's own fields on an entry page. The page shows `<AttributeForm :form="custom" />`, puts `custom.check`
- * among the checks of its save and `...custom.fields()` after its own fields.
+ * Loads the custom fields of a form with their answers. Show them by `<AttributeForm :form="custom" />`, add `custom.check`
+ * to the checks of the save, and put `...custom.fields()` after the form's own fields.
  */
-export function useAttributeForm({ channel_id, channel_id2, data_id, follow = true }: AttributeFormOptions) {
-  let question = 0
-  let emptied = false
-  let linked: Answer[] = []
+export function useAttributeForm({
+  channel_id,
+  channel_id2,
+  data_id,
+  reloadsOnChange = true,
+}: AttributeFormOptions) {
+  let lastRequest = 0
+  let isReset = false
+  let sourceAnswers: Answer[] = []
 
   const form = reactive({
     items: [] as AttributeItem[],
-    /** Whether the service has told of them, or can't. */
-    asked: false,
+    /** Whether the request is done, even if it has failed. */
+    isLoaded: false,
     load,
-    /** What the first required field without an answer is told; undefined when there is none. */
+    /** Returns an error message if a required field is empty, otherwise undefined. */
     check() {
       const item = form.items.find(({ is_required, field_value }) => is_required === 1 && field_value === '')
       return item && `${item.field_title}不能为空`
     },
-    /** The answers as fields of the save request. */
+    /** Returns the answers as request fields. */
     fields: () =>
       Object.fromEntries(form.items.map(({ field_name, field_value }) => [field_name, field_value])),
-    /** The answers for a page that goes on with the record: `attributeFormData` of `divideBaseData`. */
-    list: () => form.items.map(({ field_name, field_value }) => ({ key: field_name, value: field_value })),
-    /** Takes over the answers of the record that this one is made from, where the titles are the same. */
-    copy(attribute_list: Answer[] = []) {
-      linked = attribute_list
-      fill()
+    /**
+     * Returns the answers as a list, for a page that continues with the record (`attributeFormData` of `divideBaseData`).
+     */
+    toKeyValueList: () =>
+      form.items.map(({ field_name, field_value }) => ({ key: field_name, value: field_value })),
+    /** Copies the answers of the record that this one is made from, into fields with the same title. */
+    copyAnswers(attribute_list: Answer[] = []) {
+      sourceAnswers = attribute_list
+      copySourceAnswers()
     },
-    /** Empties the answers for the next record. */
+    /** Clears the answers for the next record. */
     reset() {
-      emptied = true
-      linked = []
+      isReset = true
+      sourceAnswers = []
       for (const item of form.items) item.field_value = ''
     },
-    /** Opens the definitions of this kind of record. */
-    manage: () => openPage('incomeAttribute', { channel_id }),
+    /** Opens the page that manages the custom fields of this channel. */
+    openDefinitions: () => openPage('incomeAttribute', { channel_id }),
   })
 
-  function fill() {
-    for (const { field_title, field_value } of linked)
+  function copySourceAnswers() {
+    for (const { field_title, field_value } of sourceAnswers)
       for (const item of form.items) if (item.field_title === field_title) item.field_value = field_value
   }
 
   async function load() {
-    const mine = ++question
-    const id = emptied ? 0 : Number(toValue(data_id)) || 0
+    const request = ++lastRequest
+    const id = isReset ? 0 : Number(toValue(data_id)) || 0
     const fields = { channel_id, channel_id2, data_id: id > 0 ? id : undefined }
     const reply = await callService(FinanceServiceUrl, 'GetAttributeForm', fields, {
       refused: 'silent',
       failed: 'silent',
     })
-    form.asked = true
-    if (!reply || mine !== question) return
+    form.isLoaded = true
+    if (!reply || request !== lastRequest) return
     form.items = ((reply.AttributeForm || []) as AttributeItem[]).map((item) => ({
       ...item,
       field_value: String(item.field_value ?? ''),
     }))
-    fill()
+    copySourceAnswers()
   }
 
   void load()
-  if (follow) onFlag('sync_income_attribute', load)
+  if (reloadsOnChange) onFlag('sync_income_attribute', load)
   return form
 }
 export type AttributeForm = ReturnType<typeof useAttributeForm>

@@ -4,6 +4,7 @@ import { FinanceServiceUrl } from '@/shared/services'
 import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
 import { usePage } from '@/shell/pages'
 
+/** A row of the list: one change of an account's balance. */
 export interface BalanceChange extends FlowRow {
   flow_type_cn: string
   op_type_cn: string
@@ -17,7 +18,10 @@ export interface BalanceChange extends FlowRow {
   add_time: string
 }
 
-/** How the balance of the page's account has changed, or of every account where the page names none. */
+/**
+ * Loads the list of balance changes of the account in the page's query (`paytype_id`), or of all accounts without it.
+ * `fields` are further request fields; `options` are those of `usePagedList`.
+ */
 export function useBalanceChanges(fields: () => Fields, options: Partial<ListOptions<BalanceChange>>) {
   const { paytype_id } = usePage().query
   return usePagedList({

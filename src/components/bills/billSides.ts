@@ -1,65 +1,67 @@
 import { type Flag, sync_income_bill, sync_spend_bill } from '@/shared/flagNames'
 import type { PageName } from '@/shell/pages'
 
-/** What the lists of income and expense bills differ in. */
+/** Labels, pages and actions that differ between income and expense bills. */
 export interface BillSide {
   bill_type: 0 | 1
-  what: '收入' | '支出'
-  date: 'income_date' | 'expenditure_date'
-  /** Its categories, in requests and for their picker. */
-  categories: 'incometype' | 'expendituretype'
+  label: '收入' | '支出'
+  dateField: 'income_date' | 'expenditure_date'
+  /** Name of the list of categories in requests, and its number for the category picker. */
+  categoryType: 'incometype' | 'expendituretype'
   classifyType: 1 | 2
-  /** Paid by what the counterparty has paid, or was paid, in advance. */
-  advance: { id: -1 | -2; name: string }
-  entry: PageName
-  list: 'GetIncomeList' | 'GetExpenditureList'
-  /** The reply's field with the bills. */
-  rows: 'IncomeList' | 'ExpenditureList'
-  /** Raised when such a bill was changed; the other when all that the filters offer was. */
+  /** The pseudo account of bills that are paid from the counterparty's advance. */
+  advanceAccount: { id: -1 | -2; name: string }
+  entryPage: PageName
+  listAction: 'GetIncomeList' | 'GetExpenditureList'
+  /** Reply field with the bills. */
+  listField: 'IncomeList' | 'ExpenditureList'
+  /** Event that is raised when such a bill was changed. */
   flag: Flag
+  /** Event that is raised when the options of the filters were changed. */
   filterFlag: Flag
-  /** Where the first page is kept, to be shown at once when the list opens again. */
-  cache: string
-  /** Whether a failed request is told besides the offer to try again. */
-  failed: 'toast' | 'silent'
-  /** The search form's name for the kind, and the form's for the category that results are of. */
+  /** Storage key of the first page of the list, which is shown at once when the list opens again. */
+  cacheKey: string
+  /** Whether a failed request also shows a message. */
+  failureMessage: 'toast' | 'silent'
+  /** `searchType` of the search form. */
   searchType: 1 | 2
-  categoryQuery: string
+  /** Query field with the category, for the page of search results. */
+  categoryParam: string
 }
 
 export const billSides = {
   income: {
     bill_type: 0,
-    what: '收入',
-    date: 'income_date',
-    categories: 'incometype',
+    label: '收入',
+    dateField: 'income_date',
+    categoryType: 'incometype',
     classifyType: 1,
-    advance: { id: -1, name: '预收账户' },
-    entry: 'addIncomeBill',
-    list: 'GetIncomeList',
-    rows: 'IncomeList',
+    advanceAccount: { id: -1, name: '预收账户' },
+    entryPage: 'addIncomeBill',
+    listAction: 'GetIncomeList',
+    listField: 'IncomeList',
     flag: sync_income_bill,
     filterFlag: 'sync_income_select_tag',
-    cache: 'incomeList',
-    failed: 'silent',
+    cacheKey: 'incomeList',
+    failureMessage: 'silent',
     searchType: 1,
-    categoryQuery: 'selectBillIncomeId',
+    categoryParam: 'selectBillIncomeId',
   },
   spend: {
     bill_type: 1,
-    what: '支出',
-    date: 'expenditure_date',
-    categories: 'expendituretype',
+    label: '支出',
+    dateField: 'expenditure_date',
+    categoryType: 'expendituretype',
     classifyType: 2,
-    advance: { id: -2, name: '预付账户' },
-    entry: 'addSpendBill',
-    list: 'GetExpenditureList',
-    rows: 'ExpenditureList',
+    advanceAccount: { id: -2, name: '预付账户' },
+    entryPage: 'addSpendBill',
+    listAction: 'GetExpenditureList',
+    listField: 'ExpenditureList',
     flag: sync_spend_bill,
     filterFlag: 'sync_spend_select_tag',
-    cache: 'spendList',
-    failed: 'toast',
+    cacheKey: 'spendList',
+    failureMessage: 'toast',
     searchType: 2,
-    categoryQuery: 'selectBillSpendId',
+    categoryParam: 'selectBillSpendId',
   },
 } satisfies Record<string, BillSide>

@@ -3,9 +3,9 @@ import { categoryTypes } from '@/shared/categoryTypes'
 import { onFlag } from '@/common/flags'
 import type { Fields } from '@/common/serviceClient'
 import type { FilterMenu, FilterOption } from '@/components/filters/filterBar.vue'
-import { menu } from '@/components/filters/menu'
-import { quickFields, quickFilter } from '@/components/filters/quickFilter'
-import { categoryOptions } from '@/components/rows/useCategoryOptions'
+import { filterMenu } from '@/components/filters/filterMenu'
+import { quickFilterRequestFields, quickFilterMenu } from '@/components/filters/quickFilterMenu'
+import { fetchCategoryOptions } from '@/components/rows/useCategoryOptions'
 import type { BillSide } from './billSides'
 
 const options = (...labels: [FilterOption['value'], string][]) =>
@@ -13,7 +13,7 @@ const options = (...labels: [FilterOption['value'], string][]) =>
 const all = options(['', '全部'])
 
 const status = options(['', '审核状态'], [1, '待审核'], [3, '已审核'], [2, '审核驳回'])
-const sorting = menu(
+const sorting = filterMenu(
   '默认排序',
   'sort_order',
   ['', '默认排序'],
@@ -22,51 +22,55 @@ const sorting = menu(
   [3, '更新时间排序'],
 )
 /**
- * The seven choices that narrow a list of bills: what is offered, what is chosen, and how to ask for it. A `plain` list asks for
- * no days.
+ * Returns the filter menus of a list of bills, the selected values and the request fields for them. A `plain` list has a
+ * menu for sorting in place of the one for dates.
  */
 export function useBillFilters(
-  { what, categories, classifyType, advance, filterFlag }: BillSide,
-  plain = false,
+  { label, categoryType, classifyType, advanceAccount, filterFlag }: BillSide,
+  isPlain = false,
 ) {
-  const answers = ref<Record<string, string | number>>({})
-  /** The book's categories, handlers and accounts, as far as they have arrived. */
-  const lists = reactive<Record<string, FilterOption[] | undefined>>({})
+  const selected = ref<Record<string, string | number>>({})
+  /** The company's categories, handlers and accounts. Undefined until they are loaded. */
+  const options = reactive<Record<string, FilterOption[] | undefined>>({})
 
-  const offer = async (category_type: string) => {
-    lists[category_type] = (await categoryOptions(category_type, { status: 1 })) ?? lists[category_type]
+  const loadOptions = async (category_type: string) => {
+    options[category_type] =
+      (await fetchCategoryOptions(category_type, { status: 1 })) ?? options[category_type]
   }
-  const offerAll = () => [categories, 'sponsor', 'paytype'].forEach(offer)
-  offerAll()
-  onFlag(filterFlag, offerAll)
-  onFlag(categoryTypes[classifyType]!.flags, () => offer(categories))
+  const loadAllOptions = () => [categoryType, 'sponsor', 'paytype'].forEach(loadOptions)
+  loadAllOptions()
+  onFlag(filterFlag, loadAllOptions)
+  onFlag(categoryTypes[classifyType]!.flags, () => loadOptions(categoryType))
 
   const menus = computed<FilterMenu[]>(() => {
-    const accounts = lists.paytype && [...lists.paytype, { value: advance.id, label: advance.name }]
+    const accounts = options.paytype && [
+      ...options.paytype,
+      { value: advanceAccount.id, label: advanceAccount.name },
+    ]
     return [
       {
-        title: `${what}分类`,
-        groups: [{ key: 'category_id', options: [...all, ...(lists[categories] ?? [])] }],
+        title: `${label}分类`,
+        groups: [{ key: 'category_id', options: [...all, ...(options[categoryType] ?? [])] }],
       },
       {
         title: '经手人/账户',
         groups: [
           { key: 'status', title: '审核状态(单选)', options: status },
-          { key: 'sponsor_id', title: '经手人(单选)', options: [...all, ...(lists.sponsor ?? [])] },
+          { key: 'sponsor_id', title: '经手人(单选)', options: [...all, ...(options.sponsor ?? [])] },
           { key: 'paytype_id', title: '支付账户(单选)', options: [...all, ...(accounts ?? [])] },
         ],
       },
-      plain ? sorting : quickFilter,
+      isPlain ? sorting : quickFilterMenu,
     ]
   })
 
-  function fields(): Fields {
-    const { period: _, ...chosen } = answers.value
-    const asked = plain ? chosen : { ...chosen, ...quickFields(answers.value) }
-    return Object.fromEntries(Object.entries(asked).filter(([, value]) => value !== ''))
+  function requestFields(): Fields {
+    const { period: _, ...chosen } = selected.value
+    const values = isPlain ? chosen : { ...chosen, ...quickFilterRequestFields(selected.value) }
+    return Object.fromEntries(Object.entries(values).filter(([, value]) => value !== ''))
   }
-  /** Nothing is narrowed or sorted. */
-  const isOpen = () =>
-    Object.entries(fields()).every(([name, value]) => name === 'time_type' || value === undefined)
-  return { answers, menus, fields, isOpen }
+  /** Whether nothing is filtered or sorted. */
+  const isUnfiltered = () =>
+    Object.entries(requestFields()).every(([name, value]) => name === 'time_type' || value === undefined)
+  return { selected, menus, requestFields, isUnfiltered }
 }

@@ -3,12 +3,16 @@ import type { ListRecord } from '../listItems/listItem'
 import { type ListOptions, usePagedList } from '../pagedList/usePagedList'
 import type { BillSide } from './billSides'
 
-export const useBillList = ({ list, rows, flag }: BillSide, options: Partial<ListOptions<ListRecord>>) =>
+/** Returns a paged list of income or expense bills. It reloads when such a bill was changed. */
+export const useBillList = (
+  { listAction: list, listField: rows, flag }: BillSide,
+  options: Partial<ListOptions<ListRecord>>,
+) =>
   usePagedList({
     service: FinanceServiceUrl,
     action: list,
     rows,
     flags: flag,
-    pullDown: true,
+    reloadOnPullDown: true,
     ...options,
   })

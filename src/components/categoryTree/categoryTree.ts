@@ -1,33 +1,41 @@
-import type { FilterOption } from '../filters/levels'
+import type { FilterOption } from '../filters/filterOptions'
 
-export type TreeType = 'producttype' | 'servicetype'
-export const treeTypeOf = (query?: string): TreeType =>
+export type ProductCategoryType = 'producttype' | 'servicetype'
+/** Reads the type of categories from the query of a page. Anything but 'servicetype' is 'producttype'. */
+export const parseCategoryType = (query?: string): ProductCategoryType =>
   query === 'servicetype' ? 'servicetype' : 'producttype'
 
-/** A category of products or services, on one of three levels. Whatever else a service sends of it stays. */
+/**
+ * A category of products or services in a tree with up to three levels. Fields that this type doesn't name are sent back to
+ * the service unchanged.
+ */
 export interface CategoryNode {
-  /** None while it is new. */
+  /** Missing in a new category. */
   category_id?: number | string
   category_name: string
   sort_id: number | string
   is_delete: number | string
-  /** 1: what lies below it shows. */
+  /** 1: its children are shown. */
   is_select: number | string
-  category_type?: TreeType
+  category_type?: ProductCategoryType
   child_data?: CategoryNode[]
   [field: string]: unknown
 }
 
-export const isLive = ({ is_delete }: CategoryNode) => Number(is_delete) === 0
+export const isNotDeleted = ({ is_delete }: CategoryNode) => Number(is_delete) === 0
 
-/** Shows what lies below one row, or hides it again; its neighbours close. */
-export function toggle(node: CategoryNode, level: CategoryNode[], open = node.is_select !== 1) {
-  for (const each of level) each.is_select = 0
+/** Shows or hides the children of a category. Those of its siblings (`level`) are hidden. */
+export function toggleCategory(node: CategoryNode, level: CategoryNode[], open = node.is_select !== 1) {
+  for (const sibling of level) sibling.is_select = 0
   node.is_select = open ? 1 : 0
 }
 
-/** A new category in front of its level, with the next number. */
-export function addTo(level: CategoryNode[], type: TreeType, last = false): CategoryNode {
+/** Adds a new, unnamed category at the top of a level and returns it. It gets the next sort number. */
+export function addCategory(
+  level: CategoryNode[],
+  type: ProductCategoryType,
+  isLowestLevel = false,
+): CategoryNode {
   const highest = Math.max(0, ...level.map(({ sort_id }) => Math.trunc(Number(sort_id)) || 0))
   const node: CategoryNode = {
     category_name: '',
@@ -35,30 +43,30 @@ export function addTo(level: CategoryNode[], type: TreeType, last = false): Cate
     is_select: 0,
     is_delete: 0,
     category_type: type,
-    ...(!last && { child_data: [] }),
+    ...(!isLowestLevel && { child_data: [] }),
   }
   level.unshift(node)
-  return level[0]! // as its list holds it
+  return level[0]! // the reactive copy in the list
 }
 
-/** A deleted category takes along all that lies below it; both stay in the tree until it is saved. */
-export function markDeleted(node: CategoryNode) {
+/** Marks a category and all categories below it as deleted. They stay in the tree until it is saved. */
+export function markCategoryDeleted(node: CategoryNode) {
   node.is_delete = 1
-  node.child_data?.forEach(markDeleted)
+  node.child_data?.forEach(markCategoryDeleted)
 }
 
-/** The level, from 1, of the first category without a name; 0 when all have one. */
-export function unnamedLevel(nodes: CategoryNode[], level = 1): number {
+/** Returns the level (1 to 3) of the first category without a name, or 0 if all have one. */
+export function firstUnnamedLevel(nodes: CategoryNode[], level = 1): number {
   for (const node of nodes) {
-    if (isLive(node) && !node.category_name) return level
-    const below = unnamedLevel(node.child_data ?? [], level + 1)
-    if (below) return below
+    if (isNotDeleted(node) && !node.category_name) return level
+    const childLevel = firstUnnamedLevel(node.child_data ?? [], level + 1)
+    if (childLevel) return childLevel
   }
   return 0
 }
 
-/** The tree as the levels of a filter menu. Its first option asks for nothing. */
-export const categoryOptions = (tree: CategoryNode[]): FilterOption[] => [
+/** Converts a category tree into options for a filter menu. The first option, -1, stands for all categories. */
+export const toCategoryFilterOptions = (tree: CategoryNode[]): FilterOption[] => [
   { value: -1, label: '全部分类' },
   ...tree.map(toOption),
 ]

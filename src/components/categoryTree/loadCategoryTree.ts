@@ -1,9 +1,12 @@
 import { callService } from '@/common/serviceClient'
 import { CategoryServiceUrl } from '@/shared/services'
-import type { CategoryNode, TreeType } from './categoryTree'
+import type { CategoryNode, ProductCategoryType } from './categoryTree'
 
-/** The categories to choose from, with those that nobody can change; undefined when they could not be had. */
-export async function loadCategoryTree(category_type: TreeType, overlay = false) {
+/**
+ * Loads the category tree of products or services, including the default category. Returns undefined if that fails.
+ * `overlay`: shows the loading overlay meanwhile.
+ */
+export async function loadCategoryTree(category_type: ProductCategoryType, overlay = false) {
   const fields = { category_type, unclassified: 1 }
   const reply = await callService(CategoryServiceUrl, 'GetMultiCategoryList', fields, {
     overlay,

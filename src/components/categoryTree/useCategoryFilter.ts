@@ -1,17 +1,17 @@
 import { computed, ref } from 'vue'
 import { onFlag } from '@/common/flags'
 import type { FilterMenu } from '../filters/filterBar.vue'
-import { type CategoryNode, categoryOptions, type TreeType } from './categoryTree'
+import { type CategoryNode, toCategoryFilterOptions, type ProductCategoryType } from './categoryTree'
 import { loadCategoryTree } from './loadCategoryTree'
 
-/** The menu of a list of products that narrows it to a category, as they are now. */
-export function useCategoryFilter(type: TreeType = 'producttype') {
+/** Returns the filter menu "产品分类" for a list of products or services. It reloads when categories change. */
+export function useCategoryFilter(type: ProductCategoryType = 'producttype') {
   const tree = ref<CategoryNode[]>([])
   const load = async () => (tree.value = (await loadCategoryTree(type)) ?? tree.value)
   void load()
   onFlag('sync_Category', load)
   return computed((): FilterMenu => ({
     title: '产品分类',
-    groups: [{ key: 'category_id', options: categoryOptions(tree.value) }],
+    groups: [{ key: 'category_id', options: toCategoryFilterOptions(tree.value) }],
   }))
 }

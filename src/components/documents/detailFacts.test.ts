@@ -2,7 +2,11 @@ import { expect, test, vi } from 'vitest'
 
 const openPage = vi.hoisted(() => vi.fn())
 vi.mock('@/shell/pages', async (load) => ({ ...(await load<object>()), openPage }))
-const { factsOf, goodsOf, linkedTo } = await import('./detailFacts')
+const {
+  documentFacts: factsOf,
+  toLineRecord: goodsOf,
+  linkedRecordSections: linkedTo,
+} = await import('./detailFacts')
 const { detailSides } = await import('./detailSides')
 const { sales, purchase } = detailSides
 
@@ -30,12 +34,12 @@ test.each([
     false,
     '花盆|规格: 红陶|数量: 3 个|退货:2.5|备注: 易碎',
   ],
-])('a line of %o with %o shows what its reader may see', (side, changes, money, text) => {
+])('a line of %o with %o shows only what the user can see', (side, changes, money, text) => {
   const { lines } = goodsOf({ ...line, ...changes }, side, money)
   expect(lines.map((texts) => texts.join()).join('|')).toBe(text)
 })
 
-test('without the right no sum of a document is told, but what is owed', () => {
+test('without the right to see amounts, a document shows only its debts', () => {
   const other = {
     id: 8,
     order_no: 'N',
@@ -67,7 +71,7 @@ test('without the right no sum of a document is told, but what is owed', () => {
   expect(told(true)).not.toMatch(/已付金额|应付余额,/)
 })
 
-test('what a document has led to opens from it', () => {
+test('linked records of a document can be opened', () => {
   const row = { id: 5 }
   const info = {
     receivable_list: [row],

@@ -1,26 +1,26 @@
-import type { OpType } from './documentSides'
+import type { OpType } from './tradeSides'
 import { type FormSide, formSides } from './formSides'
 
-/** What the details of sales and purchases differ in. */
+/** What differs between the detail pages of sales, purchases and members' orders. */
 export interface DetailSide {
   document: FormSide
-  /** The side for which a document can be made from it. */
-  other: FormSide
+  /** Side of the document that can be created from this one. */
+  otherSide: FormSide
   actions: {
     audit: 'AuditSales' | 'AuditPurchase'
     revoke: 'RevokeSales' | 'RevokePurchase'
     remove: 'DeleteSales' | 'DeletePurchase'
   }
-  /** What a decision is called that an approver is asked for. */
-  decisions: [pass: string, reject: string]
-  /** What is open with the counterparty: its word, the list of such debts, and their kind. */
+  /** Titles of the dialogs in which an approver approves or rejects. */
+  decisionTitles: [pass: string, reject: string]
+  /** Open amount of the counterparty: its word, the reply's list of debts, and their kind. */
   debt: {
     word: '应收' | '应付'
     title?: string
     list: 'receivable_list' | 'payable_list'
     kind: 'receivable' | 'payable'
   }
-  /** The lists of bills, and of advances that have paid the document. */
+  /** Lists of the reply with bills and with advances that were used for the document. */
   bills: { list: 'income_list' | 'expenditure_list'; title: string; kind: 'income' | 'expenditure' }
   advances: {
     list: 'prereceivable_list' | 'prepayable_list'
@@ -28,18 +28,18 @@ export interface DetailSide {
     kind: 'prereceivable' | 'prepayable'
   }
   contract_type: 1 | 2
-  /** The stock step of a document and of a return. */
-  moves: Record<OpType, { label: '出库' | '入库'; flag: 'stock_out' | 'stock_in' }>
-  convert: '转采购单' | '转销售单'
+  /** Stock step of a document and of a return. */
+  stockSteps: Record<OpType, { label: '出库' | '入库'; flag: 'stock_out' | 'stock_in' }>
+  convertLabel: '转采购单' | '转销售单'
   texts: Record<OpType, { paid: string; open: string; serials: string; share: string }>
-  /** What it calls some of its facts by names of its own. */
-  words?: { employee: string; channel: string; discount: string; added: string }
-  /** Follows a total that a line shows. */
+  /** Other labels for some rows. */
+  labels?: { employee: string; channel: string; discount: string; added: string }
+  /** Unit after the total of a line. */
   unit: '' | ' 元'
   shareText: string
 }
 
-// A return takes the goods and the money the other way.
+// In a return, goods and money move in the opposite direction.
 const received = { paid: '已收金额', open: '应收余额' }
 const spent = { paid: '已付金额', open: '应付余额' }
 const out = { label: '出库', flag: 'stock_out' } as const
@@ -47,15 +47,15 @@ const into = { label: '入库', flag: 'stock_in' } as const
 
 const sales: DetailSide = {
   document: formSides.sales,
-  other: formSides.purchase,
+  otherSide: formSides.purchase,
   actions: { audit: 'AuditSales', revoke: 'RevokeSales', remove: 'DeleteSales' },
-  decisions: ['销售单审核操作', '销售单驳回操作'],
+  decisionTitles: ['销售单审核操作', '销售单驳回操作'],
   debt: { word: '应收', list: 'receivable_list', kind: 'receivable' },
   bills: { list: 'income_list', title: '收入账单', kind: 'income' },
   advances: { list: 'prereceivable_list', title: '预收款抵扣', kind: 'prereceivable' },
   contract_type: 1,
-  moves: { 1: out, 2: into },
-  convert: '转采购单',
+  stockSteps: { 1: out, 2: into },
+  convertLabel: '转采购单',
   texts: {
     1: { ...received, serials: '销售出库记录', share: '销售出货单分享' },
     2: { ...spent, serials: '销售退货入库记录', share: '销售退货单分享' },
@@ -72,19 +72,19 @@ export const detailSides: Record<'sales' | 'purchase' | 'members', DetailSide> =
     debt: { ...sales.debt, title: '关联应收款' },
     bills: { ...sales.bills, title: '关联收入单' },
     advances: { ...sales.advances, title: '关联预收货款抵扣' },
-    words: { employee: '员工', channel: '渠道来源', discount: '折扣金额', added: '录入时间' },
+    labels: { employee: '员工', channel: '渠道来源', discount: '折扣金额', added: '录入时间' },
   },
   purchase: {
     document: formSides.purchase,
-    other: formSides.sales,
+    otherSide: formSides.sales,
     actions: { audit: 'AuditPurchase', revoke: 'RevokePurchase', remove: 'DeletePurchase' },
-    decisions: ['采购单审核操作', '采购单驳回操作'],
+    decisionTitles: ['采购单审核操作', '采购单驳回操作'],
     debt: { word: '应付', list: 'payable_list', kind: 'payable' },
     bills: { list: 'expenditure_list', title: '支出账单', kind: 'expenditure' },
     advances: { list: 'prepayable_list', title: '预付款抵扣', kind: 'prepayable' },
     contract_type: 2,
-    moves: { 1: into, 2: out },
-    convert: '转销售单',
+    stockSteps: { 1: into, 2: out },
+    convertLabel: '转销售单',
     texts: {
       1: { ...spent, serials: '采购入库记录', share: '采购进货单分享' },
       2: { ...received, serials: '采购退货出库库记录', share: '采购退货单分享' },

@@ -1,8 +1,8 @@
-import { bookChecks, noPayee } from '../moneyForm/moneyForm'
-import { unchosen } from '../rows/records'
-import type { Check } from '../save/useSave'
+import { requiredFieldChecks, emptyCounterparty } from '../moneyForm/moneyForm'
+import { emptyPickerFields } from '../rows/recordPickers'
+import type { SaveCheck } from '../save/useSave'
 
-/** What the heads of documents ask for. A form names its rows in its own order, each with its own label. */
+/** Fields that the head of a document can have. Each form chooses its rows, their order and their labels. */
 export type HeadField =
   | 'payee'
   | 'date'
@@ -10,7 +10,7 @@ export type HeadField =
   | 'to_warehouse'
   | 'employee'
   | 'project'
-  /** The project in which a member is served. */
+  /** Project in which a member is served. */
   | 'shop'
   | 'department'
   | 'channel_source'
@@ -18,8 +18,8 @@ export type HeadField =
   | 'remark'
 export type HeadRows = Partial<Record<HeadField, string>>
 
-/** The head of an order, below its counterparty. */
-export const orderRows = (employee: string): HeadRows => ({
+/** Returns the head rows of an order without the counterparty. `employee` is the label of the employee row. */
+export const orderHeadRows = (employee: string): HeadRows => ({
   date: '时间',
   warehouse: '仓库',
   employee,
@@ -30,18 +30,26 @@ export const orderRows = (employee: string): HeadRows => ({
   remark: '备注(不打印)',
 })
 
-/** The fields of a head as nobody has filled them in yet. Pickers write into the form by these names. */
+/** Returns the empty fields of a document's head. Pickers write their results into these fields. */
 export const emptyHead = () => ({
-  ...noPayee,
-  ...unchosen('', 'warehouse', 'to_warehouse', 'employee', 'project', 'department', 'channel_source'),
+  ...emptyCounterparty,
+  ...emptyPickerFields(
+    '',
+    'warehouse',
+    'to_warehouse',
+    'employee',
+    'project',
+    'department',
+    'channel_source',
+  ),
   date: '',
   remark_print: '',
   remark: '',
 })
 export type DocumentHead = ReturnType<typeof emptyHead>
 
-/** What the given rows of a head hold, as it is saved. */
-export const headFields = (form: DocumentHead, rows: HeadRows) =>
+/** Returns the request fields for the given rows of a head: an id and a name for references, else the value. */
+export const headRequestFields = (form: DocumentHead, rows: HeadRows) =>
   Object.fromEntries(
     (Object.keys(rows) as HeadField[]).flatMap((field) =>
       (field in form ? [field] : [`${field}_id`, `${field}_name`]).map((name) => [
@@ -51,14 +59,14 @@ export const headFields = (form: DocumentHead, rows: HeadRows) =>
     ),
   )
 
-const chosen = (id: number | string) => Number(id) > 0
+const isSelected = (id: number | string) => Number(id) > 0
 
-/** What stops the save of a document, each by itself, for every form has an order of its own. */
+/** Returns the save checks of a document's head and lines by name. Each form puts them in its own order. */
 export const headChecks = (form: DocumentHead, lines: unknown[]) =>
   ({
-    warehouse: [!chosen(form.warehouse_id), '请选择仓库'],
+    warehouse: [!isSelected(form.warehouse_id), '请选择仓库'],
     payee: [!form.payee_name, '请选择来往单位'],
     date: [!form.date, '请选择时间'],
     lines: [!lines.length, '请添加产品'],
-    ...bookChecks(form),
-  }) satisfies Record<string, Check>
+    ...requiredFieldChecks(form),
+  }) satisfies Record<string, SaveCheck>

@@ -1,16 +1,16 @@
 import { calculateDocumentTotals, calculateLineTotals } from '@/shared/documentTotals'
 import { numFilter } from '@/common/numbers'
 import type { GoodsLine } from '../lines/mergeLines'
-import type { Beginning, FormSide } from './formSides'
+import type { DocumentStart, FormSide } from './formSides'
 
-/** How the lines of a form are priced. */
-export type Named = Pick<FormSide, 'side' | 'price' | 'rate'>
+/** Names of the fields in which the lines of a form have their price and tax rate. */
+export type LinePricing = Pick<FormSide, 'name' | 'priceField' | 'taxRateField'>
 
 /**
- * A stored line as a form holds it. There `tax_rate` and `tax_rate_price` are a discount on the line, which stored lines
- * have already taken off their price.
+ * Converts a stored line for a form. In forms `tax_rate` and `tax_rate_price` are a discount; stored lines have it deducted
+ * from the price already, so these two stay empty.
  */
-export function formLine({ price, rate }: Named, line: Record<string, any>): GoodsLine {
+export function toFormLine({ priceField, taxRateField }: LinePricing, line: Record<string, any>): GoodsLine {
   const { id, product_id, product_name, spec, unit, stock_count, allow_decimal, product_type, remark } = line
   return {
     gid: id,
@@ -22,30 +22,33 @@ export function formLine({ price, rate }: Named, line: Record<string, any>): Goo
     allow_decimal,
     product_type,
     remark,
-    [price]: line[price],
-    [rate]: numFilter(line.tax_rate || 0),
+    [priceField]: line[priceField],
+    [taxRateField]: numFilter(line.tax_rate || 0),
     value_num: Number(line.quantity),
     refund_quantity: line.refund_quantity || 0,
   }
 }
 
-const priced =
-  ({ price, rate }: Named) =>
+const toPricedLine =
+  ({ priceField: price, taxRateField: rate }: LinePricing) =>
   (line: GoodsLine) => ({
     price: line[price],
     rate: line[rate],
     quantity: line.value_num,
   })
 
-/** What the lines of a form come to, with its carriage and discount. */
-export const sumsOf = (
-  side: Named,
+/**
+ * Calculates the totals of a form from its lines, carriage and discount, in yuan. The returned `discount` is limited to what
+ * it can be deducted from.
+ */
+export const calculateFormTotals = (
+  pricing: LinePricing,
   lines: GoodsLine[],
   { carriage, discount_amount: discount }: { carriage?: unknown; discount_amount?: unknown } = {},
-) => calculateDocumentTotals(lines.map(priced(side)), { carriage, discount })
+) => calculateDocumentTotals(lines.map(toPricedLine(pricing)), { carriage, discount })
 
-/** A line of a form as services take it. */
-export function sentLine(side: Named, line: GoodsLine) {
+/** Returns the request fields for a line of a form, with its tax and amount. */
+export function lineRequestFields(pricing: LinePricing, line: GoodsLine) {
   const { id, product_name, unit, spec, allow_decimal, remark } = line
   return {
     product_id: id,
@@ -53,21 +56,28 @@ export function sentLine(side: Named, line: GoodsLine) {
     unit,
     spec,
     allow_decimal,
-    [side.price]: line[side.price],
+    [pricing.priceField]: line[pricing.priceField],
     quantity: Number(line.value_num) || 0,
     discount_rate: 0,
     discount_amount: 0,
-    tax_rate: numFilter(line[side.rate] || 0),
-    ...calculateLineTotals(side.side, priced(side)(line)),
+    tax_rate: numFilter(line[pricing.taxRateField] || 0),
+    ...calculateLineTotals(pricing.name, toPricedLine(pricing)(line)),
     remark: remark ?? '',
   }
 }
 
-/** A line of a sale or purchase. Only those of a stored document keep their ids. */
-export const documentLine = (side: Named, { way }: Pick<Beginning, 'way'>, line: GoodsLine) => ({
-  id: (way === 'stored' && line.gid) || 0,
-  ...(side.side === 'purchase' && { bill_id: line.bill_id || 0 }),
-  ...sentLine(side, line),
+/**
+ * Returns the request fields for a line of a sales or purchase document. Only lines of a stored document keep their id. In a
+ * return, the id of the line refers to the original document.
+ */
+export const documentLineRequestFields = (
+  pricing: LinePricing,
+  { mode }: Pick<DocumentStart, 'mode'>,
+  line: GoodsLine,
+) => ({
+  id: (mode === 'stored' && line.gid) || 0,
+  ...(pricing.name === 'purchase' && { bill_id: line.bill_id || 0 }),
+  ...lineRequestFields(pricing, line),
   carriage: 0,
-  ...(way === 'refund' && { refund_product_id: line.gid, refund_quantity: line.refund_quantity }),
+  ...(mode === 'refund' && { refund_product_id: line.gid, refund_quantity: line.refund_quantity }),
 })

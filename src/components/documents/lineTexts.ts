@@ -2,50 +2,54 @@ import { numFilter, formatPrice } from '@/common/numbers'
 import type { GoodsLine } from '../lines/mergeLines'
 import type { PlannedLine } from '../lines/plannedLines'
 
-/** What a line of a document shows below the name of its product. */
+/** Texts that a line of a document shows below the name of its product. */
 export interface LineTexts {
-  /** The path of its picture, where lines have one. */
+  /** Path of its picture, if these lines have pictures. */
   picture?: string
   about?: string[]
   /** Price and quantity. */
   left?: string
-  /** What it comes to. */
+  /** Amount. */
   right?: string
   notes?: string[]
-  /** In place of price and quantity, each over what it tells. */
+  /** Labelled values that replace price and quantity. */
   figures?: [value: unknown, label: string][]
 }
 
 const number = (value: unknown) => Number(value) || 0
 
-interface Priced {
-  price: 'sale_price' | 'purchase_price'
-  rate: 'sale_tax_rate' | 'purchase_tax_rate'
-  /** Whether the user may see money. */
-  sees: boolean
-  /** Stands between a quantity and its unit. */
+interface LineTextOptions {
+  priceField: 'sale_price' | 'purchase_price'
+  taxRateField: 'sale_tax_rate' | 'purchase_tax_rate'
+  canSeeAmounts: boolean
+  /** Text between a quantity and its unit. */
   gap?: '' | ' '
 }
 
-/** A line with a price. Its amount is before tax. */
-export function pricedTexts(line: GoodsLine, { price, rate, sees, gap = ' ' }: Priced): LineTexts {
-  const [each, tax] = [number(line[price]), number(line[rate])]
-  const how = `${line.value_num}${gap}${line.unit}`
-  const plain = price === 'sale_price' && !line.spec && !tax
+/**
+ * Returns the texts for a line with a price. Its amount is without tax. Without `canSeeAmounts`, only the quantity is shown.
+ */
+export function pricedLineTexts(
+  line: GoodsLine,
+  { priceField, taxRateField, canSeeAmounts, gap = ' ' }: LineTextOptions,
+): LineTexts {
+  const [unitPrice, tax] = [number(line[priceField]), number(line[taxRateField])]
+  const quantityText = `${line.value_num}${gap}${line.unit}`
+  const hidesSpec = priceField === 'sale_price' && !line.spec && !tax
   return {
     about: [
-      plain ? '' : `规格: ${line.spec || '无'}`,
+      hidesSpec ? '' : `规格: ${line.spec || '无'}`,
       tax ? `税率:${tax}%` : '',
-      tax && sees ? `含税单价:${numFilter(each + (each * tax) / 100)}` : '',
+      tax && canSeeAmounts ? `含税单价:${numFilter(unitPrice + (unitPrice * tax) / 100)}` : '',
     ],
-    left: sees ? `${formatPrice(line[price])} * ${how}` : how,
-    right: sees ? `合: ${numFilter(each * number(line.value_num))} 元` : '',
+    left: canSeeAmounts ? `${formatPrice(line[priceField])} * ${quantityText}` : quantityText,
+    right: canSeeAmounts ? `合: ${numFilter(unitPrice * number(line.value_num))} 元` : '',
     notes: [line.remark ? `备注: ${line.remark}` : ''],
   }
 }
 
-/** A line of what production needs or makes, with the names of its quantity and of what it comes to. */
-export const plannedTexts = (
+/** Returns the texts for a line of goods that production needs or makes. The names are labels for quantity and amount. */
+export const plannedLineTexts = (
   { product_img, spec, unit, quantity, purchase_price, amount }: PlannedLine,
   quantityName = '所需数量',
   amountName = '所需费用',

@@ -1,46 +1,46 @@
-import { type DocumentTwin, type OpType, documentSides } from './documentSides'
+import { type TradeSide, type OpType, tradeSides } from './tradeSides'
 
-/** What the lists of sales and purchases differ in. */
+/** What differs between the lists of sales, purchases and members' orders. */
 export interface ListSide {
-  document: DocumentTwin
-  /** What it asks for besides. */
-  asks?: Record<string, 1>
+  document: TradeSide
+  /** Additional fields of the request. */
+  requestFields?: Record<string, 1>
   action: 'GetSalesList' | 'GetPurchaseList'
   rows: 'SalesList' | 'PurchaseList'
-  /** Its title where it shows what contracts have delivered. */
-  delivered: string
-  /** What the search form calls each kind. */
+  /** Title of the list with orders that deliver contracts. */
+  deliveryTitle: string
+  /** `searchType` in the query of the search form. */
   searchType: Record<OpType, 1 | 2 | 3 | 4>
   texts: Record<OpType, { total: string; paid: string; open: string }>
-  /** Goods that have not moved yet. */
-  waits: { field: 'is_stock_out' | 'is_stock_in'; texts: Record<OpType, '待出库' | '待入库'> }
+  /** Field and text for goods that haven't moved yet. */
+  pendingGoods: { field: 'is_stock_out' | 'is_stock_in'; texts: Record<OpType, '待出库' | '待入库'> }
 }
 
 const sales: ListSide = {
-  document: documentSides.sales,
+  document: tradeSides.sales,
   action: 'GetSalesList',
   rows: 'SalesList',
-  delivered: '销售合同出货订单',
+  deliveryTitle: '销售合同出货订单',
   searchType: { 1: 1, 2: 2 },
   texts: {
     1: { total: '销售总额', paid: '已收金额', open: '应收余额' },
     2: { total: '销售退货总额', paid: '已付金额', open: '应付余额' },
   },
-  waits: { field: 'is_stock_out', texts: { 1: '待出库', 2: '待入库' } },
+  pendingGoods: { field: 'is_stock_out', texts: { 1: '待出库', 2: '待入库' } },
 }
 export const listSides: Record<'sales' | 'purchase' | 'members', ListSide> = {
   sales,
-  members: { ...sales, document: documentSides.members, asks: { is_member_order: 1 } },
+  members: { ...sales, document: tradeSides.members, requestFields: { is_member_order: 1 } },
   purchase: {
-    document: documentSides.purchase,
+    document: tradeSides.purchase,
     action: 'GetPurchaseList',
     rows: 'PurchaseList',
-    delivered: '采购进货',
+    deliveryTitle: '采购进货',
     searchType: { 1: 3, 2: 4 },
     texts: {
       1: { total: '金额', paid: '已付金额(元)', open: '应付余额(元)' },
       2: { total: '金额', paid: '已收金额(元)', open: '应收余额(元)' },
     },
-    waits: { field: 'is_stock_in', texts: { 1: '待入库', 2: '待出库' } },
+    pendingGoods: { field: 'is_stock_in', texts: { 1: '待入库', 2: '待出库' } },
   },
 }

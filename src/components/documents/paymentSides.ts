@@ -1,43 +1,47 @@
-import { type DocumentTwin, type OpType, documentSides } from './documentSides'
+import { type TradeSide, type OpType, tradeSides } from './tradeSides'
 
-/** What the finance steps of sales and purchases differ in. */
+/** What differs between the payment pages of sales and purchases. */
 export interface PaymentSide {
-  document: DocumentTwin
+  document: TradeSide
   action: 'SalesPayment' | 'PurchasePayment'
-  /** Under which categories the money is filed, and which of them is meant for it. */
-  categories: { of: 'income_type' | 'spend_type'; type: 'incometype' | 'expendituretype'; usual: string }
-  /** Asks for the second level. */
-  secondLevel: string
-  /** Money without a second level is refused, where its category has one. */
-  asksSecondLevel: boolean
-  /** The accounts charge for it by their rules; else a charge is only typed. */
+  /** Categories of the bills. `usual` is the name of the default category. */
+  categories: {
+    of: 'income_type' | 'spend_type'
+    type: 'incometype' | 'expendituretype'
+    defaultName: string
+  }
+  /** Placeholder for the second level of the category. */
+  secondLevelPlaceholder: string
+  /** Whether a second level is required if the category has one. */
+  requiresSecondLevel: boolean
+  /** Whether the handling charge is calculated by the rules of the account. Otherwise it is only entered. */
   chargesByRule: boolean
-  /** Several accounts pay no more than there is to pay. */
-  capsAccounts: boolean
-  /** What is open with the counterparty afterwards, and what it holds, or is held, in advance. */
-  debt: '应收款' | '应付款'
+  /** Whether several accounts together can't pay more than is due. */
+  limitsAccounts: boolean
+  /** Words for the debt that remains and for the advance that can pay the document. */
+  debtLabel: '应收款' | '应付款'
   advance: { name: '预收货款' | '预付货款'; op_type: 1 | 2 }
-  /** The petty cash of the document's employee can cover it, too. */
-  fromPettyCash: boolean
-  /** What stays open is shown without what covers it. */
-  showsCovered: boolean
+  /** Whether petty cash of the document's employee can pay it, too. */
+  canUsePettyCash: boolean
+  /** Whether the open amount is shown before an advance is deducted. */
+  includesDeduction: boolean
   account_period_type: Record<OpType, 1 | 2>
   texts: Record<OpType, { title: string; about: string; amount: string; open: string; hint: string }>
 }
 
 export const paymentSides: Record<'sales' | 'purchase', PaymentSide> = {
   sales: {
-    document: documentSides.sales,
+    document: tradeSides.sales,
     action: 'SalesPayment',
-    categories: { of: 'income_type', type: 'incometype', usual: '销售出货' },
-    secondLevel: '请选择二级类别',
-    asksSecondLevel: false,
+    categories: { of: 'income_type', type: 'incometype', defaultName: '销售出货' },
+    secondLevelPlaceholder: '请选择二级类别',
+    requiresSecondLevel: false,
     chargesByRule: true,
-    capsAccounts: false,
-    debt: '应收款',
+    limitsAccounts: false,
+    debtLabel: '应收款',
     advance: { name: '预收货款', op_type: 1 },
-    fromPettyCash: false,
-    showsCovered: true,
+    canUsePettyCash: false,
+    includesDeduction: true,
     account_period_type: { 1: 1, 2: 2 },
     texts: {
       1: {
@@ -57,17 +61,17 @@ export const paymentSides: Record<'sales' | 'purchase', PaymentSide> = {
     },
   },
   purchase: {
-    document: documentSides.purchase,
+    document: tradeSides.purchase,
     action: 'PurchasePayment',
-    categories: { of: 'spend_type', type: 'expendituretype', usual: '采购进货' },
-    secondLevel: '请选择支出类别',
-    asksSecondLevel: true,
+    categories: { of: 'spend_type', type: 'expendituretype', defaultName: '采购进货' },
+    secondLevelPlaceholder: '请选择支出类别',
+    requiresSecondLevel: true,
     chargesByRule: false,
-    capsAccounts: true,
-    debt: '应付款',
+    limitsAccounts: true,
+    debtLabel: '应付款',
     advance: { name: '预付货款', op_type: 2 },
-    fromPettyCash: true,
-    showsCovered: false,
+    canUsePettyCash: true,
+    includesDeduction: false,
     account_period_type: { 1: 2, 2: 1 },
     texts: {
       1: {

@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest'
-import { changeOf } from './priceChange'
+import { formatPriceChange } from './priceChange'
 
 test.each([
   ['12.1', 12.3, '增幅: + 0.2'],
   [12, 10, '增幅: -2'],
   ['5.00', 5, '增幅: 0'],
 ])('from %s to %s', (old_price, new_price, text) => {
-  expect(changeOf({ old_price, new_price }).text).toBe(text)
+  expect(formatPriceChange({ old_price, new_price }).text).toBe(text)
 })
 
-test('a change of less than a cent is told where it matters', () => {
+test('a price change of less than a cent counts only if requested', () => {
   const change = { old_price: 1, new_price: 1.004 }
-  expect([changeOf(change), changeOf(change, true)]).toEqual([
+  expect([formatPriceChange(change), formatPriceChange(change, true)]).toEqual([
     { text: '增幅: 0', look: '' },
     { text: '增幅: + 0', look: 'rise' },
   ])

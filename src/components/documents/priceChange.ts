@@ -1,12 +1,15 @@
 import { numFilter } from '@/common/numbers'
 
-/** By how much a price has changed, and whether it has risen or fallen: `closely` also by less than a cent. */
-export function changeOf({ old_price, new_price }: Record<string, any>, closely = false) {
+/**
+ * Returns the text for a price change, such as "增幅: + 0.2", and a CSS class: 'rise', 'fall' or ''. Only with `isExact` do
+ * changes of less than a cent count as a rise or fall.
+ */
+export function formatPriceChange({ old_price, new_price }: Record<string, any>, isExact = false) {
   const exact = Number(new_price) - Number(old_price)
   const change = numFilter(exact)
-  const way = closely ? exact : change
+  const difference = isExact ? exact : change
   return {
-    text: `增幅: ${way > 0 ? '+ ' : ''}${change}`,
-    look: way > 0 ? 'rise' : way < 0 ? 'fall' : '',
+    text: `增幅: ${difference > 0 ? '+ ' : ''}${change}`,
+    look: difference > 0 ? 'rise' : difference < 0 ? 'fall' : '',
   }
 }

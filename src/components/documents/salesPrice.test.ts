@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
 import type { GoodsLine } from '../lines/mergeLines'
-import { followPrice, keepPrices, openPrices, type PriceField, salesTotal } from './salesPrice'
+import {
+  updateDependentPrices,
+  toStoredPrices,
+  toEditedPrices,
+  type PriceField,
+  calculateSalesLineTotal,
+} from './salesPrice'
 
 const picked = (more: object = {}): GoodsLine => ({
   id: 1,
@@ -13,10 +19,10 @@ const picked = (more: object = {}): GoodsLine => ({
 })
 /** Types into the boxes one after another. */
 function typed(line: GoodsLine, ...entries: [PriceField, string][]) {
-  const open = openPrices(line)
+  const open = toEditedPrices(line)
   for (const [field, text] of entries) {
     open[field] = text
-    followPrice(open, field)
+    updateDependentPrices(open, field)
   }
   return open
 }
@@ -27,7 +33,7 @@ const prices = (line: GoodsLine) => [
   line.sale_tax_rate_all_price,
 ]
 
-test('price, discount and tax of a line follow each other, whichever is typed', () => {
+test('price, discount and tax of a line are recalculated when one of them is edited', () => {
   const cases: [[PriceField, string][], unknown[]][] = [
     [[], ['100', '', '', '113']],
     [[['tax_rate', '10']], ['100', '10', '10', '101.7']],
@@ -59,13 +65,13 @@ test('price, discount and tax of a line follow each other, whichever is typed', 
   for (const [entries, expected] of cases) expect(prices(typed(picked(), ...entries))).toEqual(expected)
 })
 
-test('a line keeps what is left after its discount, and opens again as it was', () => {
+test('a line stores the price after discount, and shows the same prices when it is opened again', () => {
   const open = typed(picked(), ['tax_rate', '10'])
-  expect(salesTotal(open)).toBe(203.4)
-  const kept = keepPrices(open)
+  expect(calculateSalesLineTotal(open)).toBe(203.4)
+  const kept = toStoredPrices(open)
   expect(kept).toEqual(picked({ sale_price: 90, tax_rate_price: 10, tax_rate: 10 }))
-  expect(prices(openPrices(kept))).toEqual(prices(open))
+  expect(prices(toEditedPrices(kept))).toEqual(prices(open))
   // Neither a tiny price nor a difference of two gets lost or grows digits.
-  expect(keepPrices(openPrices(picked({ sale_price: 0.0000001 }))).sale_price).toBe(0.0000001)
-  expect(keepPrices(typed(picked({ sale_price: 0.3 }), ['tax_rate_price', '0.1'])).sale_price).toBe(0.2)
+  expect(toStoredPrices(toEditedPrices(picked({ sale_price: 0.0000001 }))).sale_price).toBe(0.0000001)
+  expect(toStoredPrices(typed(picked({ sale_price: 0.3 }), ['tax_rate_price', '0.1'])).sale_price).toBe(0.2)
 })

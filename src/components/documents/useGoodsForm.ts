@@ -3,59 +3,60 @@ import { joinAttachments, splitAttachments, unfinishedUpload } from '@/shared/at
 import { StockServiceUrl } from '@/shared/services'
 import { useResultFields } from '@/shell/pages'
 import type { AttributeForm } from '../attributeForm/useAttributeForm'
-import type { Lines } from '../lines/useLines'
+import type { FormLines } from '../lines/useFormLines'
 import { type RecordOptions, useRecord } from '../record/useRecord'
-import { type Check, type SaveOptions, useSave } from '../save/useSave'
+import { type SaveCheck, type SaveOptions, useSave } from '../save/useSave'
 
 type Row = Record<string, any>
 
-/** Lines of a form, and how a record holds them. */
+/** Lines of a form, and how they are loaded and saved. */
 interface FormList {
-  lines: Lines<any>
-  /** A line of the form out of a stored one, where they differ. */
-  line?: (stored: Row) => object
-  /** What is saved of a line. */
-  sent: (line: any) => object
+  lines: FormLines<any>
+  /** Converts a stored line for the form. Without it, the line is used as it is. */
+  toFormLine?: (stored: Row) => object
+  /** Returns the request fields for a line. */
+  toRequestLine: (line: any) => object
 }
 
-interface GoodsForm<Head extends object> extends Omit<SaveOptions, 'service' | 'checks' | 'fields'> {
+interface GoodsFormOptions<Head extends object> extends Omit<SaveOptions, 'service' | 'checks' | 'fields'> {
   service?: string
-  /** Its fields as nobody has filled them in yet. Pickers write into them by their names. */
+  /** The empty fields of the form. Pickers write their results into them. */
   head: Head
-  /** The record that it starts with, maybe of another service. Some forms are always new. */
-  load?: Pick<RecordOptions, 'action' | 'info' | 'fields' | 'exists' | 'reenters'> & { service?: string }
-  /** What it takes of that record, where this isn't the same under the same names. */
-  taken?: (info: Row) => Row
-  /** By the name that services know them under: `product` comes as `product_list`, and is saved as `product_data`. */
+  /** The record that fills the form. Without it, the form is always empty. */
+  load?: Pick<RecordOptions, 'action' | 'info' | 'fields' | 'exists' | 'allowsDeleted'> & { service?: string }
+  /** Converts the loaded record if its fields have other names than those of the form. */
+  toFormFields?: (info: Row) => Row
+  /** The form's lists of lines, by name. `product` is loaded from `product_list` and sent as `product_data`. */
   lists: Record<string, FormList>
-  /** The company's own fields. */
+  /** The company's custom fields. */
   custom?: AttributeForm
-  /** How its files are sent; false where it has none. */
+  /** How attachments are sent. False for a form without attachments. */
   files?: Parameters<typeof joinAttachments>[1] | false
-  checks: (form: Head) => Check[]
-  /** What is saved besides lines, files and own fields. */
+  checks: (form: Head) => SaveCheck[]
+  /** Request fields other than lines, attachments and custom fields. */
   fields: (form: Head) => Row
 }
 
 /**
- * A form about goods: its head, lines and files, the company's own fields, and its save, which looks at uploads and own
- * fields after all other checks. Another button runs the same save with changes: `save.run({ besides: { status: 1 } })`.
+ * Provides a form with a head, lines, attachments and custom fields: it loads the record and saves it. Unfinished uploads
+ * and custom fields are checked after `checks`. A second button can send additional fields: `save.run({ extraFields: {
+ * status: 1 } })`.
  *
- *     const lines = useLines('transfer_select_goods')
+ *     const lines = useFormLines('transfer_select_goods')
  *     const { form, attached, record, save } = useGoodsForm({
  *       head: emptyHead(),
  *       load: { action: 'GetAllocationInfo', info: 'allocationInfo', fields: () => ({ allocationId: id }), exists: id > 0 },
- *       lists: { product: { lines, line: (stored) => ({ … }), sent: (line) => ({ … }) } },
+ *       lists: { product: { lines, toFormLine: (stored) => ({ … }), toRequestLine: (line) => ({ … }) } },
  *       action: 'SaveAllocation',
  *       …
  *     })
  */
-export function useGoodsForm<Head extends object>(options: GoodsForm<Head>) {
+export function useGoodsForm<Head extends object>(options: GoodsFormOptions<Head>) {
   const {
     service = StockServiceUrl,
     head,
     load,
-    taken,
+    toFormFields: taken,
     lists,
     custom,
     files,
@@ -69,13 +70,13 @@ export function useGoodsForm<Head extends object>(options: GoodsForm<Head>) {
   const record = useRecord({
     service,
     ...(load ?? { action: '', fields: () => ({}), exists: false }),
-    loaded(info) {
-      const found = taken?.(info) ?? info
+    onLoaded(info) {
+      const fieldsToLoad = taken?.(info) ?? info
       for (const name of Object.keys(form))
-        if (found[name] != null) Object.assign(form, { [name]: found[name] })
-      attached.value = splitAttachments(found.attach_list)
-      for (const [name, { lines, line = (stored: Row) => stored }] of Object.entries(lists))
-        lines.set((found[`${name}_list`] ?? []).map((stored: Row) => line(stored)))
+        if (fieldsToLoad[name] != null) Object.assign(form, { [name]: fieldsToLoad[name] })
+      attached.value = splitAttachments(fieldsToLoad.attach_list)
+      for (const [name, { lines, toFormLine: line = (stored: Row) => stored }] of Object.entries(lists))
+        lines.set((fieldsToLoad[`${name}_list`] ?? []).map((stored: Row) => line(stored)))
     },
   })
 
@@ -88,7 +89,7 @@ export function useGoodsForm<Head extends object>(options: GoodsForm<Head>) {
       ...(files !== false && joinAttachments(attached.value, files)),
       ...custom?.fields(),
       ...Object.fromEntries(
-        Object.entries(lists).map(([name, { lines, sent }]) => [
+        Object.entries(lists).map(([name, { lines, toRequestLine: sent }]) => [
           `${name}_data`,
           JSON.stringify(lines.rows.map((line) => sent(line))),
         ]),

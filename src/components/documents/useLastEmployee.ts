@@ -6,15 +6,16 @@ import type { DocumentHead } from './documentHead'
 type Party = Pick<DocumentHead, 'payee_id' | 'employee_id' | 'employee_name'>
 
 /**
- * Whoever has served a counterparty last probably does so again: choosing another one brings that employee. The
- * counterparty of a loaded record keeps its own; the form tells it to the function that comes back.
+ * Fills in the employee who last served the counterparty, each time that the user picks another counterparty. Returns a
+ * function: call it with the counterparty of a loaded record, which keeps its employee. `order_type` 1: sales only,
+ * 2: purchases only, 11: all documents and contracts.
  */
 export function useLastEmployee(form: Party, order_type: 1 | 2 | 11) {
-  let payee = 0
+  let currentPayeeId = 0
   onShow(async () => {
     const payee_id = Number(form.payee_id)
-    if (payee_id === payee) return
-    payee = payee_id
+    if (payee_id === currentPayeeId) return
+    currentPayeeId = payee_id
     if (!(payee_id > 0)) return
     const silent = { refused: 'silent', failed: 'silent' } as const
     const reply = await callService(StockServiceUrl, 'GetLastPayeeEmployee', { payee_id, order_type }, silent)
@@ -22,5 +23,5 @@ export function useLastEmployee(form: Party, order_type: 1 | 2 | 11) {
     form.employee_id = reply.employee_id
     form.employee_name = reply.employee_name
   })
-  return (payee_id: unknown) => void (payee = Number(payee_id))
+  return (payee_id: unknown) => void (currentPayeeId = Number(payee_id))
 }

@@ -1,15 +1,18 @@
-/** What a list of money movements is narrowed to. */
+/** Filter of a list of money movements. */
 export interface FlowFilter {
-  /** A kind of flow; '' for all. */
+  /** Code of a kind of movement, '' for all. */
   flow_type: number | ''
   start_time: string
   end_time: string
 }
 
-export const everyFlow = (): FlowFilter => ({ flow_type: '', start_time: '', end_time: '' })
+export const emptyFlowFilter = (): FlowFilter => ({ flow_type: '', start_time: '', end_time: '' })
 
-/** The filter as a request's fields: a period counts only with both of its ends. */
-export const flowFields = ({ flow_type, start_time, end_time }: FlowFilter) => ({
+/**
+ * Converts a filter of money movements into request fields. Empty values are left out. So is the period, unless it has both
+ * a start and an end.
+ */
+export const flowRequestFields = ({ flow_type, start_time, end_time }: FlowFilter) => ({
   ...(flow_type && { flow_type }),
   ...(start_time && end_time && { start_time, end_time }),
 })

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
 import { callService } from '@/common/serviceClient'
-import { tidyNumber } from '../rows/typed'
+import { normalizeNumber } from '../rows/numberText'
 import { type ChargeOptions, useHandlingCharge } from './useHandlingCharge'
 
 const shown: (() => void)[] = []
@@ -48,21 +48,21 @@ async function open(options: Partial<ChargeOptions> = {}) {
     form.money = money
     await nextTick()
   }
-  const typeCharge = (text: string) => charge.type(tidyNumber(text, { max: charge.most }))
+  const typeCharge = (text: string) => charge.setCharge(normalizeNumber(text, { max: charge.maxCharge }))
   return { form, charge, enter, typeCharge }
 }
 
-test('what the user does by hand stands against a default rule that comes late', async () => {
+test("user input isn't overwritten by a late reply with the default rule", async () => {
   const { charge, enter, typeCharge } = await open()
   await enter('1000')
-  const late = charge.ofAccount(2)
-  charge.turn(1)
+  const late = charge.applyAccountRule(2)
+  charge.setSwitch(1)
   typeCharge('3')
   await late
   expect(charge.fields()).toEqual({ charge_id: undefined, charge_amount: '3' })
 })
 
-test('an account brings its rule, and the charge follows the amount', async () => {
+test('an account applies its rule, and the charge is recalculated with the amount', async () => {
   const { form, charge, enter } = await open()
   inbox.click_pay_type = 1
   shown.at(-1)!()
@@ -77,16 +77,16 @@ test('an account brings its rule, and the charge follows the amount', async () =
   await enter('1000')
   vi.advanceTimersByTime(100)
   expect(charge.charge_money).toBe(6)
-  // Saved before the charge has followed.
+  // Saved before the charge was recalculated.
   await enter('500')
   expect(charge.fields()).toEqual({ charge_id: 11, charge_amount: 3 })
 
   form.paytype_id = 2
-  await charge.ofAccount(2)
+  await charge.applyAccountRule(2)
   expect(charge).toMatchObject({ handling_charge_switch: 0, charge_id: 11, charge_money: 3 })
   expect(charge.fields()).toEqual({})
 
-  // Switched on again, it charges what the amount is by now.
+  // Switched on again, it uses the current amount.
   await enter('2000')
   vi.advanceTimersByTime(100)
   expect(charge.charge_money).toBe(3)
@@ -95,7 +95,7 @@ test('an account brings its rule, and the charge follows the amount', async () =
   expect(charge.fields()).toEqual({ charge_id: 11, charge_amount: 12 })
 })
 
-test('a charge that no rule has set outlives a change of the amount', async () => {
+test('a charge without rule stays when the amount changes', async () => {
   const { charge, enter, typeCharge } = await open()
   await enter('100')
   charge.handling_charge_switch = 1
@@ -105,13 +105,13 @@ test('a charge that no rule has set outlives a change of the amount', async () =
   expect(charge.fields()).toEqual({ charge_id: undefined, charge_amount: '5' })
 })
 
-test('the account chosen last decides, however late the others answer', async () => {
+test('the last selected account determines the rule, even if other replies arrive later', async () => {
   const { charge } = await open()
-  let answer = (_: unknown) => {}
-  vi.mocked(callService).mockReturnValueOnce(new Promise((done) => (answer = done as never)))
-  const first = charge.ofAccount(1)
-  await charge.ofAccount(2)
-  answer(defaults[1])
+  let reply = (_: unknown) => {}
+  vi.mocked(callService).mockReturnValueOnce(new Promise((done) => (reply = done as never)))
+  const first = charge.applyAccountRule(1)
+  await charge.applyAccountRule(2)
+  reply(defaults[1])
   await first
   expect(charge.handling_charge_switch).toBe(0)
 })
@@ -122,40 +122,40 @@ test.each<
     options: Partial<ChargeOptions>,
     money: string,
     typed: string,
-    kept: unknown,
-    trouble: unknown,
+    expected: unknown,
+    error: unknown,
   ]
 >([
   ['receiving', {}, '30', '50', '30', false],
   ['receiving nothing yet', {}, '', '50', '0', false],
-  ['an investment', { bounded: false }, '30', '50', '50', '输入金额不能小于手续费'],
-  ['paying', { rules: false }, '30', '50', '50', false],
-])('a charge typed by hand: %s', async (_, options, money, typed, kept, trouble) => {
+  ['an investment', { limitsCharge: false }, '30', '50', '50', '输入金额不能小于手续费'],
+  ['paying', { usesRules: false }, '30', '50', '50', false],
+])('a charge typed by hand: %s', async (_, options, money, typed, expected, error) => {
   const { charge, enter, typeCharge } = await open(options)
   await enter(money)
   charge.handling_charge_switch = 1
   typeCharge(typed)
-  expect(charge.charge_money).toBe(kept)
-  expect(charge.check()).toBe(trouble)
+  expect(charge.charge_money).toBe(expected)
+  expect(charge.check()).toBe(error)
 })
 
-test('a floor above the amount stops the save; paying forms keep what was typed', async () => {
+test('a minimum charge above the amount stops the save; forms for outgoing payments keep the entered charge', async () => {
   const { charge, enter } = await open()
   await enter('10')
   charge.handling_charge_switch = 1
-  charge.choose(rules[1]!)
+  charge.chooseRule(rules[1]!)
   expect(charge.check()).toBe('输入金额不能小于手续费')
 
-  const paying = await open({ rules: false })
+  const paying = await open({ usesRules: false })
   paying.charge.handling_charge_switch = 1
   paying.typeCharge('5')
   await paying.enter('800')
   expect(paying.charge.fields()).toEqual({ charge_id: undefined, charge_amount: '5' })
 })
 
-test('a loaded record keeps its charge until its amount is changed', async () => {
+test('a loaded record keeps its charge until the amount changes', async () => {
   const { form, charge, enter } = await open()
-  const loaded = charge.ofRecord({ charge_amount: '8.80', charge_id: 11 })
+  const loaded = charge.showRecordCharge({ charge_amount: '8.80', charge_id: 11 })
   form.money = '1000.00'
   await loaded
   vi.advanceTimersByTime(100)
@@ -165,9 +165,9 @@ test('a loaded record keeps its charge until its amount is changed', async () =>
   expect(charge.fields()).toEqual({ charge_id: 11, charge_amount: 12 })
 })
 
-test('where no charge is offered none is taken', async () => {
-  const { charge, enter } = await open({ offered: () => false, sendsZero: true })
-  await charge.ofAccount(1)
+test('sends no charge if none is offered', async () => {
+  const { charge, enter } = await open({ isOffered: () => false, sendsZero: true })
+  await charge.applyAccountRule(1)
   await enter('100')
   expect(charge.fields()).toEqual({ charge_id: 0, charge_amount: 0 })
 })

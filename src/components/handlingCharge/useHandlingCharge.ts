@@ -2,171 +2,183 @@ import { computed, reactive, watch } from 'vue'
 import { type ChargeRule, describeChargeRule, calculateCharge } from '@/common/chargeRule'
 import { callService } from '@/common/serviceClient'
 import { FinanceServiceUrl } from '@/shared/services'
+import type { NumericValue } from '../moneyForm/moneyForm'
 import { useResultFields, onShow, useTimeout } from '@/shell/pages'
 
-type Code = number | string
-/** A rule as the book's list holds it. */
-export type ListedRule = ChargeRule & { id: Code }
+/** Charge rule with its id. */
+export type StoredChargeRule = ChargeRule & { id: NumericValue }
 
-/** The rules to choose from; undefined when they were refused, which the user then knows. */
-export async function listRules(): Promise<ListedRule[] | undefined> {
+/** Fetches the charge rules of the book, at most 100. Undefined if the request fails; the user has seen a message then. */
+export async function fetchChargeRules(): Promise<StoredChargeRule[] | undefined> {
   const reply = await callService(FinanceServiceUrl, 'GetPayTypeChargeList', { pageSize: 100, pageIndex: 1 })
   return reply?.PayTypeChargeList
 }
 
 export interface ChargeOptions {
-  /** What is charged, as its box holds it. */
-  amount: () => Code
-  /** The account of the form, when one chosen in the account picker is to bring its default rule along. */
-  account?: () => Code
-  /** False where money is paid out: the charge is only typed, by no rule and with no limit. */
-  rules?: boolean
-  /** False: a typed charge may stand above the amount, until the save stops it. */
-  bounded?: boolean
-  /** While it is false the charge is switched off and not offered. */
-  offered?: () => boolean
-  /** Sends a charge of 0 while the switch is off, not nothing. */
+  /** Amount that the charge is calculated for, as entered. */
+  amount: () => NumericValue
+  /** Account of the form. If given, an account that the user picks applies its default rule. */
+  account?: () => NumericValue
+  /** False for outgoing payments: the charge is entered by hand, without rule and limit. */
+  usesRules?: boolean
+  /** False: the charge may exceed the amount until the form is saved. */
+  limitsCharge?: boolean
+  /** While this returns false, the charge is hidden and off. */
+  isOffered?: () => boolean
+  /** While the charge is off, `fields()` contains a charge of 0 instead of nothing. */
   sendsZero?: boolean
 }
 
 /**
- * The handling charge of a form that books money through one account, shown by `<HandlingCharge :charge />`.
- * It follows the amount by itself. The form calls `ofAccount` when it sets its account, `ofRecord` when it has
- * loaded a record, and puts `check` among its checks and `...fields()` among the fields that it saves.
+ * State of a form's handling charge, shown by `<HandlingCharge :charge />`. The charge is recalculated when the amount or
+ * the rule changes. Call `applyAccountRule` when the form sets its account, and `showRecordCharge` when it has loaded a
+ * record. Add `check` to the checks of the save and `...fields()` to its fields.
  */
 export function useHandlingCharge(options: ChargeOptions) {
-  const { amount, rules = true, bounded = rules, offered = () => true } = options
-  const later = useTimeout()
-  /** The last question for an account's default rule. What the user does by hand meanwhile stands against the reply. */
-  let question = 0
-  const byHand =
+  const { amount, usesRules = true, limitsCharge = usesRules, isOffered = () => true } = options
+  const setTimer = useTimeout()
+  /**
+   * Number of the latest request for an account's default rule. User input increases it, so that a late reply doesn't
+   * overwrite the input.
+   */
+  let lastRequest = 0
+  const asUserInput =
     <Args extends unknown[]>(step: (...all: Args) => void) =>
     (...all: Args) => {
-      question++
+      lastRequest++
       step(...all)
     }
   const charge = reactive({
     handling_charge_switch: 0,
-    charge_money: '' as Code,
-    /** The most that can be typed. */
-    most: computed((): number => (bounded ? Math.max(0, Number(amount()) || 0) : Infinity)),
+    charge_money: '' as NumericValue,
+    /**
+     * Highest charge that can be entered.
+     * /** The rule in force; 0 for none => Id of the current rule, 0 for none.
+     * /** The rules to choose from => Rules that the user can choose from.
+     */
+    maxCharge: computed((): number => (limitsCharge ? Math.max(0, Number(amount()) || 0) : Infinity)),
     /** The rule in force; 0 for none. */
-    charge_id: 0 as Code,
+    charge_id: 0 as NumericValue,
     charge_info: undefined as ChargeRule | undefined,
     /** The rules to choose from. */
-    chargeList: [] as ListedRule[],
-    /** The rule in force, in words. */
+    chargeList: [] as StoredChargeRule[],
+    /** Description of the current rule. */
     charge_desc: computed((): string =>
       Number(charge.charge_id) > 0 && charge.charge_info ? describeChargeRule(charge.charge_info) : '',
     ),
-    offered: computed(offered),
-    ofAccount,
-    ofRecord,
-    turn: byHand((state: Code) => (charge.handling_charge_switch = Number(state))),
-    choose: byHand(choose),
-    forget,
-    type: byHand(type),
-    settle,
+    isOffered: computed(isOffered),
+    applyAccountRule,
+    showRecordCharge,
+    setSwitch: asUserInput((state: NumericValue) => (charge.handling_charge_switch = Number(state))),
+    chooseRule: asUserInput(chooseRule),
+    forgetRule,
+    setCharge: asUserInput(setCharge),
+    runPendingUpdate,
     check,
     fields,
   })
-  const on = () => charge.offered && charge.handling_charge_switch === 1
+  const isOn = () => charge.isOffered && charge.handling_charge_switch === 1
 
-  // What follows from the last change: it runs a moment later, or when the form is saved before that.
-  let due: (() => void) | undefined
-  function settle() {
-    const step = due
-    due = undefined
-    step?.()
+  // Pending recalculation. It runs 100 ms after the last change, or earlier if the form is saved.
+  let pendingUpdate: (() => void) | undefined
+  function runPendingUpdate() {
+    const update = pendingUpdate
+    pendingUpdate = undefined
+    update?.()
   }
-  const soon = (step: () => void) => {
-    due = step
-    later(100, settle)
+  const scheduleUpdate = (update: () => void) => {
+    pendingUpdate = update
+    setTimer(100, runPendingUpdate)
   }
-  /** The amount has changed while the charge was switched off. */
-  let outdated = false
-  const recompute = () =>
-    soon(() => {
-      outdated = !on()
-      if (on()) charge.charge_money = calculateCharge(amount(), charge.charge_info)
+  /** Whether the amount has changed while the charge was off. */
+  let isOutdated = false
+  const recalculate = () =>
+    scheduleUpdate(() => {
+      isOutdated = !isOn()
+      if (isOn()) charge.charge_money = calculateCharge(amount(), charge.charge_info)
     })
-  // Without a rule a charge is only typed, and stands.
+  // Without a rule, the entered charge stays.
   watch(
     () => Number(amount()),
-    () => charge.charge_info && recompute(),
+    () => charge.charge_info && recalculate(),
   )
-  watch(on, () => outdated && recompute())
+  watch(isOn, () => isOutdated && recalculate())
   watch(
-    () => charge.offered,
-    (open) => open || (charge.handling_charge_switch = 0),
+    () => charge.isOffered,
+    (offered) => offered || (charge.handling_charge_switch = 0),
   )
 
-  function apply(id: Code, rule: ChargeRule) {
+  function setRule(id: NumericValue, rule: ChargeRule) {
     charge.charge_id = id
     charge.charge_info = rule
   }
-  /** A rule of the list was chosen. */
-  function choose(rule: ListedRule) {
-    apply(rule.id, rule)
-    recompute()
+  function chooseRule(rule: StoredChargeRule) {
+    setRule(rule.id, rule)
+    recalculate()
   }
 
-  /** Takes the account's default rule; an account without one switches the charge off. */
-  async function ofAccount(paytype_id: Code) {
-    const mine = ++question
+  /** Applies the default rule of an account. Switches the charge off if the account has none. */
+  async function applyAccountRule(paytype_id: NumericValue) {
+    const request = ++lastRequest
     const reply = await callService(FinanceServiceUrl, 'GetPayTypeChargeId', { paytype_id })
-    if (!reply || mine !== question) return
-    const found = Number(reply.charge_id) > 0
-    charge.handling_charge_switch = found && charge.offered ? 1 : 0
-    if (found) choose({ ...reply.charge_info, id: reply.charge_id })
+    if (!reply || request !== lastRequest) return
+    const hasRule = Number(reply.charge_id) > 0
+    charge.handling_charge_switch = hasRule && charge.isOffered ? 1 : 0
+    if (hasRule) chooseRule({ ...reply.charge_info, id: reply.charge_id })
   }
 
-  /** Shows the charge that a loaded record was booked with: call it when the record fills the form. */
-  async function ofRecord({ charge_amount, charge_id = 0 }: { charge_amount?: Code; charge_id?: Code }) {
+  /** Shows the charge of a loaded record. Call it when the record fills the form. */
+  async function showRecordCharge({
+    charge_amount,
+    charge_id = 0,
+  }: {
+    charge_amount?: NumericValue
+    charge_id?: NumericValue
+  }) {
     if (!(Number(charge_amount) > 0)) return
     charge.charge_money = charge_amount!
     charge.handling_charge_switch = 1
     charge.charge_id = charge_id
-    if (!rules || !(Number(charge_id) > 0)) return
-    const quiet = { refused: 'silent', failed: 'silent' } as const
-    const reply = await callService(FinanceServiceUrl, 'GetPayTypeChargeInfo', { charge_id }, quiet)
-    if (reply && charge.charge_id === charge_id) apply(charge_id, reply.PayTypeChargeInfo)
+    if (!usesRules || !(Number(charge_id) > 0)) return
+    const silent = { refused: 'silent', failed: 'silent' } as const
+    const reply = await callService(FinanceServiceUrl, 'GetPayTypeChargeInfo', { charge_id }, silent)
+    if (reply && charge.charge_id === charge_id) setRule(charge_id, reply.PayTypeChargeInfo)
   }
 
-  /** After "save and new": no rule is shown or sent any more; the last one still charges the next amount. */
-  function forget() {
+  /** After "save and new": the rule is no longer shown or sent, but still calculates the next charge. */
+  function forgetRule() {
     charge.charge_id = 0
   }
 
-  /** A charge typed by hand stands until the rule, or the amount that it charges, changes. */
-  function type(text: Code) {
+  /** Sets a charge that the user has entered. It stays until the rule or the amount changes. */
+  function setCharge(text: NumericValue) {
     charge.charge_money = text
-    due = undefined
+    pendingUpdate = undefined
   }
 
   function check() {
-    settle()
+    runPendingUpdate()
     const money = Number(charge.charge_money)
-    return rules && on() && money > 0 && Number(amount()) < money && '输入金额不能小于手续费'
+    return usesRules && isOn() && money > 0 && Number(amount()) < money && '输入金额不能小于手续费'
   }
 
-  /** What the record is saved with. */
-  function fields(): { charge_id?: Code; charge_amount?: Code } {
-    settle()
-    if (!on()) return options.sendsZero ? { charge_id: 0, charge_amount: 0 } : {}
+  /** Returns the request fields of the charge. */
+  function fields(): { charge_id?: NumericValue; charge_amount?: NumericValue } {
+    runPendingUpdate()
+    if (!isOn()) return options.sendsZero ? { charge_id: 0, charge_amount: 0 } : {}
     return {
-      charge_id: rules && Number(charge.charge_id) > 0 ? charge.charge_id : undefined,
+      charge_id: usesRules && Number(charge.charge_id) > 0 ? charge.charge_id : undefined,
       charge_amount: Number(charge.charge_money) > 0 ? charge.charge_money : undefined,
     }
   }
 
-  if (rules) void listRules().then((list) => (charge.chargeList = list ?? []))
+  if (usesRules) void fetchChargeRules().then((list) => (charge.chargeList = list ?? []))
   if (options.account) {
     const picked = useResultFields({ click_pay_type: 0 })
     onShow(() => {
       if (picked.click_pay_type !== 1) return
       picked.click_pay_type = 0
-      void ofAccount(options.account!())
+      void applyAccountRule(options.account!())
     })
   }
   return charge

@@ -9,12 +9,12 @@ const line = (id: number | string, unit: string, value_num: number | string, sto
   product_name: `P${id}`,
 })
 const rules: MergeRules = { quantityName: '出货数' }
-const guarded = () => true
+const isLimitedByStock = () => true
 
 test.each<[string, GoodsLine[], Partial<MergeRules>, string | [string, string, number | string][]]>([
-  ['joins its line', [line('1', '箱', 0.2)], {}, [['1', '箱', 0.3]]],
+  ['is added to its line', [line('1', '箱', 0.2)], {}, [['1', '箱', 0.3]]],
   [
-    'joins none in another unit',
+    'in another unit becomes a new line',
     [line(1, '个', 3)],
     {},
     [
@@ -23,33 +23,33 @@ test.each<[string, GoodsLine[], Partial<MergeRules>, string | [string, string, n
     ],
   ],
   [
-    'stays by itself where products may repeat',
+    'becomes a new line if products may repeat',
     [line(1, '箱', 3)],
-    { repeats: true },
+    { allowsRepeats: true },
     [
       ['1', '箱', 0.1],
       ['1', '箱', 3],
     ],
   ],
-  ['fits in stock', [line(1, '箱', 3.9)], { guarded }, [['1', '箱', 4]]],
-  ['is more than there is', [line(1, '箱', 4)], { guarded }, '[P1]出货数不能大于库存'],
+  ['fits in stock', [line(1, '箱', 3.9)], { isLimitedByStock }, [['1', '箱', 4]]],
+  ['exceeds the stock', [line(1, '箱', 4)], { isLimitedByStock }, '[P1]出货数不能大于库存'],
   [
-    'is more than there is in two lines',
+    'exceeds the stock if products may repeat',
     [line(1, '箱', 4)],
-    { guarded, repeats: true },
+    { isLimitedByStock, allowsRepeats: true },
     '[P1]出货数不能大于库存',
   ],
-  ['is nothing', [line(2, '箱', 1), line(3, '箱', '')], {}, '[P3]出货数不能为0'],
+  ['without a quantity is refused', [line(2, '箱', 1), line(3, '箱', '')], {}, '[P3]出货数不能为0'],
   [
-    'is counted as nothing',
+    'without a quantity is accepted in a stocktake',
     [line(3, '箱', 0)],
-    { zero: true },
+    { allowsZero: true },
     [
       ['1', '箱', 0.1],
       ['3', '箱', 0],
     ],
   ],
-])('what is picked %s', (_, picked, more, result) => {
+])('a picked line %s', (_, picked, more, result) => {
   const stored = [line(1, '箱', 0.1)]
   const before = structuredClone([stored, picked])
   const merged = mergeLines(stored, picked, { ...rules, ...more })
@@ -61,10 +61,13 @@ test.each<[string, GoodsLine[], Partial<MergeRules>, string | [string, string, n
   expect([stored, picked]).toEqual(before)
 })
 
-test('of two lines of one product one takes what is added, and only a new line changes on its way in', () => {
+test('the first of several lines gets the added quantity, and `toNewLine` only changes new lines', () => {
   const added = (each: GoodsLine) => ({ ...each, sale_price: 85 })
   const stored = [line(1, '箱', 1), line(1, '箱', 2)]
-  const merged = mergeLines(stored, [line(1, '箱', 1), line(2, '箱', 1)], { ...rules, added }) as GoodsLine[]
+  const merged = mergeLines(stored, [line(1, '箱', 1), line(2, '箱', 1)], {
+    ...rules,
+    toNewLine: added,
+  }) as GoodsLine[]
   expect(merged.map((each) => [each.value_num, each.sale_price])).toEqual([
     [2, undefined],
     [2, undefined],
@@ -72,9 +75,9 @@ test('of two lines of one product one takes what is added, and only a new line c
   ])
 })
 
-test('a count that was filled in adds nothing to what is counted already', () => {
+test('a quantity filled in from the books isn’t added to an existing line', () => {
   const filled = (value_num: number): GoodsLine => ({ ...line(1, '箱', value_num), is_filled: 1 })
-  const merged = (picked: GoodsLine) => mergeLines([filled(8)], [picked], { ...rules, zero: true })
+  const merged = (picked: GoodsLine) => mergeLines([filled(8)], [picked], { ...rules, allowsZero: true })
   expect(merged(filled(8))).toMatchObject([{ value_num: 8, is_filled: 1 }])
   expect(merged(line(1, '箱', 3))).toEqual([line(1, '箱', 11)])
 })

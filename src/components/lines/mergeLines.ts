@@ -1,19 +1,19 @@
 import { numFilterSix, isSameValue } from '@/common/numbers'
 
-/** A unit of a product that comes in several. */
+/** One of the units of a product that comes in several. */
 export interface GoodsUnit {
   vice_unit: string
   sale_price: number | string
   purchase_price: number | string
   stock_count: number | string
-  /** How many of the smallest unit it holds. */
+  /** How many base units it holds. */
   ratio?: number | string
   allow_decimal?: number
 }
 
-/** A product in a document: the fields that its picker gave, the unit chosen and how much of it. */
+/** A product in a form: the fields that the picker returned, with the selected unit and quantity. */
 export interface GoodsLine {
-  /** The product's. */
+  /** Id of the product. */
   id: number | string
   product_name: string
   spec?: string
@@ -21,42 +21,42 @@ export interface GoodsLine {
   value_num: number | string
   sale_price?: number | string
   purchase_price?: number | string
-  /** In the line's unit, in the document's warehouse. */
+  /** Quantity in stock, in the line's unit and in the warehouse of the form. */
   stock_count?: number | string
-  /** 1: also parts of a unit. */
+  /** 1: the quantity may have decimals. */
   allow_decimal?: number | string
-  /** Of a stock take: nobody has counted it, its quantity is what the books say. */
+  /** 1: in a stocktake, the quantity is still that of the books, since nobody has counted the product. */
   is_filled?: 0 | 1
   product_type?: number | string
   product_img?: string
   remark?: string
-  /** The line's own id in its document. */
+  /** Id of the line in its stored document. */
   gid?: number | string
-  /** The line of the purchase list that it takes. */
+  /** Id of the line in the purchase list that this line fulfils. */
   bill_id?: number | string
-  /** 1: it comes in several units. */
+  /** 1: the product comes in several units. */
   is_multi_unit?: number | string
-  /** How many of the smallest unit make one of the line's. */
+  /** How many base units one of the line's unit holds. */
   ratio?: number | string
   unit_list?: GoodsUnit[]
-  /** In percent. A document has one rate for each line, a product one for sales and one for purchases. */
+  /** Tax rates in percent. Lines of documents have `tax_rate`, products the two others. */
   tax_rate?: number | string
   sale_tax_rate?: number | string
   purchase_tax_rate?: number | string
-  /** The price after a discount, with its tax, and what the whole line comes to. */
+  /** Price after a discount, discount or tax of one unit, and amount of the whole line with tax. */
   actual_sale_price?: number | string
   tax_rate_price?: number | string
   sale_tax_rate_all_price?: number | string
-  /** How much of it a return has taken back by now, and how much there was before a change. */
+  /** Quantity that was already returned, and the quantity before a change. */
   refund_quantity?: number | string
   old_value_num?: number | string
-  /** The name that production gives its quantity. */
+  /** The quantity in production, which uses this name instead of `value_num`. */
   quantity?: number | string
-  /** Of a package: its item, what it is called, and its last day. */
+  /** Of a package: id of its item, name of the package, and last day on which it can be used. */
   sub_product_id?: number | string
   package_name?: string
   expired_time?: string
-  /** Whom a line of the purchase list is for. */
+  /** In the purchase list: the supplier. */
   payee_id?: number | string
   payee_name?: string
   payee_project_id?: number | string
@@ -64,58 +64,73 @@ export interface GoodsLine {
 }
 
 export interface MergeRules<Line extends GoodsLine = GoodsLine> {
-  /** What the document calls a quantity, such as 出货数: refusals name it. */
+  /** Label of the quantity, such as 出货数, for error messages. */
   quantityName: string
-  /** Takes lines without a quantity, as a stock take does. */
-  zero?: boolean
-  /** A product may stand in several lines. */
-  repeats?: boolean
-  /** Whether the stock limits a line that is there already. */
-  guarded?: (stored: Line) => boolean
-  /** Which lines are one; without it those of one product in one unit. */
-  isSame?: (stored: Line, picked: Line) => boolean
-  /** What becomes of a line that is new to the document. */
-  added?: (picked: Line) => Line
+  /** Whether lines without a quantity are accepted, as in a stocktake. */
+  allowsZero?: boolean
+  /** Whether a product may have several lines. */
+  allowsRepeats?: boolean
+  /** Returns whether a line can't have more than there is in stock. */
+  isLimitedByStock?: (stored: Line) => boolean
+  /**
+   * Returns whether a picked line is added to an existing one. By default these are lines with the same product and unit.
+   */
+  isSameLine?: (stored: Line, picked: Line) => boolean
+  /** Changes a line that is new to the form, for example its price. */
+  toNewLine?: (picked: Line) => Line
 }
 
-/** What changes with the stock of a line: a count that nobody has typed follows it. */
-export const atStock = ({ is_filled }: Pick<GoodsLine, 'is_filled'>, stock_count: number | string) => ({
+/**
+ * Returns the fields of a line that change when its stock is `stock_count` now. In a stocktake, they include the quantity if
+ * nobody has counted the product yet (`is_filled`).
+ */
+export const stockCountChanges = (
+  { is_filled }: Pick<GoodsLine, 'is_filled'>,
+  stock_count: number | string,
+) => ({
   stock_count,
   ...(is_filled && { value_num: Number(stock_count) || 0 }),
 })
 
-const isOne = (stored: GoodsLine, picked: GoodsLine) =>
+const isSameProductAndUnit = (stored: GoodsLine, picked: GoodsLine) =>
   isSameValue(stored.id, picked.id) && stored.unit === picked.unit
 
-/** Refuses a line of nothing. */
-export const refuseNone = ({ product_name, value_num }: GoodsLine, quantityName: string) =>
+/** Returns an error message if the line has no quantity, else false. */
+export const missingQuantityError = ({ product_name, value_num }: GoodsLine, quantityName: string) =>
   !(Number(value_num) > 0) && `[${product_name}]${quantityName}不能为0`
 
 /**
- * Puts picked lines into those of a document: the list that comes of it, or the text that refuses it. What it is given
- * stays as it was.
+ * Adds picked lines to those of a form. Returns the new list, or an error message if a quantity is missing or not in stock.
+ * Neither list is changed.
  */
 export function mergeLines<Line extends GoodsLine>(
   stored: Line[],
   picked: Line[],
-  { quantityName, zero, repeats, guarded, isSame = isOne, added = (line) => line }: MergeRules<Line>,
+  {
+    quantityName,
+    allowsZero,
+    allowsRepeats,
+    isLimitedByStock,
+    isSameLine = isSameProductAndUnit,
+    toNewLine = (line) => line,
+  }: MergeRules<Line>,
 ): Line[] | string {
   const lines = stored.map((line) => ({ ...line }))
   for (const line of picked) {
-    const none = !zero && refuseNone(line, quantityName)
-    if (none) return none
-    const known = lines.slice(0, stored.length).filter((each) => isSame(each, line))
-    // What was filled in has been counted with the line that is there.
-    const more = line.is_filled ? 0 : Number(line.value_num)
-    const sum = (to: Line) => numFilterSix(Number(to.value_num) + more)
-    // Of several lines of one product the first takes what is added.
-    for (const each of repeats ? known : known.slice(0, 1))
-      if (guarded?.(each) && Number(each.stock_count) < sum(each))
-        return `[${each.product_name}]${quantityName}不能大于库存`
-    if (known[0] && !repeats) {
-      known[0].value_num = sum(known[0])
-      if (more) delete known[0].is_filled
-    } else lines.push(added({ ...line }))
+    const error = !allowsZero && missingQuantityError(line, quantityName)
+    if (error) return error
+    const sameLines = lines.slice(0, stored.length).filter((other) => isSameLine(other, line))
+    // A quantity that was only filled in from the books is already part of the existing line.
+    const addedQuantity = line.is_filled ? 0 : Number(line.value_num)
+    const newQuantity = (to: Line) => numFilterSix(Number(to.value_num) + addedQuantity)
+    // If the product has several lines, the first gets the added quantity.
+    for (const target of allowsRepeats ? sameLines : sameLines.slice(0, 1))
+      if (isLimitedByStock?.(target) && Number(target.stock_count) < newQuantity(target))
+        return `[${target.product_name}]${quantityName}不能大于库存`
+    if (sameLines[0] && !allowsRepeats) {
+      sameLines[0].value_num = newQuantity(sameLines[0])
+      if (addedQuantity) delete sameLines[0].is_filled
+    } else lines.push(toNewLine({ ...line }))
   }
   return lines
 }

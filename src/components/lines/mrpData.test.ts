@@ -1,13 +1,13 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { useMrpData } from './mrpData'
-import { plannedLine } from './plannedLines'
+import { toPlannedLine } from './plannedLines'
 
-test('the materials of a plan know what they cost, whatever changes them', () => {
+test('the total amount of the materials follows every change', () => {
   setActivePinia(createPinia())
   const plan = useMrpData()
   const line = (purchase_price: number) =>
-    plannedLine({ id: 7, product_name: '陶土', unit: 'kg', purchase_price }, 1)
+    toPlannedLine({ id: 7, product_name: '陶土', unit: 'kg', purchase_price }, 1)
   plan.setMrpBomMaterialList([line(0.1), line(0.2), line(5)])
   expect(plan.bomMaterialAllMount).toBe(5.3)
   plan.deleteMrpBomMaterialListMutations(2)

@@ -1,33 +1,37 @@
 import { defineStore } from 'pinia'
 import type { ProcedureLine } from '../production/procedures'
-import { amountOf, type PlannedLine, totalOf } from './plannedLines'
+import { plannedLineAmount, type PlannedLine, plannedLinesTotal } from './plannedLines'
 
-/** A change of one line: its place from 0, and the copy that somebody has worked on. */
-interface Change {
+/** A change of one line: its index, and the edited copy. */
+interface LineChange {
   setPos: number
   tempItem: { value_num: number | string; actual_purchase_price: number | string }
 }
-function changeLine(list: PlannedLine[], { setPos, tempItem }: Change): void {
+function changeLine(list: PlannedLine[], { setPos, tempItem }: LineChange): void {
   const { value_num: quantity, actual_purchase_price: purchase_price } = tempItem
-  Object.assign(list[setPos]!, { quantity, purchase_price, amount: amountOf({ quantity, purchase_price }) })
+  Object.assign(list[setPos]!, {
+    quantity,
+    purchase_price,
+    amount: plannedLineAmount({ quantity, purchase_price }),
+  })
 }
 
-const start = () => ({
-  /** What the record that is being edited is made of, and what that costs. */
+const initialState = () => ({
+  /** Materials in the form that is open, and their total amount in yuan. */
   bomMaterialList: [] as PlannedLine[],
   bomMaterialAllMount: 0,
-  /** What an outsourcing or a quick task makes. */
+  /** Products of an outsourcing task or a quick production task. */
   outProductData: [] as PlannedLine[],
   taskProcessList: [] as ProcedureLine[],
-  /** The lines of a wage sheet. */
+  /** Lines of a wage sheet. */
   employeeWageList: [] as object[],
 })
 
-/** The lists that the editors of production share with the pages they open: in memory alone. */
+/** Lists that the forms of production share with the pickers above them. They are kept in memory only. */
 export const useMrpData = defineStore('mrpData', {
-  state: start,
+  state: initialState,
   getters: {
-    /** Counted from 1. */
+    /** `place` counts from 1. */
     getTaskProcessItem:
       ({ taskProcessList }) =>
       (place: number) =>
@@ -35,7 +39,7 @@ export const useMrpData = defineStore('mrpData', {
   },
   actions: {
     setMrpBomMaterialList(list: PlannedLine[]) {
-      this.setMrpBomMaterialListMutations({ list, allAmount: totalOf(list) })
+      this.setMrpBomMaterialListMutations({ list, allAmount: plannedLinesTotal(list) })
     },
     setMrpBomMaterialListMutations({ list, allAmount }: { list: PlannedLine[]; allAmount: number }) {
       this.bomMaterialList = list
@@ -43,11 +47,11 @@ export const useMrpData = defineStore('mrpData', {
     },
     deleteMrpBomMaterialListMutations(place: number) {
       this.bomMaterialList.splice(place, 1)
-      this.bomMaterialAllMount = totalOf(this.bomMaterialList)
+      this.bomMaterialAllMount = plannedLinesTotal(this.bomMaterialList)
     },
-    setMrpBomMaterialListItemMutations(change: Change) {
+    setMrpBomMaterialListItemMutations(change: LineChange) {
       changeLine(this.bomMaterialList, change)
-      this.bomMaterialAllMount = totalOf(this.bomMaterialList)
+      this.bomMaterialAllMount = plannedLinesTotal(this.bomMaterialList)
     },
 
     setMrpOutProductList(list: PlannedLine[]) {
@@ -56,7 +60,7 @@ export const useMrpData = defineStore('mrpData', {
     deleteMrpOutProductList(place: number) {
       this.outProductData.splice(place, 1)
     },
-    setMrpOutProductListItem(change: Change) {
+    setMrpOutProductListItem(change: LineChange) {
       changeLine(this.outProductData, change)
     },
 
@@ -69,7 +73,7 @@ export const useMrpData = defineStore('mrpData', {
     deleteMrpTaskProcessItem(place: number) {
       this.taskProcessList.splice(place, 1)
     },
-    /** Counted from 1; 0 is a new line. */
+    /** `pos` counts from 1. 0 adds a new line. */
     setMrpTaskProcessItem({ pos, ProcessInfo }: { pos: number; ProcessInfo: ProcedureLine }) {
       this.taskProcessList.splice(pos ? pos - 1 : this.taskProcessList.length, 1, ProcessInfo)
     },

@@ -1,18 +1,18 @@
 import { expect, test } from 'vitest'
-import { addPlanned, plannedLine } from './plannedLines'
+import { addPlannedLines, toPlannedLine } from './plannedLines'
 
 const clay = { id: 7, product_name: '陶土', unit: 'kg', purchase_price: 4 }
 
-test('what is planned already becomes more at its own price, in another unit it is a line of its own', () => {
-  const stored = [{ ...plannedLine({ ...clay, purchase_price: 3 }, 2), id: 31 }]
+test('adding a product increases its line at the old price, or adds a line for another unit', () => {
+  const stored = [{ ...toPlannedLine({ ...clay, purchase_price: 3 }, 2), id: 31 }]
   const material = { product_id: 7, product_name: '陶土', unit: 'kg', purchase_price: 4 }
   const added = [
-    plannedLine(clay, 1.5),
-    plannedLine({ ...clay, unit: '袋' }, 1),
-    plannedLine(material, '0.1'),
+    toPlannedLine(clay, 1.5),
+    toPlannedLine({ ...clay, unit: '袋' }, 1),
+    toPlannedLine(material, '0.1'),
   ]
   expect(
-    addPlanned(stored, added).map(({ id, product_id, unit, quantity, amount }) => [
+    addPlannedLines(stored, added).map(({ id, product_id, unit, quantity, amount }) => [
       id,
       product_id,
       unit,

@@ -1,11 +1,11 @@
 import { numFilterEight, numFilterSix, isSameValue } from '@/common/numbers'
 
-/** A product in a list of production, or a use of a member's package: how much of it, and what that costs. */
+/** A material or product in a form of production, or an item that a member uses from a package. */
 export interface PlannedLine {
-  /** The line's own, 0 for a new one; of a package, which one is used. */
+  /** Id of the line, 0 for a new one. For a package: id of the member's package. */
   id: number | string
   product_id: number | string
-  /** Which item of the package. */
+  /** Id of the item in the package. */
   sub_product_id?: number | string
   product_name: string
   spec: string
@@ -19,46 +19,60 @@ export interface PlannedLine {
 }
 
 const number = (value: unknown) => Number(value) || 0
-export const amountOf = ({ purchase_price, quantity }: Pick<PlannedLine, 'purchase_price' | 'quantity'>) =>
+/** Calculates the amount of a line in yuan: price times quantity, with up to eight decimals. */
+export const plannedLineAmount = ({
+  purchase_price,
+  quantity,
+}: Pick<PlannedLine, 'purchase_price' | 'quantity'>) =>
   numFilterEight(number(purchase_price) * number(quantity))
-/** What a list of them comes to. */
-export const totalOf = (lines: Pick<PlannedLine, 'amount'>[]) =>
+/** Adds up the amounts of lines, in yuan. */
+export const plannedLinesTotal = (lines: Pick<PlannedLine, 'amount'>[]) =>
   numFilterEight(lines.reduce((sum, { amount }) => sum + number(amount), 0))
 
-type Product = { [field in 'product_name' | 'unit']: string } & Record<string, any>
+type PlannableProduct = { [field in 'product_name' | 'unit']: string } & Record<string, any>
 
-/** A new line, of a product that was picked (its `id` is the product's) or that a bill of materials names. */
-export function plannedLine(
-  { product_name, spec = '', unit, purchase_price: price, product_img = '', ...of }: Product,
+/**
+ * Builds a new line for a form of production. The product comes from a picker, where `id` is its id, or from a line of a
+ * bill of materials, where that is `product_id`.
+ */
+export function toPlannedLine(
+  { product_name, spec = '', unit, purchase_price: price, product_img = '', ...productIds }: PlannableProduct,
   quantity: number | string,
 ): PlannedLine {
   const purchase_price = price || 0 // some products have none
   return {
     id: 0,
-    product_id: of.product_id ?? of.id,
+    product_id: productIds.product_id ?? productIds.id,
     product_name,
     spec,
     unit,
     purchase_price,
     quantity,
-    amount: amountOf({ purchase_price, quantity }),
+    amount: plannedLineAmount({ purchase_price, quantity }),
     remark: '',
     product_img,
   }
 }
 
-const isOne = (line: PlannedLine, other: PlannedLine) =>
+const isSameProductAndUnit = (line: PlannedLine, other: PlannedLine) =>
   isSameValue(line.product_id, other.product_id) && line.unit === other.unit
 
-/** Adds lines to those of a list, which stays as it was: one that is there already becomes more, at its own price. */
-export function addPlanned(stored: PlannedLine[], added: PlannedLine[], isSame = isOne): PlannedLine[] {
+/**
+ * Adds lines to a list and returns the new one; the old list doesn't change. If a line for the same product and unit exists,
+ * its quantity increases and its price stays. `isSame` may decide differently which lines belong together.
+ */
+export function addPlannedLines(
+  stored: PlannedLine[],
+  added: PlannedLine[],
+  isSame = isSameProductAndUnit,
+): PlannedLine[] {
   const lines = stored.map((line) => ({ ...line }))
   for (const line of added) {
-    const known = lines.find((each) => isSame(each, line))
-    if (!known) lines.push({ ...line })
+    const existing = lines.find((each) => isSame(each, line))
+    if (!existing) lines.push({ ...line })
     else {
-      known.quantity = numFilterSix(number(known.quantity) + number(line.quantity))
-      known.amount = amountOf(known)
+      existing.quantity = numFilterSix(number(existing.quantity) + number(line.quantity))
+      existing.amount = plannedLineAmount(existing)
     }
   }
   return lines

@@ -1,7 +1,9 @@
 import { defineStore } from 'pinia'
 import type { PlannedLine } from './plannedLines'
 
-/** The uses of a member's packages that the counter is about to book: in memory alone. */
+/**
+ * Items of packages that a member is about to use, for the member sales form and its picker. They are kept in memory only.
+ */
 export const useSmemberData = defineStore('smemberData', {
   state: () => ({ packageConsumeList: [] as PlannedLine[] }),
   actions: {

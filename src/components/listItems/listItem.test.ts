@@ -6,12 +6,14 @@ const { openPage, toast } = vi.hoisted(() => ({ openPage: vi.fn(), toast: vi.fn(
 vi.mock('@/shell/pages', () => ({ openPage }))
 vi.mock('@/shell/messages', () => ({ toast }))
 
-const rows = import.meta.glob<Component>('./*Item.vue', { eager: true, import: 'default' })
+const components = import.meta.glob<Component>('./*Item.vue', { eager: true, import: 'default' })
 
-/** Draws a row: its text with a bar where an element begins or ends, its HTML, and what a tap on it does. */
-async function draw(name: string, record: object, posSort?: number) {
+/**
+ * Renders the row `<NameItem>`. Returns its HTML, its text with a bar at the beginning and end of elements, and its tap handler.
+ */
+async function renderRow(name: string, record: object, posSort?: number) {
   const prop = { income: 'incomeInfo', spend: 'spendInfo' }[name] ?? 'item'
-  const app = createSSRApp(rows[`./${name}Item.vue`]!, { [prop]: record, posNum: 0, posSort })
+  const app = createSSRApp(components[`./${name}Item.vue`]!, { [prop]: record, posNum: 0, posSort })
   let tap: (() => void) | undefined
   app.mixin({
     created() {
@@ -147,7 +149,7 @@ test.each<[string, object, string, number?]>([
   ],
   ['jswage', { ...work, work_hour: 3 }, '|1|员工 : 赵敏|计时日期 : D|计时时长 : 3|单价 : 2|金额 : 6|'],
 ])('%sItem shows %o', async (name, record, text, posSort) => {
-  expect((await draw(name, record, posSort)).text).toBe(text)
+  expect((await renderRow(name, record, posSort)).text).toBe(text)
 })
 
 test.each([
@@ -160,9 +162,11 @@ test.each([
   ['prepay', { ...advance, status: 0, status_cn: 'S' }, 'state rejected'],
   ['prepay', { ...advance, status: 1, status_cn: 'S' }, 'state awaiting'],
   ['declare', { ...claim, audit_status: 3, audit_status_cn: 'S' }, 'state approved'],
-])('%sItem %o is drawn as %s', async (name, record, look) => {
-  expect((await draw(name, record)).html).toContain(look)
-  expect((await draw(name, { ...bill, ...debt, amount: name === 'prepay' ? 1 : 0 })).html).not.toContain(look)
+])('%sItem %o has the class %s', async (name, record, className) => {
+  expect((await renderRow(name, record)).html).toContain(className)
+  expect((await renderRow(name, { ...bill, ...debt, amount: name === 'prepay' ? 1 : 0 })).html).not.toContain(
+    className,
+  )
 })
 
 test.each([
@@ -180,17 +184,17 @@ test.each([
   ['outother', {}, 'erpOtherOrderDetail', { id: 5, op_type: 2 }],
   ['declare', {}, 'declareDetail', { id: 5 }],
 ])('a tap on %sItem %o opens %s', async (name, record, page, query) => {
-  const { html, tap } = await draw(name, { id: 5, ...record })
+  const { html, tap } = await renderRow(name, { id: 5, ...record })
   expect(html).toContain('role="link"')
   tap!()
   expect(openPage.mock.calls).toEqual([[page, query]])
 })
 
-test('wage rows point to the desktop version, commissions are no controls', async () => {
-  for (const name of ['wage', 'jjwage', 'jswage']) (await draw(name, work)).tap!()
+test("a tap on a wage row points to the desktop version, and commissions can't be tapped", async () => {
+  for (const name of ['wage', 'jjwage', 'jswage']) (await renderRow(name, work)).tap!()
   expect(toast.mock.calls).toEqual(Array.from({ length: 3 }, () => ['请到PC版查看详情', 2000]))
   expect(openPage).not.toHaveBeenCalled()
-  const commission = await draw('commission', work)
+  const commission = await renderRow('commission', work)
   expect(commission.tap).toBeUndefined()
   expect(commission.html).not.toMatch(/role=|tabindex/)
 })

@@ -1,36 +1,45 @@
-/** A record as a list reply delivers it; rows only read it. */
+/** A record in the reply of a list. */
 export type ListRecord = Record<string, any>
 
-type Look = 'awaiting' | 'rejected' | 'approved'
-export interface State {
+type StateClass = 'awaiting' | 'rejected' | 'approved'
+/** The state of a record, as `<StateMark>` shows it: a text, and the CSS class for its colour and icon. */
+export interface RecordState {
   text: string
-  look: Look
+  className: StateClass
 }
 
-const looks: Record<string, Look> = { 0: 'awaiting', 1: 'awaiting', 2: 'rejected', 3: 'approved' }
+/** By the approval status of a record. */
+const stateClasses: Record<string, StateClass> = {
+  0: 'awaiting',
+  1: 'awaiting',
+  2: 'rejected',
+  3: 'approved',
+}
 
-// The text of a state is the service's own; its code only picks the look. Unknown codes show nothing.
-const state = (text: string, look?: Look): State | undefined => (text && look ? { text, look } : undefined)
+// The text comes from the service. An unknown status is not shown.
+const createState = (text: string, className?: StateClass): RecordState | undefined =>
+  text && className ? { text, className } : undefined
 
-/** An income or expense bill. */
-export const billState = ({ status, status_cn }: ListRecord) => state(status_cn, looks[status])
+/** Returns the approval state of an income or expense bill, or undefined if there is none to show. */
+export const billState = ({ status, status_cn }: ListRecord) => createState(status_cn, stateClasses[status])
 
-/** An advance payment, or a shareholder's bill: what neither waits nor is approved counts as rejected. */
+/** Returns the approval state of an advance payment or a shareholder's bill. Drafts are shown as rejected, too. */
 export const prepayState = ({ status, status_cn }: ListRecord) =>
-  state(status_cn, status === 1 || status === 3 ? looks[status] : 'rejected')
+  createState(status_cn, status === 1 || status === 3 ? stateClasses[status] : 'rejected')
 
-/** An expense claim, whose 0 is no state yet. */
+/** Returns the approval state of an expense claim, or undefined for a draft. */
 export const claimState = ({ audit_status, audit_status_cn }: ListRecord) =>
-  state(audit_status_cn, audit_status === 0 ? undefined : looks[audit_status])
+  createState(audit_status_cn, audit_status === 0 ? undefined : stateClasses[audit_status])
 
-/** A debt: whether it is settled. */
+/** Returns whether a receivable or payable is settled, as a state to show. */
 export const debtState = ({ status }: ListRecord) =>
-  status === 1 ? state('待处理', 'awaiting') : state(status === 2 ? '已处理' : '', 'approved')
+  status === 1 ? createState('待处理', 'awaiting') : createState(status === 2 ? '已处理' : '', 'approved')
 
-/** What a bill is for. One that was paid in parts has a category in each of them. */
-export function categoryOf({ category_name, paytype_list }: ListRecord): string {
-  const names = new Set((paytype_list as ListRecord[] | undefined)?.map((part) => part.category_name))
+/** Returns the category of a bill. A split payment may have several, which are joined. Without one, returns 未分类. */
+export function billCategoryName({ category_name, paytype_list }: ListRecord): string {
+  const names = new Set((paytype_list as ListRecord[] | undefined)?.map((payment) => payment.category_name))
   return category_name || [...names].filter(Boolean).join('、') || '未分类'
 }
 
+/** Returns the line of a row that shows the remark, also if it is empty. */
 export const remarkText = (remark: unknown) => `备注: ${remark || '暂无备注'}`

@@ -7,28 +7,36 @@ interface Debt {
   account_period: string
 }
 
-/** When a debt of a day falls due, by the credit period of its counterparty: 1 as a customer, 2 as a supplier. */
-async function dueDateOf({ payee_id, date }: Omit<Debt, 'account_period'>, account_period_type: number) {
+/**
+ * Fetches the due date of a debt by the credit period of its counterparty. `account_period_type`: 1 as a customer, 2 as a
+ * supplier. Undefined without date or counterparty.
+ */
+async function fetchDueDate({ payee_id, date }: Omit<Debt, 'account_period'>, account_period_type: number) {
   if (!date || !(Number(payee_id) > 0)) return
   const fields = { account_period_type, payee_id, date }
-  const quiet = { refused: 'silent', failed: 'silent' } as const
-  return (await callService(FinanceServiceUrl, 'GetAccountPeriod', fields, quiet))?.account_period
+  const silent = { refused: 'silent', failed: 'silent' } as const
+  return (await callService(FinanceServiceUrl, 'GetAccountPeriod', fields, silent))?.account_period
 }
 
-/** Follows the day and the counterparty of a debt's form. */
-export async function findDueDate(form: Debt, account_period_type: 1 | 2) {
+/**
+ * Sets the due date (`account_period`) of a form by the credit period of its counterparty. Call it when the date or the
+ * counterparty has changed. `account_period_type`: 1 receivable, 2 payable. Without a credit period, the due date stays.
+ */
+export async function updateDueDate(form: Debt, account_period_type: 1 | 2) {
   const { payee_id, date } = form
-  const due = await dueDateOf(form, account_period_type)
-  // Without a credit period, what somebody has picked stays.
+  const due = await fetchDueDate(form, account_period_type)
   if (due && form.date === date && form.payee_id === payee_id) form.account_period = due
 }
 
-/** Fills it in where an order or a contract is paid, unless somebody was quicker. */
-export async function offerDueDate(
+/**
+ * Sets the due date (`account_period`) of a payment form, unless it is already set. It is calculated by the date and the
+ * counterparty of `order`, the order or contract that is paid. `account_period_type`: 1 receivable, 2 payable.
+ */
+export async function prefillDueDate(
   form: Pick<Debt, 'account_period'>,
   order: Omit<Debt, 'account_period'>,
   account_period_type: number,
 ) {
-  const due = await dueDateOf(order, account_period_type)
+  const due = await fetchDueDate(order, account_period_type)
   if (due && !form.account_period) form.account_period = due
 }

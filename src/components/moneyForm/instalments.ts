@@ -1,5 +1,6 @@
-import type { Check } from '@/components/save/useSave'
+import type { SaveCheck } from '@/components/save/useSave'
 
+/** Interval of instalments (a value of `periodUnits`), and their number. */
 export interface Instalments {
   dividePeriodValue: number | string
   dividePeriodNum: number | string
@@ -12,14 +13,15 @@ export const periodUnits = [
   { label: '年', value: 4 },
 ]
 
-export const instalmentChecks = ({ dividePeriodValue, dividePeriodNum }: Instalments): Check[] => [
+/** Returns the checks of a form with instalments. At most 120 are allowed. */
+export const instalmentChecks = ({ dividePeriodValue, dividePeriodNum }: Instalments): SaveCheck[] => [
   [!Number(dividePeriodValue), '请选择分摊周期'],
   [!Number(dividePeriodNum), '请选择分摊期数'],
   [Number(dividePeriodNum) > 120, '分摊期数不能大于120'],
 ]
 
-/** The instalments in the hand-over to the page that shows them one by one. */
-export const instalmentFields = ({ dividePeriodValue, dividePeriodNum }: Instalments) => ({
+/** Returns the interval, its name and the number of instalments, for the page that lists them. */
+export const instalmentPageQuery = ({ dividePeriodValue, dividePeriodNum }: Instalments) => ({
   dividePeriodValue,
   dividePeriodName: periodUnits.find(({ value }) => value === Number(dividePeriodValue))?.label,
   dividePeriodNum,

@@ -10,58 +10,68 @@ import {
 } from '@/common/companyCache'
 import { getTodayStartDate } from '@/common/dates'
 import { onFlag } from '@/common/flags'
-import type { Check } from '@/components/save/useSave'
+import type { SaveCheck } from '@/components/save/useSave'
 import { reactive } from 'vue'
-import { unchosen } from '../rows/records'
+import { emptyPickerFields } from '../rows/recordPickers'
 
-// What the forms of money have in common: bills, debts and what settles them, advances. Each puts together its own
-// rows, out of those in this folder and in `rows/`.
+// Shared by all money forms: bills, debts, settlements and advances. Each form combines the rows of this folder and of
+// `rows/`.
 
-export type Code = number | string
+/** Id, flag or amount of a form: a number, or the same number as text, as services may send it. */
+export type NumericValue = number | string
 
-export const noCategory = {
-  category_id: 0 as Code,
+export const emptyCategory = {
+  category_id: 0 as NumericValue,
   category_name: '',
-  /** Under which its second level is listed, and whether that has to be chosen. */
-  parent_id: 0 as Code,
-  have_child: 0 as Code,
-  category_id2: 0 as Code,
+  /** `parent_id` lists the second level of the category. `have_child` is 1 if it has one. */
+  parent_id: 0 as NumericValue,
+  have_child: 0 as NumericValue,
+  category_id2: 0 as NumericValue,
   category_name2: '',
 }
-export const noPayee = { ...unchosen('', 'payee', 'payee_project'), have_payee_project: 0 as Code }
+export const emptyCounterparty = {
+  ...emptyPickerFields('', 'payee', 'payee_project'),
+  have_payee_project: 0 as NumericValue,
+}
 
-/** Fields as nobody has filled them in yet. Pickers write into the form by these names. */
+/** Returns the empty fields of a money form. Pickers write into them by these names. */
 export const emptyMoneyForm = () => ({
-  ...noCategory,
-  ...noPayee,
-  ...unchosen('', 'paytype', 'sponsor', 'project', 'department'),
+  ...emptyCategory,
+  ...emptyCounterparty,
+  ...emptyPickerFields('', 'paytype', 'sponsor', 'project', 'department'),
   date: '',
-  is_need_invoice: 0 as Code,
+  is_need_invoice: 0 as NumericValue,
 })
 export type MoneyForm = ReturnType<typeof emptyMoneyForm>
 
-/** A picked record is there when both its id and its name are. */
-export function lacks(record: object, name: string, level = '') {
+/**
+ * Returns whether a form lacks the id or the name of a record: `isReferenceMissing(form, 'project')` checks `project_id` and
+ * `project_name`. With `level` '2' it checks `category_id2` and `category_name2`.
+ */
+export function isReferenceMissing(record: object, name: string, level = '') {
   const fields = record as Record<string, unknown>
   return !Number(fields[`${name}_id${level}`]) || !fields[`${name}_name${level}`]
 }
 
-/** What the book's settings ask of a form, each by itself, for every form has an order of its own. */
-export const bookChecks = (form: object) =>
+/**
+ * Returns the save checks for the fields that the settings of the book require: handler, project and department. Each form
+ * puts them in its own order.
+ */
+export const requiredFieldChecks = (form: object) =>
   ({
-    handler: [isSponsorRequired() && lacks(form, 'sponsor'), '经手人不能为空'],
-    project: [isFieldRequired('project') && lacks(form, 'project'), '请选择关联项目'],
-    department: [isFieldRequired('department') && lacks(form, 'department'), '请选择关联部门'],
-  }) satisfies Record<string, Check>
+    handler: [isSponsorRequired() && isReferenceMissing(form, 'sponsor'), '经手人不能为空'],
+    project: [isFieldRequired('project') && isReferenceMissing(form, 'project'), '请选择关联项目'],
+    department: [isFieldRequired('department') && isReferenceMissing(form, 'department'), '请选择关联部门'],
+  }) satisfies Record<string, SaveCheck>
 
 /**
- * What a new record starts with, where the user wants it so: today's date, and the usual project. The project of the
- * page that opened the form comes first.
+ * Returns the default fields of a new record, as far as the user has set them: today's date and the default project. The
+ * project in the query of the page takes precedence.
  */
-export function usualFields({ p_project_id, p_project_name }: Record<string, string | undefined> = {}) {
+export function defaultFormFields({ p_project_id, p_project_name }: Record<string, string | undefined> = {}) {
   const { is_date_today, project_id, project_name } = companyProfile()
-  const given = Number(p_project_id) > 0 && p_project_name
-  const project = given
+  const isProjectGiven = Number(p_project_id) > 0 && p_project_name
+  const project = isProjectGiven
     ? { project_id: Number(p_project_id), project_name: p_project_name }
     : { project_id, project_name }
   return {
@@ -70,12 +80,13 @@ export function usualFields({ p_project_id, p_project_name }: Record<string, str
   }
 }
 
-export const chosenCategory = ({
+/** Converts a category from a list into the category fields of a form. Clears the second level. */
+export const toFormCategory = ({
   value,
   label,
   id = 0,
   have_child = 0,
-}: CategoryItem): typeof noCategory => ({
+}: CategoryItem): typeof emptyCategory => ({
   category_id: value,
   category_name: label,
   parent_id: id,
@@ -84,57 +95,77 @@ export const chosenCategory = ({
   category_name2: '',
 })
 
-interface Lists {
+interface DefaultsOptions {
   form: MoneyForm
-  /** Which categories it is filed under, if any. */
+  /** Type of the categories. Absent if the form has none. */
   type?: Exclude<CachedCategories, 'sponsor'>
-  /** A new record takes the default category, account and handler where it has none yet. */
-  fresh: boolean
-  /** The name of the category that is meant for such records, in place of the default one. */
-  usual?: string
-  /** False: the handler is left open. */
-  handler?: boolean
-  /** Called with the default account once it has been taken. */
-  account?: (paytype_id: Code) => unknown
+  /** Whether to fill in the default category, account and handler where they are missing. */
+  isNew: boolean
+  /** Name of the category to preselect instead of the default one. */
+  defaultCategoryName?: string
+  /** False: no handler is preselected. */
+  hasDefaultHandler?: boolean
+  /** Called with the id of the default account when it is filled in. */
+  onDefaultAccount?: (paytype_id: NumericValue) => unknown
 }
 
-/** The categories to tap, and what else a form of income or expense starts with. */
-export function useUsualChoices({ form, type, fresh, usual, handler = true, account }: Lists) {
-  const choices = reactive({ categories: type ? cachedCategories(type) : [], complete })
+/**
+ * Loads the categories of a money form, and if `isNew` fills in the default category, account and handler where they are
+ * missing. Returns the loaded `categories`, and `fillCategoryDetails`, which must be called when a record has been loaded
+ * into the form.
+ */
+export function useFormDefaults({
+  form,
+  type,
+  isNew,
+  defaultCategoryName,
+  hasDefaultHandler = true,
+  onDefaultAccount,
+}: DefaultsOptions) {
+  const choices = reactive({
+    categories: type ? cachedCategories(type) : [],
+    fillCategoryDetails,
+  })
 
-  /** A loaded record names its category; the list knows the rest of it. Whichever comes last calls this. */
-  function complete() {
-    const found = choices.categories.find(({ value }) => Number(value) === Number(form.category_id))
-    if (found) Object.assign(form, { parent_id: found.id, have_child: found.have_child })
+  /**
+   * Fills in `parent_id` and `have_child` of the selected category, which records don't contain. Runs when the categories or
+   * the record are loaded, whichever comes last.
+   */
+  function fillCategoryDetails() {
+    const category = choices.categories.find(({ value }) => Number(value) === Number(form.category_id))
+    if (category) Object.assign(form, { parent_id: category.id, have_child: category.have_child })
   }
 
-  const listOf = async (type: string) => (await fetchCategories(type, { status: 1 })) ?? []
+  const fetchRows = async (type: string) => (await fetchCategories(type, { status: 1 })) ?? []
   const isDefault = ({ is_default }: Record<string, any>) => Number(is_default) === 1
-  const defaultOf = (rows: Record<string, any>[], held: Code, is = isDefault) =>
-    fresh && !Number(held) ? rows.findLast(is) : undefined
+  const findDefault = (rows: Record<string, any>[], current: NumericValue, matches = isDefault) =>
+    isNew && !Number(current) ? rows.findLast(matches) : undefined
 
-  async function listCategories(type: string) {
-    const rows = await listOf(type)
+  async function loadCategories(type: string) {
+    const rows = await fetchRows(type)
     if (rows.length) choices.categories = rows.map(toCategoryItem)
-    const meant = usual ? ({ category_name }: Record<string, any>) => category_name === usual : undefined
-    const found = defaultOf(rows, form.category_id, meant)
-    if (found) Object.assign(form, chosenCategory(toCategoryItem(found)))
-    complete()
+    const isPreferred = defaultCategoryName
+      ? ({ category_name }: Record<string, any>) => category_name === defaultCategoryName
+      : undefined
+    const category = findDefault(rows, form.category_id, isPreferred)
+    if (category) Object.assign(form, toFormCategory(toCategoryItem(category)))
+    fillCategoryDetails()
   }
   if (type) {
-    void listCategories(type)
-    onFlag(`sync_${type}`, () => listCategories(type))
+    void loadCategories(type)
+    onFlag(`sync_${type}`, () => loadCategories(type))
   }
-  void listOf('paytype').then((rows) => {
-    const found = defaultOf(rows, form.paytype_id)
-    if (!found) return
-    Object.assign(form, { paytype_id: found.category_id, paytype_name: found.category_name })
-    void account?.(found.category_id)
+  void fetchRows('paytype').then((rows) => {
+    const account = findDefault(rows, form.paytype_id)
+    if (!account) return
+    Object.assign(form, { paytype_id: account.category_id, paytype_name: account.category_name })
+    void onDefaultAccount?.(account.category_id)
   })
-  if (handler)
-    void listOf('sponsor').then((rows) => {
-      const found = defaultOf(rows, form.sponsor_id)
-      if (found) Object.assign(form, { sponsor_id: found.category_id, sponsor_name: found.category_name })
+  if (hasDefaultHandler)
+    void fetchRows('sponsor').then((rows) => {
+      const handler = findDefault(rows, form.sponsor_id)
+      if (handler)
+        Object.assign(form, { sponsor_id: handler.category_id, sponsor_name: handler.category_name })
     })
   return choices
 }

@@ -13,12 +13,12 @@ import { ComonPageSize } from '@/shared/services'
 import { toast } from '@/shell/messages'
 import { onPullDown, onShow, usePage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
-import { noteRows } from '../record/revisions'
+import { trackRows } from '../record/revisions'
 
-/** What the foot of a list tells: not asked yet, more to come, asking, the end of the rows, no row at all, no answer. */
+/** `idle`: nothing requested yet. `more`: there are further pages. `noMore`: all rows are loaded. `nodata`: no rows at all. */
 export type ListState = 'idle' | 'more' | 'loading' | 'noMore' | 'nodata' | 'failed'
 
-/** Whom a list asks; functions where tabs ask different actions. */
+/** The action that returns the rows. Functions are for pages whose tabs use different actions. */
 interface Source<
   Address extends string = string,
   Action extends string = string,
@@ -26,95 +26,110 @@ interface Source<
 > {
   service: Address | (() => Address)
   action: ActionName<Address, Action> | (() => ActionName<Address, Action>)
-  /** The reply's field that holds the rows. */
+  /** The reply's field that contains the rows. */
   rows: ReplyFieldName<Address, Action, Rows> | (() => ReplyFieldName<Address, Action, Rows>)
 }
 
-export interface ListOptions<Row = any, Told = any> {
-  /** The question: computed when page 1 is asked for; further pages ask the same. Undefined fields are left out. */
+export interface ListOptions<Row = any, PageReply = any> {
+  /** Returns the request fields, without those of paging. Called for page 1; further pages send the same fields. */
   fields?: () => Fields
-  /** What further pages ask in place of some of these fields. */
-  further?: () => Fields
-  /** Rows per page. Infinity: an action that answers with every row at once. */
+  /** Returns request fields that further pages add or send with other values. */
+  nextPageFields?: () => Fields
+  /** Rows per page, by default `ComonPageSize`. Infinity: the action returns all rows at once. */
   size?: number
-  /** Asks at once when the page opens. */
+  /** Whether the list loads when the page opens, which is the default. */
   immediate?: boolean
-  /** Reloads when the page is shown again after one of these flags was raised. */
+  /** Reload flags: the list reloads when the page is shown after one of them was raised. */
   flags?: Flag | Flag[]
-  /** Leaves the stored flags for the pages below. */
+  /** Leaves the flags raised for the pages below. */
   keepFlags?: boolean
   /** Reloads whenever the page is shown again. */
-  everyShow?: boolean
-  /** Pulling down reloads. */
-  pullDown?: boolean
-  /** Blocks the screen on the first load and on those that `load()` asks to. */
+  reloadOnShow?: boolean
+  /** Loads page 1 again when the user pulls the page down. */
+  reloadOnPullDown?: boolean
+  /** Shows the loading overlay for the first load, which is the default if there are no cached rows. */
   overlay?: boolean
-  /** Empties the rows before it reloads for a flag, not when the reply is there. */
-  empties?: boolean
-  /** What a refused first page does to the rows, the foot and the user. */
+  /** Removes the rows at the beginning of a reload. By default they stay until the reply arrives. */
+  clearFirst?: boolean
+  /**
+   * What happens if the service refuses page 1. By default the rows stay, the list ends (`noMore`), and a toast shows the
+   * message.
+   */
   refused?: { rows?: 'keep' | 'clear'; state?: ListState | 'keep'; toast?: boolean }
   failed?: CallOptions['failed']
   /**
-   * Keeps the rows of the first page under this storage key and shows them at once the next time. A function, where some
-   * questions aren't the one that the list opens with.
+   * Storage key for the rows of page 1, which are shown at once when the page opens the next time. A function returns
+   * undefined while the list is filtered, so that these rows aren't cached.
    */
-  cache?: string | (() => string | undefined)
-  /** Hides rows that the service cannot leave out; the list then asks on until the screen is full. */
-  shows?: (row: Row) => boolean
-  /** Called with the first page that a question brings, for totals and titles. */
-  loaded?: (reply: Told) => void
-  /** Called with every page, for totals that come page by page. */
-  paged?: (reply: Told, page: number) => void
+  cacheKey?: string | (() => string | undefined)
+  /** Hides rows that the service can't filter out. */
+  isVisible?: (row: Row) => boolean
+  /** Called with the reply to page 1, which contains totals and titles. */
+  onFirstPage?: (reply: PageReply) => void
+  /** Called with the reply to every page, for totals that arrive page by page. */
+  onEachPage?: (reply: PageReply, page: number) => void
 }
 
-export interface List<Row = any, Told = any> {
+export interface List<Row = any, PageReply = any> {
   rows: Row[]
-  /** The rows that the service counts, on all pages. */
+  /** Number of rows on all pages, as the service counts them. */
   count: number
   state: ListState
-  /** Why the last question was refused. */
-  trouble?: string
-  /** The reply to page 1, with the totals. */
-  first?: Told
-  load: (how?: { overlay?: boolean; pages?: number; empties?: boolean }) => Promise<void>
+  /** Message of the service if it refused the last request. */
+  refusalMessage?: string
+  /** Reply to page 1, which also contains the totals. */
+  firstReply?: PageReply
+  /** Loads the list from page 1 with the current request fields. `pages`: how many pages to load. */
+  load: (options?: { overlay?: boolean; pages?: number; clearFirst?: boolean }) => Promise<void>
+  /** Loads as many pages as are shown, so that the user stays at the same place. */
   reload: () => Promise<void>
-  more: () => Promise<void>
+  /** Loads the next page, if there is one and no request is under way. */
+  loadMore: () => Promise<void>
+  /** Repeats the request that has failed. */
   retry: () => Promise<void>
 }
 
-const value = <T>(option: T | (() => T)) => (typeof option === 'function' ? (option as () => T)() : option)
+const resolveOption = <T>(option: T | (() => T)) =>
+  typeof option === 'function' ? (option as () => T)() : option
 
-/** A list that asks for one page at a time, always the same question, and drops replies to an older one. */
+/**
+ * Loads a list page by page from an action of a service. Returns a reactive object for `<PagedList>`. A reply that arrives
+ * after a newer `load` is ignored.
+ */
 export function usePagedList<Address extends string, Action extends string, Rows extends string>(
   options: Source<Address, Action, Rows> &
     ListOptions<RowOf<Address, Action, Rows>, SuccessReply<ReplyOf<Address, Action>>>,
 ): List<RowOf<Address, Action, Rows>, SuccessReply<ReplyOf<Address, Action>>>
 export function usePagedList(options: Source & ListOptions): List {
-  const { size = ComonPageSize, refused = {}, shows = () => true } = options
-  const shownOn = usePage()
-  const cache = value(options.cache)
-  const kept = cache && storage.get<unknown[]>(cache)
-  const cached = Array.isArray(kept) ? kept.filter(shows) : []
-  interface Question {
+  const { size = ComonPageSize, refused = {}, isVisible = () => true } = options
+  const listPage = usePage()
+  const initialCacheKey = resolveOption(options.cacheKey)
+  const stored = initialCacheKey && storage.get<unknown[]>(initialCacheKey)
+  const cached = Array.isArray(stored) ? stored.filter(isVisible) : []
+  interface Query {
     service: string
     action: string
     rows: string
     fields: Fields
-    /** The last page that has arrived. The first `pages` show together, once they are there. */
+    /** The last page that has arrived. */
     page: number
+    /** Number of pages that are shown together, once all of them have arrived. */
     pages: number
-    /** The rows of that page, as they came. */
-    came?: string[]
-    /** Set while all are asked for once more, since others have added or deleted rows: the ids of those in sight. */
-    again?: Set<unknown>
-    cache?: string
+    /** The rows of the last page as JSON. */
+    lastRows?: string[]
+    /**
+     * Set while all pages are loaded again because other users have added or deleted rows: the ids of the rows on the
+     * screen.
+     */
+    shownIds?: Set<unknown>
+    cacheKey?: string
   }
-  let question: Question | undefined
-  /** The question that the rows answer. */
-  let answered: typeof question
-  let gathered: unknown[] = []
-  /** The rows that a question has taken off the screen; they come back when it brings none. */
-  let hidden: unknown[] | undefined
+  let currentQuery: Query | undefined
+  /** The query whose rows are shown. */
+  let shownQuery: typeof currentQuery
+  let collectedRows: unknown[] = []
+  /** Rows removed by `clearFirst`. They come back if the load fails. */
+  let removedRows: unknown[] | undefined
 
   const list: List = reactive({
     rows: cached,
@@ -122,151 +137,163 @@ export function usePagedList(options: Source & ListOptions): List {
     state: 'idle',
     load,
     reload,
-    more,
+    loadMore,
     retry,
   })
 
-  /** False while the rows wait for those of the next page. `page` is the last one that the reply holds. */
-  function apply(reply: Reply, mine: Question, page: number) {
-    const { rows, pages, page: before } = mine
-    mine.page = page
-    const fresh = ((reply[rows] || []) as Fields[]).filter(shows)
-    mine.came = fresh.map((row) => JSON.stringify(row))
-    noteRows(shownOn, fresh, reload)
-    if (!before) {
-      list.first = reply
-      list.count = countOf(reply) || fresh.length
-      if (!mine.again) options.loaded?.(reply)
+  /** Shows the rows of a reply, whose last page is `page`. Returns false if the next page has to be loaded first. */
+  function applyReply(reply: Reply, query: Query, page: number) {
+    const { rows, pages, page: pageBefore } = query
+    query.page = page
+    const newRows = ((reply[rows] || []) as Fields[]).filter(isVisible)
+    query.lastRows = newRows.map((row) => JSON.stringify(row))
+    trackRows(listPage, newRows, reload)
+    if (!pageBefore) {
+      list.firstReply = reply
+      list.count = countOf(reply) || newRows.length
+      if (!query.shownIds) options.onFirstPage?.(reply)
     }
-    options.paged?.(reply, before + 1)
-    if (before >= pages) list.rows.push(...fresh)
+    options.onEachPage?.(reply, pageBefore + 1)
+    if (pageBefore >= pages) list.rows.push(...newRows)
     else {
-      gathered = before ? [...gathered, ...fresh] : fresh
-      if (page < pages && after(page) === 'more') return false
-      // What others have added at the top waits for a reload: it would push away what the user reads.
-      const start = mine.again ? gathered.findIndex((row) => mine.again!.has((row as Fields).id)) : 0
-      list.rows = gathered.slice(Math.max(0, start))
-      hidden = undefined
+      collectedRows = pageBefore ? [...collectedRows, ...newRows] : newRows
+      if (page < pages && stateAfter(page) === 'more') return false
+      // Rows that others have added at the top wait for a reload: they would push away what the user reads.
+      const start = query.shownIds
+        ? collectedRows.findIndex((row) => query.shownIds!.has((row as Fields).id))
+        : 0
+      list.rows = collectedRows.slice(Math.max(0, start))
+      removedRows = undefined
     }
-    mine.again = undefined
-    list.state = after(page)
+    query.shownIds = undefined
+    list.state = stateAfter(page)
     return true
   }
   const countOf = ({ RecordCount, recordCount = RecordCount }: Reply) => Number(recordCount) || 0
-  /** Whether others have added or deleted rows since page 1, so that those of the pages before are others, too. */
-  function hasMoved(reply: Reply, { rows, came }: Question, page: number) {
+  /** Whether others have added or deleted rows since the previous page, so that rows would be missing or shown twice. */
+  function hasShifted(reply: Reply, { rows, lastRows }: Query, page: number) {
     const count = countOf(reply)
     const [first] = reply[rows] || []
-    if (first?.id && came?.includes(JSON.stringify(first))) return true // as many have come as gone
-    // Rows without ids may be alike, but no whole page: the service knows none.
-    if (first && !first.id && `${came}` === `${reply[rows].map((row: Fields) => JSON.stringify(row))}`)
+    if (first?.id && lastRows?.includes(JSON.stringify(first))) return true // as many were added as deleted
+    // Single rows without ids may be alike, but a whole page that repeats comes from a service that doesn't know pages.
+    if (first && !first.id && `${lastRows}` === `${reply[rows].map((row: Fields) => JSON.stringify(row))}`)
       return true
-    // Some services count with the first page alone: what can't be the number of all says nothing.
+    // Some services count only with page 1. A count that can't be that of all rows is ignored.
     return count !== list.count && (count > (page - 1) * size || !first)
   }
-  /** How many pages a service has sent at once. Where it sends fewer rows than it was asked for, whole pages of them count. */
-  function pagesIn(reply: Reply, { rows }: Question) {
-    const came: unknown[] = reply[rows] || []
-    if (came.length < countOf(reply)) came.splice(Math.max(1, Math.floor(came.length / size)) * size)
-    return Math.ceil(came.length / size) || 1
+  /** Returns how many pages a reply contains. If it has fewer rows than requested, an incomplete last page is cut off. */
+  function countPages(reply: Reply, { rows }: Query) {
+    const replyRows: unknown[] = reply[rows] || []
+    if (replyRows.length < countOf(reply))
+      replyRows.splice(Math.max(1, Math.floor(replyRows.length / size)) * size)
+    return Math.ceil(replyRows.length / size) || 1
   }
-  const after = (page: number): ListState =>
+  const stateAfter = (page: number): ListState =>
     !list.count ? 'nodata' : page < list.count / size ? 'more' : 'noMore'
 
-  function empty() {
+  function clearRows() {
     list.rows = []
-    hidden = answered = undefined
+    removedRows = shownQuery = undefined
   }
 
-  /** Asks for one page, or for the first `several` at once. */
-  async function request(page: number, overlay: boolean, several = 1): Promise<void> {
-    const mine = question!
+  /** Requests one page, or the first `pageCount` pages at once. */
+  async function request(page: number, overlay: boolean, pageCount = 1): Promise<void> {
+    const query = currentQuery!
     list.state = 'loading'
     let message: string | undefined
     const reply = await callService(
-      mine.service,
-      mine.action,
+      query.service,
+      query.action,
       {
-        ...mine.fields,
-        ...(page > 1 && options.further?.()),
-        ...(size < Infinity && { pageSize: size * several, pageIndex: page }),
+        ...query.fields,
+        ...(page > 1 && options.nextPageFields?.()),
+        ...(size < Infinity && { pageSize: size * pageCount, pageIndex: page }),
       },
       { overlay, failed: options.failed, refused: (refusal) => (message = refusal.ReturnMessage ?? '') },
     )
-    if (mine !== question) return
-    if (message !== undefined && several > 1) return request(1, false) // so many at once may be too many for a service
-    list.trouble = message
+    if (query !== currentQuery) return
+    if (message !== undefined && pageCount > 1) return request(1, false) // the service may refuse such a large page
+    list.refusalMessage = message
     if (reply) {
-      if (page > 1 && !mine.again && hasMoved(reply, mine, page)) {
-        const pages = Math.max(page, mine.pages)
-        const inSight = mine === answered ? list.rows.map(({ id }) => id) : []
-        question = { ...mine, page: 0, pages, again: new Set(inSight) }
+      if (page > 1 && !query.shownIds && hasShifted(reply, query, page)) {
+        const pages = Math.max(page, query.pages)
+        const shownIds = query === shownQuery ? list.rows.map(({ id }) => id) : []
+        currentQuery = { ...query, page: 0, pages, shownIds: new Set(shownIds) }
         return request(1, false, pages)
       }
-      if (page === 1 && several === 1 && mine.cache) storage.set(mine.cache, reply[mine.rows])
-      const sent = several > 1 ? pagesIn(reply, mine) : page
-      if (!apply(reply, mine, sent)) return request(sent + 1, false)
-      answered = mine
+      if (page === 1 && pageCount === 1 && query.cacheKey) storage.set(query.cacheKey, reply[query.rows])
+      const lastPage = pageCount > 1 ? countPages(reply, query) : page
+      if (!applyReply(reply, query, lastPage)) return request(lastPage + 1, false)
+      shownQuery = query
       return
     }
     if (message !== undefined && refused.toast !== false) toast(message)
     if (message !== undefined && refused.rows === 'clear') {
-      empty()
+      clearRows()
       list.count = 0
-      list.first = undefined
-      if (mine.cache) storage.set(mine.cache, '')
+      list.firstReply = undefined
+      if (query.cacheKey) storage.set(query.cacheKey, '')
     }
-    if (hidden) list.rows = hidden
-    hidden = undefined
+    if (removedRows) list.rows = removedRows
+    removedRows = undefined
     let state = message === undefined ? 'failed' : (refused.state ?? 'noMore')
     if (state === 'keep') {
-      // The list goes on from the rows that stay; a further page is only asked for again by a tap.
-      state = !answered ? 'noMore' : mine === answered || mine.again ? 'failed' : after(answered.page)
-      question = answered ?? question
-    } else if ((page > 1 || mine.again) && refused.rows !== 'clear') state = 'failed' // there is more, whatever was refused
+      // The list continues from the rows that stay. A further page is requested again only by a tap.
+      state = !shownQuery
+        ? 'noMore'
+        : query === shownQuery || query.shownIds
+          ? 'failed'
+          : stateAfter(shownQuery.page)
+      currentQuery = shownQuery ?? currentQuery
+    } else if ((page > 1 || query.shownIds) && refused.rows !== 'clear') state = 'failed' // so that the user can retry
     list.state = state === 'nodata' && list.rows.length ? 'noMore' : state
   }
 
-  /** Asks for page 1 with the criteria of now. The rows stay until the reply is there, unless it `empties` them first. */
-  function load({ overlay = false, pages = 1, empties = false } = {}) {
-    const [service, action, rows] = [options.service, options.action, options.rows].map(value) as [
+  function load({ overlay = false, pages = 1, clearFirst = false } = {}) {
+    const [service, action, rows] = [options.service, options.action, options.rows].map(resolveOption) as [
       string,
       string,
       string,
     ]
     const fields = { ...options.fields?.() }
-    question = { service, action, rows, fields, page: 0, pages, cache: value(options.cache) }
-    if (empties && list.rows.length) {
-      hidden = list.rows
+    currentQuery = {
+      service,
+      action,
+      rows,
+      fields,
+      page: 0,
+      pages,
+      cacheKey: resolveOption(options.cacheKey),
+    }
+    if (clearFirst && list.rows.length) {
+      removedRows = list.rows
       list.rows = []
     }
     return request(1, overlay)
   }
 
-  /** Asks anew for what is there, so that whoever comes back finds the list where it was; within reason. */
+  /** Loads at most 10 pages. */
   function reload() {
-    return load({ pages: Math.min(answered?.page ?? 1, 10), empties: options.empties })
+    return load({ pages: Math.min(shownQuery?.page ?? 1, 10), clearFirst: options.clearFirst })
   }
 
-  /** Asks for the next page, when there is one and no question is open. */
-  async function more() {
-    if (question?.page && list.state === 'more') await request(question.page + 1, false)
+  async function loadMore() {
+    if (currentQuery?.page && list.state === 'more') await request(currentQuery.page + 1, false)
   }
 
-  /** Asks again for the page that brought no answer. */
   function retry() {
-    return request((question?.page ?? 0) + 1, false)
+    return request((currentQuery?.page ?? 0) + 1, false)
   }
 
   if (options.immediate !== false) void load({ overlay: options.overlay !== false && !cached.length })
   if (options.flags) onFlag(options.flags, reload, { keep: options.keepFlags })
-  if (options.everyShow) {
-    let again = false
+  if (options.reloadOnShow) {
+    let isShownAgain = false
     onShow(() => {
-      if (again) void reload()
-      again = true
+      if (isShownAgain) void reload()
+      isShownAgain = true
     })
   }
-  if (options.pullDown) onPullDown(() => load())
+  if (options.reloadOnPullDown) onPullDown(() => load())
   return list
 }

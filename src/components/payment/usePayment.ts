@@ -8,115 +8,126 @@ import {
 import { isSponsorRequired, companyProfile } from '@/common/companyCache'
 import { useResultFields } from '@/shell/pages'
 import { useHandlingCharge } from '../handlingCharge/useHandlingCharge'
-import { type Code, emptyMoneyForm, lacks, useUsualChoices } from '../moneyForm/moneyForm'
-import type { Check } from '../save/useSave'
-import { type Part, editParts, partsOf, totalOf } from './parts'
-import { type Way, useWays } from './useWays'
+import {
+  type NumericValue,
+  emptyMoneyForm,
+  isReferenceMissing,
+  useFormDefaults,
+} from '../moneyForm/moneyForm'
+import type { SaveCheck } from '../save/useSave'
+import { type PaymentPart, openPartsEditor, usedParts, sumPaymentParts } from './paymentParts'
+import { type PaymentMethod, usePaymentMethods } from './usePaymentMethods'
 
 export interface PaymentOptions<Name extends string = never> {
-  /** Under which categories the money is filed, and the name of the one that is meant for it, where the user may choose. */
-  categories?: { type: 'incometype' | 'expendituretype'; usual: string }
-  /** Money without a second level is refused, where its category has one. */
-  asksSecondLevel?: boolean
-  /** A handling charge can be booked with it; by the rules of the accounts, or only typed. */
-  charged: boolean
+  /** Type of the categories to choose from, and the name of the one that is preselected. */
+  categories?: { type: 'incometype' | 'expendituretype'; defaultName: string }
+  /** Refuses a category without its second level, if it has one. */
+  requiresSecondLevel?: boolean
+  /** Whether a handling charge can be entered. */
+  hasCharge: boolean
   chargesByRule: boolean
-  /** Whose rule charges at once: that of the account that the form starts with, or also that of each one picked. */
-  accountRule?: 'first' | 'each'
-  /** False: a typed charge may stand above the amount, until the save stops it. */
-  bounded?: boolean
-  /** False: nobody is the handler until somebody was chosen. */
-  usualHandler?: boolean
-  /** The most that several accounts pay together; 0 for no limit. */
-  most?: () => number
   /**
-   * What is paid now shares a sum with other typed amounts: what becomes a debt, what an advance or points pay. They are
-   * saved by their names here, and `ways` holds them all:
-   *
-   *     shares: { sum: () => contract.amount_balance, with: { unpay_amount: {}, offset_amount: { holds: () => advance } } }
-   *     <AmountRow v-model="ways.typed.offset_amount" :max="ways.most('offset_amount')" label="抵扣金额" />
+   * When the default charge rule of an account is applied: only for the account that is preselected, or also for each
+   * account that the user picks. By default 'first' if `chargesByRule`, otherwise never.
    */
-  shares?: { sum: () => unknown; with: Record<Name, Way> }
+  accountRule?: 'first' | 'each'
+  /** False: an entered charge may exceed the amount until the form is saved. */
+  limitsCharge?: boolean
+  /** False: no handler is preselected. */
+  hasDefaultHandler?: boolean
+  /** Highest total when several accounts pay, in yuan. 0 for no limit. */
+  maxTotal?: () => number
+  /**
+   * For forms where several payment methods share one sum, such as an advance, points and an open debt. `with` contains the
+   * other methods by the names of their request fields. See `usePaymentMethods`.
+   *
+   *     sharedSum: { sum: () => contract.amount_balance, with: { unpay_amount: {}, offset_amount: { available: () => advance } } }
+   *     <AmountRow v-model="methods.amounts.offset_amount" :max="methods.maxAmount('offset_amount')" label="抵扣金额" />
+   */
+  sharedSum?: { sum: () => unknown; with: Record<Name, PaymentMethod> }
 }
 
 /**
- * The money that a record is settled with: how much, through which account or accounts, filed under what. The form puts
- * `checks()` among its checks and `...fields()` among what it saves.
+ * State of a payment form: amount, account or accounts, category, handler, date, charge and attachments. Add `checks()` to
+ * the checks of the save and `...fields()` to its fields.
  */
 export function usePayment<Name extends string = never>(options: PaymentOptions<Name>) {
-  const { categories, asksSecondLevel, charged, chargesByRule, most = () => 0, shares } = options
+  const { categories, requiresSecondLevel, hasCharge, chargesByRule, maxTotal = () => 0, sharedSum } = options
   const { accountRule = chargesByRule && 'first' } = options
   const form = useResultFields({
     ...emptyMoneyForm(),
-    /** As typed: a 0 is an amount, nothing is none. */
-    amount: '' as Code,
-    /** When the rest falls due. */
+    /** As entered. '' means that nothing was entered; 0 is an amount. */
+    amount: '' as NumericValue,
+    /** Due date of the unpaid rest. */
     account_period: '',
-    payTypeMoneyList: [] as Part[],
-    is_need_invoice: (companyProfile().is_need_invoice ?? 0) as Code,
+    payTypeMoneyList: [] as PaymentPart[],
+    is_need_invoice: (companyProfile().is_need_invoice ?? 0) as NumericValue,
   })
   const payment = reactive({
     form,
-    /** 1: over several accounts, each with its own charge. */
+    /** 1: several accounts pay, each with its own charge. */
     more_charge_switch: 0,
     attached: splitAttachments() as FormAttachments,
-    /** What is paid now; '' for nothing. */
-    amount: computed((): Code =>
-      payment.more_charge_switch ? totalOf(form.payTypeMoneyList) || '' : form.amount,
+    /** Amount that is paid now, in yuan. '' if nothing was entered. */
+    amount: computed((): NumericValue =>
+      payment.more_charge_switch ? sumPaymentParts(form.payTypeMoneyList) || '' : form.amount,
     ),
-    split,
-    edit,
+    switchMode,
+    editParts,
   })
-  const others = Object.keys(shares?.with ?? {}) as Name[]
-  const ways = useWays<Name | 'amount'>(
-    shares?.sum ?? (() => Infinity),
-    { ...shares?.with, amount: {} } as Record<Name | 'amount', Way>,
+  const otherMethods = Object.keys(sharedSum?.with ?? {}) as Name[]
+  const methods = usePaymentMethods<Name | 'amount'>(
+    sharedSum?.sum ?? (() => Infinity),
+    { ...sharedSum?.with, amount: {} } as Record<Name | 'amount', PaymentMethod>,
     reactive({
-      ...Object.fromEntries(others.map((name) => [name, ''])),
+      ...Object.fromEntries(otherMethods.map((name) => [name, ''])),
       amount: computed({ get: () => payment.amount, set: (amount) => (form.amount = amount) }),
-    }) as Record<Name | 'amount', Code>,
+    }) as Record<Name | 'amount', NumericValue>,
   )
   const charge = useHandlingCharge({
     amount: () => payment.amount,
-    rules: charged && chargesByRule,
-    bounded: options.bounded,
-    account: charged && accountRule === 'each' ? () => form.paytype_id : undefined,
-    offered: () => charged && !payment.more_charge_switch,
+    usesRules: hasCharge && chargesByRule,
+    limitsCharge: options.limitsCharge,
+    account: hasCharge && accountRule === 'each' ? () => form.paytype_id : undefined,
+    isOffered: () => hasCharge && !payment.more_charge_switch,
   })
-  useUsualChoices({
+  useFormDefaults({
     form,
     type: categories?.type,
-    usual: categories?.usual,
-    fresh: true,
-    handler: options.usualHandler,
-    account: (paytype_id) => charged && accountRule && charge.ofAccount(paytype_id),
+    defaultCategoryName: categories?.defaultName,
+    isNew: true,
+    hasDefaultHandler: options.hasDefaultHandler,
+    onDefaultAccount: (paytype_id) => hasCharge && accountRule && charge.applyAccountRule(paytype_id),
   })
 
-  /** Goes over to several accounts, or back to one. What was entered the other way is gone. */
-  function split(several: number) {
+  /** Switches between one account and several (1). Clears what was entered. */
+  function switchMode(several: number) {
     payment.more_charge_switch = several
     Object.assign(form, { amount: '', payTypeMoneyList: [] })
-    if (several) edit()
+    if (several) editParts()
   }
-  function edit() {
-    const limit = shares ? ways.most('amount') : most()
-    // Its editor takes a limit of 0 for none.
-    if (shares && !limit) return
-    editParts(form.payTypeMoneyList, 'payTypeBill', { hideType: 1, ...(limit && { max_money: limit }) })
+  function editParts() {
+    const limit = sharedSum ? methods.maxAmount('amount') : maxTotal()
+    // The editor treats a limit of 0 as no limit.
+    if (sharedSum && !limit) return
+    openPartsEditor(form.payTypeMoneyList, 'payTypeBill', { hideType: 1, ...(limit && { max_money: limit }) })
   }
 
-  /** `covered`: something else pays, so that no amount is needed. */
-  function checks(covered: boolean): Check[] {
+  /** `isCovered`: another payment method covers the sum, so the amount may be empty. */
+  function checks(isCovered: boolean): SaveCheck[] {
     const { amount, more_charge_switch: several } = payment
     const paid = Number(amount) > 0
     return [
-      [amount === '' && !covered, '请输入金额'],
+      [amount === '' && !isCovered, '请输入金额'],
       [Number(amount) < 0, '输入金额不能小于0'],
-      [paid && !several && lacks(form, 'paytype'), '请选择支付账户'],
-      [paid && isSponsorRequired() && lacks(form, 'sponsor'), '请选择经手人'],
-      [paid && asksSecondLevel && form.have_child === 1 && lacks(form, 'category', '2'), '请选择二级分类'],
+      [paid && !several && isReferenceMissing(form, 'paytype'), '请选择支付账户'],
+      [paid && isSponsorRequired() && isReferenceMissing(form, 'sponsor'), '请选择经手人'],
+      [
+        paid && requiresSecondLevel && form.have_child === 1 && isReferenceMissing(form, 'category', '2'),
+        '请选择二级分类',
+      ],
       charge.check,
-      [several && !partsOf(form.payTypeMoneyList).length, '请选择收款账户'],
+      [several && !usedParts(form.payTypeMoneyList).length, '请选择收款账户'],
       () => unfinishedUpload(payment.attached),
     ]
   }
@@ -128,7 +139,7 @@ export function usePayment<Name extends string = never>(options: PaymentOptions<
       category_id2: form.category_id2,
       category_name2: form.category_name2,
     }),
-    ...Object.fromEntries(others.map((name) => [name, Number(ways.typed[name]) || 0])),
+    ...Object.fromEntries(otherMethods.map((name) => [name, Number(methods.amounts[name]) || 0])),
     amount: payment.amount || 0,
     paytype_id: form.paytype_id,
     paytype_name: form.paytype_name,
@@ -138,7 +149,7 @@ export function usePayment<Name extends string = never>(options: PaymentOptions<
     is_need_invoice: form.is_need_invoice,
     date: form.date,
     ...charge.fields(),
-    paytype_list: (payment.more_charge_switch ? partsOf(form.payTypeMoneyList) : []).map((part) => ({
+    paytype_list: (payment.more_charge_switch ? usedParts(form.payTypeMoneyList) : []).map((part) => ({
       paytype_id: part.paytype_id,
       paytype_name: part.paytype_name,
       money: part.bill_money,
@@ -147,5 +158,5 @@ export function usePayment<Name extends string = never>(options: PaymentOptions<
     ...joinAttachments(payment.attached),
   })
 
-  return { payment, form, charge, ways, checks, fields }
+  return { payment, form, charge, methods, checks, fields }
 }

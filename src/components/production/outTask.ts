@@ -1,12 +1,12 @@
 import { isSameValue } from '@/common/numbers'
 import { openRecord } from '@/common/recordPages'
 import type { LineTexts } from '../documents/lineTexts'
-import { plannedTexts } from '../documents/lineTexts'
+import { plannedLineTexts } from '../documents/lineTexts'
 import { type PlannedLine } from '../lines/plannedLines'
-import { type ReviewedSide, taskStates } from './taskSides'
+import { type ReviewedTaskConfig, taskStates } from './taskConfig'
 
-/** What a product costs to be worked on, where its plan waits for approval. */
-const shown = (line: PlannedLine): LineTexts => ({
+/** Texts for a product in a plan that awaits approval. */
+const reviewTexts = (line: PlannedLine): LineTexts => ({
   picture: line.product_img,
   about: [`规格 : ${line.spec}`, `单位 : ${line.unit || '未设置'}`],
   figures: [
@@ -16,16 +16,16 @@ const shown = (line: PlannedLine): LineTexts => ({
   ],
 })
 
-/** Tasks that a supplier works on. */
-export const outTask: ReviewedSide = {
-  what: '委外加工',
-  changed: 'sync_out_task_manage',
-  editor: 'mrpAddOutTask',
+/** Tasks that a supplier carries out. */
+export const outTask: ReviewedTaskConfig = {
+  title: '委外加工',
+  changeFlag: 'sync_out_task_manage',
+  formPage: 'mrpAddOutTask',
   open: ({ id, status }) => openRecord(status < taskStates.running ? 'outTaskPlan' : 'outTask', id),
 
   list: {
     action: 'get_outsourcing_list',
-    card: (task) => ({
+    toCard: (task) => ({
       title: `名称: ${task.task_name}`,
       lines: [`委外编号 : ${task.task_no}`, `供应商 : ${task.payee_name}`],
       figures: [
@@ -37,43 +37,43 @@ export const outTask: ReviewedSide = {
   },
 
   plan: {
-    get: 'get_outsourcing_info2',
-    save: 'outsourcing_save',
-    head: {
+    loadAction: 'get_outsourcing_info2',
+    saveAction: 'outsourcing_save',
+    rowLabels: {
       task_name: '委外任务名称',
       payee: '供应商',
       planned_completion_date: '计划完工日期',
     },
-    goods: [
+    goodsLists: [
       {
         name: 'product',
         comeType: 21,
         tab: '委外产品',
         title: '委外产品列表',
-        add: '添加委外产品',
-        texts: (line) => plannedTexts(line, '计划数量'),
-        shown,
-        panel: '已选产品',
-        price: 'unit_price',
+        addLabel: '添加委外产品',
+        texts: (line) => plannedLineTexts(line, '计划数量'),
+        reviewTexts,
+        panelTitle: '已选产品',
+        priceField: 'unit_price',
       },
     ],
-    checks: (of) => [
-      of.task_name,
-      of.payee,
-      of.planned_completion_date,
-      of.project,
-      of.department,
-      of.product,
+    selectChecks: (checks) => [
+      checks.task_name,
+      checks.payee,
+      checks.planned_completion_date,
+      checks.project,
+      checks.department,
+      checks.product,
     ],
-    submitted: taskStates.awaitingApproval,
+    submittedStatus: taskStates.awaitingApproval,
     flag: 'sync_out_task_info_detail',
   },
 
   review: {
-    audit: 'outsourcing_audit',
-    remove: 'outsourcing_delete',
-    done: '操作成功',
-    facts: (task) => [
+    auditAction: 'outsourcing_audit',
+    deleteAction: 'outsourcing_delete',
+    doneMessage: '操作成功',
+    infoRows: (task) => [
       ['委外加工名称', task.task_name],
       ['供应商', task.payee_name],
       ['计划完工日期', task.planned_completion_date],
@@ -85,12 +85,12 @@ export const outTask: ReviewedSide = {
     ],
   },
 
-  hub: {
-    get: 'get_outsourcing_info',
-    complete: 'outsourcing_complete',
-    cancel: 'outsourcing_cancel',
-    remove: 'outsourcing_delete',
-    // An expense over several accounts raises nothing but the second.
+  detail: {
+    loadAction: 'get_outsourcing_info',
+    completeAction: 'outsourcing_complete',
+    cancelAction: 'outsourcing_cancel',
+    deleteAction: 'outsourcing_delete',
+    // An expense that is split over several accounts raises only the second flag.
     flags: ['sync_out_task_detail', 'sync_pay'],
     stages: {
       steps: [
@@ -99,14 +99,14 @@ export const outTask: ReviewedSide = {
         ['inbound_step', '入库'],
         ['pay_step', '付款'],
       ],
-      end(code) {
+      finalStage(code) {
         if (isSameValue(code, taskStates.void)) return { name: '作废', look: 'void' }
         return isSameValue(code, 0) || isSameValue(code, 1)
           ? { name: '完成', look: isSameValue(code, 1) ? 'done' : 'waits' }
           : undefined
       },
     },
-    about: (task) => [
+    infoRows: (task) => [
       ['委外名称', task.task_name],
       ['供应商', task.payee_name],
       ['计划完工日期', task.planned_completion_date],
@@ -114,7 +114,7 @@ export const outTask: ReviewedSide = {
       ['部门', task.department_name],
       ['备注', task.remark || '暂无备注'],
     ],
-    figures: (task) => [
+    progressRows: (task) => [
       ['计划数', task.quantity, true],
       ['已入库数', task.stock_in_quantity, true],
       ['实际完工日期', task.completion_date || '未完工'],
@@ -128,6 +128,6 @@ export const outTask: ReviewedSide = {
         ['加工费用', '查看及新增加工费用', 'mrpOutTaskCostManage', { ...query, payee_name, payee_id }],
       ]
     },
-    short: 'warns',
+    whenIncomplete: 'warns',
   },
 }

@@ -1,34 +1,36 @@
 import { isSameValue } from '@/common/numbers'
 import type { Section } from '../record/recordView'
-import type { Check } from '../save/useSave'
+import type { SaveCheck } from '../save/useSave'
 
-/** Somebody who may carry a procedure out. */
-export interface Worker {
+/** An employee who can carry out a procedure. */
+export interface ProcedureEmployee {
   employee_id: number | string
   employee_name: string
 }
 
-/** One step of the making: in the library, in the bill of materials of a product, or in a task. */
+/** A procedure in the library, in a bill of materials or in a task. */
 export interface Procedure {
   process_name: string
   execution_order: number | string
   charging_type: number | string
-  /** For a piece, or for an hour. */
+  /** For one piece or one hour, in yuan. */
   wage: number | string
   time_consuming: number | string
   is_required_acceptance: number | string
   remark: string
-  employee_list: Worker[]
+  employee_list: ProcedureEmployee[]
 }
 
-export const chargingTypes = [
+export const chargingTypeOptions = [
   { value: 1, label: '计件' },
   { value: 2, label: '计时' },
 ]
 export const isPiecework = ({ charging_type }: { charging_type?: unknown }) => isSameValue(charging_type, 1)
-export const chargingOf = (of: { charging_type?: unknown }) => (isPiecework(of) ? '计件' : '计时')
+export const chargingTypeName = (procedure: { charging_type?: unknown }) =>
+  isPiecework(procedure) ? '计件' : '计时'
 
-export const emptyProcedure = (): Procedure => ({
+/** Returns the empty form of a procedure, with charging by the piece. */
+export const emptyProcedureForm = (): Procedure => ({
   process_name: '',
   execution_order: '',
   charging_type: 1,
@@ -39,8 +41,8 @@ export const emptyProcedure = (): Procedure => ({
   employee_list: [],
 })
 
-/** What a form edits of a stored procedure; its staff are copied, so that the stored list stays as it is. */
-export const procedureIn = (stored: Procedure): Procedure => ({
+/** Returns the fields of a stored procedure that the form edits. The list of employees is copied. */
+export const toProcedureForm = (stored: Procedure): Procedure => ({
   process_name: stored.process_name,
   execution_order: stored.execution_order,
   charging_type: stored.charging_type,
@@ -51,58 +53,63 @@ export const procedureIn = (stored: Procedure): Procedure => ({
   employee_list: (stored.employee_list ?? []).map((worker) => ({ ...worker })),
 })
 
-export const procedureChecks = (form: Procedure): Check[] => [
-  [!form.process_name, '工序名称不能为空'],
-  [form.execution_order === '', '请输入工序执行顺序'],
-  [!form.employee_list.length, '请选择员工'],
+/** Returns the checks before a procedure is saved. Name, order and at least one employee are required. */
+export const procedureSaveChecks = (procedure: Procedure): SaveCheck[] => [
+  [!procedure.process_name, '工序名称不能为空'],
+  [procedure.execution_order === '', '请输入工序执行顺序'],
+  [!procedure.employee_list.length, '请选择员工'],
 ]
 
-/** A procedure of a task that is being planned. */
+/** A procedure in the plan of a task. */
 export interface ProcedureLine extends Procedure {
-  /** The line's own, 0 for a new one. */
+  /** Id of the line; 0 for a new one. */
   id: number | string
-  /** What it was made from; 0 for one that this task alone has. */
+  /** Id of the procedure from which it was copied; 0 if it was created for this task. */
   process_id: number | string
   amount: 0
   planned_completion_date: ''
-  /** Whose work it is, in a few words. */
+  /** Short form of its employees, such as "张三等2人". */
   employee_list_cn: string
 }
 
-/** The line that a task has of a procedure: `procedureLine(row, { process_id: row.id })` for one that was chosen. */
-export function procedureLine(
+/**
+ * Converts a procedure into a line of a plan. Pass the ids of a stored line, or as `process_id` the id of the procedure in
+ * the library from which it is copied. Without ids, it is a new procedure that only this task has.
+ */
+export function toProcedureLine(
   procedure: Procedure,
   { id = 0, process_id = 0 }: Partial<Pick<ProcedureLine, 'id' | 'process_id'>> = {},
 ): ProcedureLine {
-  const line = procedureIn(procedure)
+  const line = toProcedureForm(procedure)
   return {
     ...line,
     id,
     process_id,
     amount: 0,
     planned_completion_date: '',
-    employee_list_cn: staffOf(line.employee_list),
+    employee_list_cn: summarizeEmployees(line.employee_list),
   }
 }
 
-/** Whose work it is, in a few words. */
-export const staffOf = (staff: Worker[] = []) =>
-  staff[0] ? `${staff[0].employee_name}等${staff.length}人` : ''
+/** Returns the first employee and the number of all of them: "张三等2人". Empty without employees. */
+export const summarizeEmployees = (employees: ProcedureEmployee[] = []) =>
+  employees[0] ? `${employees[0].employee_name}等${employees.length}人` : ''
 
-/** What the page of a procedure tells of it. A task's has more to say between the two, and comes with its charging in words. */
-export const procedureFacts = (info: Procedure & { charging_type_cn?: string }): Section => ({
+/** Returns the section with the fields of a procedure, for a detail page. */
+export const procedureSection = (procedure: Procedure & { charging_type_cn?: string }): Section => ({
   title: '基本信息',
-  facts: [
-    ['工序名称', info.process_name],
-    ['执行顺序', info.execution_order, true],
-    ['计费方式', info.charging_type_cn || chargingOf(info)],
-    ['工价', info.wage, true],
-    ['参考工时', info.time_consuming, true],
-    ['是否需要验收', isSameValue(info.is_required_acceptance, 1) ? '是' : '否'],
-    ['备注', info.remark || '暂无备注'],
+  rows: [
+    ['工序名称', procedure.process_name],
+    ['执行顺序', procedure.execution_order, true],
+    ['计费方式', procedure.charging_type_cn || chargingTypeName(procedure)],
+    ['工价', procedure.wage, true],
+    ['参考工时', procedure.time_consuming, true],
+    ['是否需要验收', isSameValue(procedure.is_required_acceptance, 1) ? '是' : '否'],
+    ['备注', procedure.remark || '暂无备注'],
   ],
 })
-export const staffFacts = ({ employee_list }: Pick<Procedure, 'employee_list'>): Section => ({
+/** Returns the section that lists the employees of a procedure, for a detail page. */
+export const employeeSection = ({ employee_list }: Pick<Procedure, 'employee_list'>): Section => ({
   title: '员工列表',
-  facts: (employee_list ?? []).map(({ employee_name }, index) => [String(index + 1), employee_name]),
+  rows: (employee_list ?? []).map(({ employee_name }, index) => [String(index + 1), employee_name]),
 })

@@ -1,22 +1,22 @@
 import { isSameValue, formatQuantity } from '@/common/numbers'
 import { openRecord } from '@/common/recordPages'
-import { plannedTexts } from '../documents/lineTexts'
-import { type ReviewedSide, taskStates } from './taskSides'
+import { plannedLineTexts } from '../documents/lineTexts'
+import { type ReviewedTaskConfig, taskStates } from './taskConfig'
 
-/** What the page of a plan calls its states. */
+/** Texts for the states of a plan, by code. */
 const planNames = ['', '意向任务', '待审核', '加工中', '已完工', '已作废']
 
-/** Tasks of the own workshop: one product, made step by step. */
-export const productionTask: ReviewedSide = {
-  what: '生产任务',
-  changed: 'sync_task_manage',
-  editor: 'mrpAddTask',
+/** Tasks of the company's own workshop, which make one product step by step. */
+export const productionTask: ReviewedTaskConfig = {
+  title: '生产任务',
+  changeFlag: 'sync_task_manage',
+  formPage: 'mrpAddTask',
   open: ({ id, status }) => openRecord(status < taskStates.running ? 'taskPlan' : 'task', id),
 
   list: {
     action: 'get_task_list',
-    filtered: true,
-    card: (task) => ({
+    hasFilters: true,
+    toCard: (task) => ({
       title: `编号:${task.task_no}`,
       picture: task.product_img,
       lines: [`商品 : ${task.product_name}`, `规格 : ${task.spec}`, `单位 : ${task.unit || '未设置'}`],
@@ -29,44 +29,44 @@ export const productionTask: ReviewedSide = {
   },
 
   plan: {
-    get: 'get_task_info2',
-    save: 'task_save',
-    head: {
+    loadAction: 'get_task_info2',
+    saveAction: 'task_save',
+    rowLabels: {
       product: '生产产品',
       quantity: '生产数量',
       planned_completion_date: '计划完工日期',
       is_in_order: '按顺序执行',
     },
-    goods: [
+    goodsLists: [
       {
         name: 'material',
         comeType: 20,
         tab: '所需物料',
         title: (count) => `所需物料共${count}种`,
-        add: '添加物料',
-        texts: (line) => plannedTexts(line),
+        addLabel: '添加物料',
+        texts: (line) => plannedLineTexts(line),
       },
     ],
-    steps: true,
-    pictures: true,
-    checks: (of) => [
-      of.product_id,
-      of.quantity,
-      of.planned_completion_date,
-      of.material,
-      of.process,
-      of.project,
-      of.department,
+    hasProcedures: true,
+    hasPictures: true,
+    selectChecks: (checks) => [
+      checks.product_id,
+      checks.quantity,
+      checks.planned_completion_date,
+      checks.material,
+      checks.process,
+      checks.project,
+      checks.department,
     ],
-    submitted: taskStates.awaitingApproval,
+    submittedStatus: taskStates.awaitingApproval,
     flag: 'sync_mrp_task_detail_info',
   },
 
   review: {
-    audit: 'task_audit',
-    remove: 'task_delete',
-    done: '操作账单成功',
-    facts: (task) => [
+    auditAction: 'task_audit',
+    deleteAction: 'task_delete',
+    doneMessage: '操作账单成功',
+    infoRows: (task) => [
       ['生产产品', task.product_name],
       ['生产数量', `${formatQuantity(task.quantity)} ${task.unit ?? ''}`],
       ['计划完工日期', task.planned_completion_date],
@@ -79,11 +79,11 @@ export const productionTask: ReviewedSide = {
     ],
   },
 
-  hub: {
-    get: 'get_task_info',
-    complete: 'task_complete',
-    cancel: 'task_cancel',
-    remove: 'task_delete',
+  detail: {
+    loadAction: 'get_task_info',
+    completeAction: 'task_complete',
+    cancelAction: 'task_cancel',
+    deleteAction: 'task_delete',
     flags: ['sync_task_detail'],
     stages: {
       steps: [
@@ -92,15 +92,15 @@ export const productionTask: ReviewedSide = {
         ['acceptance_step', '验收'],
         ['inbound_step', '入库'],
       ],
-      end: (code) =>
+      finalStage: (code) =>
         isSameValue(code, 0)
           ? { name: '完工', look: 'waits' }
           : isSameValue(code, taskStates.void)
             ? { name: '作废', look: 'void' }
             : { name: '完工', look: 'done' },
     },
-    product: true,
-    about: (task) => [
+    showsProduct: true,
+    infoRows: (task) => [
       ['任务编号', task.task_no],
       ['计划数量', task.quantity, true],
       ['计划完工日期', task.planned_completion_date],
@@ -109,7 +109,7 @@ export const productionTask: ReviewedSide = {
       ['录入时间', task.add_time],
       ['备注', task.remark || '暂无备注'],
     ],
-    figures: (task) => [
+    progressRows: (task) => [
       ['已入库数量', task.stock_in_quantity, true],
       ['验收合格', task.qualified_quantity, true],
       ['实际完工日期', task.completion_date || '未完工'],
@@ -125,6 +125,6 @@ export const productionTask: ReviewedSide = {
         [`产品设计图 [${task.attach_count}]`, '查看及调整图纸', 'mrpTaskDesignPictures'],
       ]
     },
-    short: 'refuses',
+    whenIncomplete: 'refuses',
   },
 }

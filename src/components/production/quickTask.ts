@@ -1,19 +1,19 @@
 import { openRecord } from '@/common/recordPages'
 import { openPage } from '@/shell/pages'
-import { plannedTexts } from '../documents/lineTexts'
-import { hasEnded, taskStates, type TaskSide } from './taskSides'
+import { plannedLineTexts } from '../documents/lineTexts'
+import { hasEnded, taskStates, type TaskConfig } from './taskConfig'
 
-/** Tasks without procedures, approval and checks: materials go out, products come in. */
-export const quickTask: TaskSide = {
-  what: '快速生产',
-  changed: 'sync_fast_task_manage',
-  editor: 'mrpAddFastTask',
+/** Tasks without procedures, approval and inspection: materials go out, products come in. */
+export const quickTask: TaskConfig = {
+  title: '快速生产',
+  changeFlag: 'sync_fast_task_manage',
+  formPage: 'mrpAddFastTask',
   open: ({ id, status }) =>
     status < taskStates.running ? openPage('mrpAddFastTask', { task_id: id }) : openRecord('quickTask', id),
 
   list: {
     action: 'get_rapid_task_list',
-    card: (task) => ({
+    toCard: (task) => ({
       title: `名称: ${task.task_name}`,
       lines: [
         `生产编号 : ${task.task_no}`,
@@ -28,40 +28,47 @@ export const quickTask: TaskSide = {
   },
 
   plan: {
-    get: 'get_rapid_task_info',
-    save: 'rapid_task_save',
-    head: { task_name: '任务名称', date: '日期' },
-    goods: [
+    loadAction: 'get_rapid_task_info',
+    saveAction: 'rapid_task_save',
+    rowLabels: { task_name: '任务名称', date: '日期' },
+    goodsLists: [
       {
         name: 'product',
         comeType: 22,
         tab: '生产成品',
         title: (count) => `生产产品共${count}种`,
-        add: '添加成品',
-        texts: (line) => plannedTexts(line, '所需数量', '总金额'),
+        addLabel: '添加成品',
+        texts: (line) => plannedLineTexts(line, '所需数量', '总金额'),
       },
       {
         name: 'material',
         comeType: 23,
         tab: '生产物料',
         title: (count) => `所需物料共${count}种`,
-        add: '添加物料',
-        texts: (line) => plannedTexts(line),
+        addLabel: '添加物料',
+        texts: (line) => plannedLineTexts(line),
       },
     ],
-    pictures: true,
-    checks: (of) => [of.task_name, of.date, of.material, of.product, of.project, of.department],
-    submitted: taskStates.running,
+    hasPictures: true,
+    selectChecks: (checks) => [
+      checks.task_name,
+      checks.date,
+      checks.material,
+      checks.product,
+      checks.project,
+      checks.department,
+    ],
+    submittedStatus: taskStates.running,
     flag: 'sync_fast_task_detail_info',
   },
 
-  hub: {
-    get: 'get_rapid_task_info',
-    complete: 'rapid_task_complete',
-    cancel: 'rapid_task_cancel',
-    remove: 'rapid_task_delete',
+  detail: {
+    loadAction: 'get_rapid_task_info',
+    completeAction: 'rapid_task_complete',
+    cancelAction: 'rapid_task_cancel',
+    deleteAction: 'rapid_task_delete',
     flags: ['sync_fast_task_detail_info'],
-    about: (task) => [
+    infoRows: (task) => [
       ['任务名称', task.task_name],
       ['任务编号', task.task_no],
       ['生产日期', task.date],
@@ -70,7 +77,7 @@ export const quickTask: TaskSide = {
       ['录入时间', task.add_time],
       ['备注', task.remark || '暂无备注'],
     ],
-    figures: (task) => [
+    progressRows: (task) => [
       ['生产数量', task.quantity, true],
       ['已入库数量', task.stock_in_quantity, true],
       ['原材料数量', task.material_quantity, true],
@@ -84,25 +91,25 @@ export const quickTask: TaskSide = {
       [`原材料出库记录 [${task.outbound_list.length}]`, '查看记录', 'mrpFastTaskMaterialRecord'],
       [`附件 [${task.attach_list.length}]`, '查看附件', 'mrpFastTaskDesignPictures'],
     ],
-    actions({ id: task_id, action_list: can, status, quantity, stock_in_quantity }) {
+    extraActions({ id: task_id, action_list: allowed, status, quantity, stock_in_quantity }) {
       if (hasEnded(status)) return undefined
       return {
         first: [
           {
             label: '入库',
-            when: can.task_inbound,
+            when: allowed.task_inbound,
             tone: Number(quantity) > Number(stock_in_quantity) ? 'primary' : undefined,
             run: () => openPage('mrpFastTaskProductInbound', { task_id }),
           },
           {
             label: '出库',
-            when: can.task_outbound,
+            when: allowed.task_outbound,
             run: () => openPage('mrpFastTaskMaterialOutbound', { task_id }),
           },
         ],
-        last: [{ label: '编辑', when: can.edit, run: () => openPage('mrpAddFastTask', { task_id }) }],
+        last: [{ label: '编辑', when: allowed.edit, run: () => openPage('mrpAddFastTask', { task_id }) }],
       }
     },
-    short: 'warns',
+    whenIncomplete: 'warns',
   },
 }

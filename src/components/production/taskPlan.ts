@@ -1,97 +1,111 @@
-import type { Lines } from '../lines/useLines'
-import { type PlannedLine, amountOf } from '../lines/plannedLines'
-import { bookChecks, lacks } from '../moneyForm/moneyForm'
-import { unchosen } from '../rows/records'
-import type { Check } from '../save/useSave'
+import type { FormLines } from '../lines/useFormLines'
+import { type PlannedLine, plannedLineAmount } from '../lines/plannedLines'
+import { requiredFieldChecks, isReferenceMissing } from '../moneyForm/moneyForm'
+import { emptyPickerFields } from '../rows/recordPickers'
+import type { SaveCheck } from '../save/useSave'
 import type { ProcedureLine } from './procedures'
-import { type HeadRows, type PlanCheck, type PlannedList, type TaskSide, taskStates } from './taskSides'
+import {
+  type PlanRowLabels,
+  type PlanCheckName,
+  type PlannedGoodsList,
+  type TaskConfig,
+  taskStates,
+} from './taskConfig'
 
-/** What a plan says before its lines, as nobody has filled it in yet. Pickers write into it by these names. */
-export const emptyHead = () => ({
+/** Returns the empty form of a plan, without its lists. Pickers write their results into these fields. */
+export const emptyPlanForm = () => ({
   task_name: '',
   product_id: 0 as number | string,
   product_name: '',
   unit: '',
   quantity: '' as number | string,
-  ...unchosen('', 'payee', 'project', 'department'),
+  ...emptyPickerFields('', 'payee', 'project', 'department'),
   planned_completion_date: '',
   date: '',
   is_in_order: 0 as number | string,
   remark: '',
   status: taskStates.draft as number | string,
 })
-export type TaskHead = ReturnType<typeof emptyHead>
+export type PlanForm = ReturnType<typeof emptyPlanForm>
 
-/** The names under which the rows of a head are saved; any other by its own. */
-const named: Partial<Record<keyof HeadRows, (keyof TaskHead)[]>> = {
+/** Request fields of the rows whose names differ from them. */
+const fieldsByRow: Partial<Record<keyof PlanRowLabels, (keyof PlanForm)[]>> = {
   product: ['product_id', 'product_name', 'unit'],
   payee: ['payee_id', 'payee_name'],
 }
-const common = ['remark', 'project_id', 'project_name', 'department_id', 'department_name'] as const
+const commonFields = ['remark', 'project_id', 'project_name', 'department_id', 'department_name'] as const
 
-export const headFields = (form: TaskHead, rows: HeadRows) =>
+/**
+ * Returns the request fields of a plan: the rows with a label, and remark, project and department. Lists are sent
+ * separately.
+ */
+export const planRequestFields = (form: PlanForm, labels: PlanRowLabels) =>
   Object.fromEntries(
-    [...(Object.keys(rows) as (keyof HeadRows)[]).flatMap((row) => named[row] ?? [row]), ...common].map(
-      (name) => [name, form[name as keyof TaskHead]],
-    ),
+    [
+      ...(Object.keys(labels) as (keyof PlanRowLabels)[]).flatMap((row) => fieldsByRow[row] ?? [row]),
+      ...commonFields,
+    ].map((name) => [name, form[name as keyof PlanForm]]),
   )
 
 export interface PlanLines {
-  material: Lines<PlannedLine>
-  product: Lines<PlannedLine>
-  process: Lines<ProcedureLine>
+  material: FormLines<PlannedLine>
+  product: FormLines<PlannedLine>
+  process: FormLines<ProcedureLine>
 }
 
 /**
- * What stops the save of a plan, each by itself, for every kind of task has an order of its own. Procedures stand behind a
- * tab: `openSteps` shows it to whoever has forgotten them.
+ * Returns the possible checks before a plan is saved, by name. Each kind of task selects its own (`selectChecks`).
+ * `openProcedures`: shows the tab with procedures if there are none.
  */
-export const planChecks = (
-  form: TaskHead,
+export const planSaveChecks = (
+  form: PlanForm,
   lines: PlanLines,
-  rows: HeadRows,
-  openSteps: () => void,
-): Record<PlanCheck, Check> => ({
-  task_name: [!form.task_name, rows.payee ? '请输入委外任务名称' : '请输入生产任务名称'],
-  product_id: [lacks(form, 'product'), '请选择加工产品'],
+  labels: PlanRowLabels,
+  openProcedures: () => void,
+): Record<PlanCheckName, SaveCheck> => ({
+  task_name: [!form.task_name, labels.payee ? '请输入委外任务名称' : '请输入生产任务名称'],
+  product_id: [isReferenceMissing(form, 'product'), '请选择加工产品'],
   quantity: [!Number(form.quantity), '请输入生产数量'],
-  payee: [lacks(form, 'payee'), '请选择供应商'],
+  payee: [isReferenceMissing(form, 'payee'), '请选择供应商'],
   planned_completion_date: [!form.planned_completion_date, '请选择计划完工日期'],
   date: [!form.date, '请输入生产日期'],
   material: [!lines.material.rows.length, '请选择物料信息'],
   process() {
     if (lines.process.rows.length) return false
-    openSteps()
+    openProcedures()
     return '请选择工序信息'
   },
-  product: [!lines.product.rows.length, rows.payee ? '请选择委外加工产品' : '请选择生产成品'],
-  ...bookChecks(form),
+  product: [!lines.product.rows.length, labels.payee ? '请选择委外加工产品' : '请选择生产成品'],
+  ...requiredFieldChecks(form),
 })
 
-/** What a plan has behind tabs. */
-export const planTabs = ({ goods, steps, pictures }: TaskSide['plan']) => [
-  ...goods.map(({ name, tab }) => ({ name, title: tab })),
-  ...(steps ? [{ name: 'process', title: '生产工序' }] : []),
-  ...(pictures ? [{ name: 'pictures', title: '产品设计图' }] : []),
+/** Returns the tabs of a plan: its lists of goods, and the procedures and pictures if this kind of task has them. */
+export const planTabs = ({ goodsLists, hasProcedures, hasPictures }: TaskConfig['plan']) => [
+  ...goodsLists.map(({ name, tab }) => ({ name, title: tab })),
+  ...(hasProcedures ? [{ name: 'process', title: '生产工序' }] : []),
+  ...(hasPictures ? [{ name: 'pictures', title: '产品设计图' }] : []),
 ]
 
-/** A line of goods as it is saved. */
-export const sentGoods =
-  ({ price }: Pick<PlannedList, 'price'>) =>
+/**
+ * Returns a function that converts a line of goods into its request fields. `priceField`: the field for its price, by
+ * default `purchase_price`.
+ */
+export const goodsRequestFields =
+  ({ priceField }: Pick<PlannedGoodsList, 'priceField'>) =>
   (line: PlannedLine) => ({
     id: line.id,
     product_id: line.product_id,
     product_name: line.product_name,
     spec: line.spec,
     unit: line.unit,
-    [price ?? 'purchase_price']: line.purchase_price,
+    [priceField ?? 'purchase_price']: line.purchase_price,
     quantity: line.quantity,
-    amount: amountOf(line),
+    amount: plannedLineAmount(line),
     remark: line.remark,
   })
 
-/** A procedure as it is saved: its people as joined lists. */
-export const sentProcedure = ({ employee_list, employee_list_cn: _, ...line }: ProcedureLine) => ({
+/** Returns the request fields of a procedure. Its employees are sent as two comma-separated lists. */
+export const procedureRequestFields = ({ employee_list, employee_list_cn: _, ...line }: ProcedureLine) => ({
   ...line,
   employee_ids: employee_list.map(({ employee_id }) => employee_id).join(),
   employee_names: employee_list.map(({ employee_name }) => employee_name.replaceAll(',', '，')).join(),

@@ -1,24 +1,24 @@
 import { formatPrice, formatQuantity } from '@/common/numbers'
 import type { Flag } from '@/shared/flagNames'
 import { openPage } from '@/shell/pages'
-import type { Fact } from '../record/recordView'
+import type { DetailRow } from '../record/recordView'
 
-// The records of what was done in a task: their lists, and the page of each. What the kinds of record differ in stands
-// in these tables.
+// Configurations of `<RecordList>` and `<RecordDetail>`, the pages with the records of a task: stock movements, used
+// material, inspections and work reports.
 
 type Row = Record<string, any>
 
-/** What a card says; `remark` and `mark` only where there are any. */
+/** Texts of a `<RecordCard>`. Missing ones don't show; an empty `remark` shows a placeholder. */
 export interface CardTexts {
   title: string
-  mark?: string
+  badge?: string
   lines: string[][]
   figures?: [value: unknown, label: string][]
   remark?: string
 }
 
-/** The records of one kind in a task. */
-export interface RecordList {
+/** Configuration of a `<RecordList>`. */
+export interface RecordListConfig {
   title: string
   action:
     | 'get_task_material_picking_list'
@@ -30,12 +30,12 @@ export interface RecordList {
     | 'get_outsourcing_acceptance_list'
     | 'get_outsourcing_inbound_list'
   rows: 'PickingList' | 'UsedList' | 'InboundList' | 'AcceptanceList' | 'ExecutionList'
-  /** What the request says besides the task. */
+  /** Request fields other than the id of the task. */
   fields?: Record<string, string | number>
   flags?: Flag[]
-  card: (row: Row) => CardTexts
+  toCard: (row: Row) => CardTexts
   open?: (row: Row) => unknown
-  /** Deletes a record in its list. */
+  /** Set if records can be deleted in the list. */
   remove?: {
     action: 'task_inbound_delete' | 'task_byproduct_inbound_delete' | 'outsourcing_acceptance_delete'
     id: 'inbound_id' | 'acceptance_id'
@@ -43,8 +43,8 @@ export interface RecordList {
   }
 }
 
-/** The page of a record: what moved, when and where, line by line. */
-export interface RecordDetail {
+/** Configuration of a `<RecordDetail>`. */
+export interface RecordDetailConfig {
   title: string
   action:
     | 'get_task_material_picking_detail'
@@ -52,14 +52,14 @@ export interface RecordDetail {
     | 'get_outsourcing_inbound_detail'
     | 'get_rapid_task_outbound_detail'
     | 'get_rapid_task_inbound_detail'
-  /** The name under which the page and its requests know it. */
-  id: 'picking_id' | 'used_id' | 'inbound_id' | 'outbound_id'
-  /** How many lines it asks for, where services send them page by page. */
-  size?: number
-  facts: (reply: Row) => Fact[]
+  /** Name of the id in the page's query and in requests. */
+  idField: 'picking_id' | 'used_id' | 'inbound_id' | 'outbound_id'
+  /** Number of lines to request, for actions that return them in pages. */
+  pageSize?: number
+  infoRows: (reply: Row) => DetailRow[]
   lines: (reply: Row) => Row[]
-  /** What a line says of what moved. */
-  moved: (line: Row) => string[]
+  /** Returns the texts of a line below its product. */
+  lineTexts: (line: Row) => string[]
   remove:
     | 'task_material_picking_delete'
     | 'task_material_used_delete'
@@ -69,22 +69,25 @@ export interface RecordDetail {
   flags: Flag[]
 }
 
-const wordOf = (op_type: unknown) => (Number(op_type) === 1 ? '领' : '退')
+const directionName = (op_type: unknown) => (Number(op_type) === 1 ? '领' : '退')
 
-/** Material that was issued to a task (`op_type` 1), or came back (2). */
-export function pickings(task_type: number, op_type: number): RecordList {
-  const word = wordOf(op_type)
+/**
+ * Returns the configuration of the page that lists material issued to a task (`op_type` 1) or returned (2). `task_type`: 1
+ * own workshop, 2 outsourced.
+ */
+export function materialMoveList(task_type: number, op_type: number): RecordListConfig {
+  const verb = directionName(op_type)
   return {
-    title: `${word}料记录`,
+    title: `${verb}料记录`,
     action: 'get_task_material_picking_list',
     rows: 'PickingList',
     fields: { task_type, op_type },
     flags: ['sync_task_material_receive_record'],
-    card: (row) => ({
-      title: `${word}料时间：${row.add_time}`,
-      mark: '查看',
+    toCard: (row) => ({
+      title: `${verb}料时间：${row.add_time}`,
+      badge: '查看',
       lines: [
-        [`${op_type === 1 ? '出' : '入'}货仓库 : ${row.warehouse_name}`, `${word}料人: ${row.employee_name}`],
+        [`${op_type === 1 ? '出' : '入'}货仓库 : ${row.warehouse_name}`, `${verb}料人: ${row.employee_name}`],
       ],
       remark: row.remark,
     }),
@@ -92,19 +95,23 @@ export function pickings(task_type: number, op_type: number): RecordList {
       openPage('mrpTaskMaterialReceiveRecordDetail', { picking_id, task_type, op_type }),
   }
 }
-export function picking(task_type: number, op_type: number): RecordDetail {
-  const word = wordOf(op_type)
+/**
+ * Returns the configuration of the detail page for material issued to a task (`op_type` 1) or returned (2). `task_type`: 1
+ * own workshop, 2 outsourced.
+ */
+export function materialMoveDetail(task_type: number, op_type: number): RecordDetailConfig {
+  const verb = directionName(op_type)
   return {
-    title: `${word}料明细`,
+    title: `${verb}料明细`,
     action: 'get_task_material_picking_detail',
-    id: 'picking_id',
-    facts: ({ PickingInfo: of }) => [
-      [`${word}料仓库`, of.warehouse_name],
-      [`${word}料人`, of.employee_name],
-      [`${word}料时间`, of.add_time],
+    idField: 'picking_id',
+    infoRows: ({ PickingInfo: info }) => [
+      [`${verb}料仓库`, info.warehouse_name],
+      [`${verb}料人`, info.employee_name],
+      [`${verb}料时间`, info.add_time],
     ],
     lines: ({ DetailList }) => DetailList,
-    moved: (line) => [`本次${word}料 : ${formatQuantity(line.quantity)}`],
+    lineTexts: (line) => [`本次${verb}料 : ${formatQuantity(line.quantity)}`],
     remove: 'task_material_picking_delete',
     flags: [
       'sync_task_material_manage',
@@ -114,29 +121,29 @@ export function picking(task_type: number, op_type: number): RecordDetail {
   }
 }
 
-/** Material that was used in a task, or spoilt. */
-export const uses: RecordList = {
+/** Reports of used and scrapped material. */
+export const materialUseList: RecordListConfig = {
   title: '用料记录',
   action: 'get_task_material_used_list',
   rows: 'UsedList',
   flags: ['sync_task_material_use_record'],
-  card: (row) => ({
+  toCard: (row) => ({
     title: `登记时间：${row.add_time}`,
-    mark: '明细',
+    badge: '明细',
     lines: [[`登记人：${row.user_name}`]],
   }),
   open: ({ id: used_id }) => openPage('mrpTaskMaterialUseRecordDetail', { used_id }),
 }
-export const use: RecordDetail = {
+export const materialUseDetail: RecordDetailConfig = {
   title: '用料明细',
   action: 'get_task_material_used_detail',
-  id: 'used_id',
-  facts: ({ UsedInfo: of }) => [
-    ['登记人', of.user_name],
-    ['领料时间', of.add_time],
+  idField: 'used_id',
+  infoRows: ({ UsedInfo: info }) => [
+    ['登记人', info.user_name],
+    ['领料时间', info.add_time],
   ],
   lines: ({ DetailList }) => DetailList,
-  moved: (line) => [
+  lineTexts: (line) => [
     `本次领料 : ${formatQuantity(line.used_quantity)}`,
     `本次废料 : ${formatQuantity(line.waste_quantity)}`,
   ],
@@ -144,21 +151,21 @@ export const use: RecordDetail = {
   flags: ['sync_task_material_manage', 'sync_task_detail', 'sync_task_material_use_record'],
 }
 
-/** Products of a task that went into stock (`op_type` 1), or back out of it (2). */
-export function stored(op_type: number): RecordList {
-  const word = op_type === 1 ? '入库' : '退库'
+/** Returns the configuration of the page that lists products of a task stocked in (`op_type` 1) or returned (2). */
+export function productMoveList(op_type: number): RecordListConfig {
+  const verb = op_type === 1 ? '入库' : '退库'
   return {
     title: op_type === 1 ? '入库记录' : '成品退库记录',
     action: 'get_task_inbound_list',
     rows: 'InboundList',
     fields: { op_type },
     flags: ['sync_task_storage_manage'],
-    card: (row) => ({
-      title: `${word}时间: ${row.add_time}`,
-      mark: `成品${word}`,
+    toCard: (row) => ({
+      title: `${verb}时间: ${row.add_time}`,
+      badge: `成品${verb}`,
       lines: [
-        [`${word}仓库 : ${row.warehouse_name}`, `${word}人员：${row.employee_name}`],
-        [`${word}数量 : ${formatQuantity(row.quantity)}`, `${word}单价：${formatPrice(row.unit_price)}`],
+        [`${verb}仓库 : ${row.warehouse_name}`, `${verb}人员：${row.employee_name}`],
+        [`${verb}数量 : ${formatQuantity(row.quantity)}`, `${verb}单价：${formatPrice(row.unit_price)}`],
       ],
       remark: row.remark,
     }),
@@ -166,12 +173,12 @@ export function stored(op_type: number): RecordList {
   }
 }
 
-/** What came out of a task beside its product. */
-export const byproducts: RecordList = {
+/** By-products that a task has stocked in. */
+export const byproductList: RecordListConfig = {
   title: '副产品入库记录',
   action: 'get_task_byproduct_inbound_list',
   rows: 'InboundList',
-  card: (row) => ({
+  toCard: (row) => ({
     title: `产品: ${row.product_name}`,
     lines: [
       [`入库仓库 : ${row.warehouse_name}`, `入库时间：${row.add_time}`],
@@ -182,16 +189,16 @@ export const byproducts: RecordList = {
   remove: { action: 'task_byproduct_inbound_delete', id: 'inbound_id', flags: ['sync_task_detail'] },
 }
 
-/** How good the product and the procedures of a task were found. */
-export const checks: RecordList = {
+/** Inspections of a task's product and procedures. */
+export const inspectionList: RecordListConfig = {
   title: '验收记录',
   action: 'get_task_acceptance_list',
   rows: 'AcceptanceList',
   flags: ['sync_task_check_manage'],
-  card: (row) => ({
+  toCard: (row) => ({
     title: `验收日期：${row.acceptance_date}`,
     lines: [
-      [`验收人 : ${row.employee_name}`, `验收类型 : ${checkedName(row)}`],
+      [`验收人 : ${row.employee_name}`, `验收类型 : ${inspectionTypeName(row)}`],
       ...(row.process_name ? [[`验收工序 : ${row.process_name}`]] : []),
       [`备注 : ${row.remark || '暂无备注'}`],
     ],
@@ -203,16 +210,17 @@ export const checks: RecordList = {
   }),
   open: ({ id: acceptance_id }) => openPage('mrpTaskCheckDetail', { acceptance_id }),
 }
-export const checkedName = ({ acceptance_type }: Row) => (Number(acceptance_type) === 2 ? '工序' : '成品')
+export const inspectionTypeName = ({ acceptance_type }: Row) =>
+  Number(acceptance_type) === 2 ? '工序' : '成品'
 
-/** The work that was reported on a procedure of a task. */
-export const executions = (task_id: string, task_process_id: string): RecordList => ({
+/** Returns the configuration of the page that lists the work reports on a procedure of a task. */
+export const workReportList = (task_id: string, task_process_id: string): RecordListConfig => ({
   title: '执行明细',
   action: 'get_process_execution_list',
   rows: 'ExecutionList',
   fields: { task_process_id },
   flags: ['sync_mrp_task_procedure_record'],
-  card: (row) => ({
+  toCard: (row) => ({
     title: `汇报时间：${row.add_time}`,
     lines: [
       [`检查人员 : ${row.employee_name}`],
@@ -229,14 +237,14 @@ export const executions = (task_id: string, task_process_id: string): RecordList
     openPage('mrpTaskProcedureRecordDetail', { task_id, task_process_id, execution_id }),
 })
 
-const outFlags: Flag[] = ['sync_out_task_storage_manage', 'sync_out_task_detail']
+const outsourcingFlags: Flag[] = ['sync_out_task_storage_manage', 'sync_out_task_detail']
 
-/** What was accepted of what a supplier has made. */
-export const outChecks: RecordList = {
+/** Inspections of products that a supplier has returned. */
+export const outsourcedInspectionList: RecordListConfig = {
   title: '验收记录',
   action: 'get_outsourcing_acceptance_list',
   rows: 'AcceptanceList',
-  card: (row) => ({
+  toCard: (row) => ({
     title: `产品名称: ${row.product_name}`,
     lines: [
       [
@@ -247,66 +255,77 @@ export const outChecks: RecordList = {
     ],
     remark: row.remark,
   }),
-  remove: { action: 'outsourcing_acceptance_delete', id: 'acceptance_id', flags: outFlags },
+  remove: { action: 'outsourcing_acceptance_delete', id: 'acceptance_id', flags: outsourcingFlags },
 }
 
-/** What a supplier has made and went into stock, or back out of it. */
-export function outStored(op_type: number): RecordList {
-  const word = op_type === 1 ? '入库' : '退库'
+/**
+ * Returns the configuration of the page that lists products from a supplier, stocked in (`op_type` 1) or returned to him
+ * (2).
+ */
+export function outsourcedMoveList(op_type: number): RecordListConfig {
+  const verb = op_type === 1 ? '入库' : '退库'
   return {
-    title: `${word}记录`,
+    title: `${verb}记录`,
     action: 'get_outsourcing_inbound_list',
     rows: 'InboundList',
     fields: { op_type },
     flags: ['sync_out_task_put_storage_record'],
-    card: (row) => ({
-      title: `${word}时间: ${row.add_time}`,
-      mark: '明细',
-      lines: [[`${word}仓库 : ${row.warehouse_name}`]],
+    toCard: (row) => ({
+      title: `${verb}时间: ${row.add_time}`,
+      badge: '明细',
+      lines: [[`${verb}仓库 : ${row.warehouse_name}`]],
       remark: row.remark,
     }),
     open: ({ id: inbound_id }) => openPage('mrpOutTaskPutStorageRecordDetail', { inbound_id, op_type }),
   }
 }
-export function outStoredOne(op_type: number): RecordDetail {
-  const word = op_type === 1 ? '入库' : '退库'
+/**
+ * Returns the configuration of the detail page for products from a supplier, stocked in (`op_type` 1) or returned to him
+ * (2).
+ */
+export function outsourcedMoveDetail(op_type: number): RecordDetailConfig {
+  const verb = op_type === 1 ? '入库' : '退库'
   return {
-    title: `${word}记录详情`,
+    title: `${verb}记录详情`,
     action: 'get_outsourcing_inbound_detail',
-    id: 'inbound_id',
-    facts: ({ InboundInfo: of }) => [
-      [`${word}仓库`, of.warehouse_name],
-      [`${word}时间`, of.add_time],
-      ['备注', of.remark || '暂无备注'],
+    idField: 'inbound_id',
+    infoRows: ({ InboundInfo: info }) => [
+      [`${verb}仓库`, info.warehouse_name],
+      [`${verb}时间`, info.add_time],
+      ['备注', info.remark || '暂无备注'],
     ],
     lines: ({ DetailList }) => DetailList,
-    moved: (line) => [
-      `${word}价格 : ${formatPrice(line.unit_price)}`,
-      `${word}数量 : ${formatQuantity(line.quantity)}`,
+    lineTexts: (line) => [
+      `${verb}价格 : ${formatPrice(line.unit_price)}`,
+      `${verb}数量 : ${formatQuantity(line.quantity)}`,
     ],
     remove: 'outsourcing_inbound_delete',
-    flags: ['sync_out_task_put_storage_record', ...outFlags],
+    flags: ['sync_out_task_put_storage_record', ...outsourcingFlags],
   }
 }
 
-/** The goods that one movement of a quick task took out of stock, or put into it. */
-const quickOne = (way: 'outbound' | 'inbound', word: '出库' | '入库', price: string): RecordDetail => ({
-  title: `${word}详情`,
-  action: `get_rapid_task_${way}_detail`,
-  id: `${way}_id`,
-  size: 100,
-  facts: (of) => [
-    [`${word}仓库`, of.warehouse_name],
-    [`${word}时间`, of.add_time],
-    ['备注', of.remark || '暂无备注'],
+/** Returns the detail page of a stock movement of a quick task. */
+const quickMoveDetail = (
+  direction: 'outbound' | 'inbound',
+  verb: '出库' | '入库',
+  priceLabel: string,
+): RecordDetailConfig => ({
+  title: `${verb}详情`,
+  action: `get_rapid_task_${direction}_detail`,
+  idField: `${direction}_id`,
+  pageSize: 100,
+  infoRows: (info) => [
+    [`${verb}仓库`, info.warehouse_name],
+    [`${verb}时间`, info.add_time],
+    ['备注', info.remark || '暂无备注'],
   ],
-  lines: (of) => of[way === 'outbound' ? 'OutboundList' : 'InboundList'],
-  moved: (line) => [
-    `${price} : ${formatPrice(line.purchase_price)}`,
-    `本次${word}数 : ${formatQuantity(line.quantity)}`,
+  lines: (info) => info[direction === 'outbound' ? 'OutboundList' : 'InboundList'],
+  lineTexts: (line) => [
+    `${priceLabel} : ${formatPrice(line.purchase_price)}`,
+    `本次${verb}数 : ${formatQuantity(line.quantity)}`,
   ],
-  remove: `rapid_task_${way}_delete`,
+  remove: `rapid_task_${direction}_delete`,
   flags: ['sync_fast_task_manage', 'sync_fast_task_detail_info', 'sync_fast_task_material_record'],
 })
-export const quickOutOne = quickOne('outbound', '出库', '采购价')
-export const quickInOne = quickOne('inbound', '入库', '生产价')
+export const quickMaterialMoveDetail = quickMoveDetail('outbound', '出库', '采购价')
+export const quickProductMoveDetail = quickMoveDetail('inbound', '入库', '生产价')

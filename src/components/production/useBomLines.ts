@@ -4,81 +4,97 @@ import { callService } from '@/common/serviceClient'
 import { ProductionServiceUrl } from '@/shared/services'
 import { waitWithOverlay } from '@/shell/messages'
 import { onShow } from '@/shell/pages'
-import { plannedLine } from '../lines/plannedLines'
-import { procedureLine } from './procedures'
-import type { PlanLines, TaskHead } from './taskPlan'
+import { toPlannedLine } from '../lines/plannedLines'
+import { toProcedureLine } from './procedures'
+import type { PlanLines, PlanForm } from './taskPlan'
 
 type Part = 'material' | 'process'
 
 /**
- * Fills a plan with what its product is made of, and by which procedures, whenever another product was picked, or another
- * unit of it: what was there of the former one goes, also when nobody can tell what the new one needs. Then it has
- * `failed`: a return to the form asks again, and so does `load`.
+ * Fills a plan with the materials and procedures of its product. When the user picks another product or unit, the old lines
+ * are removed and the new ones loaded. If that fails, `hasFailed` is true; it is tried again when the form is shown again,
+ * or by `load`. Call `markLoaded` with a stored plan, which has its own lines.
  */
-export function useBomLines(form: TaskHead, lines: Pick<PlanLines, Part>) {
-  /** What is still to be filled in. */
-  const lacking = ref<Part[]>([])
-  const asking = ref(0)
-  const failed = computed(() => lacking.value.length > 0 && !asking.value)
-  const picked = ({ product_id, unit }: Pick<TaskHead, 'product_id' | 'unit'>) => `${product_id} ${unit}`
-  /** The product and unit whose lines the plan has, or waits for. */
-  let followed = picked(form)
-  /** How many of the product the materials are for: another quantity typed later leaves them as they are. */
-  const reckoned = ref(0)
+export function useBomLines(form: PlanForm, lines: Pick<PlanLines, Part>) {
+  /** The lists that still have to be loaded. */
+  const missingParts = ref<Part[]>([])
+  const pendingLoads = ref(0)
+  const hasFailed = computed(() => missingParts.value.length > 0 && !pendingLoads.value)
+  const productKey = ({ product_id, unit }: Pick<PlanForm, 'product_id' | 'unit'>) => `${product_id} ${unit}`
+  /** Product and unit for which the lines were loaded or are loading. */
+  let loadedKey = productKey(form)
+  /**
+   * Quantity of the product for which the materials were calculated; 0 before that. A later change of the quantity in the
+   * form doesn't change them.
+   */
+  const productQuantity = ref(0)
 
-  /** The plan has lines of its own for its product. */
-  function settle(saved: TaskHead) {
-    followed = picked(saved)
-    reckoned.value = Number(saved.quantity)
-    lacking.value = []
+  function markLoaded(saved: PlanForm) {
+    loadedKey = productKey(saved)
+    productQuantity.value = Number(saved.quantity)
+    missingParts.value = []
   }
 
-  // What a product is made of, and what is paid for it, is for its smallest unit; the service tells it for a larger one.
-  const asked = () => ({ pageSize: 1000, pageIndex: 1, bom_product_id: form.product_id, unit: form.unit })
+  // Materials and wages are for one unit, so the service needs to know which one.
+  const requestFields = () => ({
+    pageSize: 1000,
+    pageIndex: 1,
+    bom_product_id: form.product_id,
+    unit: form.unit,
+  })
   const loaders: Record<Part, () => Promise<(() => void) | undefined>> = {
     async material() {
-      const reply = await waitWithOverlay(callService(ProductionServiceUrl, 'get_bom_material_list', asked()))
+      const reply = await waitWithOverlay(
+        callService(ProductionServiceUrl, 'get_bom_material_list', requestFields()),
+      )
       if (!reply) return undefined
-      const times = Number(form.quantity) > 0 ? Number(form.quantity) : 1
-      const rows = reply.MaterialList.map((each: any) => ({
-        ...plannedLine(each, times === 1 ? each.quantity : numFilterSix(each.quantity * times)),
-        remark: each.remark,
+      const quantity = Number(form.quantity) > 0 ? Number(form.quantity) : 1
+      const rows = reply.MaterialList.map((material: any) => ({
+        ...toPlannedLine(
+          material,
+          quantity === 1 ? material.quantity : numFilterSix(material.quantity * quantity),
+        ),
+        remark: material.remark,
       }))
       return () => {
         lines.material.set(rows)
-        reckoned.value = times
+        productQuantity.value = quantity
       }
     },
     async process() {
-      const reply = await waitWithOverlay(callService(ProductionServiceUrl, 'select_process', asked()))
+      const reply = await waitWithOverlay(
+        callService(ProductionServiceUrl, 'select_process', requestFields()),
+      )
       if (!reply) return undefined
-      const rows = reply.ProcessList.map((each: any) => procedureLine(each, { process_id: each.id }))
+      const rows = reply.ProcessList.map((procedure: any) =>
+        toProcedureLine(procedure, { process_id: procedure.id }),
+      )
       return () => lines.process.set(rows)
     },
   }
 
   async function load() {
-    const wanted = followed
-    asking.value++
+    const requestedKey = loadedKey
+    pendingLoads.value++
     await Promise.all(
-      lacking.value.map(async (part) => {
-        const take = await loaders[part]()
-        if (!take || followed !== wanted || !lacking.value.includes(part)) return
-        take()
-        lacking.value = lacking.value.filter((other) => other !== part)
+      missingParts.value.map(async (part) => {
+        const fillIn = await loaders[part]()
+        if (!fillIn || loadedKey !== requestedKey || !missingParts.value.includes(part)) return
+        fillIn()
+        missingParts.value = missingParts.value.filter((other) => other !== part)
       }),
     )
-    asking.value--
+    pendingLoads.value--
   }
 
   onShow(() => {
-    if (picked(form) !== followed) {
-      followed = picked(form)
+    if (productKey(form) !== loadedKey) {
+      loadedKey = productKey(form)
       lines.material.set([])
       lines.process.set([])
-      lacking.value = ['material', 'process']
+      missingParts.value = ['material', 'process']
     }
-    if (lacking.value.length) void load()
+    if (missingParts.value.length) void load()
   })
-  return reactive({ failed, load, settle, reckoned })
+  return reactive({ hasFailed, load, markLoaded, productQuantity })
 }

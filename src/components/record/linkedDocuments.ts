@@ -2,30 +2,45 @@ import { formatQuantity } from '@/common/numbers'
 import { contractKinds, openRecord } from '@/common/recordPages'
 import type { LinkedRecord } from './linkedRecords.vue'
 
-// How sales and purchase documents and contracts show among the links of a bill or a debt.
+// Shows sales documents, purchase documents and contracts in the `<LinkedRecords>` of a bill or a debt.
 
 export type Row = Record<string, any>
 
-const linked = (each: Row, total: string, open: () => unknown, number: string[][] = []): LinkedRecord => ({
+const toLinkedRecord = (
+  document: Row,
+  totalLabel: string,
+  open: () => unknown,
+  numberLines: string[][] = [],
+): LinkedRecord => ({
   lines: [
-    [`来往单位: ${each.payee_name}`],
-    ...number,
-    [`数量: ${formatQuantity(each.quantity)}`, `日期: ${each.date}`],
-    [`${total}: ${each.total_amount}元`, `余额: ${each.amount_balance}元`],
-    [`详细事项: ${each.remark}`],
+    [`来往单位: ${document.payee_name}`],
+    ...numberLines,
+    [`数量: ${formatQuantity(document.quantity)}`, `日期: ${document.date}`],
+    [`${totalLabel}: ${document.total_amount}元`, `余额: ${document.amount_balance}元`],
+    [`详细事项: ${document.remark}`],
   ],
   open,
 })
 
-export const linkedSale = (each: Row) =>
-  linked(each, '销售金额', () => openRecord('sales', each.id, { op_type: each.op_type }))
+/** Converts a sales document for `<LinkedRecords>`. */
+export const toLinkedSale = (document: Row) =>
+  toLinkedRecord(document, '销售金额', () => openRecord('sales', document.id, { op_type: document.op_type }))
 
-export const linkedPurchase = (each: Row) =>
-  linked(each, '采购金额', () => openRecord('purchase', each.id, { op_type: each.op_type }))
+/** Converts a purchase document for `<LinkedRecords>`. */
+export const toLinkedPurchase = (document: Row) =>
+  toLinkedRecord(document, '采购金额', () =>
+    openRecord('purchase', document.id, { op_type: document.op_type }),
+  )
 
-/** Opens a contract as what it is: with a customer (1) or a supplier (2), the usual one where it doesn't say. */
-export const openContract = ({ id, contract_type }: Row, usual: 1 | 2) =>
-  openRecord(contractKinds[contract_type as 1 | 2] ?? contractKinds[usual], id)
+/** Opens the detail page of a contract. `defaultType` applies if `contract_type` is missing: 1 customer, 2 supplier. */
+export const openContract = ({ id, contract_type }: Row, defaultType: 1 | 2) =>
+  openRecord(contractKinds[contract_type as 1 | 2] ?? contractKinds[defaultType], id)
 
-export const linkedContract = (usual: 1 | 2) => (each: Row) =>
-  linked(each, '总金额', () => openContract(each, usual), [[`合同编号: ${each.contract_no}`]])
+/**
+ * Returns a function that converts a contract for `<LinkedRecords>`. `defaultType` applies to contracts without
+ * `contract_type`: 1 customer, 2 supplier.
+ */
+export const toLinkedContract = (defaultType: 1 | 2) => (document: Row) =>
+  toLinkedRecord(document, '总金额', () => openContract(document, defaultType), [
+    [`合同编号: ${document.contract_no}`],
+  ])

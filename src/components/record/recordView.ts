@@ -1,44 +1,48 @@
-import type { State } from '../listItems/listItem'
+import type { RecordState } from '../listItems/listItem'
 import type { Action } from './actionBar.vue'
 import type { LinkedRecord } from './linkedRecords.vue'
 
-/** What a row is called, what it says, and whether it shows; without that it shows when it says something. */
-export type Fact = [label: string, value: unknown, when?: unknown]
+/** A row of a detail page. It shows if `when` is truthy; without `when`, if the value is. */
+export type DetailRow = [label: string, value: unknown, when?: unknown]
 
-/** A row that a tap does something with: it leads on, or shows what it does at its right end. */
-export interface TapFact {
+/** A row of a detail page that runs something when it is tapped. */
+export interface TappableRow {
   label: string
   value?: unknown
-  does?: string
+  /** Shown at the right end instead of an arrow. */
+  actionLabel?: string
   run: () => unknown
 }
 
-export const shownFacts = <Row extends Fact | TapFact>(rows: Row[]) =>
+/** Returns the rows that have a value, or whose own condition (`when`) holds. Tappable rows always show. */
+export const visibleRows = <Row extends DetailRow | TappableRow>(rows: Row[]) =>
   rows.filter((row) => !Array.isArray(row) || (row.length > 2 ? row[2] : row[1]))
 
-/** A part of a record's page. It shows when it has something to say. */
+/** A section of a detail page. One without visible rows or records is hidden. */
 export type Section =
-  | { title?: string; facts: (Fact | TapFact)[]; more?: Fact[] }
+  | { title?: string; rows: (DetailRow | TappableRow)[]; more?: DetailRow[] }
   | { title: string; records: LinkedRecord[]; button?: string }
   | { title: string; text: string }
-  /** 'files': what is attached to the record. Any other name: a part that the page draws itself, in the slot of this name. */
+  /** 'files': the attachments of the record. Any other name: the slot of this name. */
   | 'files'
   | (string & {})
 
-/** What a page shows of its record, and what can be done with it. */
+/** Describes the content of a `<RecordPage>`. */
 export interface RecordView {
-  /** Stands above everything. What was deleted says so by itself; this says it better. */
+  /** A message above the header. Deleted records have one by default; false hides it. */
   notice?: string | false
-  head?: { title?: string; amount: number | string; out?: boolean; state?: State; text?: string }
+  /** `out`: the amount is money that went out. */
+  head?: { title?: string; amount: number | string; out?: boolean; state?: RecordState; text?: string }
   sections: Section[]
-  /** Shows its approval as plain lists whatever the order, or not at all. */
-  trail?: 'plain' | false
+  /** 'plain' shows the approval history as plain lists, false hides it. */
+  approvalHistory?: 'plain' | false
   actions?: Action[]
 }
 
-/** The answers to the company's own fields, each under its title. */
-export const answersOf = ({ attribute_list }: { attribute_list?: any[] | null }) =>
-  (attribute_list ?? []).map(({ field_title, field_value }): Fact => [field_title, field_value])
+/** Returns the record's custom fields (`attribute_list`) as rows of a detail page. */
+export const customFieldRows = ({ attribute_list }: { attribute_list?: any[] | null }) =>
+  (attribute_list ?? []).map(({ field_title, field_value }): DetailRow => [field_title, field_value])
 
-/** Whether the user may do it now. */
-export const isOpen = (action: Action) => !('when' in action) || action.when === true || action.when === 1
+/** Returns whether the button of an action shows: its `when` is true or 1, or missing. */
+export const isActionAvailable = (action: Action) =>
+  !('when' in action) || action.when === true || action.when === 1

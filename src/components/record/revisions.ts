@@ -2,67 +2,80 @@ import { type CallOptions, type Fields, type Reply, callService } from '@/common
 import { confirm, toast } from '@/shell/messages'
 import { type Page, closePage, reloadPage, pageStack } from '@/shell/pages'
 
-// Nobody overwrites what he hasn't seen. A service counts the changes of its records, as their field `revision`. What a
-// page changes then tells which records it shows, each with its revision, and is refused when one has gone on since.
+// Optimistic locking. Each record has a `revision`, which the service raises with every change. The app tracks the revisions
+// that a page shows, and sends them along with its changes. The service refuses a change if another user has changed a
+// record since.
 
-interface Seen {
+interface TrackedRecord {
   revision: unknown
-  /** The page is about it: its changes tell it also where they don't name it, as those of settings. */
-  own: boolean
-  /** Shows the rows of a list anew; other pages begin again, with all that they have loaded. */
-  load?: () => unknown
+  /** The page is about this record. Its revision is sent even if the request doesn't contain its id, e.g. for settings. */
+  isMain: boolean
+  /** Loads the current version after a conflict. Without it, the whole page is reloaded. */
+  reload?: () => unknown
 }
-const seen = new WeakMap<Page, Map<string, Seen>>()
+const recordsByPage = new WeakMap<Page, Map<string, TrackedRecord>>()
 
-function note(page: Page, id: unknown, record: Seen) {
-  if (!seen.has(page)) seen.set(page, new Map())
-  if (id && record.revision !== undefined) seen.get(page)!.set(String(id), record)
-}
-
-/** Notes the record that a page is about, or its few records. It has asked for them with these fields. */
-export function noteRecord(page: Page, asked: Fields, found: Record<string, any>) {
-  const [, named] = Object.entries(asked).find(([name, value]) => /id$/i.test(name) && value) ?? []
-  if (found.revision !== undefined)
-    return note(page, named ?? found.id, { revision: found.revision, own: true })
-  for (const { id, revision } of [found].flat()) note(page, id, { revision, own: true })
-}
-
-/** Notes the rows of a list, of which a page may change some. What it is about stays as it was shown before. */
-export function noteRows(page: Page, rows: Record<string, any>[], load?: () => unknown) {
-  for (const { id, revision } of rows)
-    if (!seen.get(page)?.get(String(id))?.own) note(page, id, { revision, own: false, load })
+function track(page: Page, id: unknown, record: TrackedRecord) {
+  if (!recordsByPage.has(page)) recordsByPage.set(page, new Map())
+  if (id && record.revision !== undefined) recordsByPage.get(page)!.set(String(id), record)
 }
 
 /**
- * Notes a record as the page below has shown it, for one that changes it without loading it. Whoever is refused goes back to
- * that page, which begins anew.
+ * Remembers the revision of the record that a page shows or edits, for `callWithRevisions`. `requestFields` are those that
+ * loaded the record: its id is taken from them, otherwise from the record. `record` may also be an array of records.
  */
-export function noteFromBelow(page: Page, id: unknown, revision: unknown) {
-  const load = () => {
+export function trackRecord(page: Page, requestFields: Fields, record: Record<string, any>) {
+  const [, requestedId] =
+    Object.entries(requestFields).find(([name, value]) => /id$/i.test(name) && value) ?? []
+  if (record.revision !== undefined)
+    return track(page, requestedId ?? record.id, { revision: record.revision, isMain: true })
+  for (const { id, revision } of [record].flat()) track(page, id, { revision, isMain: true })
+}
+
+/**
+ * Remembers the revisions of list rows, for `callWithRevisions`. A revision is sent only with changes whose fields contain
+ * the id of its row. `reload` loads the list again after a conflict; without it, the whole page is reloaded.
+ */
+export function trackRows(page: Page, rows: Record<string, any>[], reload?: () => unknown) {
+  for (const { id, revision } of rows)
+    if (!recordsByPage.get(page)?.get(String(id))?.isMain)
+      track(page, id, { revision, isMain: false, reload })
+}
+
+/**
+ * Remembers the revision of a record that the page below has loaded, for a page that changes the record without loading it.
+ * After a conflict, the page closes and the page below reloads.
+ */
+export function trackRecordFromBelow(page: Page, id: unknown, revision: unknown) {
+  const reload = () => {
     const below = pageStack[pageStack.indexOf(page) - 1]
     closePage()
     if (below) reloadPage(below)
   }
-  if (revision) note(page, id, { revision, own: true, load })
+  if (revision) track(page, id, { revision, isMain: true, reload })
 }
 
-/** Asks for a change, as `callService` does, of records as the page shows them. */
-export async function askChange(
+/**
+ * Calls a service action that changes data, like `callService`, and sends the tracked revisions along. If another user has
+ * changed one of the records, the service refuses and the user is asked whether to reload. Returns null if the call was
+ * refused or failed.
+ */
+export async function callWithRevisions(
   page: Page,
   address: string,
   action: string,
   fields: Fields,
   options: CallOptions,
 ): Promise<Reply | null> {
-  const known = seen.get(page) ?? new Map<string, Seen>()
-  const named = new Set(JSON.stringify(fields).match(/\d+/g))
-  const told = [...known].filter(([id, { own }]) => own || named.has(id))
-  if (!told.length) return callService(address, action, fields, options)
+  const known = recordsByPage.get(page) ?? new Map<string, TrackedRecord>()
+  const numbersInRequest = new Set(JSON.stringify(fields).match(/\d+/g))
+  const sent = [...known].filter(([id, { isMain }]) => isMain || numbersInRequest.has(id))
+  if (!sent.length) return callService(address, action, fields, options)
   const { refused = 'toast' } = options
   const reply = await callService(
     address,
     action,
-    { ...fields, seen: told.map(([id, { revision }]) => `${id}:${revision}`).join() },
+    { ...fields, seen: sent.map(([id, { revision }]) => `${id}:${revision}`).join() },
     {
       ...options,
       refused(refusal) {
@@ -72,19 +85,19 @@ export async function askChange(
       },
     },
   )
-  // What the page has changed itself it has before it.
-  if (reply) for (const [id] of told) known.delete(id)
+  // The reply contains the new revisions of what the page has changed.
+  if (reply) for (const [id] of sent) known.delete(id)
   for (const pair of String(reply?.seen ?? '').split(',')) {
     const [id, revision] = pair.split(':')
-    note(page, id, { revision, own: told.some(([each, { own }]) => own && each === id) })
+    track(page, id, { revision, isMain: sent.some(([sentId, { isMain }]) => isMain && sentId === id) })
   }
   return reply
 }
 
-/** What the user has typed stays until he gives it up. */
-async function offerReload(page: Page, { ReturnMessage }: Reply, { load }: Partial<Seen> = {}) {
+/** Asks the user whether to reload after a conflict. Otherwise the page stays, with what he has typed. */
+async function offerReload(page: Page, { ReturnMessage }: Reply, { reload }: Partial<TrackedRecord> = {}) {
   const text = '重新加载会显示最新内容,本页未保存的修改将被替换。'
   if (await confirm(text, { title: ReturnMessage, yes: '重新加载', no: '留在本页' }))
-    if (load) load()
+    if (reload) reload()
     else reloadPage(page)
 }

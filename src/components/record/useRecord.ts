@@ -5,7 +5,7 @@ import type { ActionName, ReplyFieldName, ReplyFieldOf, ReplyOf } from '@/common
 import { type SuccessReply, type Fields, type Reply, callService } from '@/common/serviceClient'
 import { toast } from '@/shell/messages'
 import { deferResults, onShow, usePage } from '@/shell/pages'
-import { noteRecord } from './revisions'
+import { trackRecord } from './revisions'
 
 export interface RecordOptions<
   Address extends string = string,
@@ -15,41 +15,47 @@ export interface RecordOptions<
 > {
   service: Address
   action: ActionName<Address, Action>
-  /** The reply's field that holds the record; without it the whole reply does. */
+  /** Name of the reply's field with the record. Without it, the record is the whole reply. */
   info?: ReplyFieldName<Address, Action, Part>
+  /** The request fields, computed before each load. */
   fields?: () => Fields
-  /** False for a form that starts a new record: there is nothing to load. */
+  /** False for the form of a new record: nothing is loaded. Leave it out on pages that only show a record. */
   exists?: Exists
   /**
-   * A form that also begins with what lies in the recycle bin, such as a copy. Others refuse what has been deleted, unless
-   * they were opened to enter it anew: with `reenter: 1` in their query.
+   * Lets a form load a deleted record, e.g. to copy it. Other forms (with `exists`) refuse deleted records, unless the
+   * page's query contains `reenter: 1`.
    */
-  reenters?: boolean
+  allowsDeleted?: boolean
   /** Reloads when the page is shown again after one of these flags was raised. */
   flags?: Flag | Flag[]
+  /** Leaves the flags raised for the pages below. */
   keepFlags?: boolean
   /** Reloads whenever the page is shown again. */
-  everyShow?: boolean
-  /** Blocks the screen while it loads; 'first' only until there is something to show. */
+  reloadOnShow?: boolean
+  /** Blocks the screen while the record loads; 'first': only on the first load. Default true. */
   overlay?: boolean | 'first'
-  loaded?: (
+  /** Called after each load, before the page shows the record. A form fills itself here. */
+  onLoaded?: (
     info: ReplyFieldOf<Address, Action, Part>,
     reply: SuccessReply<ReplyOf<Address, Action>>,
   ) => unknown
 }
 
-export interface Loaded<Info = any, Told = any> {
+/** The reactive result of `useRecord`. */
+export interface LoadedRecord<Info = any, RecordReply = any> {
   info: Info
-  reply: Told
+  reply: RecordReply
   state: 'loading' | 'ready' | 'failed'
   /** Why the record could not be loaded. */
-  trouble: string
+  errorMessage: string
+  /** Loads the record again. */
   load: () => Promise<unknown>
 }
 
 /**
- * A record that a page shows or edits. What could not be loaded is neither shown as empty nor saved over:
- * `recordGate` keeps the page behind it until the record is there.
+ * Loads the record that a page shows or edits, and returns it with its loading state. Put the page's content into
+ * `<RecordGate>`: it shows nothing until the record is loaded, or the error. If a later reload fails, the old record stays
+ * and a toast says why.
  */
 export function useRecord<
   Address extends string,
@@ -58,55 +64,61 @@ export function useRecord<
   Exists extends boolean = true,
 >(
   options: RecordOptions<Address, Action, Part, Exists>,
-): Loaded<
+): LoadedRecord<
   ReplyFieldOf<Address, Action, Part> | (Exists extends true ? never : undefined),
   SuccessReply<ReplyOf<Address, Action>> | (Exists extends true ? never : undefined)
 >
-export function useRecord(options: RecordOptions): Loaded {
+export function useRecord(options: RecordOptions): LoadedRecord {
   const { exists = true, overlay = true } = options
   const info = shallowRef()
   const reply = shallowRef<Reply>()
-  const record: Loaded = reactive({ info, reply, state: exists ? 'loading' : 'ready', trouble: '', load })
+  const record: LoadedRecord = reactive({
+    info,
+    reply,
+    state: exists ? 'loading' : 'ready',
+    errorMessage: '',
+    load,
+  })
   const page = usePage()
-  let question = 0
-  const filled = exists ? deferResults() : () => {}
+  let lastRequest = 0
+  const applyResults = exists ? deferResults() : () => {}
 
   async function load() {
-    const mine = ++question
-    let trouble = ''
+    const currentRequest = ++lastRequest
+    let errorMessage = ''
     const fields = options.fields?.() ?? {}
-    const answer = await callService(options.service, options.action, fields, {
+    const newReply = await callService(options.service, options.action, fields, {
       overlay: overlay === 'first' ? !info.value : overlay,
-      refused: (refusal) => (trouble = refusal.ReturnMessage),
-      failed: (error) => (trouble = error.message),
+      refused: (refusal) => (errorMessage = refusal.ReturnMessage),
+      failed: (error) => (errorMessage = error.message),
     })
-    if (mine !== question) return
-    const found = options.info ? answer?.[options.info] : answer
-    const edits = options.exists !== undefined && !options.reenters && page.query.reenter !== '1'
-    if (found && edits && found.is_recyclebin === 1) trouble = '该数据已被删除'
-    else if (found) {
-      info.value = found
-      reply.value = answer!
-      noteRecord(page, fields, found)
-      await options.loaded?.(found, answer!)
+    if (currentRequest !== lastRequest) return
+    const loadedInfo = options.info ? newReply?.[options.info] : newReply
+    const refusesDeleted =
+      options.exists !== undefined && !options.allowsDeleted && page.query.reenter !== '1'
+    if (loadedInfo && refusesDeleted && loadedInfo.is_recyclebin === 1) errorMessage = '该数据已被删除'
+    else if (loadedInfo) {
+      info.value = loadedInfo
+      reply.value = newReply!
+      trackRecord(page, fields, loadedInfo)
+      await options.onLoaded?.(loadedInfo, newReply!)
       record.state = 'ready'
-      return filled()
+      return applyResults()
     }
-    trouble ||= '记录不存在或已删除'
-    // What is there already stays when it cannot be loaded anew.
-    if (info.value) return toast(trouble)
-    record.trouble = trouble
+    errorMessage ||= '记录不存在或已删除'
+    if (info.value) return toast(errorMessage)
+    record.errorMessage = errorMessage
     record.state = 'failed'
   }
 
   if (exists) {
     void load()
     if (options.flags) onFlag(options.flags, load, { keep: options.keepFlags })
-    if (options.everyShow) {
-      let again = false
+    if (options.reloadOnShow) {
+      let hasShown = false
       onShow(() => {
-        if (again) void load()
-        again = true
+        if (hasShown) void load()
+        hasShown = true
       })
     }
   }

@@ -1,34 +1,38 @@
 import { type UnwrapNestedRefs, reactive } from 'vue'
 
 /**
- * What stands above a report, and is always what its figures answer: where a question is refused or fails, the criteria go
- * back. The question says when it is asked and when it was answered.
+ * Returns the reactive criteria of a report (e.g. its period) and functions that keep them in line with the figures shown:
+ * if a request with new criteria is refused or fails, the previous criteria come back. `useReport` does this for a single
+ * record.
  *
- *     const { criteria, asks, answers, count } = useCriteria({ period: today })
- *     const list = usePagedList({ …, fields: () => asks(({ period }) => ({ start_time: period })), loaded: answers })
- *     <PeriodBar :period="criteria.period" kind="month" @change="count({ period: $event }, list.load)" />
+ *     const { criteria, toRequestFields, confirmCriteria, reload } = useCriteria({ period: today })
+ *     const fields = () => toRequestFields(({ period }) => ({ start_time: period }))
+ *     const list = usePagedList({ …, fields, onFirstPage: confirmCriteria })
+ *     <PeriodBar :period="criteria.period" kind="month" @change="reload({ period: $event }, list.load)" />
  */
-export function useCriteria<Criteria extends object>(start: Criteria) {
-  const criteria = reactive(start)
-  let answered = { ...criteria }
-  let asked = answered
-  let question = 0
+export function useCriteria<Criteria extends object>(initial: Criteria) {
+  const criteria = reactive(initial)
+  let confirmed = { ...criteria }
+  let requested = confirmed
+  let lastReload = 0
   return {
     criteria,
-    asks<Fields>(fields: (criteria: UnwrapNestedRefs<Criteria>) => Fields): Fields {
-      asked = { ...criteria }
+    /** Converts the criteria to request fields. Call it when the request is sent. */
+    toRequestFields<Fields>(fields: (criteria: UnwrapNestedRefs<Criteria>) => Fields): Fields {
+      requested = { ...criteria }
       return fields(criteria)
     },
-    answers() {
-      answered = asked
-      Object.assign(criteria, answered)
+    /** Call it when the reply has arrived: its criteria are now the ones to go back to. */
+    confirmCriteria() {
+      confirmed = requested
+      Object.assign(criteria, confirmed)
     },
-    /** Asks anew, with other criteria than before. */
-    async count(changes: Partial<Criteria>, load: () => Promise<unknown>) {
-      const mine = ++question
+    /** Changes the criteria and calls `load`. */
+    async reload(changes: Partial<Criteria>, load: () => Promise<unknown>) {
+      const currentReload = ++lastReload
       Object.assign(criteria, changes)
       await load()
-      if (mine === question) Object.assign(criteria, answered)
+      if (currentReload === lastReload) Object.assign(criteria, confirmed)
     },
   }
 }

@@ -8,16 +8,16 @@ interface ReportOptions<
   Address extends string,
   Action extends string,
   Part extends string,
-> extends Omit<RecordOptions<Address, Action, Part, true>, 'fields' | 'exists' | 'loaded'> {
+> extends Omit<RecordOptions<Address, Action, Part, true>, 'fields' | 'exists' | 'onLoaded'> {
   fields: (criteria: Criteria) => Fields
 }
 
 /**
- * One question and its figures, for a report that is no list. Its criteria stand above the figures, and are always what
- * these answer: where a question is refused or fails, the user is told and they go back.
+ * Loads a report that comes as one record, and returns its criteria, its figures (see `useRecord`), and `reload`, which
+ * loads them with changed criteria. If the service refuses, the previous criteria come back and a toast says why.
  *
  *     const report = useReport({ period: today }, { service, action, fields: ({ period }) => ({ start_time: period }) })
- *     <PeriodBar :period="report.criteria.period" kind="month" @change="report.count({ period: $event })" />
+ *     <PeriodBar :period="report.criteria.period" kind="month" @change="report.reload({ period: $event })" />
  *     <RecordGate :record="report.figures"> … {{ report.figures.info.Profit }}
  */
 export function useReport<
@@ -25,12 +25,15 @@ export function useReport<
   Address extends string,
   Action extends string,
   Part extends string = '',
->(start: Criteria, { fields, ...options }: ReportOptions<UnwrapNestedRefs<Criteria>, Address, Action, Part>) {
-  const { criteria, asks, answers, count } = useCriteria(start)
+>(
+  initial: Criteria,
+  { fields, ...options }: ReportOptions<UnwrapNestedRefs<Criteria>, Address, Action, Part>,
+) {
+  const { criteria, toRequestFields, confirmCriteria, reload } = useCriteria(initial)
   const figures = useRecord<Address, Action, Part>({
     ...options,
-    fields: () => asks(fields),
-    loaded: answers,
+    fields: () => toRequestFields(fields),
+    onLoaded: confirmCriteria,
   })
-  return { criteria, figures, count: (changes: Partial<Criteria> = {}) => count(changes, figures.load) }
+  return { criteria, figures, reload: (changes: Partial<Criteria> = {}) => reload(changes, figures.load) }
 }

@@ -3,29 +3,34 @@ import { formatDate } from '@/common/dates'
 
 export type DateKind = 'date' | 'month' | 'year' | 'time' | 'datetime'
 
+/** Columns of the date picker for each kind of date. */
 export const columns: Record<'date' | 'month' | 'year', DatePickerColumnType[]> = {
   date: ['year', 'month', 'day'],
   month: ['year', 'month'],
   year: ['year'],
 }
 
-const two = (part: number | string) => String(part).padStart(2, '0')
+const twoDigits = (part: number | string) => String(part).padStart(2, '0')
 
 /**
- * The parts of a date text for the pickers, which know 09 and not 9; now where there is none. A day that can't be chosen gives
- * way to the nearest that can: the pickers would look for that part by part, and open a year late.
+ * Splits a date text into the columns of the date picker (`date`) and the time picker (`time`), with two digits each. An
+ * empty text gives the current time. A date before `from` or after `to` becomes the nearest allowed one.
  */
 export function splitDate(text: string, kind: DateKind, from = '', to = '9999') {
   const now = new Date()
   const [day, time] = kind === 'time' ? ['', text] : text.split(' ')
-  const date = (day || formatDate(now)).split('-').map(two).join('-')
-  const near = date < from.slice(0, date.length) ? from : date > to ? to : date
+  const date = (day || formatDate(now)).split('-').map(twoDigits).join('-')
+  const nearest = date < from.slice(0, date.length) ? from : date > to ? to : date
   return {
-    date: near.split('-').slice(0, kind in columns ? columns[kind as 'date'].length : 3),
-    time: (time || `${two(now.getHours())}:${two(now.getMinutes())}`).split(':').slice(0, 2).map(two),
+    date: nearest.split('-').slice(0, kind in columns ? columns[kind as 'date'].length : 3),
+    time: (time || `${twoDigits(now.getHours())}:${twoDigits(now.getMinutes())}`)
+      .split(':')
+      .slice(0, 2)
+      .map(twoDigits),
   }
 }
 
+/** Joins the columns of the pickers into a date text, such as '2026-03-05' or '2026-03-05 08:30'. */
 export function joinDate({ date, time }: ReturnType<typeof splitDate>, kind: DateKind) {
   if (kind === 'time') return time.join(':')
   return date.join('-') + (kind === 'datetime' ? ` ${time.join(':')}` : '')

@@ -1,6 +1,9 @@
 import { nextTick } from 'vue'
 
-/** `<van-field v-if="open" v-focused>` in a dialog is ready to type as it opens. The dialog itself has the focus first. */
+/**
+ * Directive that focuses a field when it appears in a dialog: `<van-field v-if="open" v-focused>`. It waits one tick, since
+ * the dialog takes the focus first.
+ */
 export const vFocused = {
   mounted: (row: HTMLElement) => void nextTick(() => row.querySelector('input')?.focus()),
 }

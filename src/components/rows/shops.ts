@@ -1,7 +1,7 @@
 import { callService } from '@/common/serviceClient'
 import { MemberServiceUrl } from '@/shared/services'
 
-/** The shops in which the user serves members, and the one that entries start with. Nobody has more than a hundred. */
+/** Loads the shops in which the user serves members, at most 100, and the default one of them, if there is one. */
 export async function loadShops() {
   const reply = await callService(MemberServiceUrl, 'SelectProject', {
     is_shop: 1,
@@ -9,5 +9,5 @@ export async function loadShops() {
     pageIndex: 1,
   })
   const shops = reply?.ProjectList ?? []
-  return { shops, usual: shops.find(({ is_default }) => is_default === 1) }
+  return { shops, defaultShop: shops.find(({ is_default }) => is_default === 1) }
 }

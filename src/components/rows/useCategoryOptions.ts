@@ -9,24 +9,31 @@ export interface Option {
   value: number
 }
 
-/** The entries of one of the book's lists of names, to choose from; undefined when they could not be had. */
-export async function categoryOptions(category_type: string, more?: Fields): Promise<Option[] | undefined> {
-  const rows = await fetchCategories(category_type, more)
+/**
+ * Fetches the categories of a type, such as 'incometype', as options. `filter` contains additional request fields, such as
+ * `{ status: 1 }` for visible ones. Undefined if the request fails.
+ */
+export async function fetchCategoryOptions(
+  category_type: string,
+  filter?: Fields,
+): Promise<Option[] | undefined> {
+  const rows = await fetchCategories(category_type, filter)
   return rows?.map(({ category_id, category_name }) => ({ label: category_name, value: category_id }))
 }
 
 /**
- * The same for a row; empty until they have arrived, and asked for again when the user comes back from changing them.
- * `before` stands first: in a search form, what asks for all.
+ * Returns the categories of a type, such as 'incometype', as reactive options. Empty until they are loaded, and reloaded
+ * when the user has changed them. `filter` contains additional request fields. `firstOptions` are put before the categories,
+ * such as "all" in a search form.
  */
-export function useCategoryOptions(category_type: string, more?: Fields, before: Option[] = []) {
+export function useCategoryOptions(category_type: string, filter?: Fields, firstOptions: Option[] = []) {
   const options = ref<Option[]>([])
-  async function list() {
-    const found = await categoryOptions(category_type, more)
-    if (found) options.value = [...before, ...found]
+  async function load() {
+    const loaded = await fetchCategoryOptions(category_type, filter)
+    if (loaded) options.value = [...firstOptions, ...loaded]
   }
-  void list()
-  const changed = Object.values(categoryTypes).find(({ type }) => type === category_type)
-  if (changed) onFlag(changed.flags, list)
+  void load()
+  const categoryType = Object.values(categoryTypes).find(({ type }) => type === category_type)
+  if (categoryType) onFlag(categoryType.flags, load)
   return options
 }

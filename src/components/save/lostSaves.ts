@@ -8,18 +8,18 @@ import { rerunShowHooks } from '@/shell/pages'
 const outcomes = {
   done: '已经保存成功,请勿重复提交。',
   undone: '没有保存,请重新提交。',
-  // Not every service can answer the question.
+  // Some services can't report the result of a save.
   unknown: '没有收到结果,可能已经保存。请先核对,以免重复。',
 }
 type Outcome = keyof typeof outcomes
 
 /**
- * What became of a save, by a question that books nothing; undefined without a connection. What a service has not done
- * by then it won't do any more.
+ * Asks the service whether a save was done. Undefined without a connection. If it wasn't done, the service cancels its
+ * idempotency key, so that a late request can't save any more.
  */
-async function outcomeOf(asked_key: string): Promise<Outcome | undefined> {
+async function fetchOutcome(save_key: string): Promise<Outcome | undefined> {
   try {
-    const fields = { action: 'GetSaveResult', ...sessionFields(), asked_key }
+    const fields = { action: 'GetSaveResult', ...sessionFields(), asked_key: save_key }
     const { data } = await postHttp(UserServiceUrl, fields)
     if (data.ReturnValue !== 'true') return 'unknown'
     return Number(data.is_saved) === 1 ? 'done' : 'undone'
@@ -29,48 +29,55 @@ async function outcomeOf(asked_key: string): Promise<Outcome | undefined> {
   }
 }
 
-let settling: Promise<boolean> | undefined
+let pendingReport: Promise<boolean> | undefined
 
-/** Tells the user what became of the saves whose reply got lost. False when there was something to tell, or still is. */
-export function settleSaves(): Promise<boolean> {
-  return (settling ??= settle().finally(() => (settling = undefined)))
+/**
+ * Fetches the results of all saves whose reply was lost, and shows them to the user. Returns true if there were none.
+ * Parallel calls share one run.
+ */
+export function reportLostSaves(): Promise<boolean> {
+  return (pendingReport ??= findAndReport().finally(() => (pendingReport = undefined)))
 }
-async function settle() {
+async function findAndReport() {
   const lost = await findLostSaves()
-  const news: string[] = []
+  const messages: string[] = []
   for (const { save_key, page, time, flags } of lost) {
-    const outcome = await outcomeOf(save_key)
+    const outcome = await fetchOutcome(save_key)
     if (!outcome) break
     forgetSave(save_key)
     if (outcome !== 'undone') raiseFlags(...flags)
-    news.push(`${time} 在“${page}”提交的内容${outcomes[outcome]}`)
+    messages.push(`${time} 在“${page}”提交的内容${outcomes[outcome]}`)
   }
-  if (news.length) {
-    void showAlert(news.join('\n'), '上次提交的结果')
-    rerunShowHooks() // with what has been saved
+  if (messages.length) {
+    void showAlert(messages.join('\n'), '上次提交的结果')
+    rerunShowHooks() // the pages reload and show what was saved
   }
   return !lost.length
 }
 
-const offline = () => toast('网络连接失败,请检查网络')
+const showOffline = () => toast('网络连接失败,请检查网络')
 
-/** Whether a save may be sent: not before the user knows what became of an earlier one. */
-export async function maySend(once: IdempotencyState, again: () => unknown): Promise<boolean> {
-  const { save_key } = once
-  if (!once.isReplyLost || !save_key) {
-    const settled = await settleSaves()
-    if (!settled && (await findLostSaves()).length) offline()
-    return settled
+/**
+ * Returns whether a save can be sent now. First fetches the results of earlier saves whose reply was lost. If there were
+ * any, shows them and returns false, so that the user can check before he saves again. If this save itself was sent before
+ * (`idempotency.isReplyLost`) and its result is unknown, asks the user, and calls `retry` if he wants to send it again.
+ */
+export async function canSendSave(idempotency: IdempotencyState, retry: () => unknown): Promise<boolean> {
+  const { save_key } = idempotency
+  if (!idempotency.isReplyLost || !save_key) {
+    const isClear = await reportLostSaves()
+    if (!isClear && (await findLostSaves()).length) showOffline()
+    return isClear
   }
-  const outcome = await outcomeOf(save_key)
-  if (outcome === 'done') return true // the same key brings the reply that got lost
+  const outcome = await fetchOutcome(save_key)
+  if (outcome === 'done') return true // the service returns the stored reply for the same key
   if (!outcome) {
-    offline()
+    showOffline()
     return false
   }
   forgetSave(save_key)
-  const renew = () => Object.assign(once, { save_key: undefined, isReplyLost: false })
-  if (outcome === 'undone') return !!renew()
-  void confirm(`上次提交${outcomes.unknown}`, { yes: '仍要提交' }).then((yes) => yes && renew() && again())
+  const renewKey = () => Object.assign(idempotency, { save_key: undefined, isReplyLost: false })
+  if (outcome === 'undone') return !!renewKey()
+  void confirm(`上次提交${outcomes.unknown}`, { yes: '仍要提交' }).then((yes) => yes && renewKey() && retry())
   return false
 }

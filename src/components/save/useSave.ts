@@ -6,25 +6,26 @@ import type { ActionName, ReplyOf } from '@/common/replies'
 import type { SuccessReply, CallOptions, Fields, IdempotencyState, Reply } from '@/common/serviceClient'
 import { confirm, toast, toastSuccess } from '@/shell/messages'
 import { autoClosePage, rerunShowHooks, topPage, useWhenShown, useTimeout, usePage } from '@/shell/pages'
-import { askChange } from '../record/revisions'
-import { maySend } from './lostSaves'
-import { pointOut } from './pointOut'
+import { callWithRevisions } from '../record/revisions'
+import { canSendSave } from './lostSaves'
+import { highlightInvalidRow } from './highlightInvalidRow'
 
 /**
- * A condition that stops the save, and what the user is told (or a step in its place). A function runs only when those
- * before it hold.
+ * A check before a save. Either a pair: if the first value is truthy, the save stops, and the message is shown (or the
+ * function runs instead). Or a function that returns an error message; it runs only if all checks before it have passed.
  */
-export type Check = [failed: unknown, told: string | (() => unknown)] | (() => string | false | undefined)
+export type SaveCheck =
+  [hasFailed: unknown, message: string | (() => unknown)] | (() => string | false | undefined)
 
-/** Whether one of the checks failed: the first that did tells the user. */
-export function stopped(checks: Check[]) {
+/** Shows the message of the first failed check and highlights the row it names. Returns whether a check has failed. */
+export function showFailedCheck(checks: SaveCheck[]) {
   for (const check of checks) {
-    const [failed, told] = typeof check === 'function' ? ([true, check()] as const) : check
-    if (!failed || !told) continue
-    if (typeof told === 'function') told()
+    const [hasFailed, message] = typeof check === 'function' ? ([true, check()] as const) : check
+    if (!hasFailed || !message) continue
+    if (typeof message === 'function') message()
     else {
-      toast(told)
-      pointOut(told)
+      toast(message)
+      highlightInvalidRow(message)
     }
     return true
   }
@@ -35,76 +36,84 @@ export interface SaveOptions<Address extends string = string, Action extends str
   CallOptions,
   'session' | 'via' | 'refused' | 'failed'
 > {
-  /** In order; the first failure stops the save with its text. */
-  checks?: () => Check[]
+  /** Run in order. The first failed check stops the save. */
+  checks?: () => SaveCheck[]
   service: Address
   action: ActionName<Address, Action> | (() => ActionName<Address, Action>)
   fields?: () => Fields
-  /** What one of a form's saves sends besides: `save.run({ besides: { status: 1 } })`. */
-  besides?: Fields
-  /** The reload flags that a success raises. */
+  /** Sent in addition to `fields`. For forms with several save buttons: `save.run({ extraFields: { status: 1 } })`. */
+  extraFields?: Fields
+  /** Reload flags that are raised after a successful save. */
   flags?: Flag[] | (() => Flag[])
-  /** What else changes at once with a success. */
-  saved?: (reply: SuccessReply<ReplyOf<Address, Action>>) => void
-  /** What a success tells the user. */
-  done?: string | (() => string)
-  doneMs?: number
-  /** How many pages close after a success; or what comes instead, the form being open again. Not for a page that was left. */
-  then?: number | ((reply: SuccessReply<ReplyOf<Address, Action>>) => unknown)
-  /** How long the page stays before that: 2 seconds before it closes, no time before anything else. */
-  delay?: number
+  /** Runs right after a successful save, before the page closes. */
+  onSaved?: (reply: SuccessReply<ReplyOf<Address, Action>>) => void
+  /** Toast after a successful save. */
+  successMessage?: string | (() => string)
+  messageMs?: number
+  /**
+   * Number of pages to close after a successful save, 1 by default. A function runs instead, with the form unlocked. Neither
+   * happens if the user has left the page meanwhile.
+   */
+  afterSave?: number | ((reply: SuccessReply<ReplyOf<Address, Action>>) => unknown)
+  /** Delay before `afterSave`. By default 2000 if pages are closed, otherwise 0. */
+  delayMs?: number
 }
 
-const value = <T extends string | string[] | undefined>(option: T | (() => T)) =>
+const resolveOption = <T extends string | string[] | undefined>(option: T | (() => T)) =>
   typeof option === 'function' ? option() : option
 
-/** The save itself. What `run` is given stands in the place of the options of the same names. */
+/** What `useSave` returns. Options given to `run` or `remove` replace those given to `useSave`. */
 interface Save<Address extends string, Action extends string> {
-  busy: boolean
+  isSaving: boolean
   run: <To extends string = Address, Other extends string = Action>(
     changes?: Partial<SaveOptions<To, Other>>,
   ) => Promise<void>
-  /** Deletes what the page edits, by the action and fields given, once the user has confirmed it. */
+  /** Asks for confirmation, then runs the save with the given delete action, without checks. */
   remove: <To extends string = Address, Other extends string = Action>(
     changes: Partial<SaveOptions<To, Other>>,
     question?: string,
   ) => Promise<void>
-  release: () => void
+  unlock: () => void
 }
 
 /**
- * A change that a page sends to a service: the save step of a form, an operation on a record. It runs once:
- * the button stays locked from the tap until the page has gone. What follows waits until the page is in front, and
- * dies with a page that the user left by hand.
+ * Returns a save for a form or a button: `save.run()` runs the checks, sends the request with revisions and an idempotency
+ * key, raises the reload flags, shows the success message and closes the page. While `isSaving`, further calls of `run` are
+ * ignored; it stays true until the page has closed. If the request fails, the form is unlocked.
  */
 export function useSave<Address extends string, Action extends string>(
   defaults: SaveOptions<Address, Action>,
 ): Save<Address, Action>
+/**
+ * Returns a save for a form or a button. `run()` runs the checks, sends the request, raises the reload flags, shows the
+ * success message and closes the page.
+ */
 export function useSave(defaults: SaveOptions): Save<string, string> {
   const page = usePage()
-  const later = useTimeout()
-  const inFront = useWhenShown()
-  const once: IdempotencyState = {}
-  const save = reactive({ busy: false, run, remove, release: () => void (save.busy = false) })
+  const setTimer = useTimeout()
+  const whenShown = useWhenShown()
+  const idempotency: IdempotencyState = {}
+  const save = reactive({ isSaving: false, run, remove, unlock: () => void (save.isSaving = false) })
 
   async function run(changes: Partial<SaveOptions> = {}) {
     const options = { ...defaults, ...changes }
-    if (save.busy) return
-    if (stopped(options.checks?.() ?? [])) return
-    save.busy = true
-    once.flags = value(options.flags)
+    if (save.isSaving) return
+    if (showFailedCheck(options.checks?.() ?? [])) return
+    save.isSaving = true
+    idempotency.flags = resolveOption(options.flags)
     let reply: Reply | null = null
-    const doubtful = options.session !== false && (once.isReplyLost || possiblyLostSaves().length > 0)
+    const mayHaveLostSaves =
+      options.session !== false && (idempotency.isReplyLost || possiblyLostSaves().length > 0)
     try {
-      if (!doubtful || (await maySend(once, () => run(changes))))
-        reply = await askChange(
+      if (!mayHaveLostSaves || (await canSendSave(idempotency, () => run(changes))))
+        reply = await callWithRevisions(
           page,
           options.service,
-          value(options.action),
-          { ...options.fields?.(), ...options.besides },
+          resolveOption(options.action),
+          { ...options.fields?.(), ...options.extraFields },
           {
             overlay: true,
-            idempotency: once,
+            idempotency,
             session: options.session,
             via: options.via,
             refused: options.refused,
@@ -112,30 +121,30 @@ export function useSave(defaults: SaveOptions): Save<string, string> {
           },
         )
     } finally {
-      if (!reply) save.release()
+      if (!reply) save.unlock()
     }
     if (reply) succeed(options, reply)
   }
 
   function succeed(options: SaveOptions, reply: Reply) {
-    const { then = 1 } = options
-    const closes = typeof then === 'number'
-    const follow = () => {
-      if (closes) return autoClosePage(then)
-      save.release()
-      then(reply)
+    const { afterSave = 1 } = options
+    const closesPages = typeof afterSave === 'number'
+    const finish = () => {
+      if (closesPages) return autoClosePage(afterSave)
+      save.unlock()
+      afterSave(reply)
     }
-    later(options.delay ?? (closes ? 2000 : 0), () => inFront(follow)) // also should one of the next steps fail
-    options.saved?.(reply)
-    raiseFlags(...(value(options.flags) ?? []))
-    if (topPage() !== page) rerunShowHooks() // the user went on meanwhile, maybe to a list of what has changed
-    const done = value(options.done)
-    if (done) toastSuccess(done, options.doneMs)
+    setTimer(options.delayMs ?? (closesPages ? 2000 : 0), () => whenShown(finish)) // scheduled first, in case a callback below throws
+    options.onSaved?.(reply)
+    raiseFlags(...(resolveOption(options.flags) ?? []))
+    if (topPage() !== page) rerunShowHooks() // the user has opened another page meanwhile, which may list the saved record
+    const message = resolveOption(options.successMessage)
+    if (message) toastSuccess(message, options.messageMs)
   }
 
   async function remove(changes: Partial<SaveOptions>, question = '确定删除吗？') {
     if (await confirm(question, { danger: true }))
-      await run({ checks: undefined, done: '删除成功', ...changes })
+      await run({ checks: undefined, successMessage: '删除成功', ...changes })
   }
   return save
 }

@@ -1,16 +1,16 @@
 import { isSameValue } from '@/common/numbers'
 
-/** One of a company's or a book's settings: on or off, or a choice where it has options. */
+/** A setting of a company or a book: a switch, or a choice if it has options. */
 export interface Setting {
   field: string
   label: string
   note?: string
   options?: [value: number, label: string][]
-  /** Of two options a tap on the chosen one takes the other. */
-  flips?: boolean
-  /** Goes with the setting above it, and shows no label of its own. */
+  /** For two options: a tap on the selected one selects the other. */
+  togglesOnTap?: boolean
+  /** Belongs to the setting above it, and has no label. */
   joined?: boolean
-  /** What a switch stands for, where that isn't 1 and 0. */
+  /** Values of a switch, if not 1 and 0. */
   on?: number
   off?: number
 }
@@ -19,8 +19,8 @@ export interface SettingGroup {
   settings: Setting[]
 }
 
-/** Which option shows: of two the second also stands for whatever isn't the first. */
-export function chosenOf(options: [value: number, label: string][], value: unknown) {
-  const chosen = options.find(([each]) => isSameValue(each, value ?? ''))
-  return (chosen ?? (options.length === 2 ? options[1] : undefined))?.[0]
+/** Returns the value of the option to show as selected. If there are two options, any unknown value selects the second. */
+export function selectedOption(options: [value: number, label: string][], value: unknown) {
+  const match = options.find(([optionValue]) => isSameValue(optionValue, value ?? ''))
+  return (match ?? (options.length === 2 ? options[1] : undefined))?.[0]
 }

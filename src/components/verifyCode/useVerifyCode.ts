@@ -7,50 +7,58 @@ import { toast } from '@/shell/messages'
 
 interface Purpose {
   code_type: number
-  /** Ends the id of each message. */
-  letter: string
-  /** What an empty picture code is told; without it the service judges that. */
-  missing?: string
-  /** Tells the user when no picture comes. */
-  tells?: boolean
-  /** Asks for the picture again with the message, while none has come. */
-  retries?: boolean
+  /** Last letter of the id that the app gives to each message. */
+  idSuffix: string
+  /** Shown if the user hasn't typed the picture's code. Without it, the service checks that. */
+  emptyPictureMessage?: string
+  /** Shows an error message if the picture can't be loaded. */
+  showsPictureErrors?: boolean
+  /** Loads a missing picture again when the user requests a message. */
+  retriesPicture?: boolean
 }
 
-/** What a number is proved for. */
+/** What the mobile number is verified for. */
 const purposes = {
-  register: { code_type: 1, letter: 'r', missing: '请先输入图形验证码~', tells: true, retries: true },
-  recover: { code_type: 2, letter: 'f', tells: true },
-  cancel: { code_type: 3, letter: 'f', missing: '请先输入图形验证码' },
-  changeMobile: { code_type: 4, letter: 'c', missing: '请先输入图形验证码~' },
-  clearBook: { code_type: 5, letter: 'c', missing: '请先输入图形验证码' },
+  register: {
+    code_type: 1,
+    idSuffix: 'r',
+    emptyPictureMessage: '请先输入图形验证码~',
+    showsPictureErrors: true,
+    retriesPicture: true,
+  },
+  recover: { code_type: 2, idSuffix: 'f', showsPictureErrors: true },
+  cancel: { code_type: 3, idSuffix: 'f', emptyPictureMessage: '请先输入图形验证码' },
+  changeMobile: { code_type: 4, idSuffix: 'c', emptyPictureMessage: '请先输入图形验证码~' },
+  clearBook: { code_type: 5, idSuffix: 'c', emptyPictureMessage: '请先输入图形验证码' },
 } satisfies Record<string, Purpose>
 
-/** A number as a code is sent to it: contacts are often pasted with the country's before it. */
-export const withoutCountry = (digits: string) => digits.replace(/^(00)?86(?=1\d{10}$)/, '')
+/** Removes the country code 86 or 0086 from a Chinese mobile number, as in numbers pasted from contacts. */
+export const removeCountryCode = (digits: string) => digits.replace(/^(00)?86(?=1\d{10}$)/, '')
 
 /**
- * Proves that the user holds a mobile number: the code of a picture lets the service send one to the number.
- * `<PictureCode>` and `<SmsCode>` show the two boxes; `proof()` goes along with what is to be done.
+ * Verifies that the user has a mobile number: he types the code of a picture (captcha), and the service sends another code
+ * to the number. `<PictureCode>` and `<SmsCode>` show the two inputs. `proof()` returns the fields to send with the request
+ * that needs the verification. The picture loads at once.
  */
-export function useVerifyCode(purpose: keyof typeof purposes, number: () => string) {
-  const { code_type, letter, missing, tells, retries }: Purpose = purposes[purpose]
-  const { left: second, start } = useCountdown()
-  const sending = ref(false)
-  let pictureCame = false
+export function useVerifyCode(purpose: keyof typeof purposes, mobileNumber: () => string) {
+  const { code_type, idSuffix, emptyPictureMessage, showsPictureErrors, retriesPicture }: Purpose =
+    purposes[purpose]
+  const { left: secondsLeft, start } = useCountdown()
+  const isSending = ref(false)
+  let hasPicture = false
 
   const verify = reactive({
     img_code: '',
     code: '',
     IsOpenGraphicVerificationCode: 0 as number | string,
-    /** Until the service has said whether it asks for the picture, its row keeps the place. */
-    asked: false,
+    /** Whether the service has said if it needs a picture code. Until then the input is shown. */
+    isLoaded: false,
     gcode_instanceid: '',
     gcode_src: '',
     verifyinstanceid: '',
     verifyText: computed(() => {
-      if (second.value) return `倒计时: ${second.value}`
-      return sending.value ? '发送中...' : '获取验证码'
+      if (secondsLeft.value) return `倒计时: ${secondsLeft.value}`
+      return isSending.value ? '发送中...' : '获取验证码'
     }),
     GetGraphicVerificationCode,
     getSmsMethod,
@@ -61,29 +69,30 @@ export function useVerifyCode(purpose: keyof typeof purposes, number: () => stri
     const options: CallOptions = {
       session: false,
       via: getWithAppAccount,
-      refused: tells ? 'toast' : 'silent',
-      failed: tells ? '图形验证码获取失败,请检查网络并重试' : 'silent',
+      refused: showsPictureErrors ? 'toast' : 'silent',
+      failed: showsPictureErrors ? '图形验证码获取失败,请检查网络并重试' : 'silent',
     }
     const reply = await callService(UserServiceUrl, 'GetGraphicVerificationCode', {}, options)
-    pictureCame = !!reply
-    verify.asked = true
+    hasPicture = !!reply
+    verify.isLoaded = true
     if (!reply) return
     const { IsOpenGraphicVerificationCode, instance_id, gcode_src } = reply.GraphicVerificationCodeInfo
     Object.assign(verify, { IsOpenGraphicVerificationCode, gcode_instanceid: instance_id, gcode_src })
   }
 
   function getSmsMethod() {
-    if (retries && !pictureCame) void GetGraphicVerificationCode()
-    if (missing && verify.IsOpenGraphicVerificationCode === 1 && !verify.img_code) return toast(missing)
-    if (number().length !== 11) return toast('手机号不正确')
-    if (second.value) return toast('短信已发送')
+    if (retriesPicture && !hasPicture) void GetGraphicVerificationCode()
+    if (emptyPictureMessage && verify.IsOpenGraphicVerificationCode === 1 && !verify.img_code)
+      return toast(emptyPictureMessage)
+    if (mobileNumber().length !== 11) return toast('手机号不正确')
+    if (secondsLeft.value) return toast('短信已发送')
     void SendVerificationCodeSMS()
   }
 
   async function SendVerificationCodeSMS() {
-    const mobile = number()
-    verify.verifyinstanceid = `${mobile}${Math.floor(Date.now() / 1000)}000${letter}`
-    sending.value = true
+    const mobile = mobileNumber()
+    verify.verifyinstanceid = `${mobile}${Math.floor(Date.now() / 1000)}000${idSuffix}`
+    isSending.value = true
     const fields = {
       mobile,
       verifyinstanceid: verify.verifyinstanceid,
@@ -98,13 +107,13 @@ export function useVerifyCode(purpose: keyof typeof purposes, number: () => stri
       failed: '发送异常,请重试',
       refused({ ReturnMessage }) {
         toast(ReturnMessage)
-        // It may ask for the picture that hasn't come.
-        if (!pictureCame) void GetGraphicVerificationCode()
+        // The service may refuse because it needs a picture code.
+        if (!hasPicture) void GetGraphicVerificationCode()
       },
     }
     const reply = await callService(UserServiceUrl, 'SendSMSVerificationCodeWithGraphic', fields, options)
-    sending.value = false
-    if (reply && !second.value) start(90)
+    isSending.value = false
+    if (reply && !secondsLeft.value) start(90)
   }
 
   void GetGraphicVerificationCode()

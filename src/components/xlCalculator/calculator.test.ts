@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest'
-import { evaluate, press } from './calculator'
+import { evaluate, pressKey } from './calculator'
 
-// Keys as typed; "<" deletes.
+// Keys in their order; "<" is the delete key.
 const type = (keys: string) =>
-  [...keys].reduce((lines, key) => press(lines, key === '<' ? 'delete' : key), { expression: '', result: '' })
+  [...keys].reduce((lines, key) => pressKey(lines, key === '<' ? 'delete' : key), {
+    expression: '',
+    result: '',
+  })
 
 test.each([
   ['2+3×4', '2 + 3 × 4', '20'],
@@ -39,6 +42,6 @@ test.each([
   ['99999999999999999999 × 100', '1e+22'],
   ['0.00000015 × 1', '1.5e-7'],
   ['123456789012345 + 1', '123456789012346'],
-])('%s is handed over as %s', (expression, value) => {
+])('the expression %s gives %s', (expression, value) => {
   expect(evaluate(expression)).toBe(value)
 })

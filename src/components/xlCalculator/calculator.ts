@@ -1,50 +1,56 @@
-// The amount calculator: an expression as text, worked out strictly from left to right.
-// An operator stands in it with a blank on each side: "12 + 3 × 4".
+// The amount calculator: an expression as text, evaluated strictly from left to right. Operators in it have a space on each
+// side: "12 + 3 × 4".
 
-export const ERROR = '错误'
+export const errorText = '错误'
 
-const calculate: Record<string, (a: number, b: number) => number> = {
+const operators: Record<string, (a: number, b: number) => number> = {
   '+': (a, b) => a + b,
   '-': (a, b) => a - b,
   '×': (a, b) => a * b,
   '÷': (a, b) => a / b,
 }
-const operator = / [-+×÷] /
-const lastOperator = / [-+×÷] $/
+const operatorPattern = / [-+×÷] /
+const trailingOperator = / [-+×÷] $/
 
-/** The value of an expression as text. A lone number stays as typed. */
+/**
+ * Evaluates an expression, such as "12 + 3 × 4", from left to right. Ignores an operator at its end. Returns the result as
+ * text, `errorText` for a division by 0, and a single number as it was entered.
+ */
 export function evaluate(expression: string) {
-  const text = expression.replace(lastOperator, '')
-  if (!operator.test(text)) return text
+  const text = expression.replace(trailingOperator, '')
+  if (!operatorPattern.test(text)) return text
   const [first, ...rest] = text.split(' ')
   let value = Number(first)
-  for (let i = 0; i < rest.length; i += 2) value = calculate[rest[i]!]!(value, Number(rest[i + 1]))
-  if (!Number.isFinite(value)) return ERROR
-  const whole = Number.isInteger(value) && Math.abs(value) < 1e21
-  return String(whole ? value : Number(value.toPrecision(12)))
+  for (let i = 0; i < rest.length; i += 2) value = operators[rest[i]!]!(value, Number(rest[i + 1]))
+  if (!Number.isFinite(value)) return errorText
+  const isPlainInteger = Number.isInteger(value) && Math.abs(value) < 1e21
+  return String(isPlainInteger ? value : Number(value.toPrecision(12)))
 }
 
-/** What the two lines of the calculator show. */
-export interface Lines {
+/** The two lines that the calculator shows. */
+export interface CalculatorDisplay {
   expression: string
   result: string
 }
 
-/** The lines after a key: a digit, ".", an operator, "C", "=" or "delete". A key that doesn't fit changes nothing. */
-export function press(lines: Lines, key: string): Lines {
+/**
+ * Returns the lines after the user has pressed a key: a digit, ".", an operator, "C", "=" or "delete". A key that isn't
+ * allowed there changes nothing.
+ */
+export function pressKey(lines: CalculatorDisplay, key: string): CalculatorDisplay {
   const { expression, result } = lines
   if (key === 'C') return { expression: '', result: '' }
   if (key === '=') return { expression, result: evaluate(expression) }
   if (key === 'delete') {
-    const left = lastOperator.test(expression) ? expression.slice(0, -3) : expression.slice(0, -1)
-    return { expression: left, result: evaluate(left) }
+    const remaining = trailingOperator.test(expression) ? expression.slice(0, -3) : expression.slice(0, -1)
+    return { expression: remaining, result: evaluate(remaining) }
   }
   if (/\d/.test(key)) {
     const loneZero = / [-+×÷] 0$/.test(expression) || (key === '0' && expression === '0')
     if (loneZero) return lines
     const typed = expression + key
-    return { expression: typed, result: operator.test(typed) ? evaluate(typed) : '' }
+    return { expression: typed, result: operatorPattern.test(typed) ? evaluate(typed) : '' }
   }
-  if (!expression || lastOperator.test(expression) || expression.endsWith('.')) return lines
+  if (!expression || trailingOperator.test(expression) || expression.endsWith('.')) return lines
   return { expression: expression + (key === '.' ? key : ` ${key} `), result }
 }

@@ -5,26 +5,26 @@ import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedL
 import { toast } from '@/shell/messages'
 import { openPage } from '@/shell/pages'
 
-/** An account as pickers list it. */
+/** Account in a picker. */
 export interface AccountItem {
   category_id: number | string
   category_name: string
-  /** The account's default handling-charge rule; 0 when it has none. */
+  /** Id of its default charge rule; 0 for none. */
   charge_id: number | string
   charge_info?: ChargeRule | ''
 }
 
-/** An account with its balance. */
+/** Account with its balances. */
 export interface AccountRow {
   paytype_id: number | string
   paytype_name: string
   balance: number | string
   balance_initial: number | string
-  /** The name of its default handling-charge rule. */
+  /** Name of its default charge rule. */
   charge_name: string
 }
 
-/** All accounts of the book, to choose from; a changed one reloads them. */
+/** Returns a list of all accounts of the book. It reloads when one has changed. */
 export const useAccounts = (options: Partial<ListOptions<AccountItem>> = {}) =>
   usePagedList({
     service: CategoryServiceUrl,
@@ -38,8 +38,8 @@ export const useAccounts = (options: Partial<ListOptions<AccountItem>> = {}) =>
     ...options,
   })
 
-/** Opens the form of a new account for those who may add one. */
-export function addAccount() {
+/** Opens the form for a new account, or shows a message if the user lacks the right. */
+export function openNewAccountForm() {
   if (!getPms('payment_account', 'add')) return toast('暂无编辑支付账户权限')
   openPage('editorPayType', { paytype_id: 0, paytype_name: '' })
 }

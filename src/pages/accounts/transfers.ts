@@ -5,7 +5,7 @@ import { useSave } from '@/components/save/useSave'
 import { toast } from '@/shell/messages'
 import { openPage } from '@/shell/pages'
 
-/** Money that went from one account to another. */
+/** Transfer between two accounts. */
 export interface Transfer {
   id: number | string
   paytype_id: number | string
@@ -21,19 +21,20 @@ export interface Transfer {
   attach_list?: AttachmentRecord[]
 }
 
-export function editTransfer(id: number | string) {
+/** Opens the form of a transfer, or shows a message if the user lacks the right. */
+export function openTransferForm(id: number | string) {
   if (!getPms('payment_account', 'transfer')) return toast('暂无转账权限')
   openPage('transferPayType', { id })
 }
 
-/** Deletes a transfer once the user has confirmed it; `then` follows a success. */
-export function useDeleteTransfer(then: () => unknown) {
+/** Returns a function that deletes a transfer after a confirmation. `onDeleted` runs after a success. */
+export function useDeleteTransfer(onDeleted: () => unknown) {
   const save = useSave({
     service: FinanceServiceUrl,
     action: 'DeletePayTypeTransfer',
     flags: ['sync_pay_type'],
-    then,
+    afterSave: onDeleted,
   })
   return (transferId: number | string) =>
-    save.remove({ fields: () => ({ transferId }), done: '删除转账成功' })
+    save.remove({ fields: () => ({ transferId }), successMessage: '删除转账成功' })
 }

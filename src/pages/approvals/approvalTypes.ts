@@ -8,22 +8,26 @@ import { onShow } from '@/shell/pages'
 
 type Code = number | string
 
-/** A type of approval, and how much of it waits for the user. */
+/** A type of approval, with the number of records on which the user has to decide. */
 export interface ApprovalType {
   audit_type_id: Code
   audit_type_name: string
   todo_count: Code
 }
-export const allTypes = { audit_type_id: 0, audit_type_name: '全部审核列表' }
+/** The entry for all types together. */
+export const allApprovalTypes = { audit_type_id: 0, audit_type_name: '全部审核列表' }
 
-/** What waits for the user, by type: asked for anew whenever the page is shown. */
+/**
+ * Returns the types of approval and the total number of pending records, as refs. They are loaded each time that the page is
+ * shown. `overlay` shows the loading overlay the first time.
+ */
 export function useApprovalTypes({ overlay = false } = {}) {
   const types = ref<ApprovalType[]>([])
   const total = ref<Code>(0)
-  let first = overlay
+  let showOverlay = overlay
   onShow(async () => {
-    const reply = await callService(UserServiceUrl, 'GetAuditCenterNav', {}, { overlay: first })
-    first = false
+    const reply = await callService(UserServiceUrl, 'GetAuditCenterNav', {}, { overlay: showOverlay })
+    showOverlay = false
     if (!reply) return
     types.value = reply.AuditTypeNav ?? []
     total.value = reply.total_todo_count ?? 0
@@ -31,7 +35,7 @@ export function useApprovalTypes({ overlay = false } = {}) {
   return { types, total }
 }
 
-/** Something that waits for approval, or did. */
+/** A row of the approval center: a record with a pending or a past decision. */
 export interface ApprovalItem {
   id: Code
   audit_type: Code
@@ -47,11 +51,13 @@ export interface ApprovalItem {
   status_cn?: string
 }
 
-const elsewhere: Record<string, string> = { 61: '请在电脑版查看工资条详情' }
+/** Messages for types whose records can't be shown in the app. */
+const unsupportedTypes: Record<string, string> = { 61: '请在电脑版查看工资条详情' }
 
+/** Opens the detail page of the record. If the app has none, shows a message. */
 export function goBillDetail({ audit_type, target_id, data_type }: ApprovalItem) {
   const target = approvalTargets[audit_type]
-  if (!target) return toast(elsewhere[audit_type] ?? '请在电脑版或相应模块查看详情')
-  const [kind, sort] = target
-  openRecord(kind, target_id, sort?.(data_type === 1))
+  if (!target) return toast(unsupportedTypes[audit_type] ?? '请在电脑版或相应模块查看详情')
+  const [kind, variant] = target
+  openRecord(kind, target_id, variant?.(data_type === 1))
 }

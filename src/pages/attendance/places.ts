@@ -1,9 +1,9 @@
-/** Somewhere the staff may punch. */
-export interface Place {
+/** Place where employees can punch. */
+export interface PunchPlace {
   id: number
-  /** 1: only from within the range; 2: from anywhere. */
+  /** 1: only within the range; 2: from anywhere. */
   is_address_limited: number
-  /** In metres, as typed. */
+  /** In metres, as entered. */
   punch_range: string
   address: string
   longitude: number | string
@@ -14,11 +14,11 @@ export interface Place {
   time_list: { begin_time: string; end_time: string }[]
 }
 
-export const ranges = [
+export const rangeOptions = [
   { value: 1, label: '限制' },
   { value: 2, label: '不限制' },
 ]
-export const states = [
+export const statusOptions = [
   { value: 1, label: '开启' },
   { value: 2, label: '关闭' },
 ]

@@ -1,6 +1,6 @@
 import type { AttachmentRecord } from '@/shared/attachments'
 
-/** One punch of somebody of the staff, as the service tells of it. */
+/** A punch of an employee. */
 export interface Punch {
   id: number
   employee_name: string
@@ -11,7 +11,7 @@ export interface Punch {
   longitude: number
   latitude: number
   remark: string
-  /** Lists of { url }, as JSON. */
+  /** JSON list of { url }. */
   pictures: string
   videos: string
   attach_list: AttachmentRecord[]
@@ -20,8 +20,8 @@ export interface Punch {
   is_read_cn: string
 }
 
-/** The addresses in such a list; none where it can't be read. */
-export function urlsIn(json: string): string[] {
+/** Returns the URLs in a JSON list of `{ url }`, such as `pictures` of a punch. Empty if the JSON is invalid. */
+export function parseUrls(json: string): string[] {
   try {
     const list: ({ url?: string } | null)[] = JSON.parse(json)
     return list.flatMap((each) => each?.url ?? [])

@@ -4,36 +4,40 @@ import { companyOptions, companyProfile } from '@/common/companyCache'
 import { isSameValue } from '@/common/numbers'
 import { useAttributeForm } from '@/components/attributeForm/useAttributeForm'
 import { useHandlingCharge } from '@/components/handlingCharge/useHandlingCharge'
-import { usualFields, useUsualChoices } from '@/components/moneyForm/moneyForm'
-import { forgetCalculator } from '@/components/xlCalculator/forgetCalculator'
+import { defaultFormFields, useFormDefaults } from '@/components/moneyForm/moneyForm'
+import { useDefaultDate } from '@/components/rows/useDefaultDate'
+import { clearCalculator } from '@/components/xlCalculator/clearCalculator'
 import { deferResults, useResultFields, onShow, usePage } from '@/shell/pages'
-import { loadedForm } from './entryFields'
-import { type Entry, emptyForm, noBalances } from './entryForm'
-import { loadSource } from './entryLoad'
-import type { Side } from './entrySides'
+import { toBillForm } from './billRequestFields'
+import { type BillEntry, emptyBillForm, noBalances } from './billEntryForm'
+import { loadBillSource } from './billSource'
+import type { BillEntrySide } from './billEntrySides'
 
-/** The bill of an entry page: a new one, one to change, correct or copy, or one made from another record. */
-export function useBillEntry(side: Side) {
+/**
+ * Holds the state of a bill's entry page: a new bill, a change, correction or copy of one, or a bill made from another
+ * record. `fill` shows a loaded bill, `startOver` empties the form for the next one.
+ */
+export function useBillEntry(side: BillEntrySide) {
   const page = usePage()
   const { query } = page
-  const code = (name: string) => Number(query[name]) || 0
+  const queryNumber = (name: string) => Number(query[name]) || 0
   const copy = query.copy === '1'
-  const income = side.what === '收入'
+  const isIncome = side.label === '收入'
 
-  const form = useResultFields({ ...emptyForm(), is_need_invoice: companyProfile().is_need_invoice ?? 0 })
-  /** Whether the company lets bills settle what is open with their counterparty. */
-  const mayOffset = !isSameValue(companyOptions().income_expenditure_offset_receivable_payable ?? 1, 0)
-  const fromAdvance = () => isSameValue(form.paytype_id, side.advance.id)
-  const bill = reactive({
+  const form = useResultFields({ ...emptyBillForm(), is_need_invoice: companyProfile().is_need_invoice ?? 0 })
+  /** Whether the company lets bills settle the open debts of their counterparty. */
+  const canSettleDebts = !isSameValue(companyOptions().income_expenditure_offset_receivable_payable ?? 1, 0)
+  const isPaidByAdvance = () => isSameValue(form.paytype_id, side.advanceAccount.id)
+  const state = reactive({
     side,
     form,
     mode: 1 as const,
-    id: code('id'),
-    copy,
-    correction: !!query.correction,
-    merged: false,
-    declare_id: copy ? 0 : code('declare_id'),
-    relation_type: copy ? 0 : code('relation_type'),
+    id: queryNumber('id'),
+    isCopy: copy,
+    isCorrection: !!query.correction,
+    isSplit: false,
+    declare_id: copy ? 0 : queryNumber('declare_id'),
+    relation_type: copy ? 0 : queryNumber('relation_type'),
     locked: { payee: false, project: false },
     ready_money_switch: 0,
     total_torepaid_amount: 0,
@@ -43,50 +47,53 @@ export function useBillEntry(side: Side) {
   })
   const charge = useHandlingCharge({
     amount: () => form.money,
-    account: income ? () => form.paytype_id : undefined,
-    rules: income,
-    // Only an account takes one.
-    offered: () => !(Number(form.paytype_id) < 0) && !(Number(form.money) < 0),
+    account: isIncome ? () => form.paytype_id : undefined,
+    usesRules: isIncome,
+    // Only real accounts charge for payments.
+    isOffered: () => !(Number(form.paytype_id) < 0) && !(Number(form.money) < 0),
   })
-  const custom = useAttributeForm({ channel_id: side.channel_id, data_id: bill.id })
-  const choices = useUsualChoices({
+  const customFields = useAttributeForm({ channel_id: side.channel_id, data_id: state.id })
+  const defaults = useFormDefaults({
     form,
-    type: side.categories,
-    fresh: !bill.id,
-    account: (paytype_id) => income && charge.ofAccount(paytype_id),
+    type: side.categoryType,
+    isNew: !state.id,
+    onDefaultAccount: (paytype_id) => isIncome && charge.applyAccountRule(paytype_id),
   })
-  const entry: Entry = Object.assign(bill, { charge, custom, choices })
+  const entry: BillEntry = Object.assign(state, { charge, customFields, choices: defaults })
 
-  /** Whether the offset may still switch itself on. The user's own choice stands while the counterparty owes. */
+  /**
+   * Whether the form may still suggest settling the open debts. After that the user's choice is kept, until a counterparty
+   * without debts is selected.
+   */
   let suggestsOffset = true
   watch(
     () => Number(form.customer_balance) > 0,
-    (owes) => owes || (suggestsOffset = true),
+    (hasDebts) => hasDebts || (suggestsOffset = true),
   )
   watch(
     () => Number(form.payee_id),
-    (payee) => payee || Object.assign(form, noBalances),
+    (payeeId) => payeeId || Object.assign(form, noBalances),
   )
   watch(
     () => Number(form.money) < 0,
-    (negative) => negative && (form.is_receivablepayable_offset = 0),
+    (isNegative) => isNegative && (form.is_receivablepayable_offset = 0),
   )
 
   onShow(() => {
-    if (fromAdvance() || !mayOffset)
+    if (isPaidByAdvance() || !canSettleDebts)
       Object.assign(form, { customer_balance: 0, is_receivablepayable_offset: 0 })
-    if (!fromAdvance()) form.change_balance_name = ''
+    if (!isPaidByAdvance()) form.change_balance_name = ''
 
     const money = Number(form.money)
     if (!suggestsOffset || !(money > 0) || money >= Number(form.customer_balance)) return
     suggestsOffset = false
-    const alone = !entry.declare_id && !entry.relation_type
-    if (alone && (!entry.id || copy)) form.is_receivablepayable_offset = 1
+    const hasNoSource = !entry.declare_id && !entry.relation_type
+    if (hasNoSource && (!entry.id || copy)) form.is_receivablepayable_offset = 1
   })
 
-  /** What a new bill starts with: today, the usual project, and what the page that opened it knows. */
+  /** Fills a new bill with today's date, the default project and the values in the page's query. */
   function start() {
-    Object.assign(form, usualFields(query))
+    Object.assign(form, defaultFormFields(query))
 
     const { bill_money, bill_msg, bill_payee_id, bill_payee_name } = query
     if (Number(bill_money) > 0) form.money = bill_money!
@@ -94,33 +101,33 @@ export function useBillEntry(side: Side) {
     if (Number(bill_payee_id) > 0) form.payee_id = bill_payee_id!
     if (bill_payee_name) form.payee_name = bill_payee_name
 
-    if (!entry.relation_type) return
-    const source = code('bill_type') === side.bill_type ? side.sources[entry.relation_type] : undefined
-    // Where no record comes to settle it, a project that nobody named stays open to choice.
+    if (!entry.relation_type) return useDefaultDate(form)
+    const source = queryNumber('bill_type') === side.bill_type ? side.sources[entry.relation_type] : undefined
+    // If no related record is loaded, the user can still choose a project.
     entry.locked = { payee: true, project: !!source || Number(form.project_id) > 0 }
-    if (entry.declare_id && source) void loadSource(entry, source).then(deferResults())
+    if (entry.declare_id && source) void loadBillSource(entry, source).then(deferResults())
   }
 
-  /** Shows the bill that was loaded to be changed or copied. */
+  /** Shows the loaded bill that is changed or copied. */
   function fill(bill: Record<string, any>) {
-    Object.assign(form, loadedForm(bill, side, copy))
-    choices.complete()
-    entry.merged = bill.is_merge_parent === 1 && !copy
+    Object.assign(form, toBillForm(bill, side, copy))
+    defaults.fillCategoryDetails()
+    entry.isSplit = bill.is_merge_parent === 1 && !copy
     if (!copy) entry.relation_type = Number(bill.relation_type) || 0
     entry.attached = splitAttachments(bill.attach_list)
     const fromPettyCash = copy ? 0 : Number(bill.petty_cash_list?.[0]?.money) || 0
     entry.total_torepaid_amount = fromPettyCash
     entry.ready_money_switch = fromPettyCash > 0 ? 1 : 0
-    void entry.charge.ofRecord(bill)
+    void entry.charge.showRecordCharge(bill)
   }
 
-  /** Empties the form for another bill. The mode, its periods and the invoice switch are set for all of them. */
+  /** Empties the form for another bill. The mode, its periods and the invoice switch are kept. */
   function startOver() {
-    Object.assign(form, emptyForm(), { is_need_invoice: form.is_need_invoice })
+    Object.assign(form, emptyBillForm(), { is_need_invoice: form.is_need_invoice })
     Object.assign(entry, {
       id: 0,
-      correction: false,
-      merged: false,
+      isCorrection: false,
+      isSplit: false,
       declare_id: 0,
       relation_type: 0,
       locked: { payee: false, project: false },
@@ -129,14 +136,14 @@ export function useBillEntry(side: Side) {
       attached: splitAttachments(),
     })
     suggestsOffset = true
-    entry.charge.forget()
-    if (!income) Object.assign(entry.charge, { handling_charge_switch: 0, charge_money: 0 })
-    entry.custom.reset()
-    forgetCalculator()
+    entry.charge.forgetRule()
+    if (!isIncome) Object.assign(entry.charge, { handling_charge_switch: 0, charge_money: 0 })
+    entry.customFields.reset()
+    clearCalculator()
     setTitle()
   }
 
-  const setTitle = () => (page.title = `${entry.id ? '编辑' : '添加'}${side.what}账单`)
+  const setTitle = () => (page.title = `${entry.id ? '编辑' : '添加'}${side.label}账单`)
 
   setTitle()
   if (!entry.id) start()

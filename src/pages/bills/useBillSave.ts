@@ -1,59 +1,63 @@
 import { reactive } from 'vue'
 import { FinanceServiceUrl } from '@/shared/services'
-import { stopped, useSave } from '@/components/save/useSave'
+import { showFailedCheck, useSave } from '@/components/save/useSave'
 import { toast } from '@/shell/messages'
 import { openPage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
 import type { DuplicateBill } from './duplicateBills.vue'
-import { checksOf } from './entryChecks'
-import { dividedBase, savedFields } from './entryFields'
-import type { Entry } from './entryForm'
-import { switchPettyCash } from './entryLoad'
+import { saveChecks } from './saveChecks'
+import { splitBillFields, billRequestFields } from './billRequestFields'
+import type { BillEntry } from './billEntryForm'
+import { setPettyCashAccount } from './billSource'
 
-/** The ways to finish an entry form: save and leave, save and go on with another bill, see the instalments. */
-export function useBillSave(entry: Entry, startOver: () => void) {
+/**
+ * Returns what the entry form needs to save: `submit` saves and leaves, or starts another bill. `preview` shows the
+ * instalments. `duplicates` are similar bills, and `resume` saves in spite of them.
+ */
+export function useBillSave(entry: BillEntry, startOver: () => void) {
   const { side } = entry
-  /** The similar bills that the last save has met. */
+  /** Similar bills that the service has found at the last save. */
   const duplicates = reactive({ open: false, bills: [] as DuplicateBill[], count: 0 })
-  let goesOn = false
+  let addsAnother = false
 
   const save = useSave({
-    checks: () => checksOf(entry),
+    checks: () => saveChecks(entry),
     service: FinanceServiceUrl,
-    action: side.save,
-    fields: () => savedFields(entry),
+    action: side.saveAction,
+    fields: () => billRequestFields(entry),
     flags: () => {
       const linked = entry.declare_id > 0 ? side.flags.linked(entry.relation_type, entry.mode !== 1) : []
       return [...side.flags.always, ...linked]
     },
-    saved: () => (duplicates.open = false),
-    done: () => (entry.id > 0 ? '更新账单成功' : '添加账单成功'),
+    onSaved: () => (duplicates.open = false),
+    successMessage: () => (entry.id > 0 ? '更新账单成功' : '添加账单成功'),
     refused({ ReturnMessage, DuplicateRecordCount, DuplicateBillList, petty_cash_amount }) {
-      // There is less petty cash by now: the user decides anew. A bill that stands has its own to go by.
+      // Petty cash has decreased since the form was loaded, so the user has to decide again. An existing bill keeps its
+      // part.
       if (petty_cash_amount !== undefined && !entry.id) {
         entry.total_torepaid_amount = Number(petty_cash_amount)
-        switchPettyCash(entry, 0)
+        setPettyCashAccount(entry, 0)
       }
       if (!(Number(DuplicateRecordCount) > 0)) return toast(ReturnMessage, 3000)
       Object.assign(duplicates, { open: true, bills: DuplicateBillList, count: Number(DuplicateRecordCount) })
     },
   })
-  const then = () => (goesOn ? { then: startOver } : {})
+  const afterSaveOptions = () => (addsAnother ? { afterSave: startOver } : {})
 
   return {
     save,
     duplicates,
     submit(another = false) {
-      if (save.busy) return
-      goesOn = another
-      void save.run(then())
+      if (save.isSaving) return
+      addsAnother = another
+      void save.run(afterSaveOptions())
     },
-    /** The user means it: the same save again, without a look at other bills. */
-    resume: () => save.run({ ...then(), besides: { is_duplicate_bill_judgment: 0 } }),
+    /** Saves again without the check for similar bills. */
+    resume: () => save.run({ ...afterSaveOptions(), extraFields: { is_duplicate_bill_judgment: 0 } }),
     preview() {
-      if (stopped(checksOf(entry))) return
-      storage.set('divideBaseData', dividedBase(entry))
-      openPage(side.instalments)
+      if (showFailedCheck(saveChecks(entry))) return
+      storage.set('divideBaseData', splitBillFields(entry))
+      openPage(side.instalmentPage)
     },
   }
 }

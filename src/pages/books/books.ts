@@ -4,13 +4,13 @@ import { getBookId } from '@/common/session'
 import { toastSuccess } from '@/shell/messages'
 import { autoClosePage, useTimeout } from '@/shell/pages'
 
-/** An account book, as lists show it. */
+/** An account book in a list. */
 export interface Book {
   book_id: number
   book_name: string
 }
 
-/** Goes on in another book, and back to where the user came from. */
+/** Returns a function that switches to a book and closes the page. If the book is already open, it only shows a message. */
 export function useSwitchBook() {
   const later = useTimeout()
   return async ({ book_id }: Book) => {

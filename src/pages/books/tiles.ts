@@ -1,19 +1,21 @@
 import { type HomeTile, defaultTiles } from '@/common/functionCodes'
 
-/** A tile of the home grid as its editor and its picker hand it to each other. */
+/** A tile of the home grid with its icon. The editor and the picker exchange tiles in the storage (`home_module`). */
 export interface Tile extends HomeTile {
   icon: string
 }
-export const tileOf = ({ module_id, module_name }: HomeTile): Tile => ({
+/** Adds the path of its icon to a tile of the home grid. */
+export const toTile = ({ module_id, module_name }: HomeTile): Tile => ({
   module_id,
   module_name,
   icon: `/static/home_icon/${module_id}.png`,
 })
 
-/** What everybody starts with. */
-export const firstTiles = () => defaultTiles.map(tileOf)
+/** Returns the tiles of a new user. */
+export const getDefaultTiles = () => defaultTiles.map(toTile)
 
-/** The home tab has room for so many. */
-export const mostTiles = 19
-export const wrongCount = (count: number) =>
-  count > mostTiles ? `选择数量不能超过${mostTiles}个` : count < 1 && '选择数量不能小于1个'
+/** Maximum number of tiles on the home tab. */
+export const maxTiles = 19
+/** Returns a message if the user has selected too many tiles or none; otherwise false. */
+export const tileCountError = (count: number) =>
+  count > maxTiles ? `选择数量不能超过${maxTiles}个` : count < 1 && '选择数量不能小于1个'

@@ -4,10 +4,10 @@ import { CategoryServiceUrl } from '@/shared/services'
 import { type List, usePagedList } from '@/components/pagedList/usePagedList'
 
 export interface Category {
-  /** What records keep of the category. */
+  /** Id that records store. */
   category_id: number
   category_name: string
-  /** What its second level names as its parent. */
+  /** Id that its second-level categories have as `parent_id`. */
   id?: number
   have_child?: number | string
   sort_id?: number
@@ -16,25 +16,28 @@ export interface Category {
   status?: number | string
 }
 
-/** The type that a page was opened for. */
-export const categoryTypeOf = ({ classifyType }: Record<string, string>): CategoryType =>
+/** Returns the category type of a page by its query (`classifyType`), or the income categories. */
+export const getCategoryType = ({ classifyType }: Record<string, string>): CategoryType =>
   categoryTypes[Number(classifyType)] ?? categoryTypes[1]!
 
-/** What the button that adds an entry to a list of this title is called. */
+/** Returns the label of the button that adds an entry, by the title of the list. */
 export const addLabel = (title: string) => `新增${title.replace(/管理$/, '')}`
 
-/** One level of a type's categories, the first without a parent; a change of any reloads them. */
+/**
+ * Returns a list of categories of one type and level. Without `parent_id` it is the first level. It reloads when a category
+ * has changed. `moreFields` returns additional request fields.
+ */
 export const useCategories = (
   { type, levels }: CategoryType,
   parent_id?: number,
-  more = (): Fields => ({}),
+  moreFields = (): Fields => ({}),
 ): List<Category> =>
   usePagedList({
     service: CategoryServiceUrl,
     action: 'GetCategoryList',
     rows: 'CategoryList',
     size: Infinity,
-    fields: () => ({ category_type: type, ...(levels && { parent_id }), ...more() }),
+    fields: () => ({ category_type: type, ...(levels && { parent_id }), ...moreFields() }),
     flags: 'sync_classify',
     overlay: false,
     refused: { state: 'keep', toast: false },

@@ -6,14 +6,17 @@ export interface SubUnit {
   id: number
   project_name: string
   payee_id: number
-  /** 1 in use; anything else hidden. */
+  /** 1 active, otherwise hidden. */
   status: number | string
   sort_id: number | string
   remark: string
   action_list?: Record<'edit' | 'delete', number>
 }
 
-/** The sub-units of one counterparty, with the search that narrows them. */
+/**
+ * Returns the list of a counterparty's sub-units, and a `keyword` that filters them. Call `list.load()` after the keyword
+ * has changed.
+ */
 export function useSubUnits(payee_id: string | undefined) {
   const keyword = ref('')
   const list = usePagedList({

@@ -1,6 +1,6 @@
 import { InvestmentBonusServiceUrl } from '@/shared/services'
 
-// Capital and profit are kept alike: this is what differs.
+// Investments and dividends have the same pages. These are the labels, actions and pages that differ.
 
 const service = InvestmentBonusServiceUrl
 
@@ -14,7 +14,7 @@ const investment = {
     titles: ['添加股东投资信息', '编辑股东投资信息'],
     save: 'SaveInvestment',
     channel_id: 9,
-    /** A charge follows the account's rule, or is only typed. */
+    /** Whether handling charges are calculated by the account's rule. Otherwise the user enters them. */
     rules: true,
   },
   read: { service, action: 'GetInvestmentInfo', info: 'InvestmentInfo' },
@@ -23,7 +23,7 @@ const investment = {
   applyRevoke: 'ApplyRevokeInvestment',
   auditRevoke: 'AuditRevokeInvestment',
   remove: 'DeleteInvestment',
-  /** What an approval tells the user. */
+  /** Message after an approval. */
   audited: '操作成功',
 } as const
 
@@ -50,4 +50,4 @@ const dividend = {
 
 export const equitySides = { investment, dividend }
 export type EquitySide = typeof investment | typeof dividend
-export const sideOf = (code: unknown): EquitySide => (Number(code) === 1 ? dividend : investment)
+export const equitySideByCode = (code: unknown): EquitySide => (Number(code) === 1 ? dividend : investment)

@@ -4,7 +4,10 @@ import { UserServiceUrl } from '@/shared/services'
 import { scanCode } from '@/shell/device/scanner'
 import { openPage } from '@/shell/pages'
 
-/** Scans the code that the desktop version shows and leads to the page that confirms the sign-in. */
+/**
+ * Scans the sign-in code that the desktop version shows, then opens the page that confirms the sign-in. Does nothing if the
+ * user cancels. `permissionName` is the permission to request first: for the camera or the album.
+ */
 export function signInDesktop(permissionName: '摄像头' | '相册') {
   return requestAppPermission({
     permissionName,

@@ -2,19 +2,19 @@ import type { Flag } from '@/shared/flagNames'
 import type { RowOf } from '@/common/replies'
 import type { ContractInvoiceServiceUrl } from '@/shared/services'
 
-// Invoices go to customers (1) or come from suppliers (2). This is all that differs on the phone.
+// What differs between the pages for invoices to customers (1) and from suppliers (2).
 
 const sides = {
   1: {
     type: 1,
     word: '销项',
-    /** Whom its title names. */
+    /** Label of the invoice title. */
     titled: '发票抬头',
-    /** Under which the picker of counterparties knows what awaits an invoice. */
+    /** Type for the page that picks the counterparty. */
     add_type: 'income_invoice',
     amount: '收入金额',
     owed: '应收余额',
-    /** Raised when a bill was changed that may await one. */
+    /** Reload flags for bills that may have to be invoiced. */
     bills: ['sync_income_bill', 'sync_receivable', 'update_agreement_list'],
   },
   2: {
@@ -28,14 +28,15 @@ const sides = {
   },
 } as const satisfies Record<number, { bills: readonly Flag[]; [more: string]: unknown }>
 
-export const sideOf = ({ invoice_type }: { invoice_type?: unknown }) =>
+/** Returns the supplier side for invoice_type 2, else the customer side. Takes the query of a page. */
+export const parseInvoiceSide = ({ invoice_type }: { invoice_type?: unknown }) =>
   sides[Number(invoice_type) === 2 ? 2 : 1]
 
-/** Raised by whatever changes an invoice. */
+/** Reload flags for a changed invoice. */
 export const invoiceFlags: Flag[] = ['sync_invoice_list', 'sync_invoice_customer_list']
 
-/** An invoice as lists tell of it. */
+/** An invoice as lists return it. */
 export type Invoice = RowOf<typeof ContractInvoiceServiceUrl, 'GetInvoiceList', 'InvoiceList'>
 
-/** The status of an invoice that was entered before its bills. */
-export const earlier = 2
+/** Status of a pre-invoice, which was issued before there were bills. */
+export const preInvoiceStatus = 2

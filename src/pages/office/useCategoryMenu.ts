@@ -2,11 +2,14 @@ import { computed } from 'vue'
 import type { FilterMenu } from '@/components/filters/filterBar.vue'
 import { useCategoryOptions } from '@/components/rows/useCategoryOptions'
 
-/** A menu of the book's categories of a type: all of them, or one. */
+/**
+ * Returns a computed filter menu with all categories of a type. It filters by the request field `category_id`. Until the
+ * categories are loaded, it contains only "全部分类".
+ */
 export function useCategoryMenu(category_type: string) {
-  const found = useCategoryOptions(category_type, undefined, [{ label: '全部', value: 0 }])
+  const categories = useCategoryOptions(category_type, undefined, [{ label: '全部', value: 0 }])
   return computed((): FilterMenu => {
-    const options = found.value.length ? found.value : [{ label: '全部分类', value: 0 }]
+    const options = categories.value.length ? categories.value : [{ label: '全部分类', value: 0 }]
     return { title: '全部分类', groups: [{ key: 'category_id', options }] }
   })
 }

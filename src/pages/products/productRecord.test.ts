@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import { productChecks, switchChecks, unitSummary } from './productRecord'
+import { productChecks, requiredFieldChecks, unitSummary } from './productRecord'
 
 const complete = { product_name: '花盆', category_name: '花卉', unit: '个', sale_price: '50' }
-const told = (product: object, switches?: Record<string, number>) =>
+const findErrors = (product: object, switches?: Record<string, number>) =>
   [
     ...productChecks({ ...complete, ...product }),
-    ...switchChecks({ ...complete, ...product }, switches ?? {}),
+    ...requiredFieldChecks({ ...complete, ...product }, switches ?? {}),
   ]
     .filter((check) => typeof check !== 'function' && check[0])
     .map((check) => (check as unknown[])[1])
@@ -17,22 +17,22 @@ test.each([
   [{ sale_price: '', technical_installation_fee: '1' }, ['技术金额不能大于销售金额并且不能小于0']],
   [{ technical_installation_fee_rate: '100.5' }, ['技术费比率不能大于100并且不能小于0']],
   [{ product_name: '', unit: '' }, ['请填写产品名称', '请选择产品单位']],
-])('%j is told %j', (product, texts) => {
-  expect(told(product)).toEqual(texts)
+])('%j has the errors %j', (product, texts) => {
+  expect(findErrors(product)).toEqual(texts)
 })
 
-test('a book requires only what it shows, and takes a typed 0', () => {
+test('requires only fields that are shown, and accepts a typed 0', () => {
   const required = { is_product_barcode_required: 1, is_product_stock_forewarn_required: 1 }
-  expect(told({}, required)).toEqual([])
+  expect(findErrors({}, required)).toEqual([])
   const shown = { ...required, is_product_barcode_show: 1, is_product_stock_forewarn_show: 1 }
-  expect(told({ bar_code: '', stock_min: '0', stock_max: '' }, shown)).toEqual([
+  expect(findErrors({ bar_code: '', stock_min: '0', stock_max: '' }, shown)).toEqual([
     '请填写产品条码',
     '请输入库存预警',
   ])
-  expect(told({ bar_code: '0', stock_min: '0', stock_max: '9' }, shown)).toEqual([])
+  expect(findErrors({ bar_code: '0', stock_min: '0', stock_max: '9' }, shown)).toEqual([])
 })
 
-test('the units of a product show while it has several', () => {
+test('lists the units of a product only if it has several', () => {
   const units = { unit: '个', vice_unit1: '盒', vice_unit2: '', vice_unit3: '箱' }
   expect(unitSummary({ ...units, is_multi_unit: 1 })).toBe('个:盒:箱')
   expect(unitSummary({ ...units, is_multi_unit: 0 })).toBe('个')

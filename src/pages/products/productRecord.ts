@@ -1,9 +1,9 @@
 import type { AttachmentRecord } from '@/shared/attachments'
-import type { Check } from '@/components/save/useSave'
+import type { SaveCheck } from '@/components/save/useSave'
 
 type Value = string | number
 
-/** A product as the service keeps it; its figures arrive as texts. */
+/** A product as the service returns it. Its numbers are texts. */
 export interface ProductInfo {
   id: number | string
   product_name: string
@@ -17,7 +17,7 @@ export interface ProductInfo {
   [field: string]: any
 }
 
-const typed = {
+const emptyFields = {
   product_name: '',
   bar_code: '',
   product_code: '',
@@ -38,11 +38,11 @@ const typed = {
   technical_installation_fee: '',
   technical_installation_fee_rate: '',
 }
-/** What a form types itself; the rest comes from pickers. */
-export const newProduct = (): Record<keyof typeof typed, Value> => ({ ...typed })
+/** Returns the fields of an empty product form that the user types. The others come from pickers. */
+export const emptyProductForm = (): Record<keyof typeof emptyFields, Value> => ({ ...emptyFields })
 
-/** Fields that a book may show and require, with what is told of one left empty. */
-export const switched = {
+/** Fields that a book can show and require, with the message for an empty one. */
+export const optionalFields = {
   barcode: { fields: ['bar_code'], told: '请填写产品条码' },
   sale_tax_rate: { fields: ['sale_tax_rate'], told: '销售税率不能为空' },
   purchase_tax_rate: { fields: ['purchase_tax_rate'], told: '采购税率不能为空' },
@@ -56,48 +56,53 @@ export const switched = {
   technical_erector: { fields: ['technical_erector_name'], told: '请选择技术安装工' },
   stock_forewarn: { fields: ['stock_min', 'stock_max'], told: '请输入库存预警' },
 } as const
-export type Switched = keyof typeof switched
+export type OptionalField = keyof typeof optionalFields
 
-/** The fields that stand folded away, under "展开可设置销售提成等数据". */
-export const further = [
+/** Optional fields in the collapsed part of the form, "展开可设置销售提成等数据". */
+export const commissionFields = [
   'sales_commission_amount',
   'sales_commission_rate',
   'technical_installation_fee',
   'technical_installation_fee_rate',
   'technical_erector',
-] as const satisfies Switched[]
+] as const satisfies OptionalField[]
 
-export type BookSwitches = Record<string, unknown>
-export const isShown = (switches: BookSwitches, name: string) => switches[`is_product_${name}_show`] === 1
-/** What a book requires counts only where it shows. */
-export const isRequired = (switches: BookSwitches, name: string) =>
-  isShown(switches, name) && switches[`is_product_${name}_required`] === 1
+export type BookSettings = Record<string, unknown>
+/** Returns whether a book shows an optional field, such as 'barcode'. */
+export const isFieldShown = (settings: BookSettings, name: string) =>
+  settings[`is_product_${name}_show`] === 1
+/** Returns whether an optional field is shown and required. */
+export const isFieldRequired = (settings: BookSettings, name: string) =>
+  isFieldShown(settings, name) && settings[`is_product_${name}_required`] === 1
 
-/** A number 0 is a figure that a service knows nothing of; a text "0" was typed. */
+/** Forms contain the number 0 for fields that were never filled in. If the user types 0, it is a text. */
 const isEmpty = (value: unknown) => value === '' || value === 0 || value === undefined || value === null
 
-/** What the book asks for besides. */
-export const switchChecks = (product: Record<string, unknown>, switches: BookSwitches): Check[] =>
-  (Object.keys(switched) as Switched[])
-    .filter((name) => isRequired(switches, name))
-    .map((name) => [switched[name].fields.some((field) => isEmpty(product[field])), switched[name].told])
+/** Returns the checks for the optional fields that the book requires. */
+export const requiredFieldChecks = (product: Record<string, unknown>, settings: BookSettings): SaveCheck[] =>
+  (Object.keys(optionalFields) as OptionalField[])
+    .filter((name) => isFieldRequired(settings, name))
+    .map((name) => [
+      optionalFields[name].fields.some((field) => isEmpty(product[field])),
+      optionalFields[name].told,
+    ])
 
-/** What every product needs, in order. */
-export function productChecks(product: Record<string, unknown>): Check[] {
-  const outside = (field: string, most: number) => Number(product[field]) < 0 || Number(product[field]) > most
+/** Returns the checks that apply to every product. */
+export function productChecks(product: Record<string, unknown>): SaveCheck[] {
+  const isOutside = (field: string, max: number) => Number(product[field]) < 0 || Number(product[field]) > max
   const price = Number(product.sale_price) || 0
   return [
     [isEmpty(product.product_name), '请填写产品名称'],
     [isEmpty(product.category_name), '请选择产品分类'],
     [isEmpty(product.unit), '请选择产品单位'],
-    [outside('sales_commission_amount', price), '销售提成金额不能大于销售金额并且不能小于0'],
-    [outside('sales_commission_rate', 100), '销售提成比率不能大于100并且不能小于0'],
-    [outside('technical_installation_fee', price), '技术金额不能大于销售金额并且不能小于0'],
-    [outside('technical_installation_fee_rate', 100), '技术费比率不能大于100并且不能小于0'],
+    [isOutside('sales_commission_amount', price), '销售提成金额不能大于销售金额并且不能小于0'],
+    [isOutside('sales_commission_rate', 100), '销售提成比率不能大于100并且不能小于0'],
+    [isOutside('technical_installation_fee', price), '技术金额不能大于销售金额并且不能小于0'],
+    [isOutside('technical_installation_fee_rate', 100), '技术费比率不能大于100并且不能小于0'],
   ]
 }
 
-/** The units of a product in a few words: 个:盒:箱. */
+/** Returns the units of a product as one text, such as 个:盒:箱. */
 export const unitSummary = (product: Record<string, any>) =>
   [
     product.unit,

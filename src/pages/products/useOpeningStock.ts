@@ -4,32 +4,33 @@ import { StockServiceUrl } from '@/shared/services'
 import { onShow, openPage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
 
-/** What a product has in one warehouse at first. */
-interface Opening {
+/** Opening stock of a product in one warehouse. */
+interface OpeningStockRow {
   id: number
   warehouse_name: string
   num: number | string
-  /** 0: what is there already can't be typed anew. */
+  /** 0: the warehouse already has opening stock, which can't be edited any more. */
   is_edit: 0 | 1
 }
 
-/** Serial numbers typed for a warehouse lie here until the product is saved. */
-const serialKey = ({ id }: Opening) => `product_sn_${id}`
-const serials = (row: Opening) => storage.getFromThisWindow<string[]>(serialKey(row), [])
+/** Storage key of the serial numbers entered for a warehouse. They stay there until the product is saved. */
+const serialStorageKey = ({ id }: OpeningStockRow) => `product_sn_${id}`
+const readSerials = (row: OpeningStockRow) => storage.getFromThisWindow<string[]>(serialStorageKey(row), [])
 
 /**
- * The opening stock of a product, warehouse by warehouse. `serial` tells whether every piece has a number of its own: the
- * numbers are then counted.
+ * Loads the opening stock of a product for its form, with one row for each warehouse. `getSerialSetting` returns 1 if the
+ * product uses serial numbers. In that case the quantities are the numbers of entered serial numbers. `productId` is 0 for a
+ * new product.
  */
-export function useOpeningStock(productId: number, serial: () => unknown) {
-  const rows = ref<Opening[]>([])
-  const numbered = () => serial() === 1
-  let loaded: Opening[] = []
+export function useOpeningStock(productId: number, getSerialSetting: () => unknown) {
+  const rows = ref<OpeningStockRow[]>([])
+  const hasSerialNumbers = () => getSerialSetting() === 1
+  let storedRows: OpeningStockRow[] = []
 
   const fields = { productId: productId || undefined, status: 1 }
   void callService(StockServiceUrl, 'GetWarehouseList', fields, { failed: 'silent' }).then((reply) => {
     if (!reply) return
-    loaded = (
+    storedRows = (
       (reply.WarehouseList || []) as { id: number; warehouse_name: string; init_stock_count?: number }[]
     ).map(({ id, warehouse_name, init_stock_count = 0 }) => ({
       id,
@@ -37,36 +38,42 @@ export function useOpeningStock(productId: number, serial: () => unknown) {
       num: init_stock_count,
       is_edit: Number(init_stock_count) > 0 ? 0 : 1,
     }))
-    reset()
-    count()
+    restoreRows()
+    countSerials()
   })
 
-  /** The rows are empty, and yet goods lie there. */
-  const emptied = ref(false)
-  const reset = () => (rows.value = loaded.map((row) => ({ ...row })))
-  function count() {
-    if (numbered()) for (const row of rows.value) if (row.is_edit) row.num = serials(row).length
+  /** Whether the rows are empty although the product has stock. */
+  const isEmptied = ref(false)
+  const restoreRows = () => (rows.value = storedRows.map((row) => ({ ...row })))
+  function countSerials() {
+    if (hasSerialNumbers()) for (const row of rows.value) if (row.is_edit) row.num = readSerials(row).length
   }
-  onShow(count)
-  watch(serial, count)
-  onUnmounted(() => rows.value.forEach((row) => storage.remove(serialKey(row))))
+  onShow(countSerials)
+  watch(getSerialSetting, countSerials)
+  onUnmounted(() => rows.value.forEach((row) => storage.remove(serialStorageKey(row))))
 
   return {
     rows,
-    emptied,
-    /** Quantities and numbers don't carry over; back at what the product has, its stock is there again. */
-    switched(asLoaded: boolean) {
-      reset()
-      emptied.value = !asLoaded && loaded.some(({ is_edit }) => !is_edit)
-      if (!asLoaded) for (const row of rows.value) Object.assign(row, { num: 0, is_edit: 1 })
+    isEmptied,
+    /**
+     * Call it when the use of serial numbers was switched on or off. It empties the rows, or restores the stored ones if the
+     * switch is back at its stored value.
+     */
+    resetRows(isStoredSetting: boolean) {
+      restoreRows()
+      isEmptied.value = !isStoredSetting && storedRows.some(({ is_edit }) => !is_edit)
+      if (!isStoredSetting) for (const row of rows.value) Object.assign(row, { num: 0, is_edit: 1 })
     },
-    typeSerials: ({ id }: Opening) => openPage('erpAddWarehouseSerialNumber', { warehouse_id: id }),
-    /** As the save sends it. */
-    fields: (withSerials: boolean) =>
+    openSerialForm: ({ id }: OpeningStockRow) =>
+      openPage('erpAddWarehouseSerialNumber', { warehouse_id: id }),
+    /** Returns the request fields for saving the product. */
+    toRequestFields: (withSerials: boolean) =>
       Object.fromEntries(
         rows.value.flatMap((row) => [
           [`warehouse_stock_${row.id}`, Number(row.num) || 0],
-          ...(withSerials ? [[serialKey(row), numbered() ? serials(row).join() : '']] : []),
+          ...(withSerials
+            ? [[serialStorageKey(row), hasSerialNumbers() ? readSerials(row).join() : '']]
+            : []),
         ]),
       ),
   }

@@ -5,24 +5,24 @@ import { StockServiceUrl, UserServiceUrl } from '@/shared/services'
 import { getPms } from '@/common/session'
 import { useAttributeForm } from '@/components/attributeForm/useAttributeForm'
 import type { GoodsLine } from '@/components/lines/mergeLines'
-import { useLines } from '@/components/lines/useLines'
+import { useFormLines } from '@/components/lines/useFormLines'
 import { useRecord } from '@/components/record/useRecord'
 import { useSave } from '@/components/save/useSave'
 import { useResultFields, usePage } from '@/shell/pages'
 import {
-  type BookSwitches,
-  further,
-  isRequired,
-  isShown,
-  newProduct,
+  type BookSettings,
+  commissionFields,
+  isFieldRequired,
+  isFieldShown,
+  emptyProductForm,
   productChecks,
-  switchChecks,
-  type Switched,
+  requiredFieldChecks,
+  type OptionalField,
 } from './productRecord'
-import { type ProductSide, viceUnits } from './productSides'
+import { type ProductFormConfig, viceUnitFields } from './productFormConfigs'
 import { useOpeningStock } from './useOpeningStock'
 
-/** A part of an assembled product, as its form sends it. */
+/** Converts a part of an assembled product into the row that is sent. */
 const toPart = (line: GoodsLine) => ({
   product_id: line.id,
   product_name: line.product_name,
@@ -37,21 +37,21 @@ const toPart = (line: GoodsLine) => ({
   remark: '',
 })
 
-/** What the forms of goods, services and assembled products have in common. */
-export function useProductForm(side: ProductSide) {
+/** State and functions of the product form, for goods, services and assembled products. */
+export function useProductForm(config: ProductFormConfig) {
   const page = usePage()
   const productId = Number(page.query.productId) || 0
-  page.title = side.titles[productId ? 1 : 0]!
+  page.title = config.titles[productId ? 1 : 0]!
 
-  const form = reactive(newProduct())
-  const picked = useResultFields<
+  const form = reactive(emptyProductForm())
+  const pickedFields = useResultFields<
     Record<string, string | number> & Record<'category_name' | 'unit', string | number>
   >({
     category_id: '',
     category_name: '',
     unit: '',
     is_multi_unit: 0,
-    ...Object.fromEntries(viceUnits.map((name) => [name, ''])),
+    ...Object.fromEntries(viceUnitFields.map((name) => [name, ''])),
     payee_id: 0,
     payee_name: '',
     employee_id: 0,
@@ -59,34 +59,34 @@ export function useProductForm(side: ProductSide) {
   })
   const product = computed<Record<string, string | number>>(() => ({
     ...form,
-    ...picked,
-    technical_erector_id: picked.employee_id!,
-    technical_erector_name: picked.employee_name!,
+    ...pickedFields,
+    technical_erector_id: pickedFields.employee_id!,
+    technical_erector_name: pickedFields.employee_name!,
   }))
 
   const attached = ref(splitAttachments())
-  const custom = useAttributeForm({ channel_id: 8, data_id: productId })
-  const parts = side.assembled ? useLines('group_goods_select_goods') : undefined
+  const customFields = useAttributeForm({ channel_id: 8, data_id: productId })
+  const parts = config.isAssembled ? useFormLines('group_goods_select_goods') : undefined
 
-  /** Until the book has answered, none of the fields that it governs shows. Services show all. */
-  const switches = ref<BookSwitches>({})
-  const asked = ref(!side.stocked)
-  if (side.stocked)
+  /** Optional fields are hidden until these settings are loaded. Services always show all fields. */
+  const bookSettings = ref<BookSettings>({})
+  const areSettingsLoaded = ref(!config.isKeptInStock)
+  if (config.isKeptInStock)
     void callService(UserServiceUrl, 'GetBookInfo', {}, { refused: 'silent', failed: 'silent' }).then(
       (reply) => {
-        if (reply) switches.value = reply.BookInfo
-        asked.value = true
+        if (reply) bookSettings.value = reply.BookInfo
+        areSettingsLoaded.value = true
       },
     )
-  const shows = (name: Switched) => !side.stocked || isShown(switches.value, name)
-  const needs = (name: string) => isRequired(switches.value, name)
-  /** Whether the further fields are open. */
-  const more = ref(false)
+  const isVisible = (name: OptionalField) => !config.isKeptInStock || isFieldShown(bookSettings.value, name)
+  const isRequired = (name: string) => isFieldRequired(bookSettings.value, name)
+  /** Whether the fields for commissions are visible. */
+  const isExpanded = ref(false)
 
-  let serialAtFirst: string | number = 0
-  /** The price that the product has shown: of what is put together that may be what its parts cost. */
-  let priceAtFirst: unknown
-  const opening = useOpeningStock(productId, () => form.is_serial_number)
+  let storedSerialSetting: string | number = 0
+  /** The purchase price when the form was loaded. For an assembled product, it may have been calculated from the parts. */
+  let storedPrice: unknown
+  const openingStock = useOpeningStock(productId, () => form.is_serial_number)
 
   const record = useRecord({
     service: StockServiceUrl,
@@ -94,13 +94,13 @@ export function useProductForm(side: ProductSide) {
     info: 'ProductInfo',
     exists: productId > 0,
     fields: () => ({ productId }),
-    loaded(info: Record<string, any>) {
-      const fields: Record<string, string | number>[] = [form, picked]
+    onLoaded(info: Record<string, any>) {
+      const fields: Record<string, string | number>[] = [form, pickedFields]
       for (const part of fields) for (const name of Object.keys(part)) part[name] = info[name] ?? ''
-      picked.employee_id = info.technical_erector_id || 0
-      picked.employee_name = info.technical_erector_name || ''
-      serialAtFirst = info.is_serial_number
-      priceAtFirst = info.purchase_price
+      pickedFields.employee_id = info.technical_erector_id || 0
+      pickedFields.employee_name = info.technical_erector_name || ''
+      storedSerialSetting = info.is_serial_number
+      storedPrice = info.purchase_price
       attached.value = splitAttachments(info.attach_list)
       parts?.set(
         (info.assemble_list ?? []).map(({ quantity, ...part }: GoodsLine) => ({
@@ -115,51 +115,51 @@ export function useProductForm(side: ProductSide) {
   const save = useSave({
     checks: () => {
       if (form.sale_price === '') form.sale_price = 0
-      if (further.some(needs)) more.value = true
+      if (commissionFields.some(isRequired)) isExpanded.value = true
       return [
         ...productChecks(product.value),
-        custom.check,
+        customFields.check,
         ...(parts ? [[!parts.rows.length, '请添加产品'] as [boolean, string]] : []),
-        ...(side.stocked ? switchChecks(product.value, switches.value) : []),
+        ...(config.isKeptInStock ? requiredFieldChecks(product.value, bookSettings.value) : []),
         () => unfinishedUpload(attached.value),
       ]
     },
     service: StockServiceUrl,
-    action: side.action,
+    action: config.action,
     fields: () => ({
       productId: productId || undefined,
-      ...Object.fromEntries(side.sent.map((name) => [name, product.value[name]])),
-      ...opening.fields(!side.assembled),
-      ...(!side.stocked && { product_type: 5 }),
+      ...Object.fromEntries(config.requestFields.map((name) => [name, product.value[name]])),
+      ...openingStock.toRequestFields(!config.isAssembled),
+      ...(!config.isKeptInStock && { product_type: 5 }),
       ...joinAttachments(attached.value, { pictureIds: true }),
-      ...custom.fields(),
+      ...customFields.fields(),
       ...(parts && { product_data: parts.rows.map(toPart) }),
-      // By this the service knows a price that nobody has changed: it goes on following the parts.
-      ...(parts && productId && { shown_price: priceAtFirst }),
+      // If the price hasn't changed since, the service doesn't store it, so that it keeps following the prices of the parts.
+      ...(parts && productId && { shown_price: storedPrice }),
     }),
     flags: productId ? ['sync_goods', 'sync_goods_detail'] : ['sync_goods'],
-    done: '成功',
+    successMessage: '成功',
   })
 
   return {
     form,
-    picked,
+    pickedFields,
     attached,
-    custom,
+    customFields,
     parts,
-    opening,
+    openingStock,
     record,
     save,
-    shows,
-    needs,
-    more,
-    /** Which fields there are is not known yet. */
-    waits: computed(() => !asked.value || !custom.asked),
-    showsFurther: computed(() => further.some(shows)),
-    sees: {
+    isVisible,
+    isRequired,
+    isExpanded,
+    /** True until the settings and the custom fields are loaded. */
+    isWaiting: computed(() => !areSettingsLoaded.value || !customFields.isLoaded),
+    hasCommissionFields: computed(() => commissionFields.some(isVisible)),
+    canSeePrices: {
       sale: getPms('stock_product_list', 'viewsaleprice'),
       purchase: getPms('stock_product_list', 'viewpurchaseprice'),
     },
-    switchSerial: () => opening.switched(form.is_serial_number === (serialAtFirst || 0)),
+    resetOpeningStock: () => openingStock.resetRows(form.is_serial_number === (storedSerialSetting || 0)),
   }
 }

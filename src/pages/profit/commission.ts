@@ -1,6 +1,6 @@
 import { numFilter } from '@/common/numbers'
 
-/** What a line of an order or contract brings to staff: the fields that its editor changes. */
+/** Fields of a line with its commissions: that of the seller, and that for the installation. */
 export const commissionFields = [
   'sales_commission_rate',
   'sales_commission_amount',
@@ -12,7 +12,7 @@ export const commissionFields = [
   'technical_erector_name',
 ] as const
 
-/** What somebody gets besides. */
+/** A manually entered commission of a deal. */
 export interface Commission {
   id: number | string
   employee_id: number | string
@@ -28,9 +28,11 @@ export interface Commission {
   remark: string
 }
 
-const within = (value: unknown, most: number) => Math.min(Math.max(Number(value) || 0, 0), most)
+const clamp = (value: unknown, max: number) => Math.min(Math.max(Number(value) || 0, 0), max)
 
-/** An amount in percent of the line, and the other way round. What was typed goes no further than the line. */
-export const rateOf = (amount: unknown, whole: number) =>
-  whole > 0 ? numFilter((within(amount, whole) / whole) * 100) : 0
-export const amountOf = (rate: unknown, whole: number) => numFilter((within(rate, 100) / 100) * whole)
+/** Converts a commission to percent of the line's amount. Invalid and negative values give 0; the maximum is 100. */
+export const commissionRate = (commission: unknown, lineAmount: number) =>
+  lineAmount > 0 ? numFilter((clamp(commission, lineAmount) / lineAmount) * 100) : 0
+/** Calculates a commission in yuan from its percentage of the line's amount. The percentage is limited to 0 to 100. */
+export const commissionAmount = (percent: unknown, lineAmount: number) =>
+  numFilter((clamp(percent, 100) / 100) * lineAmount)

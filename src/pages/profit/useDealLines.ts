@@ -2,33 +2,33 @@ import { computed, ref } from 'vue'
 import { useRecord } from '@/components/record/useRecord'
 import type { SaveOptions } from '@/components/save/useSave'
 import { usePage } from '@/shell/pages'
-import { type ProfitSide, dealIn, isChangeable } from './profitSides'
+import { type ProfitConfig, getQueriedDeal, canEditProfit } from './profitConfigs'
 
 type Line = Record<string, any>
 
 /**
- * The lines of an order or contract, of which pages change some fields: what goods have cost, and what they bring to staff.
- * All of them are saved, with whatever else they hold.
+ * Loads the lines of the order or contract in the page's query, to edit their costs or commissions. Returns the reactive
+ * `lines`, their `record`, the options to save all lines with `useSave`, and whether the user can edit them.
  */
-export function useDealLines(side: ProfitSide) {
-  const { deal, only, exists } = dealIn(side, usePage().query)
+export function useDealLines(config: ProfitConfig) {
+  const { deal, idFields, exists } = getQueriedDeal(config, usePage().query)
   const lines = ref<Line[]>([])
   const record = useRecord({
-    service: side.service,
-    action: side.lines.get,
-    info: side.lines.info,
+    service: config.service,
+    action: config.lines.get,
+    info: config.lines.info,
     exists,
-    fields: () => only,
-    loaded({ product_list }: Record<string, any>) {
+    fields: () => idFields,
+    onLoaded({ product_list }: Record<string, any>) {
       lines.value = product_list.map((line: Line) => ({ ...line, quantity: Number(line.quantity) }))
     },
   })
-  const saved: SaveOptions = {
-    service: side.service,
-    action: side.lines.save,
+  const saveOptions: SaveOptions = {
+    service: config.service,
+    action: config.lines.save,
     fields: () => ({ ...deal, product_data: JSON.stringify(lines.value) }),
-    done: '成功',
+    successMessage: '成功',
   }
-  const changeable = computed(() => isChangeable(record.info))
-  return { deal, only, exists, lines, record, saved, changeable }
+  const canEdit = computed(() => canEditProfit(record.info))
+  return { idFields, exists, lines, record, saveOptions, canEdit }
 }

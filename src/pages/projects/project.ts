@@ -1,10 +1,10 @@
 import type { AttachmentRecord } from '@/shared/attachments'
 import type { Flag } from '@/shared/flagNames'
-import { menu } from '@/components/filters/menu'
+import { filterMenu } from '@/components/filters/filterMenu'
 
 type Code = number | string
 
-/** A project as lists show it. */
+/** A row of the project list. */
 export interface Project {
   id: number
   project_name: string
@@ -13,7 +13,7 @@ export interface Project {
   /** 1 in progress, 2 completed. */
   status: Code
 }
-/** The whole record. */
+/** A project with all fields of its detail page. */
 export interface ProjectInfo extends Project {
   director_id: Code
   director_name: string
@@ -25,20 +25,21 @@ export interface ProjectInfo extends Project {
   attribute_list: { field_title: string; field_value: string }[]
 }
 
-/** What services send for a date that was never set. */
-export const isDate = (date: string) => !!date && date !== '1900-01-01'
+/** Returns whether a date is set. Services send 1900-01-01 for a missing date. */
+export const hasDate = (date: string) => !!date && date !== '1900-01-01'
 
-/** From its first to its last day; '' where no dates were ever set, as for shops. */
-export const periodOf = ({ begin_date, end_date }: Pick<Project, 'begin_date' | 'end_date'>) =>
-  isDate(begin_date) && isDate(end_date) ? `${begin_date} ~ ${end_date}` : ''
+/** Returns a project's first and last day as a text; '' if one of them isn't set, as for shops. */
+export const projectPeriod = ({ begin_date, end_date }: Pick<Project, 'begin_date' | 'end_date'>) =>
+  hasDate(begin_date) && hasDate(end_date) ? `${begin_date} ~ ${end_date}` : ''
 
+/** Filter menus of project lists: by status, and enabled or disabled. */
 export const projectMenus = [
-  menu('完成状态', 'status', [-1, '全部'], [1, '进行中'], [2, '完成']),
-  menu('启用状态', 'is_enabled', [99, '全部'], [1, '启用'], [0, '暂停']),
+  filterMenu('完成状态', 'status', [-1, '全部'], [1, '进行中'], [2, '完成']),
+  filterMenu('启用状态', 'is_enabled', [99, '全部'], [1, '启用'], [0, '暂停']),
 ]
 
-/** Raised by whatever changes what projects have earned and used. */
-export const figureFlags: Flag[] = [
+/** Reload flags of all changes that affect the profit or the used budget of projects. */
+export const projectFigureFlags: Flag[] = [
   'sync_income_bill_project',
   'sync_spend_bill_project',
   'sync_pay_project',

@@ -3,7 +3,10 @@ import { ProductionServiceUrl } from '@/shared/services'
 import { useRecord } from '@/components/record/useRecord'
 import { usePage } from '@/shell/pages'
 
-/** The quick task that a page shows a part of. */
+/**
+ * Loads the quick task whose id is in the page's query (`task_id`), and sets the page's title. The task loads again when one
+ * of the reload flags is raised.
+ */
 export function useQuickTask(title: string, flags?: Flag) {
   const page = usePage()
   page.title = title

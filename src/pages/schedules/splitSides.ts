@@ -1,51 +1,59 @@
 import type { Flag } from '@/shared/flagNames'
-import { choiceFields } from '@/components/rows/records'
+import { pickerFieldNames } from '@/components/rows/recordPickers'
 
-// Income and expenses are spread over periods, receivables and payables settled in instalments. This is all that differs.
+// What differs between the pages that split an amount: income and expenses are spread over periods (分摊), receivables and
+// payables are settled in instalments (分期).
 
 export interface SplitSide {
   action: string
-  word: '分摊' | '分期'
+  label: '分摊' | '分期'
   flag: Flag
-  /** What the hand-over calls its first date, and the request that of each part. */
-  date: 'income_date' | 'expenditure_date' | 'account_period'
-  /** What the request calls an amount, and its description. */
-  amount: 'money' | 'amount'
-  detail: 'detail' | 'remark'
-  /** What the request takes out of the hand-over as it is. */
-  fields: readonly string[]
+  /** Field of the first date in the data from the form, and of the date of each part in the request. */
+  dateField: 'income_date' | 'expenditure_date' | 'account_period'
+  /** Request field of the total and of the amount of each part. */
+  amountField: 'money' | 'amount'
+  /** Request field of the description of each part. */
+  detailField: 'detail' | 'remark'
+  /** Fields that the request takes from the form without a change. */
+  copiedFields: readonly string[]
 }
 
 const common = [
   'is_need_invoice',
-  ...choiceFields('category', 'payee', 'payee_project', 'project', 'department'),
+  ...pickerFieldNames('category', 'payee', 'payee_project', 'project', 'department'),
   'attach_id',
   'attach_filename',
   'attach_filepath',
   'attach_filesize',
 ]
-const spread = {
-  word: '分摊',
-  amount: 'money',
-  detail: 'detail',
-  fields: [...common, ...choiceFields('paytype', 'sponsor'), 'category_id2', 'category_name2', 'tags'],
+const spreadSide = {
+  label: '分摊',
+  amountField: 'money',
+  detailField: 'detail',
+  copiedFields: [
+    ...common,
+    ...pickerFieldNames('paytype', 'sponsor'),
+    'category_id2',
+    'category_name2',
+    'tags',
+  ],
 } as const
-const settled = {
-  word: '分期',
-  date: 'account_period',
-  amount: 'amount',
-  detail: 'remark',
-  fields: [...common, 'account_period', 'remark'],
+const instalmentSide = {
+  label: '分期',
+  dateField: 'account_period',
+  amountField: 'amount',
+  detailField: 'remark',
+  copiedFields: [...common, 'account_period', 'remark'],
 } as const
 
 export const splitSides = {
-  income: { ...spread, action: 'SaveDivideIncome', date: 'income_date', flag: 'sync_income_bill' },
+  income: { ...spreadSide, action: 'SaveDivideIncome', dateField: 'income_date', flag: 'sync_income_bill' },
   expense: {
-    ...spread,
+    ...spreadSide,
     action: 'SaveDivideExpenditure',
-    date: 'expenditure_date',
+    dateField: 'expenditure_date',
     flag: 'sync_spend_bill',
   },
-  receivable: { ...settled, action: 'SaveDivideReceivable', flag: 'sync_receivable' },
-  payable: { ...settled, action: 'SaveDividePayable', flag: 'sync_pay' },
+  receivable: { ...instalmentSide, action: 'SaveDivideReceivable', flag: 'sync_receivable' },
+  payable: { ...instalmentSide, action: 'SaveDividePayable', flag: 'sync_pay' },
 } satisfies Record<string, SplitSide>

@@ -8,7 +8,7 @@ export interface Department {
   add_time: string
 }
 
-/** The book's departments, all in one answer; a saved or deleted one reloads them. */
+/** Creates a list of all departments. It reloads when a department is saved or deleted. */
 export const useDepartments = () =>
   usePagedList({
     service: EmployeeServiceUrl,

@@ -1,4 +1,4 @@
-/** What is owed to the company, and by it. */
+/** Labels and service actions that differ between the aging of receivables and of payables. */
 export const agingSides = {
   receivable: {
     kind: 'receivable',

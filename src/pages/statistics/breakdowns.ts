@@ -1,30 +1,36 @@
-// What the reports of bills are made of: each heading with its lines.
+// Converts the statistics in a reply to titles and `rows` of `<Breakdown>` tables.
 
-type Named = { category_name?: unknown; name?: unknown; amount: unknown }
-type Counted = { field_title: unknown; field_value: unknown }
+type AmountStatistic = { category_name?: unknown; name?: unknown; amount: unknown }
+type QuantityStatistic = { field_title: unknown; field_value: unknown }
 
-/** Lists that a reply lacks are empty. */
-export const amounts = (rows: Named[] | undefined) =>
+/** Converts statistics to rows of a name and an amount. Returns undefined if the reply has none. */
+export const amountRows = (rows: AmountStatistic[] | undefined) =>
   rows?.map(({ category_name, name, amount }) => [category_name || name, amount])
-export const numbers = (rows: Counted[] | undefined) =>
+/** Converts totals of custom number fields to rows of a title and a total. Returns undefined if the reply has none. */
+export const quantityRows = (rows: QuantityStatistic[] | undefined) =>
   rows?.map(({ field_title, field_value }) => [field_title, field_value])
 
-interface Statistic {
-  IncomeTypeStatisticList?: Named[]
-  ExpenditureTypeStatisticList?: Named[]
-  IncomeSponsorStatisticList?: Named[]
-  ExpenditureSponsorStatisticList?: Named[]
-  IncomeNumberStatisticList?: Counted[]
-  ExpenditureNumberStatisticList?: Counted[]
+interface BillStatistics {
+  IncomeTypeStatisticList?: AmountStatistic[]
+  ExpenditureTypeStatisticList?: AmountStatistic[]
+  IncomeSponsorStatisticList?: AmountStatistic[]
+  ExpenditureSponsorStatisticList?: AmountStatistic[]
+  IncomeNumberStatisticList?: QuantityStatistic[]
+  ExpenditureNumberStatisticList?: QuantityStatistic[]
 }
 
-export const byCategory = (info: Statistic) => [
-  { title: '收入统计(按收入分类)', rows: amounts(info.IncomeTypeStatisticList) },
-  { title: '支出统计(按支出分类)', rows: amounts(info.ExpenditureTypeStatisticList) },
+/** Returns title and rows of the `<Breakdown>` tables with income and expenses by category. */
+export const categoryTables = (info: BillStatistics) => [
+  { title: '收入统计(按收入分类)', rows: amountRows(info.IncomeTypeStatisticList) },
+  { title: '支出统计(按支出分类)', rows: amountRows(info.ExpenditureTypeStatisticList) },
 ]
-export const byHandler = (info: Statistic) => [
-  { title: '收入统计(按经手人)', rows: amounts(info.IncomeSponsorStatisticList) },
-  { title: '支出统计(按经手人)', rows: amounts(info.ExpenditureSponsorStatisticList) },
-  { title: '收入自定义属性数量统计', rows: numbers(info.IncomeNumberStatisticList) },
-  { title: '支出自定义属性数量统计', rows: numbers(info.ExpenditureNumberStatisticList) },
+/**
+ * Returns title and rows of the `<Breakdown>` tables with income and expenses by handler, and with the totals of their
+ * custom number fields.
+ */
+export const handlerTables = (info: BillStatistics) => [
+  { title: '收入统计(按经手人)', rows: amountRows(info.IncomeSponsorStatisticList) },
+  { title: '支出统计(按经手人)', rows: amountRows(info.ExpenditureSponsorStatisticList) },
+  { title: '收入自定义属性数量统计', rows: quantityRows(info.IncomeNumberStatisticList) },
+  { title: '支出自定义属性数量统计', rows: quantityRows(info.ExpenditureNumberStatisticList) },
 ]

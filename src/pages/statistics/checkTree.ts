@@ -1,37 +1,44 @@
 import type { Option } from '@/components/rows/useCategoryOptions'
 
-/** A kind of money in a tree with check boxes, and the categories below it. */
+/** A node of a tree with checkboxes: a kind of record, with its categories as children. */
 export interface CheckNode {
   label: string
-  /** Absent where it has none, or they are still to come. */
+  /** Undefined if there are none, or if they aren't loaded yet. */
   children?: Option[]
-  /** What is not ticked: everything starts ticked, also what arrives later. */
-  off: Set<number | 'all'>
+  /**
+   * Ids of the unchecked categories; 'all' if the whole node is unchecked. Categories that are loaded later start checked.
+   */
+  uncheckedIds: Set<number | 'all'>
 }
-export const checkNode = (label: string): CheckNode => ({ label, off: new Set() })
+/** Creates a checked node without children. */
+export const createCheckNode = (label: string): CheckNode => ({ label, uncheckedIds: new Set() })
 
-/** Whether it counts as a whole, in part or not at all. */
-export function ticked({ children = [], off }: CheckNode): boolean | 'some' {
-  if (off.has('all')) return false
-  const left = children.filter(({ value }) => !off.has(value)).length
-  return children.length ? left === children.length || (left > 0 && 'some') : true
+/** Returns the state of a node's checkbox: true, false, or 'some' if only some of its categories are checked. */
+export function checkState({ children = [], uncheckedIds }: CheckNode): boolean | 'some' {
+  if (uncheckedIds.has('all')) return false
+  const checkedCount = children.filter(({ value }) => !uncheckedIds.has(value)).length
+  return children.length ? checkedCount === children.length || (checkedCount > 0 && 'some') : true
 }
-export const isTicked = ({ off }: CheckNode, id: number) => !off.has('all') && !off.has(id)
+/** Returns whether a category of a node is checked. */
+export const isCategoryChecked = ({ uncheckedIds }: CheckNode, id: number) =>
+  !uncheckedIds.has('all') && !uncheckedIds.has(id)
 
-/** A tap on a kind ticks or clears all that it has, one on a category that alone. */
-export function toggle(node: CheckNode, id?: number) {
-  const { children = [], off } = node
+/**
+ * Checks or unchecks a category. Without `id`, checks the node and all its categories, or unchecks them if all are checked.
+ */
+export function toggleCheck(node: CheckNode, id?: number) {
+  const { children = [], uncheckedIds } = node
   if (id === undefined) {
-    const clears = ticked(node) === true
-    off.clear()
-    if (clears) off.add('all')
+    const isAllChecked = checkState(node) === true
+    uncheckedIds.clear()
+    if (isAllChecked) uncheckedIds.add('all')
     return
   }
-  // The others stay as they look.
-  if (off.delete('all')) for (const { value } of children) off.add(value)
-  if (!off.delete(id)) off.add(id)
+  // The other categories stay unchecked.
+  if (uncheckedIds.delete('all')) for (const { value } of children) uncheckedIds.add(value)
+  if (!uncheckedIds.delete(id)) uncheckedIds.add(id)
 }
 
-/** The ids of what is ticked, joined by commas. */
-export const idsOf = (node: CheckNode) =>
-  (node.children ?? []).flatMap(({ value }) => (isTicked(node, value) ? [value] : [])).join()
+/** Returns the ids of the checked categories, joined by commas. */
+export const checkedIds = (node: CheckNode) =>
+  (node.children ?? []).flatMap(({ value }) => (isCategoryChecked(node, value) ? [value] : [])).join()

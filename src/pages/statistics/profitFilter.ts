@@ -3,10 +3,10 @@ import type { Fields } from '@/common/serviceClient'
 import { useResultFields, onShow, openPage } from '@/shell/pages'
 import { storage } from '@/shell/storage'
 
-// What the three profit reports count. Each has a filter of its own as long as it is open, and hands it to the filter page
-// under one key of the storage.
+// The filter of the three profit reports. Each report has its own filter while it is open. It passes the filter to the
+// filter page through the storage.
 
-/** The categories of which some may count: ids joined by commas, "-1" for all, '' for none. */
+/** Fields with selected categories: ids joined by commas, "-1" for all, '' for none. */
 export const categoryLists = [
   'incometype_ids',
   'expendituretype_ids',
@@ -14,56 +14,71 @@ export const categoryLists = [
   'payabletype_ids',
   'reimbursement_ids',
 ] as const
-/** "1" where it counts, in the order in which requests have them. */
+/** Fields that are "1" if these amounts count. */
 const switches = ['payroll', 'commission', 'inbound', 'outbound', 'piecework', 'timework'] as const
 
-const given = ['project_id', 'payee_id', 'start_time', 'end_time', ...categoryLists, ...switches] as const
+const requestFieldNames = [
+  'project_id',
+  'payee_id',
+  'start_time',
+  'end_time',
+  ...categoryLists,
+  ...switches,
+] as const
 export type CategoryList = (typeof categoryLists)[number]
 export type Switch = (typeof switches)[number]
-export type ProfitFilter = Record<(typeof given)[number] | 'project_name' | 'payee_name', string | number>
+export type ProfitFilter = Record<
+  (typeof requestFieldNames)[number] | 'project_name' | 'payee_name',
+  string | number
+>
 
-const filterOf = (lists: string, counts: string): ProfitFilter => ({
+const createFilter = (categoryIds: string, switchValue: string): ProfitFilter => ({
   project_id: '',
   project_name: '',
   payee_id: '',
   payee_name: '',
   start_time: '',
   end_time: '',
-  ...(Object.fromEntries(categoryLists.map((name) => [name, lists])) as Record<CategoryList, string>),
-  ...(Object.fromEntries(switches.map((name) => [name, counts])) as Record<Switch, string>),
+  ...(Object.fromEntries(categoryLists.map((name) => [name, categoryIds])) as Record<CategoryList, string>),
+  ...(Object.fromEntries(switches.map((name) => [name, switchValue])) as Record<Switch, string>),
 })
-/** What a report starts with counts everything; what counts nothing is filled by the filter page. */
-const everything = () => filterOf('-1', '1')
-export const nothing = () => filterOf('', '')
+/** A filter that includes everything. Reports start with it. */
+const fullProfitFilter = () => createFilter('-1', '1')
+/** Returns a filter that includes nothing. The filter page fills it. */
+export const emptyProfitFilter = () => createFilter('', '')
 
-/** What a profit report counts as it opens: everything, by the company's own basis. */
-export const newProfit = () => ({
+/** Returns the initial criteria of a profit report: everything, on the basis of the company's setting. */
+export const initialProfitCriteria = () => ({
+  /** 1: accrual basis, 2: cash basis. */
   basis: Number(companyOptions().profit_statistics_mode) === 2 ? 2 : 1,
-  filter: everything(),
+  filter: fullProfitFilter(),
 })
 
-export type ProfitCriteria = ReturnType<typeof newProfit>
+export type ProfitCriteria = ReturnType<typeof initialProfitCriteria>
 
-/** The same as a request's fields: what is not chosen is left out. */
-export const profitFields = ({ basis, filter }: ProfitCriteria): Fields => ({
+/** Converts the criteria of a profit report to request fields. Empty ones are left out. */
+export const profitRequestFields = ({ basis, filter }: ProfitCriteria): Fields => ({
   profit_statistics_mode: basis,
-  ...Object.fromEntries(given.flatMap((name) => (filter[name] ? [[name, filter[name]]] : []))),
+  ...Object.fromEntries(requestFieldNames.flatMap((name) => (filter[name] ? [[name, filter[name]]] : []))),
 })
 
-const key = 'statisticSelectData'
-/** The filter that a report has handed to its filter page. */
-export const handedFilter = () => storage.get(key, everything())
+const storageKey = 'statisticSelectData'
+/** Returns the filter that a report has passed to the filter page. */
+export const storedProfitFilter = () => storage.get(storageKey, fullProfitFilter())
 
-/** Opens the filter page for a report, and counts anew with what that has handed back. */
-export function useProfitFilter(count: (filter: ProfitFilter) => unknown) {
-  const handed = useResultFields({ [key]: everything(), updateSou: 0 })
+/**
+ * Returns a function that opens the filter page with a filter. `reload` is called with the new filter once the user has
+ * submitted it.
+ */
+export function useProfitFilterPage(reload: (filter: ProfitFilter) => unknown) {
+  const result = useResultFields({ [storageKey]: fullProfitFilter(), updateSou: 0 })
   onShow(() => {
-    if (Number(handed.updateSou) !== 1) return
-    handed.updateSou = 0
-    void count({ ...handed[key] })
+    if (Number(result.updateSou) !== 1) return
+    result.updateSou = 0
+    void reload({ ...result[storageKey] })
   })
   return (filter: ProfitFilter) => {
-    storage.set(key, filter)
+    storage.set(storageKey, filter)
     openPage('statisticSearchDetail')
   }
 }

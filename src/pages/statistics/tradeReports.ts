@@ -1,80 +1,81 @@
-// The reports of trade and stock: what each asks for, and what it tells.
+// Configurations of the reports on sales, purchases and stock, for `tradeReport.vue`.
 
 type Row = Record<string, any>
 type Figure = [label: string, value: unknown]
 
-/** What can be chosen besides the days: `unit` is a counterparty with its sub-units. */
+/** Filters other than the date range. `unit` is a counterparty with its sub-units. */
 export type TradeFilter = 'keyword' | 'category' | 'warehouse' | 'payee' | 'unit' | 'status'
 
+/** A tab of a report, with its own request. */
 interface Tab {
   title?: string
   action: string
   rows: string
   fields?: Record<string, number | string>
-  /** What all come to, above the entries. */
+  /** Returns the totals above the rows. */
   totals: (reply: Row) => Figure[]
-  /** Plain columns, by their heads; or a card for each entry. */
-  heads?: string[]
+  /** A tab has either a table, with `headings` and `columns`, or a `card` for each row. */
+  headings?: string[]
   columns?: (row: Row) => (string | number)[]
   card?: (row: Row) => { title: string; at?: Figure; lines: Figure[] }
 }
 export interface TradeReport {
   title: string
   filters: TradeFilter[]
-  /** "重置" asks anew. */
-  resets?: true
+  /** The button "重置" also loads the report again. */
+  reloadsOnReset?: true
   tabs: Tab[]
 }
 
-/** Who, or what, has sold most: by quantity, amount or profit. */
-const ranking = (
+/** Returns a ranking with tabs for quantity, amount and profit. `field` contains the name of what is ranked. */
+const rankingReport = (
   title: string,
-  name: string,
+  nameHeading: string,
   [action, field]: [action: string, field: string],
-  more: Partial<TradeReport> = {},
+  options: Partial<TradeReport> = {},
 ): TradeReport => ({
   title,
   filters: [],
-  ...more,
+  ...options,
   tabs: (
     [
       ['按销量', '销量', 'quantity'],
       ['按销售额', '销售额', 'amount'],
       ['按利润', '利润', 'profit'],
     ] as const
-  ).map(([tab, label, measure], place) => ({
+  ).map(([tab, label, measure], index) => ({
     title: tab,
     action,
     rows: `${action}List`,
-    fields: { sort_order: place + 1 },
+    fields: { sort_order: index + 1 },
     totals: (reply) => [[`${label}合计`, reply[`total_${measure}`]]],
-    heads: ['序号', name, label],
+    headings: ['序号', nameHeading, label],
     columns: (row) => [row[field], row[measure]],
   })),
 })
 
-/** Money that isn't for the user comes as nothing. */
-const money = (sum: unknown) => (sum === '' ? '****' : sum)
+/** Shows asterisks for an empty amount: the user may not see it. */
+const maskedAmount = (sum: unknown) => (sum === '' ? '****' : sum)
 
-const named = ({ product_name, spec }: Row) => (spec ? `${product_name}/${spec}` : product_name)
+const productLabel = ({ product_name, spec }: Row) => (spec ? `${product_name}/${spec}` : product_name)
 
-/** What has come into stock, or left it, product by product. */
-const moved = (title: string, action: string, label: string, field: string): TradeReport => ({
+/** Returns a report of stock movements by product. `field` contains the moved quantity. */
+const stockMovementReport = (title: string, action: string, label: string, field: string): TradeReport => ({
   title,
   filters: ['keyword', 'category', 'warehouse'],
-  resets: true,
+  reloadsOnReset: true,
   tabs: [
     {
       action,
       rows: `${action}List`,
       totals: (reply) => [
-        ['总金额(元)', money(reply.total_price)],
+        ['总金额(元)', maskedAmount(reply.total_price)],
         ['总数量', reply.total_quantity],
       ],
       card: (row) => ({
-        title: named(row),
+        title: productLabel(row),
         lines: [
-          ['销售金额', money(row.cost_price)],
+          ['销售金额', maskedAmount(row.cost_price)],
           [label, `${row[field]} ${row.unit}`],
         ],
       }),
@@ -82,18 +83,18 @@ const moved = (title: string, action: string, label: string, field: string): Tra
   ],
 })
 
-/** What was traded, by product and line by line: 1 the goods themselves, 2 what came back. */
-const shipments = (
-  names: Record<1 | 2, [title: string, what: string]>,
+/** Returns a function that makes the report of sold or purchased goods (`op_type` 1) or of returned ones (2). */
+const shipmentReports = (
+  names: Record<1 | 2, [title: string, label: string]>,
   [list, rows, flow]: [string, string, string],
 ) =>
   ((op_type) => {
-    const [title, what] = names[op_type === '1' ? 1 : 2]
+    const [title, label] = names[op_type === '1' ? 1 : 2]
     const common = {
       fields: { op_type: op_type ?? '' },
       totals: (reply: Row): Figure[] => [
-        [`${what}总额(元)`, money(reply.total_amount)],
-        [`${what}数量`, reply.total_quantity],
+        [`${label}总额(元)`, maskedAmount(reply.total_amount)],
+        [`${label}数量`, reply.total_quantity],
       ],
     }
     return {
@@ -106,9 +107,9 @@ const shipments = (
           action: list,
           rows,
           card: (row) => ({
-            title: named(row),
+            title: productLabel(row),
             lines: [
-              [`${what}金额`, money(row.amount)],
+              [`${label}金额`, maskedAmount(row.amount)],
               ['数量', row.quantity],
             ],
           }),
@@ -124,7 +125,7 @@ const shipments = (
               ['单号', row.order_no],
               ['创建时间', row.date],
               ['数量', row.quantity],
-              [`${what}金额`, money(row.amount)],
+              [`${label}金额`, maskedAmount(row.amount)],
               ['来往单位', row.payee_name],
             ],
           }),
@@ -162,23 +163,32 @@ export const grossProfit: TradeReport = {
   ],
 }
 
-export const customerRank = ranking('来往单位贡献', '来往单位名称', ['CustomerRanking', 'payee_name'])
-export const employeeRank = ranking('员工业绩排行', '员工名称', ['EmployeeRanking', 'employee_name'])
-export const productRank = ranking('产品畅销排行', '产品名称', ['ProductRanking', 'product_name'], {
+export const customerRank = rankingReport('来往单位贡献', '来往单位名称', ['CustomerRanking', 'payee_name'])
+export const employeeRank = rankingReport('员工业绩排行', '员工名称', ['EmployeeRanking', 'employee_name'])
+export const productRank = rankingReport('产品畅销排行', '产品名称', ['ProductRanking', 'product_name'], {
   filters: ['keyword', 'category'],
-  resets: true,
+  reloadsOnReset: true,
 })
 
-export const inboundSummary = moved('入库产品汇总', 'InboundSummary', '入库数量', 'inbound_count')
-export const outboundSummary = moved('出库产品汇总', 'OutboundSummary', '出库数量', 'outbound_count')
+export const inboundSummary = stockMovementReport(
+  '入库产品汇总',
+  'InboundSummary',
+  '入库数量',
+  'inbound_count',
+)
+export const outboundSummary = stockMovementReport(
+  '出库产品汇总',
+  'OutboundSummary',
+  '出库数量',
+  'outbound_count',
+)
 
-export const salesShipments = shipments({ 1: ['销售出货汇总', '出货'], 2: ['销售退货汇总', '退货'] }, [
+export const salesShipments = shipmentReports({ 1: ['销售出货汇总', '出货'], 2: ['销售退货汇总', '退货'] }, [
   'GetSalesProductList',
   'SalesProductList',
   'GetSalesProductFlow',
 ])
-export const purchaseShipments = shipments({ 1: ['采购进货汇总', '进货'], 2: ['采购退货汇总', '退货'] }, [
-  'GetPurchaseProductList',
-  'PurchaseProductList',
-  'GetPurchaseProductFlow',
-])
+export const purchaseShipments = shipmentReports(
+  { 1: ['采购进货汇总', '进货'], 2: ['采购退货汇总', '退货'] },
+  ['GetPurchaseProductList', 'PurchaseProductList', 'GetPurchaseProductFlow'],
+)

@@ -3,7 +3,7 @@ import { StockServiceUrl } from '@/shared/services'
 import type { Flag } from '@/shared/flagNames'
 import { usePagedList } from '@/components/pagedList/usePagedList'
 
-/** Serial numbers with a search: of one product, or of all. */
+/** Loads a searchable list of serial numbers: those of one product, or all. `flags` make the list reload. */
 export function useSerialList(product_id?: string, flags?: Flag) {
   const search = reactive({ keyword: '' })
   const list = usePagedList({

@@ -10,15 +10,15 @@ const sortTypes: Options = [
   [1, '正序'],
   [2, '倒序'],
 ]
-const amounts: Options = [
+const contractAmountOptions: Options = [
   [1, '按产品明细合计'],
   [2, '手动填写总额'],
 ]
 
-/** How a number is made, such as XS260315-0001: which days share a count, and the digits of the year and of the count. */
-const numbering = (of: 'finance' | 'order', label: string): Setting[] => [
+/** Returns the settings for document numbers such as XS260315-0001: when the count starts again, and its digits. */
+const numberingSettings = (prefix: 'finance' | 'order', label: string): Setting[] => [
   {
-    field: `${of}_voucher_rule`,
+    field: `${prefix}_voucher_rule`,
     label,
     note: '( 每天、每月或每年从1开始编号,已有的编号不变 )',
     options: [
@@ -28,7 +28,7 @@ const numbering = (of: 'finance' | 'order', label: string): Setting[] => [
     ],
   },
   {
-    field: `${of}_voucher_year_length`,
+    field: `${prefix}_voucher_year_length`,
     label: '年份位数',
     joined: true,
     options: [
@@ -37,7 +37,7 @@ const numbering = (of: 'finance' | 'order', label: string): Setting[] => [
     ],
   },
   {
-    field: `${of}_voucher_id_length`,
+    field: `${prefix}_voucher_id_length`,
     label: '流水号位数',
     joined: true,
     options: [
@@ -49,8 +49,8 @@ const numbering = (of: 'finance' | 'order', label: string): Setting[] => [
   },
 ]
 
-/** The company's settings, tab by tab. */
-export const tabs: { title: string; groups: SettingGroup[] }[] = [
+/** The company's settings, by tab. */
+export const settingTabs: { title: string; groups: SettingGroup[] }[] = [
   {
     title: '记账',
     groups: [
@@ -80,7 +80,10 @@ export const tabs: { title: string; groups: SettingGroup[] }[] = [
       },
       {
         title: '编号',
-        settings: [...numbering('finance', '财务凭证编号'), ...numbering('order', '订单编号')],
+        settings: [
+          ...numberingSettings('finance', '财务凭证编号'),
+          ...numberingSettings('order', '订单编号'),
+        ],
       },
     ],
   },
@@ -160,8 +163,8 @@ export const tabs: { title: string; groups: SettingGroup[] }[] = [
         title: '合同',
         settings: [
           { field: 'contract_audited_edit', label: '已审核合同可修改' },
-          { field: 'sales_contract_amount_type', label: '销售合同金额', options: amounts },
-          { field: 'purchase_contract_amount_type', label: '采购合同金额', options: amounts },
+          { field: 'sales_contract_amount_type', label: '销售合同金额', options: contractAmountOptions },
+          { field: 'purchase_contract_amount_type', label: '采购合同金额', options: contractAmountOptions },
         ],
       },
     ],
@@ -195,21 +198,28 @@ export const tabs: { title: string; groups: SettingGroup[] }[] = [
   },
 ]
 
-/** What can make two bills the same, each with its code. */
-export const criteria = ['金额', '账单日期', '往来单位', '支付账户', '项目', '部门', '经手人', '类别'].map(
-  (label, value) => ({ label, value }),
-)
+/** The fields that can make two bills duplicates, with their codes. */
+export const duplicateCriteria = [
+  '金额',
+  '账单日期',
+  '往来单位',
+  '支付账户',
+  '项目',
+  '部门',
+  '经手人',
+  '类别',
+].map((label, value) => ({ label, value }))
 
-/** The records whose approvers are set from here, by their codes. */
-export const approvals = [
+/** Bills whose approvers can be set, with their approval codes. */
+export const approvalTypes = [
   [1, '收入账单'],
   [2, '支出账单'],
   [16, '应收款'],
   [17, '应付款'],
 ] as const
 
-/** Every field, in the order in which it is sent. */
-export const sentFields = [
+/** All fields of the form, in the order in which they are sent. */
+export const settingFields = [
   'company_name',
   'address',
   'link_man',

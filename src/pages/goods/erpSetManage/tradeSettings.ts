@@ -17,7 +17,7 @@ const costs: Options = [
 ]
 const noFlow = '( 选择不减库存时，开单将不产生库存流水 )'
 
-/** How documents treat stock and the goods picker behaves; a project's page leaves these out. */
+/** Settings for documents, stock and the goods picker. The settings page of projects doesn't show them. */
 export const documentSettings: Setting[] = [
   {
     field: 'order_mode',
@@ -85,8 +85,8 @@ export const documentSettings: Setting[] = [
   { field: 'purchased_sync_price', label: '采购进货同步更新产品采购价', options: onOff },
 ]
 
-/** What is counted, and at which cost. */
-export const figureSettings: Setting[] = [
+/** Settings for statistics and cost prices. */
+export const statisticSettings: Setting[] = [
   { field: 'project_include_inoutbound', label: '项目统计是否包含其它出入库', options: onOff },
   {
     field: 'product_selector_default_type',
@@ -129,8 +129,8 @@ export const figureSettings: Setting[] = [
   },
 ]
 
-/** Every setting, in the order in which it is sent. */
-export const sentSettings = [
+/** Fields of all settings, in the order in which they are sent. */
+export const settingFields = [
   'order_mode',
   'sales_inventory_mode',
   'purchase_inventory_mode',

@@ -3,23 +3,29 @@ import { getTodayStartDate, getWeekEndDate, getWeekStartDate } from '@/common/da
 import { hasRight } from '@/common/functionCodes'
 import type { PageName } from '@/shell/pages'
 
-/** What it is called, its field in the home summary, and the page that shows what it counts, where the user may open one. */
+/** Label, field of the home summary, and the page that shows its details. Without a page, the user can't open it. */
 type Figure = [label: string, field: string, page?: PageName, query?: Record<string, string | number>]
 
 export interface FigureGroup {
   name: string
-  look: 'month' | 'day' | 'balances' | 'waiting'
+  layout: 'month' | 'day' | 'balances' | 'waiting'
   figures: Figure[]
 }
 
-/** The report of the month tells it as "账单结余"; who may not read that finds the money that has moved. */
+/**
+ * Returns the page that explains the profit of the month: the monthly report, or the cash flow if the user can't open the
+ * report.
+ */
 function profitPage(): [page?: PageName, query?: { searchType: number }] {
   if (hasRight('statistics_advanced')) return ['periodStatisticalDeatil', { searchType: 2 }]
   return hasRight(['total_flow', 'payment_account']) ? ['indexBillWaterSummary'] : []
 }
 
-/** The figures of the home tab as of today: those that the user may know, and of what waits only what there is. */
-export function homeFigures(summary: HomeSummary): FigureGroup[] {
+/**
+ * Returns the groups of figures on the home tab. Leaves out figures that the user can't see, and kinds of pending tasks of
+ * which there are none. Groups may be empty.
+ */
+export function homeFigureGroups(summary: HomeSummary): FigureGroup[] {
   const today = summary.day ?? getTodayStartDate()
   const booked = { status: 3, start_time: today, end_time: today }
   const thisWeek = { start_time: getWeekStartDate(), end_time: getWeekEndDate() }
@@ -32,7 +38,7 @@ export function homeFigures(summary: HomeSummary): FigureGroup[] {
   const groups: FigureGroup[] = [
     {
       name: '本月收支',
-      look: 'month',
+      layout: 'month',
       figures: [
         ['收入', 'month_income', 'incomeBill'],
         ['支出', 'month_expenditur', 'spendBill'],
@@ -41,7 +47,7 @@ export function homeFigures(summary: HomeSummary): FigureGroup[] {
     },
     {
       name: '今日收支',
-      look: 'day',
+      layout: 'day',
       figures: [
         ['今日收入', 'today_income_money', 'searchIncomeBill', { title_name: '今日收入', ...booked }],
         ['今日支出', 'today_expenditure_money', 'searchSpendBill', { title_name: '今日支出', ...booked }],
@@ -49,7 +55,7 @@ export function homeFigures(summary: HomeSummary): FigureGroup[] {
     },
     {
       name: '往来余额',
-      look: 'balances',
+      layout: 'balances',
       figures: [
         ['应收款', 'total_receivable_money', 'receivableBill'],
         ['应付款', 'total_payable_money', 'payBill'],
@@ -58,11 +64,11 @@ export function homeFigures(summary: HomeSummary): FigureGroup[] {
     },
     {
       name: '待处理',
-      look: 'waiting',
+      layout: 'waiting',
       figures: waiting.filter(([, field]) => Number(summary[field]) > 0),
     },
   ]
-  const told = summary.todo_count !== undefined
-  const known = ([, field]: Figure) => !told || summary[field] !== undefined
-  return groups.map((group) => ({ ...group, figures: group.figures.filter(known) }))
+  const isLoaded = summary.todo_count !== undefined
+  const isVisible = ([, field]: Figure) => !isLoaded || summary[field] !== undefined
+  return groups.map((group) => ({ ...group, figures: group.figures.filter(isVisible) }))
 }

@@ -2,15 +2,15 @@ import type { PageName } from '@/shell/pages'
 
 export interface Task {
   label: string
-  /** Under /static/. */
+  /** Path below /static/. */
   picture: string
   opens: [page: PageName, query?: Record<string, string | number>]
 }
 export interface Step {
   title: string
   introduction: string
-  /** What the button of each task says. */
-  go: string
+  /** Text of the button beside each task. */
+  buttonText: string
   tip: string
   tasks: Task[]
 }
@@ -21,12 +21,12 @@ const task = (label: string, picture: string | number, ...opens: Task['opens']):
   opens,
 })
 
-/** How a new company gets going: its data first, then the daily records, then what they tell. */
+/** The first steps of a new company: master data, daily records, reports. */
 export const steps: Step[] = [
   {
     title: '设置基础信息',
     introduction: '请录入账户初始金额、合伙人或财务子账号、产品、客户、员工信息等,实现账本信息化管理',
-    go: '新增',
+    buttonText: '新增',
     tip: '温馨提示: 网页版支持批量导入产品，客户，供应商等信息，批量打印，一键导入，高效快捷',
     tasks: [
       task('初始化账户余额', 1002002, 'payTypeInitial'),
@@ -40,7 +40,7 @@ export const steps: Step[] = [
   {
     title: '开始记账',
     introduction: '交易一笔，记录一笔，彻底告别传统手工记账，告别糊涂账',
-    go: '新增',
+    buttonText: '新增',
     tip: '温馨提示: 网页版记账更方便，高效快捷',
     tasks: [
       task('记收入', 'common/bill_pop_sr.png', 'addIncomeBill'),
@@ -54,7 +54,7 @@ export const steps: Step[] = [
   {
     title: '查看报表',
     introduction: '系统自动生成数据报表，及时掌握公司经营情况，助力公司发展',
-    go: '查看',
+    buttonText: '查看',
     tip: '温馨提示: 使用过程中如遇到任何疑问或建议，可以及时与客服经理联系，我们会及时回复和处理',
     tasks: [
       task('账户余额表', 1002001, 'payTypeManage'),

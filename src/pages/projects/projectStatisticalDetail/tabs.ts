@@ -14,30 +14,31 @@ import SpendItem from '@/components/listItems/spendItem.vue'
 import WageItem from '@/components/listItems/wageItem.vue'
 import type { PageName } from '@/shell/pages'
 
-/** What a project's figures go by: 1 the day of the deal, 2 the day of payment. */
+/** Basis of a project's figures: 1 the day of the deal, 2 the day of payment. */
 export type ShowType = 1 | 2
 
-/** A sum: its name, and the field of the reply that holds it. */
-type Sum = [name: string, field: string]
+/** A total: its label, and the reply's field with the amount. */
+type Sum = [label: string, field: string]
 
-/** The records of one kind that belong to a project. */
+/** A tab with one kind of a project's records. */
 export interface Tab extends LedgerTab {
   fields?: Record<string, number>
-  /** What the records come to, by the list's own reply or by the project's. */
+  /** Total of the records; for tabs that differ, one for each basis. */
   sum: Sum | Record<ShowType, Sum>
+  /** The total comes from the project's reply, not from that of the list. */
   sumOf?: 'project'
-  /** What the sum is called while the list can't be had, where that differs. */
+  /** Label of the total if the list couldn't be loaded. */
   unknownSum?: string
-  /** The page that enters such a record. */
+  /** The form for a new record. */
   add?: PageName
-  /** Only where the figures hold goods outside orders, or go by the day of the deal. */
+  /** The tab shows only if stock movements without an order count ('inOut'), or on the basis of the deal ('deal'). */
   only?: 'inOut' | 'deal'
 }
 
 const billSort: Tab['sort'] = { field: 'sort', states: [0, 2, 1], codes: { 1: 2, 2: 3 } }
 const debtSort: Tab['sort'] = { field: 'sort_order', states: [0, 1, 2], codes: { 1: 4, 2: 2 } }
 
-export const allTabs: Tab[] = [
+export const projectTabs: Tab[] = [
   {
     title: '收入',
     action: 'GetIncomeList',

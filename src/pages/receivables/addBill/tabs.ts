@@ -1,19 +1,19 @@
 import type { Flag } from '@/shared/flagNames'
 
-/** What one of the four tabs enters, and what it asks for besides what all of them do. */
+/** One of the four tabs, each of which enters another kind of record. */
 export interface BillTab {
   title: '应收款' | '应付款' | '收应收款' | '付应付款'
   category: {
     label: string
-    /** Its list, and how the manager of lists knows it. */
+    /** Name of the list of categories in requests, and its number for the page that manages categories. */
     type: 'receivabletype' | 'payabletype' | 'incometype' | 'expendituretype'
     classifyType: 1 | 2 | 8 | 9
     addText: string
-    missing: string
+    missingMessage: string
   }
   action: 'SaveReceivable' | 'SavePayable' | 'ReceiveDebt' | 'PayDebt'
   flags: Flag[]
-  /** For money that settles debts: which side its counterparty is picked from, and the field of its date. */
+  /** For payments that settle debts: the query for the picker of counterparties, and the request field for the date. */
   settles?: { comeType: 1 | 2; add_type: 'receive_debt' | 'pay_debt'; date: string }
 }
 
@@ -25,7 +25,7 @@ export const billTabs: BillTab[] = [
       type: 'receivabletype',
       classifyType: 8,
       addText: '添加应收款分类',
-      missing: '请选择应收款类型',
+      missingMessage: '请选择应收款类型',
     },
     action: 'SaveReceivable',
     flags: ['sync_receivable', 'sync_statistic_summary'],
@@ -37,7 +37,7 @@ export const billTabs: BillTab[] = [
       type: 'payabletype',
       classifyType: 9,
       addText: '添加应付款分类',
-      missing: '请选择应付款类型',
+      missingMessage: '请选择应付款类型',
     },
     action: 'SavePayable',
     flags: ['sync_pay', 'sync_statistic_summary'],
@@ -49,7 +49,7 @@ export const billTabs: BillTab[] = [
       type: 'incometype',
       classifyType: 1,
       addText: '添加收入分类',
-      missing: '收入项目不能为空',
+      missingMessage: '收入项目不能为空',
     },
     action: 'ReceiveDebt',
     flags: ['sync_receivable', 'sync_income_bill', 'sync_statistic_summary'],
@@ -62,7 +62,7 @@ export const billTabs: BillTab[] = [
       type: 'expendituretype',
       classifyType: 2,
       addText: '添加支出分类',
-      missing: '支出项目不能为空',
+      missingMessage: '支出项目不能为空',
     },
     action: 'PayDebt',
     flags: ['sync_pay', 'sync_spend_bill', 'sync_statistic_summary'],

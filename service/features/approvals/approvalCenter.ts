@@ -1,0 +1,219 @@
+import { signedInAction, type Actions, type Context } from '../../actions'
+import {
+  approveOrReject,
+  decideRevocation,
+  displayNameSql,
+  maskedAmount,
+  kinds,
+  parseList,
+  remarkOf,
+  Refusal,
+  refuse,
+  canSeeAmount,
+  sessions,
+  parsePage,
+  titleOf,
+  formatAmount,
+  type Kind,
+  type RequestFields,
+} from '../../core'
+
+// The approval center: lists the pending and the past decisions for all kinds of records.
+
+interface ApprovalType {
+  kind: Kind
+  /** Whether it is about requests to revoke an approval, not about approvals. */
+  isRevocation: boolean
+}
+
+/** The types of approval, by their code (`audit_type`). */
+function approvalTypes(): Map<number, ApprovalType> {
+  const types = new Map<number, ApprovalType>()
+  for (const kind of kinds.values()) {
+    if (!kind.title) continue
+    if (kind.approvalCode) types.set(kind.approvalCode, { kind, isRevocation: false })
+    if (kind.revocationCode) types.set(kind.revocationCode, { kind, isRevocation: true })
+  }
+  return types
+}
+const typeName = ({ kind, isRevocation }: ApprovalType, record: object = {}) =>
+  `${titleOf(kind, record)}${isRevocation ? '撤销' : ''}`
+
+interface Row {
+  record: number
+  code: number
+  revision: number
+  date: string | null
+  amount: number | null
+  add_time: string
+  fields: string
+  user_name: string | null
+  command?: string
+  passed?: number
+  waiting?: string
+}
+
+const recordColumns = `r.revision, r.date, r.amount, r.add_time, r.fields,
+  (select ${displayNameSql('u')} from main.records u where u.id = r.user_id)
+    as user_name`
+
+/** Converts a record into a row of the three lists. The amount is masked for users who can't see it. */
+function toApprovalRow(
+  { record, revision, code, date, amount, add_time, fields, user_name }: Row,
+  type: ApprovalType,
+  { book, user }: Context,
+) {
+  const values = JSON.parse(fields)
+  const isAmountVisible = () =>
+    canSeeAmount(book, type.kind, values, () => sessions.rightsInBook(user, book.id))
+  return {
+    id: record,
+    target_id: record,
+    revision,
+    audit_type: code,
+    // An approval form is shown with the name of its template.
+    audit_type_cn: (type.kind.templateField && values[type.kind.nameField!]) || typeName(type, values),
+    data_type: values[type.kind.variantField ?? ''] ?? 0,
+    date: (date || add_time).slice(0, 10),
+    amount: amount === null ? '' : isAmountVisible() ? formatAmount(amount) : maskedAmount,
+    remark: remarkOf(values),
+    payee_name: values.payee_name ?? '',
+    sponsor_name: values.sponsor_name || values.employee_name || '',
+    user_name: user_name ?? '',
+    add_time,
+  }
+}
+
+/**
+ * Returns one page of approvals, the newest record first. `source` is an SQL query that selects `record`, `book` and `code`,
+ * with `@user` for the user's id. `values` are its other parameters.
+ */
+function listApprovals(
+  context: Context,
+  fields: RequestFields,
+  source: string,
+  values: Record<string, number> = {},
+) {
+  const { book, user } = context
+  const code = Number(fields.audit_type) || 0
+  const { size, offset } = parsePage(fields)
+  const where = `where book = @book${code ? ' and code = @code' : ''}`
+  const parameters = { user: user.id, code, ...values }
+  const rows = book.query<Row>(
+    `select a.*, ${recordColumns} from (select * from (${source}) ${where} order by record desc, code limit @size offset @offset) a
+     join records r on r.id = a.record order by a.record desc, a.code`,
+    { ...parameters, size, offset },
+  )
+  const [{ count }] = book.query<{ count: number }>(
+    `select count(*) as count from (${source}) ${where}`,
+    parameters,
+  ) as [{ count: number }]
+  const types = approvalTypes()
+  return {
+    RecordCount: count,
+    rows: rows.flatMap((row) => {
+      const type = types.get(row.code)
+      return type ? [{ ...toApprovalRow(row, type, context), row }] : []
+    }),
+  }
+}
+
+/** Selects the approvals that the user has to decide now. */
+const pendingForUser = 'select distinct record, book, code from awaited where user_id = @user and now = 1'
+
+export const UserService = {
+  GetAuditCenterNav: signedInAction((_, { book, user }) => {
+    const pendingCounts = book.query<{ code: number; count: number }>(
+      `select code, count(*) as count from (${pendingForUser}) where book = @book group by code`,
+      { user: user.id },
+    )
+    const countOf = (code: number) => pendingCounts.find((row) => row.code === code)?.count ?? 0
+    return {
+      total_todo_count: pendingCounts.reduce((sum, { count }) => sum + count, 0),
+      // Revocations are rare, so their types are only listed while there are any.
+      AuditTypeNav: [...approvalTypes()]
+        .filter(([code, { isRevocation }]) => !isRevocation || countOf(code) > 0)
+        .toSorted(([a], [b]) => a - b)
+        .map(([audit_type_id, type]) => ({
+          audit_type_id,
+          audit_type_name: typeName(type),
+          todo_count: countOf(audit_type_id),
+        })),
+    }
+  }),
+
+  GetTodoList: signedInAction((fields, context) => {
+    const { rows, RecordCount } = listApprovals(context, fields, pendingForUser)
+    return { RecordCount, TodoList: rows.map(({ row: _, ...item }) => item) }
+  }),
+
+  GetDoneList: signedInAction((fields, context) => {
+    const passed = ['', 1, 0][Number(fields.status) || 0]
+    const decided = `select id as decision, record, book, code, command, passed from decided where user_id = @user
+      ${passed === '' ? '' : 'and passed = @passed'}`
+    const { rows, RecordCount } = listApprovals(context, fields, decided, { passed: Number(passed) })
+    return {
+      RecordCount,
+      DoneList: rows.map(({ row, ...item }) => ({
+        ...item,
+        operate_command: row.passed ? '通过' : '驳回',
+      })),
+    }
+  }),
+
+  /**
+   * Lists all pending approvals for the administrator. Other users get those of the records that they have created, and those
+   * in which they take part as approvers.
+   */
+  GetAllTodoList: signedInAction((fields, context) => {
+    const pending = `select record, book, code, group_concat(name, '、') as waiting from (
+        select a.record, a.book, a.code,
+          (select ${displayNameSql('u')} from main.records u
+           where u.id = a.user_id) as name
+        from awaited a
+        where a.now = 1 and (@all = 1 or exists (select 1 from awaited w where w.record = a.record and w.user_id = @user)
+          or exists (select 1 from decided d where d.record = a.record and d.user_id = @user)
+          or exists (select 1 from main.records m where m.id = a.record and m.user_id = @user))
+        group by a.record, a.code, a.user_id)
+      group by record, code`
+    const { rows, RecordCount } = listApprovals(context, fields, pending, {
+      all: context.user.user_type === 1 ? 1 : 0,
+    })
+    return {
+      RecordCount,
+      TodoList: rows.map(({ row, ...item }) => ({ ...item, status_cn: `待${row.waiting}审核` })),
+    }
+  }),
+} satisfies Actions
+
+export const FinanceService = {
+  /** Approves or rejects several records. If one of them is refused, none is changed. */
+  AccountBatchAudit: signedInAction(({ op_type, remark, todo_list }, { book, user }) => {
+    const items = parseList(todo_list ?? '', 'todo_list')
+    if (!items.length) refuse('请选择待审核账单')
+    const types = approvalTypes()
+    for (const { audit_type, target_id } of items) {
+      const type = types.get(Number(audit_type)) ?? refuse('该类型暂不支持批量审核')
+      const id = Number(target_id)
+      const decision = { auditType: op_type, remark }
+      try {
+        if (type.isRevocation) decideRevocation(book, type.kind, id, decision)
+        else approveOrReject(book, type.kind, id, decision)
+      } catch (error) {
+        if (!(error instanceof Refusal)) throw error
+        // If the record isn't pending for the user any more, `changed` makes the app reload the list.
+        const [isPending] = book.query(`${pendingForUser} and record = @id`, { user: user.id, id })
+        const changed = !isPending && { changed: id }
+        const { date = '', payee_name = '' } = (book.find(type.kind, id, true) ?? {}) as Record<
+          string,
+          string
+        >
+        const recordLabel = [typeName(type), date.slice(0, 10), payee_name].filter(Boolean).join(' ')
+        refuse(`${items.length > 1 ? `${recordLabel}：` : ''}${error.message}`, {
+          ...changed,
+          ...error.payload,
+        })
+      }
+    }
+  }),
+} satisfies Actions

@@ -1,0 +1,225 @@
+import { type Actions, adminAction } from '../../actions'
+import {
+  type Book,
+  type Kind,
+  auditSetting,
+  kinds,
+  parseList,
+  logOperation,
+  refuse,
+  reassignPendingDecisions,
+} from '../../core'
+import { companyUsers } from '../../core/approvals'
+import { project } from '../../records/masterData/projects'
+import { department } from '../../records/masterData/staff'
+import { workflowInstance, workflowModule } from '../../records/office/approvals'
+import {
+  type AuditSetting,
+  type ScopedApprovers,
+  scopedApproversField,
+  listScopedApprovers,
+  mergeScopedApprovers,
+} from '../../records/office/scopedApprovers'
+
+// The settings that determine who approves each kind of record, and the forms of each template. A setting is found by
+// `workflow_type`, the kind's approval code, and `module_id`, the template of a form or 0.
+
+/** The tabs of the list of settings, with the approval codes of the kinds in them. */
+const tabs: [string, number[]][] = [
+  ['财务', [1, 2, 16, 17, 71, 81, 1001, 1002]],
+  ['进销存', [11, 12]],
+  ['员工', [51, 61, 2002, 2102, 2302]],
+  ['合同', [3001, 3002]],
+  ['生产', [15, 1501]],
+]
+
+/** Returns the kinds that have one setting each. Approval forms have one for each template instead. */
+const kindsWithApproval = () =>
+  [...kinds.values()].filter((kind) => kind.approvalCode && kind.title && !kind.templateField)
+
+/**
+ * Returns a function that finds the approval setting of a kind of record by its approval code, or the one of a form template
+ * by the code and `module_id`. It returns undefined if there is none. Deleted users are left out of the approvers; if nobody
+ * remains in a list, the administrator takes their place.
+ */
+export function createApprovalSettingFinder(
+  book: Book,
+): (workflow_type: number, module_id?: number) => AuditSetting | undefined {
+  const users = companyUsers(book) ?? []
+  const userIds = new Set(users.map(({ id }) => id))
+  const administrator = users.find(({ user_type }) => user_type === 1)
+  // Without any approver, records would need no approval.
+  const withoutDeleted = <U extends { user_id: number }>(approvers: U[]) => {
+    const remaining = approvers.filter(({ user_id }) => user_id <= 0 || userIds.has(user_id))
+    return remaining.length || !approvers.length || !administrator
+      ? remaining
+      : [
+          {
+            ...approvers[0]!,
+            user_id: administrator.id,
+            user_name: administrator.name,
+            audit_user_group_id: 0,
+          },
+        ]
+  }
+  const cleanScoped = (entries: ScopedApprovers[]) =>
+    entries.map((entry) => ({ ...entry, user_list: withoutDeleted(entry.user_list) }))
+  return (workflow_type, module_id = 0) => {
+    const setting = book.first(auditSetting, { workflow_type, module_id })
+    return (
+      setting && {
+        ...setting,
+        audit_user_list: withoutDeleted(setting.audit_user_list),
+        dept_audit_user_list: cleanScoped(setting.dept_audit_user_list),
+        project_audit_user_list: cleanScoped(setting.project_audit_user_list),
+      }
+    )
+  }
+}
+
+/**
+ * Returns the number of different users who approve by a setting, 0 without a setting. If approvers are set for each
+ * department or project, those of deleted departments or projects don't count.
+ */
+export function countApprovers(book: Book, setting: AuditSetting | undefined): number {
+  if (!setting) return 0
+  let users = setting.audit_user_list
+  if (setting.audit_mode === 2) {
+    const entries = setting[scopedApproversField(setting)].filter(({ user_list }) => user_list.length)
+    const scopeKind: Kind = setting.audit_type === 2 ? project : department
+    const id = entries.map(({ item_id }) => item_id)
+    const existingIds = new Set(id.length ? book.unrestricted.ids(scopeKind, { where: { id } }) : [])
+    users = entries.flatMap(({ item_id, user_list }) => (existingIds.has(item_id) ? user_list : []))
+  }
+  return new Set(users.map(({ user_id }) => user_id).filter((id) => id > 0)).size
+}
+
+const toSettingRow = (book: Book, setting: AuditSetting | undefined) => {
+  const { is_one_approve, audit_in_order, audit_mode, audit_type } = setting ?? auditSetting.defaults
+  return {
+    is_one_approve,
+    audit_in_order,
+    audit_mode,
+    audit_type,
+    audit_user_count: countApprovers(book, setting),
+  }
+}
+
+/**
+ * Returns a setting as the app edits it, with an entry for each department and project. If there is none yet, it is created.
+ * With `module_id` -1, for a template that isn't saved yet, the default values are returned and nothing is created.
+ */
+export function getApprovalSetting(book: Book, workflow_type: number, module_id = 0) {
+  const key = { workflow_type, module_id }
+  if (module_id >= 0) book.getOrCreate(auditSetting, key)
+  const setting = createApprovalSettingFinder(book)(workflow_type, module_id) ?? {
+    ...auditSetting.defaults,
+    ...key,
+  }
+  return {
+    ...setting,
+    dept_audit_user_list: listScopedApprovers(book, 'dept_audit_user_list', setting.dept_audit_user_list),
+    project_audit_user_list: listScopedApprovers(
+      book,
+      'project_audit_user_list',
+      setting.project_audit_user_list,
+      1,
+    ),
+  }
+}
+
+/** Parses a setting from a request: a JSON object, or a list with one. Returns {} for an empty text. */
+const parseSetting = (json = '') =>
+  parseList(json.trim().startsWith('{') ? `[${json}]` : json, 'audit_setting_list')[0] ?? {}
+
+/**
+ * Saves an approval setting, and reassigns the pending decisions by it. `json` is the request field; absent fields stay as
+ * they were.
+ */
+export function saveApprovalSetting(
+  book: Book,
+  json: string | undefined,
+  workflow_type: number,
+  module_id = 0,
+): void {
+  const { deptproject_audit_user_list, ...setting } = parseSetting(json)
+  // The request contains the approvers either by department or by project. The other list stays.
+  const list = scopedApproversField({ audit_type: Number(setting.audit_type) })
+  const sentEntries = deptproject_audit_user_list ?? setting[list]
+  const storedSetting = book.getOrCreate(auditSetting, { workflow_type, module_id })
+  const entries = sentEntries && {
+    [list]: mergeScopedApprovers(parseList(sentEntries, list) as ScopedApprovers[], storedSetting[list]),
+  }
+  book.save(auditSetting, { ...setting, ...entries, workflow_type, module_id }, storedSetting.id)
+  reassignPendingDecisions(book)
+}
+
+/** Returns the kind with an approval code, or refuses the request. */
+const requireKind = (workflow_type?: string): Kind =>
+  kindsWithApproval().find(({ approvalCode: approval }) => approval === Number(workflow_type)) ??
+  refuse('没有这种审核类型')
+
+const otherTab = '其他'
+
+export const UserService = {
+  GetAuditSettingWithDeptProject: adminAction((_, { book }) => {
+    const tabOf = ({ approvalCode: approval }: Kind) =>
+      tabs.find(([, codes]) => codes.includes(approval))?.[0] ?? otherTab
+    const workflows = kindsWithApproval().toSorted((a, b) => a.approvalCode - b.approvalCode)
+    const findSetting = createApprovalSettingFinder(book)
+    return {
+      AuditSettingList: [...tabs.map(([title]) => title), otherTab]
+        .map((type) => ({
+          type,
+          workflow_list: workflows
+            .filter((kind) => tabOf(kind) === type)
+            .map((kind) => ({
+              workflow_type: kind.approvalCode,
+              workflow_type_cn: kind.title,
+              ...toSettingRow(book, findSetting(kind.approvalCode)),
+            })),
+        }))
+        .filter(({ workflow_list }) => workflow_list.length),
+    }
+  }),
+
+  GetAuditSetting: adminAction(({ workflow_type }, { book }) => {
+    const { approvalCode: approval, shape } = requireKind(workflow_type)
+    const canBeScoped = 'department_id' in shape || 'project_id' in shape
+    return {
+      AuditSettingList: [
+        { ...getApprovalSetting(book, approval), has_dept_project_audit: canBeScoped ? 1 : 0 },
+      ],
+    }
+  }),
+
+  SaveAuditSettingWithDeptProject: adminAction(({ audit_setting_list }, { book }) => {
+    const { approvalCode: approval, title } = requireKind(parseSetting(audit_setting_list).workflow_type)
+    saveApprovalSetting(book, audit_setting_list, approval)
+    logOperation(book, '修改审核设置', title)
+  }),
+} satisfies Actions
+
+export const WorkflowService = {
+  GetAuditSettingWithDept: adminAction((_, { book }) => {
+    const findSetting = createApprovalSettingFinder(book)
+    const workflow_list = book.all(workflowModule, { order: 'sort_id' }).map(({ id, module_name }) => ({
+      module_id: id,
+      module_name,
+      ...toSettingRow(book, findSetting(workflowInstance.approvalCode, id)),
+    }))
+    return { AuditSettingList: [{ workflow_list }] }
+  }),
+
+  GetAuditSetting: adminAction(({ module_id }, { book }) => ({
+    AuditSettingList: [
+      getApprovalSetting(book, workflowInstance.approvalCode, book.get(workflowModule, module_id).id),
+    ],
+  })),
+
+  SaveAuditSettingWithDept: adminAction(({ audit_setting_list }, { book }) => {
+    const { id, module_name } = book.get(workflowModule, parseSetting(audit_setting_list).module_id)
+    saveApprovalSetting(book, audit_setting_list, workflowInstance.approvalCode, id)
+    logOperation(book, '修改审核设置', module_name)
+  }),
+} satisfies Actions

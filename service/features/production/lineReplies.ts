@@ -1,0 +1,56 @@
+import { isPicture } from '../../../src/shared/attachments'
+import type { Context } from '../../actions'
+import { type Attachment, jsonPath } from '../../core'
+import { product } from '../../records/goods/products'
+import { canSeePricesInForms } from '../../records/goods/productReply'
+
+/** Fields that contain purchase prices, or amounts from which these can be calculated. */
+const priceFields = [
+  'price',
+  'cost',
+  'purchase_price',
+  'unit_price',
+  'priced',
+  'amount',
+  'amout',
+  'fee',
+  'total_amount',
+  'material_amount',
+  'working_amount',
+  'production_costs',
+]
+
+function emptyPriceFields(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(emptyPriceFields)
+  if (!value || typeof value !== 'object') return value
+  return Object.fromEntries(
+    Object.entries(value).map(([name, field]) => [
+      name,
+      priceFields.includes(name) ? '' : emptyPriceFields(field),
+    ]),
+  )
+}
+/** Empties all price fields in a reply, at any depth, if the user can't see purchase prices. */
+export const maskPrices = <Reply extends object>(context: Context, reply: Reply): Reply =>
+  canSeePricesInForms(context).purchase ? reply : (emptyPriceFields(reply) as Reply)
+
+/**
+ * Returns a function that adds the picture of the product (`product_img`, may be empty) to a line. It reads only this field,
+ * because loading a whole product also sums up its stock.
+ */
+export function withProductPicture({ book }: Context) {
+  const pathsById = new Map<number, string>()
+  const findPicture = (id: number) => {
+    const [row] = book.unrestricted.query<{ files: string | null }>(
+      `select fields -> ${jsonPath(product, 'attach_list')} as files from records where id = @id and kind = 'product'`,
+      { id },
+    )
+    const files: Attachment[] = JSON.parse(row?.files ?? '[]')
+    return files.find(isPicture)?.file_path ?? ''
+  }
+  return <Line extends { product_id: number }>(line: Line) => {
+    const { product_id: id } = line
+    if (!pathsById.has(id)) pathsById.set(id, findPicture(id))
+    return { ...line, product_img: pathsById.get(id)! }
+  }
+}

@@ -1,0 +1,266 @@
+import { isPicture } from '../../../src/shared/attachments'
+import { type Action, type Context, actionWithRight } from '../../actions'
+import {
+  type Book,
+  type Kind,
+  type RequestFields,
+  type BaseRecord,
+  allowedActions,
+  attachments,
+  parseList,
+  logOperation,
+  quantity,
+  refuse,
+  approvalTrail,
+  user as users,
+} from '../../core'
+import { sortProcedures, toProcedureReply } from '../../records/production/boms'
+import { stockInLineUnit } from '../../records/production/taskMoves'
+import {
+  type WorkshopTask,
+  type Task,
+  type TaskKind,
+  type TaskMaterial,
+  getTask,
+  outTask,
+  quickTask,
+  requireRunningTask,
+  taskState,
+  taskStates,
+  task,
+  taskProcess,
+} from '../../records/production/tasks'
+import { acceptance } from '../../records/production/workReports'
+import { withProductPicture } from './lineReplies'
+
+// What the three kinds of task share: saving, replies, completing and deleting.
+
+const numberPrefixes = { [task.name]: 'SC', [outTask.name]: 'WW', [quickTask.name]: 'KS' }
+
+const stateNames = ['', '', '待审核', '加工中', '已完工', '已作废']
+
+/**
+ * Adds the state to a task, as a code (`status`) and as a text (`status_cn`). `draftName`: the text for a draft, which
+ * differs between the lists.
+ */
+export const toTaskReply = <T extends Task>(task: T, draftName = '草稿') => {
+  const status = taskState(task)
+  const status_cn = task.audit_status === 2 ? '已驳回' : stateNames[status] || draftName
+  return { ...task, status, status_cn }
+}
+
+/** Forms send only the pictures of a task. Its other attachments are kept. */
+function mergeAttachments(oldTask: Task | undefined, fields: RequestFields) {
+  const pictures = attachments.fromRequest!(fields) as Task['attach_list'] | undefined
+  const others = oldTask?.attach_list.filter(
+    (file) => !isPicture(file) && !pictures?.some(({ file_path }) => file_path === file.file_path),
+  )
+  return pictures && [...pictures, ...(others ?? [])]
+}
+
+/**
+ * Creates a task from a request, or updates the one with the id `task_id`, and returns it. Its lines are saved separately.
+ * `status` 1 saves a draft; otherwise the task is submitted for approval. Refuses to change a task that was started, unless
+ * it is a quick task, which needs no approval.
+ */
+export function saveTask<K extends TaskKind>(kind: K, fields: RequestFields, { book }: Context) {
+  const id = fields.task_id
+  const oldTask = Number(id) > 0 ? (book.get(kind as Kind, id) as Task) : undefined
+  const hasStarted = !!oldTask && taskState(oldTask) >= taskStates.running
+  if (hasStarted && kind !== quickTask) refuse('该任务已开始生产,不能修改')
+  if (hasStarted) requireRunningTask(oldTask)
+  const values = { ...fields, attach_list: mergeAttachments(oldTask, fields) }
+  return book.save(kind as Kind, values, id, {
+    draft: fields.status === '1' && !hasStarted,
+    serverOnly: oldTask ? {} : { task_no: book.nextNumber(numberPrefixes[kind.name]!) },
+  }) as Task
+}
+
+/** Returns whether a task has stock movements, reports, bills or debts. Then it can be made void, but not deleted. */
+function hasRecords({ book }: Context, { id }: Task): boolean {
+  const [row] = book.unrestricted.query<{ found: number }>(
+    `select exists (select 1 from records where owner_id = @id and owner_id > 0 and deleted = 0
+         and kind in ('taskMove', 'materialUse', 'acceptance', 'execution'))
+       or exists (select 1 from effects where book = @book and ledger = 'taskBills' and item = @id) as found`,
+    { id },
+  )
+  return !!row!.found
+}
+
+const toFlag = (isAllowed: boolean) => (isAllowed ? '1' : '0')
+
+/** Returns which operations the user can do on a task now, as flags ('1' or '0') for the reply's `action_list`. */
+export function allowedTaskActions(context: Context, kind: TaskKind, task: Task) {
+  const { book, hasRight } = context
+  const can = allowedActions(book, kind as Kind, task, hasRight)
+  const [state, exists] = [taskState(task), !task.is_recyclebin]
+  const isRunning = state === taskStates.running && exists
+  // Everybody with the right can work on a task. To end it can be reserved for its creator.
+  const canWork = toFlag(isRunning && hasRight('production_task.edit'))
+  const canEnd = toFlag(isRunning && can.edit === '1')
+  return {
+    audit: can.audit,
+    edit: toFlag(
+      can.edit === '1' &&
+        (state < taskStates.running || (kind === quickTask && state === taskStates.running)),
+    ),
+    delete: toFlag(can.delete === '1' && !hasRecords(context, task)),
+    complete: canEnd,
+    cancel: canEnd,
+    task_inbound: canWork,
+    task_outbound: canWork,
+    working: canWork,
+  }
+}
+
+/**
+ * Returns whether the user can edit or delete a record of a task, as flags ('1' or '0'). Records of a void task can only be
+ * deleted. Those of other tasks that aren't running, or that the user can't see, can't be changed.
+ */
+export function allowedPartActions({ book, hasRight }: Context, kind: Kind, record: BaseRecord) {
+  const can = allowedActions(book, kind, record, hasRight)
+  const parent = book.parentOrSelf(kind, record)
+  const visibleTask = book.find(parent.kind, parent.record.id) as Task | undefined
+  const isTaskIn = (...states: number[]) => !!visibleTask && states.includes(taskState(visibleTask))
+  return {
+    edit: toFlag(can.edit === '1' && isTaskIn(taskStates.running)),
+    delete: toFlag(can.delete === '1' && isTaskIn(taskStates.running, taskStates.void)),
+  }
+}
+
+function deleteTask(kind: TaskKind, id: string | undefined, context: Context): void {
+  const record = context.book.get(kind as Kind, id) as Task
+  if (hasRecords(context, record)) refuse('该任务已有生产记录或关联账单,不能删除,可以作废')
+  context.book.remove(kind as Kind, record.id)
+}
+
+/** Sets a running task to completed or void. The stock doesn't change. */
+function endTask(
+  kind: TaskKind,
+  id: string | undefined,
+  { book, today }: Context,
+  ended: typeof taskStates.completed | typeof taskStates.void,
+): void {
+  const record = book.get(kind as Kind, id) as Task
+  requireRunningTask(record)
+  const isCompleted = ended === taskStates.completed
+  if (
+    isCompleted &&
+    kind === task &&
+    (record as WorkshopTask).stock_in_quantity < (record as WorkshopTask).quantity
+  )
+    refuse('【成品入库数】少于【计划数】，暂时无法进行完工操作 !')
+  book.patchAsUser(kind as Kind, record.id, { ended, ...(isCompleted && { completion_date: today }) })
+  logOperation(book, `${isCompleted ? '完工' : '作废'}${kind.title}`, record.task_no)
+}
+
+/**
+ * Creates the actions that complete, cancel (make void) and delete a task of a kind. `names`: the names of these actions.
+ */
+export const taskEndActions = <const Names extends Record<'complete' | 'cancel' | 'remove', string>>(
+  kind: TaskKind,
+  names: Names,
+) =>
+  ({
+    [names.complete]: actionWithRight('production_task.edit', ({ task_id }, context) =>
+      endTask(kind, task_id, context, taskStates.completed),
+    ),
+    [names.cancel]: actionWithRight('production_task.edit', ({ task_id }, context) =>
+      endTask(kind, task_id, context, taskStates.void),
+    ),
+    [names.remove]: actionWithRight('production_task.delete', ({ task_id }, context) =>
+      deleteTask(kind, task_id, context),
+    ),
+  }) as Record<Names[keyof Names] & string, Action<void>>
+
+/**
+ * Returns a function that converts a material of a task for replies, with its picture and its stock. Without `warehouseId`,
+ * the stock of all warehouses together.
+ */
+export const toMaterialReply =
+  (context: Context, warehouseId?: number) =>
+  ({ issued, returned, used, scrapped, ...line }: TaskMaterial) => ({
+    ...withProductPicture(context)(line),
+    received_quantity: issued,
+    returned_quantity: -returned + 0,
+    used_quantity: -used + 0,
+    waste_quantity: scrapped,
+    stock_count: stockInLineUnit(context.book, line, warehouseId),
+  })
+
+/** Returns the procedures of a task for a reply, in the order of their execution. */
+export const taskProcedureReplies = ({ book }: Context, task: Pick<Task, 'id'>) =>
+  sortProcedures(book.getOwned(task, taskProcess)).map(toProcedureReply)
+
+/** Sums a value over all rows, rounded to 6 digits. */
+export const sumBy = <Row>(rows: Row[], value: (row: Row) => number) =>
+  Math.round(rows.reduce((sum, row) => sum + value(row), 0) * 1e6) / 1e6
+
+/** Returns the progress of a step: 0 not started, 1 started, 2 done. */
+export const stepProgress = (done: number, planned: number) => (done <= 0 ? 0 : done < planned ? 1 : 2)
+
+/**
+ * Returns how far the materials of a task are issued: 0 not started, 1 started, 2 done. Scrapped material has to be issued
+ * again.
+ */
+export function materialStepProgress(materials: TaskMaterial[]): number {
+  const available = materials.map(({ issued, returned, scrapped }) => issued + returned - scrapped)
+  const complete = materials.filter(({ quantity }, index) => available[index]! >= quantity)
+  const hasStarted = materials.some(({ issued, returned }) => issued + returned > 0)
+  return hasStarted ? stepProgress(complete.length || 0.5, materials.length) : 0
+}
+
+/**
+ * Parses the rows that a form sends for the lines of a task, and returns a function that reads one number: `valueOf(lineId,
+ * field)`. An empty input gives 0. Refuses the request if a line was deleted or changed since the form was loaded.
+ */
+export function parseLineValues(
+  book: Book,
+  lines: Pick<TaskMaterial, 'id' | 'revision'>[],
+  rowsText: string | undefined,
+  fieldName: string,
+) {
+  const rows = new Map(parseList(rowsText ?? '', fieldName).map((row) => [Number(row.id), row]))
+  for (const id of rows.keys()) {
+    const line = lines.find((line) => line.id === id)
+    if (!line || (book.actor.seenRevisions?.get(id) ?? line.revision) !== line.revision)
+      refuse('物料或产品已被修改,请重新加载', { changed: id })
+  }
+  return (id: number, field: string, type = quantity) => type.parse(rows.get(id)?.[field] ?? '', '数量')
+}
+
+/** Deletes an inspection of a running or void task. */
+export function deleteInspection(id: string | undefined, { book }: Context): void {
+  const record = book.get(acceptance, id)
+  requireRunningTask(getTask(book, record.task_id).task, { allowVoid: true })
+  book.remove(acceptance, record.id)
+}
+
+export const taskApprovalTrail = ({ book }: Context, kind: TaskKind, task: Task) =>
+  approvalTrail(book.approval(kind as Kind, task.id))
+
+interface MovableLine {
+  product_id: number
+  product_name: string
+  unit: string
+  issued?: number
+  scrapped?: number
+  stock_in_quantity?: number
+}
+/**
+ * Refuses to delete a line whose goods were already moved, or to change its product or unit. `newLine`: undefined if the
+ * line is deleted.
+ */
+export function requireMovedGoodsUnchanged(oldLine: MovableLine, newLine?: MovableLine): void {
+  const hasMoved = oldLine.issued || oldLine.scrapped || oldLine.stock_in_quantity
+  if (!hasMoved || (newLine?.product_id === oldLine.product_id && newLine.unit === oldLine.unit)) return
+  refuse(`[${oldLine.product_name}]已有出入库记录,不能${newLine ? '更换产品或单位' : '删除'}`)
+}
+
+/** Returns a function that gives the name of the user who created a record. Empty if the user doesn't exist any more. */
+export const getCreatorName =
+  ({ company }: Context) =>
+  ({ user_id }: { user_id: number }) => {
+    const creator = company.find(users, user_id, true)
+    return creator?.real_name || creator?.user_name || ''
+  }

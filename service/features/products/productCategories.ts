@@ -1,0 +1,120 @@
+import { type Actions, type Context, signedInAction } from '../../actions'
+import { type Right, parseList, refuse } from '../../core'
+import { rewriteReferences } from '../../core/references'
+import { type Category, category } from '../../records/masterData/categories'
+import {
+  categoryModules,
+  type ProductCategoryType,
+  requireCategoryType,
+  listCategories,
+  childCategories,
+  findOrCreateDefaultCategory,
+} from '../../records/goods/productCategories'
+
+interface SentNode {
+  category_id?: number | string
+  category_name?: string
+  sort_id?: number | string
+  is_delete?: number | string
+  child_data?: unknown
+}
+
+interface CategoryNode {
+  category_id: number
+  category_name: string
+  sort_id: number
+  is_delete: 0
+  is_select: 0
+  child_data: CategoryNode[]
+}
+const toTree = (rows: Category[], parent_id = 0): CategoryNode[] =>
+  childCategories(rows, parent_id).map(({ id, branch_id, category_name, sort_id }) => ({
+    category_id: id,
+    category_name,
+    sort_id,
+    is_delete: 0,
+    is_select: 0,
+    child_data: toTree(rows, branch_id),
+  }))
+
+const flattenTree = (
+  nodes: CategoryNode[],
+  parentPath = '',
+): Pick<CategoryNode, 'category_id' | 'category_name'>[] =>
+  nodes.flatMap(({ category_id, category_name, child_data }) => {
+    const path = parentPath + category_name
+    return [{ category_id, category_name: path }, ...flattenTree(child_data, `${path}->`)]
+  })
+
+/** Refuses users without the right to these categories or to products. */
+const requireCategoryRight = (
+  type: ProductCategoryType,
+  { hasRight }: Context,
+  operation: 'add' | 'edit' | 'delete',
+) => {
+  const rights: Right[] = [`${categoryModules[type]}.${operation}`, `stock_product_list.${operation}`]
+  if (!rights.some(hasRight)) refuse('暂无该权限')
+}
+
+export const CategoryService = {
+  GetMultiCategoryList: signedInAction(({ category_type, unclassified }, { book }) => {
+    const rows = listCategories(book, requireCategoryType(category_type))
+    const custom = rows.filter(({ is_sys }) => !is_sys)
+    const defaults = unclassified === '1' ? rows.filter(({ is_sys }) => is_sys) : []
+    return { MultiCategoryList: [...toTree(custom), ...toTree(defaults)] }
+  }),
+
+  /** The same categories as one list, each with its path as its name. */
+  SelectMultiCategory: signedInAction(({ category_type }, { book }) => ({
+    MultiCategoryList: flattenTree(toTree(listCategories(book, requireCategoryType(category_type)))),
+  })),
+
+  /**
+   * Saves a whole tree. Only nodes marked with `is_delete` are deleted: one that is missing may have been added by another
+   * user meanwhile.
+   */
+  SaveMultiCategory: signedInAction(({ category_type, category_list }, context) => {
+    const { book } = context
+    const type = requireCategoryType(category_type)
+    const removed: Category[] = []
+    const save = (list: unknown, parent_id: number, level: number): void => {
+      const nodes: SentNode[] = parseList(list, '分类')
+      if (nodes.length && level > 3) refuse('分类最多三级')
+      for (const { category_id, category_name = '', sort_id = '', is_delete, child_data = [] } of nodes) {
+        const old = Number(category_id) > 0 ? book.get(category, category_id) : undefined
+        if (old && (old.category_type !== type || old.is_sys)) refuse('数据不存在或已被删除')
+        if (Number(is_delete) === 1) {
+          save(child_data, old?.branch_id ?? 0, level + 1)
+          if (old) removed.push(old)
+          continue
+        }
+        const position = {
+          category_type: type,
+          parent_id,
+          branch_id: old?.branch_id ?? book.nextId(),
+          status: 1,
+        }
+        const isUnchanged = old?.category_name === category_name && `${old.sort_id}` === `${sort_id}`
+        if (!isUnchanged) {
+          requireCategoryRight(type, context, old ? 'edit' : 'add')
+          book.save(category, { category_name, sort_id, ...(!old && position) }, old?.id)
+        }
+        save(child_data, position.branch_id, level + 1)
+      }
+    }
+    save(category_list, 0, 1)
+
+    for (const old of removed) {
+      requireCategoryRight(type, context, 'delete')
+      // Children that other users have added meanwhile move up one level.
+      for (const child of childCategories(listCategories(book, type), old.branch_id))
+        book.patch(category, child.id, { parent_id: old.parent_id })
+      const { id, category_name } = findOrCreateDefaultCategory(book, type)
+      rewriteReferences(book.unrestricted, old.id, (part, key) => {
+        part[key] = id
+        if ('category_name' in part) part.category_name = category_name
+      })
+      book.remove(category, old.id)
+    }
+  }),
+} satisfies Actions

@@ -1,0 +1,82 @@
+import type { Context } from '../../actions'
+import {
+  type Book,
+  type Values,
+  messageTypes,
+  notify,
+  pickFields,
+  markMessagesRead,
+  formatAmount,
+} from '../../core'
+import type { ScheduledJob } from '../../due'
+import { saveBill } from '../../records/money/billEntry'
+import { billSides } from '../../records/money/bills'
+import { saveDebt } from '../../records/money/debtEntry'
+import { debtSides } from '../../records/money/debts'
+import {
+  type Occurrence,
+  notBookedFilter,
+  occurrenceStatus,
+  scheduledRecordFields,
+  timingDetail,
+} from '../../records/money/schedules'
+
+// Books the occurrences of schedules: on its date, an occurrence becomes an ordinary bill or debt.
+
+/** The data of an occurrence, from which its bill or debt is created. */
+type PlannedRecord = Values<typeof scheduledRecordFields> &
+  Pick<Occurrence, 'timing_type' | 'date' | 'account_period'> &
+  Partial<Pick<Occurrence, 'timing_id'>>
+
+/** Functions that save the record, by `timing_type`. */
+const saveByType: Record<number, (context: Context, fields: PlannedRecord) => { id: number }> = {
+  1: (context, { amount: money, ...fields }) => saveBill(context, billSides.income, { ...fields, money }),
+  2: (context, { amount: money, ...fields }) =>
+    saveBill(context, billSides.expenditure, { ...fields, money }),
+  3: (context, { detail: remark, ...fields }) =>
+    saveDebt(context, debtSides.receivable, { ...fields, remark }),
+  4: (context, { detail: remark, ...fields }) => saveDebt(context, debtSides.payable, { ...fields, remark }),
+}
+export const isScheduleType = (timing_type: unknown) => Number(timing_type) in saveByType
+
+/**
+ * Saves the bill or debt that an occurrence describes, in the name of the context's user. Returns its id. Refuses invalid
+ * data, as the forms for bills and debts do.
+ */
+export function createPlannedRecord(context: Context, planned: PlannedRecord): { id: number } {
+  const { timing_type, date, account_period, timing_id } = planned
+  const answers = timing_id ? { ...planned.answers, entered: `${timing_id}` } : planned.answers
+  const fields = { ...pickFields(scheduledRecordFields, planned), answers, timing_type, date, account_period }
+  return saveByType[timing_type]!(context, fields)
+}
+
+/** Marks the messages as read that say why an occurrence couldn't be booked. Call it when it was booked, changed or deleted. */
+export const markFailureMessagesRead = ({ unrestricted }: Book, { id }: Pick<Occurrence, 'id'>) =>
+  markMessagesRead(unrestricted, id, messageTypes.general)
+
+/** Saves the bill or debt of an occurrence, and marks the occurrence as booked. */
+export function bookOccurrence(occurrence: Occurrence, context: Context): void {
+  const { id } = createPlannedRecord(context, occurrence)
+  context.book.patch(timingDetail, occurrence.id, {
+    status: occurrenceStatus.booked,
+    booked_id: id,
+    trouble: '',
+  })
+  markFailureMessagesRead(context.book, occurrence)
+}
+
+/** Books the occurrences that are due. If one is refused, its creator gets a message with the reason. */
+export const scheduledJob: ScheduledJob<(typeof timingDetail)['shape']> = {
+  findDue: (book, today) =>
+    book.all(timingDetail, { where: { status: notBookedFilter, date: { to: today } }, order: 'date' }),
+  run: bookOccurrence,
+  onRefused({ id, date, amount, category_name, trouble }, { book, user }, reason) {
+    if (trouble === reason) return // the creator already has this message
+    book.patch(timingDetail, id, { status: occurrenceStatus.refused, trouble: reason })
+    notify(book, user.id, {
+      title: `定时账单未能记账：${`${category_name} ${formatAmount(amount)}元`.trim()}`,
+      text: [`日期：${date}`, `原因：${reason}`, '请在定时记账中修改该期账单,之后会自动重新记账。'],
+      about_id: id,
+    })
+  },
+}

@@ -1,0 +1,32 @@
+import { validateTimingRule, type TimingRule } from '../../../src/shared/timingRule'
+import { refuse } from '../../core'
+import { toDateText, recurringDaysByMode } from '../../records/masterData/recurringDays'
+
+/** One occurrence a day for more than ten years. */
+const maxOccurrences = 4000
+
+/**
+ * Returns the dates (YYYY-MM-DD) on which a schedule books, including the first and the last day of its rule. Refuses a rule
+ * that is invalid, doesn't begin after `today`, or gives no date.
+ */
+export function scheduleDates(rule: TimingRule, today: string): string[] {
+  const error = validateTimingRule(rule, today)
+  if (error) refuse(error)
+  const { start_time, end_time } = rule
+  const isPositiveInteger = (value: number | string) => Number.isInteger(Number(value)) && Number(value) > 0
+  const mode = Number(rule.rule_mode)
+  if (mode !== 2 && !isPositiveInteger(rule.frequency)) refuse('频率应为大于0的整数')
+  if (mode === 3 && (!isPositiveInteger(rule.repeat_day) || Number(rule.repeat_day) > 31))
+    refuse('重复日期应为1至31之间的整数')
+
+  const dates: string[] = []
+  const last = Date.parse(end_time.slice(0, 10))
+  for (const time of recurringDaysByMode[mode]?.(rule) ?? []) {
+    // With a very large frequency, the next time is NaN.
+    if (!(time <= last)) break
+    const date = toDateText(time)
+    if (dates.length === maxOccurrences) refuse(`期数不能大于${maxOccurrences},请缩短时间段`)
+    if (date >= start_time) dates.push(date)
+  }
+  return dates.length ? dates : refuse('该时间段内没有符合规则的日期')
+}

@@ -1,0 +1,50 @@
+import { type Book, parsePage } from '../../core'
+import { recordNames } from '../../core/links'
+import type { Page } from '../../core/query'
+
+interface SumQuery<Name extends string> {
+  /** The columns of `sums` with totals. Ledgers store integers: 'yuan' and 'units' say how to convert them. */
+  measures: Record<Name, 'yuan' | 'units'>
+  /** SQL order of the rows, by columns of `sums`. The row without a record comes last. */
+  order: string
+  /** Values of the named parameters in `sums`. */
+  values: Record<string, string | number | null>
+  page: Page
+}
+
+/**
+ * Returns one page of the sums of a ledger by counterparty, product or the like, the totals of all pages (`all`), and the
+ * number of rows. `sums` is an SQL query with the column `of`, the id of the record that a row is for (0 for none), and the
+ * columns in `measures`. Each row also gets the record's name.
+ */
+export function listLedgerSums<Name extends string>(
+  book: Book,
+  sums: string,
+  { measures, order, values, page }: SumQuery<Name>,
+): {
+  rows: ({ of: number; name: string } & Record<Name, number>)[]
+  all: Record<Name, number>
+  count: number
+} {
+  const columns = Object.entries(measures) as [Name, string][]
+  const { size, offset } = parsePage(page)
+  type Row = { of: number | null; count: number } & Record<Name, number>
+  const result = book.query<Row>(
+    `with sums as materialized (${sums})
+     select of, count, ${columns.map(([name, convert]) => `${convert}(${name}) as ${name}, ${convert}(all_${name}) as all_${name}`).join(', ')}
+     from (select count(*) as count, ${columns.map(([name]) => `total(${name}) as all_${name}`).join(', ')} from sums)
+       left join (select * from sums order by of = 0, ${order}, of limit @size offset @offset) on true`,
+    { ...values, size, offset },
+  )
+  const rows = result.filter(({ of }) => of !== null) as (Row & { of: number })[]
+  const names = recordNames(
+    book,
+    rows.map(({ of }) => of),
+  )
+  const [first] = result as unknown as [Record<string, number>]
+  return {
+    rows: rows.map((row) => ({ ...row, name: names.get(row.of) || '未填写' })),
+    all: Object.fromEntries(columns.map(([name]) => [name, first[`all_${name}`]])) as Record<Name, number>,
+    count: first.count!,
+  }
+}

@@ -1,0 +1,105 @@
+import { expect, test } from 'vitest'
+import { grant, user } from '../../core'
+import { account } from '../../records/masterData/accounts'
+import { category } from '../../records/masterData/categories'
+import { department, employee } from '../../records/masterData/staff'
+import { commission } from '../../records/deals/commissions'
+import { payroll, piecework, timework } from '../../records/production/wages'
+import { reimbursement } from '../../records/money/expenseClaims'
+import { loan } from '../../records/money/loans'
+import { openShop } from '../trade/shop.testing'
+import { allFigures } from './allFigures.testing'
+
+const year = { time_type: 2, start_time: 2026, end_time: 2026 }
+
+test('reports ignore the records that are hidden from the user', () => {
+  const { ask, addUser, book, company, payee_id, paytype_id, sell, receive, typed } = openShop()
+  const add = (category_type: string, category_name: string) =>
+    book.save(category, { category_type, category_name }).id
+  const hidden = {
+    paytype: book.save(account, { paytype_name: '账外' }).id,
+    incometype: add('incometype', '机密收入'),
+    expendituretype: add('expendituretype', '机密支出'),
+    department: book.save(department, { department_name: '外场' }).id,
+  }
+  const [retail, rent] = [add('incometype', '零售'), add('expendituretype', '房租')]
+  const date = '2026-03-10'
+  const common = { date, payee_id, paytype_id, is_duplicate_bill_judgment: 0 }
+  const enter = (action: string, fields: object): number =>
+    ask(`FinanceService.${action}`, { ...common, ...fields }).id
+  const earn = (fields: object = {}) =>
+    enter('SaveIncome', { money: 10, category_id: retail, income_date: date, ...fields })
+  const spend = (fields: object = {}) =>
+    enter('SaveExpenditure', { money: 7, category_id: rent, expenditure_date: date, ...fields })
+  const lend = (fields: object = {}) =>
+    enter('SaveReceivable', { amount: 30, category_id: typed('receivabletype'), ...fields })
+  earn()
+  spend()
+  receive(sell(2), 5)
+  const debt = lend()
+  // A transfer is visible with either of its accounts.
+  const moved = { amount: 3, charge_amount: 1, transfer_paytype_id: hidden.paytype }
+  enter('SavePayTypeTransfer', { ...moved, add_time: date })
+
+  const reports = ['statistics_turnover', 'statistics_project_profit', 'statistics_advanced'] as const
+  const clerk = addUser(grant([...reports, 'finance_report', 'income_list', 'expenditure_list'], ['show']))
+  const classes = Object.fromEntries(
+    Object.entries(hidden).map(([name, id]) => [name, { mode: 2, items: [{ data_id: id, data_name: '' }] }]),
+  )
+  const scope = { classes, is_restrict_project_data: 0, is_restrict_department_data: 0 }
+  company.patch(user, clerk.id, { scopes: { [book.id]: scope } })
+  const readFigures = () => {
+    const report = (name: string, fields: object = {}) => clerk.ask(`FinanceService.${name}`, fields)
+    const profits = ['ProfitStatistic2', 'ProjectStatistic', 'DepartmentStatistic'].flatMap((name) =>
+      [1, 2].map((profit_statistics_mode) => report(name, { ...allFigures, profit_statistics_mode })),
+    )
+    const turnover = report('TurnoverStatistic')
+    return { turnover, profits, period: report('AdvanceStatistic'), flow: report('GetFinanceFlow', year) }
+  }
+  const before = readFigures()
+
+  earn({ paytype_id: hidden.paytype })
+  earn({ category_id: hidden.incometype })
+  earn({ department_id: hidden.department })
+  spend({ category_id: hidden.expendituretype, charge_amount: 1 })
+  for (const part of [{ paytype_id: hidden.paytype }, { category_id: hidden.incometype }]) {
+    const open = { paytype_id, category_id: retail }
+    const paytype_list = [
+      { ...open, money: 5 },
+      { ...open, money: 4, ...part },
+    ]
+    earn({ money: 9, paytype_list })
+  }
+  lend({ department_id: hidden.department })
+  const { id: employee_id } = book.save(employee, { real_name: '周禾', department_id: hidden.department })
+  const owed = { employee_id, date, amount: 8 }
+  book.save(payroll, owed)
+  book.save(commission, owed)
+  book.save(piecework, owed)
+  book.save(timework, owed)
+  book.save(reimbursement, { employee_id, date, money: 8 })
+  book.save(loan, { employee_id, date, money: 8, category_id: 1, paytype_id })
+  expect(readFigures()).toEqual(before)
+  // The home tab shows the same figures as the report of the month.
+  const month = clerk.ask('FinanceService.AdvanceStatistic', {
+    start_time: '2026-3-18',
+    end_time: '2026-3-18',
+    stat_type: 2,
+    sponsor_id: 0,
+  })
+  const { month_profit } = clerk.ask('UserService.GetStatisticSummary').StatisticSummary
+  expect(month_profit).toBe(month.TotalSum_Profit)
+  const { data_list } = ask('FinanceService.DepartmentStatistic', {
+    ...allFigures,
+    profit_statistics_mode: 1,
+  })
+  expect(data_list).toContainEqual(expect.objectContaining({ department_name: '外场', amount_7: '24.00' }))
+
+  // Open amounts of debts and advances include payments through hidden accounts.
+  const open = ({ period }: typeof before) =>
+    [period.Total_Receivable, period.Total_PreReceivable].map(Number)
+  const [owing, ahead] = open(before) as [number, number]
+  earn({ money: 12, paytype_id: hidden.paytype, relation_type: 1, relation_id: debt })
+  enter('SavePreReceivable', { add_type: 'pre_receive', amount: 6, paytype_id: hidden.paytype })
+  expect(open(readFigures())).toEqual([owing - 12, ahead + 6])
+})

@@ -1,0 +1,133 @@
+import { type Actions, type Context, actionWithRight, addOrEditRight, viewAction } from '../../actions'
+import {
+  type RequestFields,
+  allowedActions,
+  balance,
+  isReservedForCreator,
+  parseList,
+  logOperation,
+  refuse,
+  round,
+} from '../../core'
+import { product } from '../../records/goods/products'
+import { hidePrices } from '../../records/goods/productReply'
+import { type StockTake, allocation, stockTake } from '../../records/goods/stockOrders'
+import { lineStockLookup } from './otherOrders'
+
+const postedText = ({ is_posted }: StockTake) => (is_posted ? '已过账' : '未过账')
+
+function setPosted(fields: RequestFields, { book }: Context, is_posted: 0 | 1) {
+  const take = book.get(stockTake, fields.checkId)
+  if (take.is_posted === is_posted) refuse(is_posted ? '该盘点已过账' : '该盘点尚未过账')
+  book.patchAsUser(stockTake, take.id, { is_posted })
+  logOperation(book, is_posted ? '库存盘点过账' : '库存盘点撤销过账', `${take.warehouse_name} ${take.date}`)
+}
+
+export const StockService = {
+  GetCheckList: actionWithRight('stock_check.show', (fields, { book }) => {
+    const { rows, count } = book.list(stockTake, { page: fields })
+    return {
+      CheckList: rows.map((take) => ({
+        id: take.id,
+        warehouse_name: take.warehouse_name,
+        add_time: take.add_time,
+        profit_quantity: take.profit_quantity,
+        loss_quantity: take.loss_quantity,
+        employee_name: take.employee_name,
+        status: postedText(take),
+      })),
+      RecordCount: count,
+    }
+  }),
+  GetCheckInfo: viewAction(stockTake, 'checkId', (take, context) => {
+    const { book, hasRight } = context
+    const canPost =
+      hasRight('stock_check.edit') && !take.is_recyclebin && !isReservedForCreator(book, stockTake, take)
+    return {
+      checkInfo: {
+        ...take,
+        status: postedText(take),
+        product_list: take.product_list.map((line) => ({
+          ...line,
+          sale_price: hidePrices(book.unrestricted.get(product, line.product_id, true), context).sale_price,
+        })),
+        action_list: {
+          ...allowedActions(book, stockTake, take, hasRight),
+          posting: canPost && !take.is_posted ? '1' : '0',
+          revoke_posting: canPost && take.is_posted ? '1' : '0',
+        },
+      },
+    }
+  }),
+  SaveCheck: actionWithRight(
+    addOrEditRight('stock_check', 'checkId'),
+    ({ product_data, ...fields }, { book }) => ({
+      id: book.save(stockTake, { ...fields, product_list: product_data }, fields.checkId).id,
+    }),
+  ),
+  CheckPosting: actionWithRight('stock_check.edit', (fields, context) => setPosted(fields, context, 1)),
+  RevokePosting: actionWithRight('stock_check.edit', (fields, context) => setPosted(fields, context, 0)),
+  DeleteCheck: actionWithRight('stock_check.delete', ({ checkId }, { book }) =>
+    book.remove(stockTake, checkId),
+  ),
+
+  GetAllocationList: actionWithRight('stock_allocation.show', (fields, { book }) => {
+    const { rows, count } = book.list(allocation, { page: fields })
+    return {
+      AllocationList: rows.map(({ id, warehouse_name, to_warehouse_name, date, quantity, remark }) => ({
+        id,
+        warehouse_name,
+        to_warehouse_name,
+        date,
+        quantity,
+        remark,
+      })),
+      RecordCount: count,
+    }
+  }),
+  GetAllocationInfo: viewAction(allocation, 'allocationId', (transfer, context) => {
+    const { book, hasRight } = context
+    const stock = lineStockLookup(book, transfer.warehouse_id)
+    // When a transfer is edited, the quantity that it has already moved is available again.
+    const transferredQuantity = ({ product_id, ratio }: (typeof transfer.product_list)[number]) =>
+      transfer.product_list
+        .filter((line) => line.product_id === product_id)
+        .reduce((sum, line) => sum + (line.quantity * line.ratio) / ratio, 0)
+    return {
+      allocationInfo: {
+        ...transfer,
+        product_list: transfer.product_list.map((line) => ({
+          ...line,
+          sale_price: hidePrices(book.unrestricted.get(product, line.product_id, true), context).sale_price,
+          stock_count: round(stock(line) + (transfer.is_recyclebin ? 0 : transferredQuantity(line)), 6),
+        })),
+        action_list: allowedActions(book, allocation, transfer, hasRight),
+      },
+    }
+  }),
+  SaveAllocation: actionWithRight(
+    addOrEditRight('stock_allocation', 'allocationId'),
+    ({ product_data, ...fields }, { book }) => {
+      const old = book.find(allocation, fields.allocationId)
+      const product_list = product_data === undefined ? undefined : parseList(product_data, 'product_data')
+      const productIds = (product_list ?? old?.product_list ?? []).map(({ product_id }) => Number(product_id))
+      const stockByProduct = (party: number) =>
+        new Map(
+          productIds.map((item) => [item, balance(book.unrestricted, 'stock', { item, party }).quantity]),
+        )
+      const before = stockByProduct(Number(fields.warehouse_id ?? old?.warehouse_id))
+      const saved = book.save(allocation, { ...fields, product_list }, fields.allocationId)
+      // Even if the company allows negative stock for sales, a transfer can't cause it.
+      const after = stockByProduct(saved.warehouse_id)
+      const missing = saved.product_list.find(({ product_id }) => {
+        const now = after.get(product_id)!
+        return now < 0 && now < before.get(product_id)!
+      })
+      if (missing) refuse(`[${missing.product_name}]调拨数量不能大于库存`)
+      return { id: saved.id }
+    },
+  ),
+  DeleteAllocation: actionWithRight('stock_allocation.delete', ({ allocationId }, { book }) =>
+    book.remove(allocation, allocationId),
+  ),
+} satisfies Actions

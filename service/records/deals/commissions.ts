@@ -1,0 +1,178 @@
+import {
+  type Book,
+  type Values,
+  int,
+  date,
+  idOf,
+  defineKind,
+  money,
+  serverOnly,
+  pickFields,
+  rate,
+  round,
+  text,
+} from '../../core'
+import type { BaseRecord } from '../../core/kind'
+import { quantityInBaseUnit } from '../goods/goodsLines'
+import type { Product } from '../goods/products'
+
+// Commissions for selling goods and fees for installing them. The lines of a document or contract contain the amounts; each
+// employee gets a `commission` record with the sum.
+
+/**
+ * Sales commission and installation fee of a line, in yuan, with the employees who get them. Rates are in percent of the
+ * line's amount.
+ */
+export const commissionFields = {
+  sales_commission_rate: serverOnly(rate),
+  sales_commission_amount: serverOnly(money),
+  sales_employee_id: serverOnly(idOf('employee', { isWeak: true })),
+  sales_employee_name: serverOnly(text),
+  technical_installation_fee_rate: serverOnly(rate),
+  technical_installation_fee: serverOnly(money),
+  technical_erector_id: serverOnly(idOf('employee', { isWeak: true })),
+  technical_erector_name: serverOnly(text),
+}
+export type LineCommissions = Values<typeof commissionFields>
+/** Whether the commissions of a line were calculated from its product or entered by a user. 0 in older lines: unknown. */
+export const commissionModes = { calculated: 1, entered: 2 }
+
+interface Line extends LineCommissions {
+  quantity: number
+  ratio: number
+  amount: number
+}
+
+/**
+ * Calculates the sales commission and the installation fee of a line from the settings of its product: a fixed amount per
+ * base unit, or a percentage of the line's amount. The `seller` gets the sales commission.
+ */
+export function calculateLineCommissions(
+  product: Product,
+  { quantity, ratio, amount }: Pick<Line, 'quantity' | 'ratio' | 'amount'>,
+  seller: { employee_id: number; employee_name: string },
+): LineCommissions {
+  const calculate = (amountPerUnit: number | '', rate: number | '') => {
+    const sum = round(
+      amountPerUnit ? amountPerUnit * quantityInBaseUnit({ quantity, ratio }) : (amount * (rate || 0)) / 100,
+    )
+    return { sum, rate: amount ? round((sum / amount) * 100) : 0 }
+  }
+  const selling = calculate(product.sales_commission_amount, product.sales_commission_rate)
+  const installing = calculate(product.technical_installation_fee, product.technical_installation_fee_rate)
+  return {
+    sales_commission_rate: selling.rate,
+    sales_commission_amount: selling.sum,
+    sales_employee_id: seller.employee_id,
+    sales_employee_name: seller.employee_name,
+    technical_installation_fee_rate: installing.rate,
+    technical_installation_fee: installing.sum,
+    technical_erector_id: product.technical_erector_id,
+    technical_erector_name: product.technical_erector_name,
+  }
+}
+
+/** Returns the part of a sold line's commissions that belongs to the returned quantity. The amounts are positive. */
+export function calculateReturnedCommissions(
+  line: Line,
+  { quantity, ratio }: Pick<Line, 'quantity' | 'ratio'>,
+): LineCommissions {
+  const part = (quantity * ratio) / (line.quantity * line.ratio || 1)
+  return {
+    ...pickFields(commissionFields, line),
+    sales_commission_amount: round(line.sales_commission_amount * part),
+    technical_installation_fee: round(line.technical_installation_fee * part),
+  }
+}
+
+/** Fields of what the company owes an employee: a commission or a wage. */
+export const staffPayFields = {
+  employee_id: idOf('employee'),
+  employee_name: text,
+  project_id: idOf('project'),
+  project_name: text,
+  date,
+  amount: money,
+  remark: text,
+  /** 1: unpaid, 2: paid. */
+  status: { ...int, default: 1 },
+}
+
+/** Commission that an employee gets for a document or contract. The record is owned by that document or contract. */
+export const commission = defineKind(
+  'commission',
+  {
+    ...staffPayFields,
+    /** Code from `commissionTypes` if it is calculated from lines, 0 if it was entered by hand. */
+    earning: int,
+    category_id: idOf('category.commissiontype', { isWeak: true }),
+    category_name: text,
+    sponsor_id: idOf(['category.sponsor', 'employee'], { isWeak: true }),
+    sponsor_name: text,
+    data_type_cn: text,
+  },
+  {
+    title: '提成',
+    dataset: 'wages',
+    hasPeriodLocks: true,
+    module: 'payroll_list',
+    isStaffRecord: true,
+    required: { employee_id: '请选择员工' },
+    searchFields: ['employee_name', 'remark'],
+  },
+)
+
+/** Commissions that are calculated from lines, with their stored codes and titles. */
+const commissionTypes = [
+  {
+    earning: 1,
+    data_type_cn: '销售提成',
+    of: (line: Line) => ({ employee_id: line.sales_employee_id, amount: line.sales_commission_amount }),
+  },
+  {
+    earning: 2,
+    data_type_cn: '技术安装费',
+    of: (line: Line) => ({ employee_id: line.technical_erector_id, amount: line.technical_installation_fee }),
+  },
+]
+
+interface Deal extends BaseRecord {
+  date: string
+  project_id: number
+  product_list: Line[]
+}
+
+/** Returns the commissions of a document or contract that were entered by hand, not calculated from its lines. */
+export const listManualCommissions = (book: Book, deal: Pick<BaseRecord, 'id'>) =>
+  book.getOwned(deal, commission).filter(({ earning }) => !earning)
+
+/**
+ * Saves the commission records of a document or contract: one for each employee and commission type, with the sum of the
+ * lines, and the manual ones. Without `manual`, the stored manual commissions stay. `number` is the document number, for the
+ * remark. With `returned`, the amounts are negative.
+ */
+export function updateCommissions(
+  book: Book,
+  deal: Deal,
+  { number, returned = false }: { number: string; returned?: boolean },
+  manual: object[] = listManualCommissions(book, deal),
+): void {
+  const stored = book.getOwned(deal, commission)
+  const { date, project_id, product_list } = deal
+  const calculated = commissionTypes.flatMap(({ earning, data_type_cn, of }) => {
+    const sums = new Map<number, number>()
+    for (const { employee_id, amount } of product_list.map(of))
+      if (employee_id && amount) sums.set(employee_id, round((sums.get(employee_id) ?? 0) + amount))
+    return [...sums].map(([employee_id, amount]) => ({
+      id: stored.find((each) => each.earning === earning && each.employee_id === employee_id)?.id,
+      earning,
+      employee_id,
+      amount: returned ? -amount : amount,
+      date,
+      project_id,
+      remark: number,
+      data_type_cn,
+    }))
+  })
+  book.setOwned(deal, commission, [...manual, ...calculated])
+}

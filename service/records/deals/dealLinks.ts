@@ -1,0 +1,106 @@
+import type { ModuleKey } from '../../../src/shared/rights'
+import { type Context, canOpen } from '../../actions'
+import {
+  type LinkedRecord,
+  type BaseRecord,
+  toLinkRow,
+  moneyRight,
+  maskedAmount,
+  findLinked,
+} from '../../core'
+import { type Document, orderStatuses } from './documents'
+import { hideAmounts } from './documentReply'
+import { moneyModule, tradeSides } from './tradeSides'
+
+const contractKinds = ['salesContract', 'purchaseContract']
+
+/**
+ * Returns the modules whose rights show the amounts of a document or contract: for an order that delivers a contract also
+ * the contract's module. Empty for other records.
+ */
+function moneyModules({ kind, record }: Pick<LinkedRecord, 'kind' | 'record'>): ModuleKey[] {
+  const side = Object.values(tradeSides).find((each) =>
+    [each.kind, each.contract.kind].some(({ name }) => name === kind.name),
+  )
+  if (!side) return []
+  if (side.contract.kind.name === kind.name) return [side.contract.module]
+  const document = record as unknown as Document
+  return [moneyModule(side, document), ...(document.contract_id ? [side.contract.module] : [])]
+}
+
+/**
+ * Returns whether replies may contain the amounts of a document or contract for this user. Users who can add, edit or settle
+ * such records need them in forms, so the right to view amounts isn't required. Quotations and members' orders always
+ * contain theirs.
+ */
+export function canReceiveAmounts(
+  { hasRight }: Context,
+  deal: Pick<LinkedRecord, 'kind' | 'record'>,
+): boolean {
+  const modules = moneyModules(deal)
+  const { order_status, is_member_order } = deal.record as unknown as Document
+  const isContract = contractKinds.includes(deal.kind.name)
+  const documentModules = Object.values(tradeSides).flatMap((side) => Object.values(side.modules))
+  const canUse = (module: ModuleKey) =>
+    hasRight(`${module}.edit`) ||
+    hasRight(moneyRight(module, 'viewfinanceinfo')) ||
+    hasRight(moneyRight(module, 'payment'))
+  return (
+    !modules.length ||
+    is_member_order === 1 ||
+    (!isContract && order_status === orderStatuses.quotation) ||
+    modules.some(canUse) ||
+    [modules[0]!, ...(isContract ? [] : documentModules)].some((module) => hasRight(`${module}.add`))
+  )
+}
+
+/**
+ * Returns whether lists on other records' pages show the amounts of a document or contract: to its creator, and to users
+ * with the right to view amounts.
+ */
+function canSeeLinkedAmounts(
+  { hasRight, user }: Context,
+  deal: Pick<LinkedRecord, 'kind' | 'record'>,
+): boolean {
+  const modules = moneyModules(deal)
+  const { is_member_order, user_id } = deal.record
+  return (
+    !modules.length ||
+    is_member_order === 1 ||
+    user_id === user.id ||
+    modules.some((module) => hasRight(moneyRight(module, 'viewfinanceinfo')))
+  )
+}
+
+/**
+ * Returns a row that stands for a linked document or contract on another record's page. If the user can't see the amounts of
+ * `link`, they are replaced by `maskedAmount`.
+ */
+export const maskLinkedAmounts = <Row extends object>(
+  context: Context,
+  link: Pick<LinkedRecord, 'kind' | 'record'>,
+  row: Row,
+): Row => (canSeeLinkedAmounts(context, link) ? row : hideAmounts(row, maskedAmount))
+
+/**
+ * Lists the documents and contracts that are linked to a record and that the user can open. `by` is the field or ledger that
+ * links them, `kinds` are the names of their kinds.
+ */
+export const listLinkedDeals = (context: Context, record: BaseRecord, by: string, ...kinds: string[]) =>
+  findLinked(context.book, record, by, ...kinds)
+    .filter((deal) => canOpen(context, deal.kind, deal.record))
+    .map((deal) => maskLinkedAmounts(context, deal, toLinkRow(deal)))
+
+/**
+ * Lists the documents and contracts to which a bill or debt belongs, and those that count it in their profit, as fields of a
+ * reply. Only those that the user can open.
+ */
+export function listDealsOfBill(context: Context, record: BaseRecord) {
+  return {
+    sales_list: listLinkedDeals(context, record, 'owner_id', 'sales'),
+    purchase_list: listLinkedDeals(context, record, 'owner_id', 'purchase'),
+    contract_list: listLinkedDeals(context, record, 'contract_id', ...contractKinds),
+    sales_profit_list: listLinkedDeals(context, record, 'profit', 'sales'),
+    contract_profit_list: listLinkedDeals(context, record, 'profit', ...contractKinds),
+  }
+}

@@ -1,0 +1,108 @@
+import {
+  type Book,
+  kinds,
+  moneyFieldNames,
+  omit,
+  round,
+  toReply,
+  approvalStatusText,
+  formatAmount,
+} from '../../core'
+import { remainingQuantities } from '../goods/stockSteps'
+import { type Document, orderStatuses, openDocumentAmount, stockModes, documentSign } from './documents'
+import type { TradeSide } from './tradeSides'
+
+const statusTexts: Record<number, string> = {
+  [orderStatuses.quotation]: '报价单',
+  [orderStatuses.tentative]: '意向订单',
+  [orderStatuses.closed]: '已成交',
+}
+
+/** Returns whether a closed document has goods that still have to be moved by a stock step. */
+export const hasPendingGoods = (book: Book, document: Document) =>
+  document.order_status === orderStatuses.closed &&
+  document.audit_status === 3 &&
+  document.stock_mode !== stockModes.none &&
+  [...remainingQuantities(book, document).values()].some((rest) => rest > 0)
+
+/**
+ * Returns how much of one or several documents was paid with money, in yuan. Write-offs and returned goods don't count.
+ * `closedTotal` is the total of the closed documents, `debt` contains the sums of their ledger fields.
+ */
+export const documentPaidAmount = (
+  closedTotal: number,
+  debt: Pick<Document, 'op_type' | 'open_amount' | 'written_off' | 'set_off'>,
+) => round(closedTotal - documentSign(debt) * (debt.open_amount - debt.written_off + debt.set_off))
+
+/** Fields that only the service uses. */
+const serviceFields = [
+  'former_lines',
+  'former_commissions',
+  'former_points',
+  'former_packages',
+  'dated',
+  'price_mode',
+] as const
+
+/**
+ * Converts a document for lists and detail pages, without its lines. Adds texts for its status, and the paid and the open
+ * amount.
+ */
+export function toDocumentReply({ kind }: TradeSide, document: Document) {
+  const head = omit(
+    document,
+    'product_list',
+    'goods_names',
+    'quoted_price_list',
+    'answers',
+    'profit_links',
+    ...serviceFields,
+  )
+  // If the document delivers a contract, its money is booked for the contract.
+  const isPaid = document.order_status === orderStatuses.closed && !document.contract_id
+  return {
+    ...toReply(kind, head),
+    amount: formatAmount(isPaid ? documentPaidAmount(document.total_amount, document) : 0),
+    amount_balance: formatAmount(openDocumentAmount(document)),
+    set_off: formatAmount(documentSign(document) * document.set_off),
+    status: document.audit_status,
+    status_cn: approvalStatusText(document),
+    order_status_cn: statusTexts[document.order_status] ?? '',
+  }
+}
+
+/** Amounts in replies that are no fields of a record. */
+const calculatedAmounts = [
+  'price_include_tax',
+  'amount_include_tax',
+  'refund_discount_amount',
+  'refund_carriage',
+  'refund_integral_money',
+]
+let amountFields: Set<string> | undefined
+/** Returns whether a field of a reply contains an amount. */
+const isAmountField = (name: string) =>
+  (amountFields ??= new Set([
+    ...calculatedAmounts,
+    ...[...kinds.values()].flatMap(({ shape }) => moneyFieldNames(shape)),
+  ])).has(name)
+
+/**
+ * Replaces the amounts of a document, contract or line, for users without the right to see them. Lists in it stay as they
+ * are.
+ */
+export const hideAmounts = <Reply extends object>(reply: Reply, replacement = ''): Reply => ({
+  ...reply,
+  ...Object.fromEntries(
+    Object.keys(reply)
+      .filter(isAmountField)
+      .map((name) => [name, replacement]),
+  ),
+})
+
+/** Blanks the amounts of a document or contract, and of all rows in its lists, for users without the right to see them. */
+export function hideAllAmounts<Reply extends object>(reply: Reply): Reply {
+  const lists = Object.entries(reply).filter(([, value]) => Array.isArray(value)) as [string, object[]][]
+  const masked = Object.fromEntries(lists.map(([name, rows]) => [name, rows.map((row) => hideAmounts(row))]))
+  return { ...hideAmounts(reply), ...masked, quoted_price_list: [] }
+}

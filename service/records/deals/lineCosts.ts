@@ -1,0 +1,93 @@
+import { type Book, pickFields, round } from '../../core'
+import { product } from '../goods/products'
+import { countSerialsAssignedInStock, countStockWithoutSerial } from '../goods/serialNumbers'
+import { movedQuantities } from '../goods/stockSteps'
+import {
+  commissionModes,
+  calculateLineCommissions,
+  commissionFields,
+  calculateReturnedCommissions,
+} from './commissions'
+import { salesContract } from './contracts'
+import { calculateCostPrice } from './productPrices'
+import { type Document, type DocumentLine, orderStatuses, sales } from './documents'
+
+/**
+ * Builds the field `former_lines` for a document that is reopened: the costs and commissions of its lines. They may have
+ * been corrected, and are used again when the document is closed.
+ */
+export function toFormerLines(book: Book, document: Document): Document['former_lines'] {
+  const { employee_id, product_list } = document
+  const { withoutSerial } = movedQuantities(book, document)
+  const nameable = new Map<number, number>()
+  for (const id of new Set(product_list.map(({ product_id }) => product_id)))
+    nameable.set(id, countSerialsAssignedInStock(book, id) + countStockWithoutSerial(book, id))
+  return product_list.map((line) => {
+    const { id: line_id, product_id, unit, quantity, amount, cost } = line
+    const goods = { line_id, product_id, unit, quantity, amount, employee_id, cost }
+    const { cost_said, commission_mode } = line
+    const moved = withoutSerial.get(line_id) ?? 0
+    const corrections = { cost_said, commission_mode, moved, nameable: nameable.get(product_id)! }
+    return { ...goods, ...pickFields(commissionFields, line), ...corrections }
+  })
+}
+
+/** Finds the former line with the matches goods: that of the matches line, else any with the matches product and unit. */
+function findFormerLine({ former_lines }: Document, { id, product_id, unit }: DocumentLine) {
+  const matches = former_lines.filter((line) => line.product_id === product_id && line.unit === unit)
+  return matches.find(({ line_id }) => line_id === id) ?? matches[0]
+}
+
+/**
+ * Returns whether a user entered the commissions of a line. Older lines don't say so: there, any commission counts as
+ * entered.
+ */
+const hasEnteredCommissions = (line: Document['former_lines'][number]) =>
+  line.commission_mode
+    ? line.commission_mode === commissionModes.entered
+    : line.sales_commission_amount + line.technical_installation_fee > 0
+
+/**
+ * Returns the lines of a sales document with the current cost prices and commissions. Lines of a closed document stay as
+ * they are. Lines of a return take both from the original sale. A reopened sale keeps its cost prices, and entered
+ * commissions if quantity, amount and seller are unchanged. An order that delivers a contract gets no commissions, since the
+ * contract has them. `cost_type`: see `calculateCostPrice`.
+ */
+export function calculateCostsAndCommissions(
+  book: Book,
+  document: Document,
+  cost_type: number,
+): DocumentLine[] {
+  const { order_status, relation_id, contract_id, employee_id, product_list } = document
+  if (order_status === orderStatuses.closed) return product_list
+  const source = book.unrestricted.find(sales, relation_id)
+  const contract = book.unrestricted.find(salesContract, source?.contract_id)
+  return product_list.map((line) => {
+    const returnedLine = source?.product_list.find(({ id }) => id === line.refund_product_id)
+    const former = returnedLine ? undefined : findFormerLine(document, line)
+    const currentCost = () => round(calculateCostPrice(book, line.product_id, cost_type) * line.ratio, 8)
+    const cost_said = former?.cost_said ?? 0
+    const cost = returnedLine?.cost ?? (former && (former.cost || cost_said) ? former.cost : currentCost())
+    if (contract_id) return { ...line, cost, cost_said }
+    if (
+      former &&
+      hasEnteredCommissions(former) &&
+      former.quantity === line.quantity &&
+      former.amount === line.amount &&
+      former.employee_id === employee_id
+    )
+      return {
+        ...line,
+        cost,
+        cost_said,
+        ...pickFields(commissionFields, former),
+        commission_mode: commissionModes.entered,
+      }
+    const contractLine =
+      returnedLine && contract?.product_list.find(({ id }) => id === returnedLine.contract_product_id)
+    const commissions = returnedLine
+      ? calculateReturnedCommissions(contractLine ?? returnedLine, line)
+      : calculateLineCommissions(book.unrestricted.get(product, line.product_id, true), line, document)
+    return { ...line, cost, cost_said, ...commissions, commission_mode: commissionModes.calculated }
+  })
+}

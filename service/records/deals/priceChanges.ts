@@ -1,0 +1,26 @@
+import type { Book } from '../../core'
+import type { Document } from './documents'
+
+// Changes of the prices in a document or contract after its quotation was sent.
+
+type PriceField = 'sale_price' | 'purchase_price'
+type Line = { id: number; product_name: string; remark: string } & Partial<Record<PriceField, number>>
+
+/**
+ * Returns the price changes of a document or contract, latest first: those stored in it, and those that the lines of a save
+ * now make. Saves nothing. `priceField` is the name of the price in a line.
+ */
+export function addPriceChanges(
+  book: Book,
+  stored: Pick<Document, 'quoted_price_list'> & { product_list: Line[] },
+  lines: Record<string, unknown>[],
+  priceField: PriceField,
+): Document['quoted_price_list'] {
+  const changed = stored.product_list.flatMap(({ id, product_name, remark, [priceField]: old_price = 0 }) => {
+    const new_price = Number(lines.find((line) => Number(line.id) === id)?.[priceField] ?? old_price)
+    return new_price === old_price
+      ? []
+      : [{ product_name, old_price, new_price, add_time: book.actor.now, remark }]
+  })
+  return [...changed, ...stored.quoted_price_list]
+}

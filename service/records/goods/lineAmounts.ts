@@ -1,0 +1,34 @@
+import { type DocumentSide, prorate } from '../../../src/shared/documentTotals'
+import { round } from '../../core'
+
+/**
+ * Line of a document. Sales use `sale_price`, all other documents `purchase_price`: without tax, for one of the line's unit.
+ */
+interface PricedGoodsLine {
+  sale_price?: number
+  purchase_price?: number
+  quantity: number
+  amount?: number
+}
+/** Returns the price of a document line in yuan: without tax, for one of the line's unit. 0 if it has none. */
+
+export const linePrice = (side: DocumentSide, { sale_price = 0, purchase_price = 0 }: PricedGoodsLine) =>
+  side === 'sales' ? sale_price : purchase_price
+
+/**
+ * Calculates the amount of each line of a document without tax, in yuan. In sales, each line has its share of the document's
+ * discount taken off.
+ */
+export function netLineAmounts(
+  side: DocumentSide,
+  { product_list, discount_amount = 0 }: { product_list: PricedGoodsLine[]; discount_amount?: number },
+): number[] {
+  const amounts = product_list.map(({ amount = 0 }) => amount)
+  const goodsAmount = amounts.reduce((sum, amount) => sum + amount, 0)
+  // A discount beyond the price of the goods reduces the carriage.
+  const discounts = prorate(side === 'sales' ? Math.min(discount_amount, goodsAmount) : 0, amounts)
+  return product_list.map((line, index) => {
+    const paidShare = line.amount ? 1 - discounts[index]! / line.amount : 1
+    return round(linePrice(side, line) * line.quantity * paidShare)
+  })
+}

@@ -1,0 +1,232 @@
+import {
+  type Book,
+  type Price,
+  type Values,
+  int,
+  date as dateField,
+  kinds,
+  price,
+  rate,
+  round,
+  rows,
+} from '../../core'
+import { productUnits } from './goodsLines'
+import type { Product } from './products'
+
+// Prices in the price history come from three sources: purchases, goods received from production, and users who type the
+// purchase price of a product (manual prices). The latest day counts, and within a day the latest entry. Cost prices are
+// calculated from the history in `costPrices.ts`.
+
+/**
+ * Manual prices of a product. Each is valid from `day` for the unit with this `ratio`. `until` is the day on which a user
+ * emptied the price.
+ */
+export const manualPriceRows = rows({ day: dateField, until: dateField, said: int, ratio: rate, price })
+type ManualPrices = Values<{ all: typeof manualPriceRows }>['all']
+
+type UnitIndex = 0 | 1 | 2 | 3
+const purchasePriceField = (unitIndex: UnitIndex) =>
+  unitIndex ? (`vice_unit_purchase_price${unitIndex}` as const) : ('purchase_price' as const)
+/** The fields of a product that contain prices. */
+type ProductPrices = Record<ReturnType<typeof purchasePriceField> | 'cost_price', number | ''> & {
+  id: number
+  typed_prices: ManualPrices
+}
+
+/**
+ * Units of a product with different ratios. If two units hold the same number of base units, the price history can't tell
+ * them apart, so only the first counts.
+ */
+const unitsByRatio = (product: ProductPrices | Product) =>
+  productUnits(product as Product).filter(
+    ({ ratio }, index, all) => all.findIndex((unit) => unit.ratio === ratio) === index,
+  )
+/** Purchase price of each unit, from the fields of the product. */
+const unitPurchasePrices = (product: ProductPrices) =>
+  unitsByRatio(product).map(({ ratio, unitIndex }) => ({
+    ratio,
+    price: Number(product[purchasePriceField(unitIndex)]) || 0,
+  }))
+
+/** Adds a manual price. A price of 0 ends the previous ones instead: from that day on, the prices of records count. */
+function addManualPrice(
+  all: ManualPrices,
+  { day, said, ratio, price }: Omit<ManualPrices[number], 'until'>,
+): ManualPrices {
+  const others = all.filter((entry) => entry.ratio !== ratio || entry.day !== day)
+  if (price) return [...others, { day, until: '', said, ratio, price }]
+  return others.map((entry) => (entry.ratio === ratio && !entry.until ? { ...entry, until: day } : entry))
+}
+
+/**
+ * Returns the manual prices of a product that is being saved, which are the purchase prices that users have typed: the
+ * stored ones, and one more for each price that the form has changed. These are valid from today, or from the beginning if
+ * the product is new.
+ */
+export function mergeManualPrices(product: ProductPrices, book: Book): ManualPrices {
+  const old = book.unrestricted.find(kinds.get('product')!, product.id, true) as ProductPrices | undefined
+  const [oldPrices, newPrices] = [old ? unitPurchasePrices(old) : [], unitPurchasePrices(product)]
+  const removed = oldPrices.filter(({ ratio }) => !newPrices.some((unit) => unit.ratio === ratio))
+  const day = old ? book.actor.now.slice(0, 10) : ''
+  return [...newPrices, ...removed.map(({ ratio }) => ({ ratio, price: 0 }))]
+    .filter(({ ratio, price }) => price !== (oldPrices.find((unit) => unit.ratio === ratio)?.price ?? 0))
+    .reduce((all, unit) => addManualPrice(all, { day, said: book.nextId(), ...unit }), product.typed_prices)
+}
+
+/**
+ * Returns the manual prices for a copy of a product in another book, where the records with the original prices don't exist.
+ * The current purchase prices become manual ones.
+ */
+export const manualPricesOfCopy = (product: ProductPrices): ManualPrices =>
+  unitPurchasePrices(product).reduce(
+    (all: ManualPrices, unit) => addManualPrice(all, { day: '', said: 1, ...unit }),
+    [],
+  )
+
+/** Value of `until` for a price without an end. It sorts after every date. */
+const noEnd = '~'
+
+/** Returns the prices that a product itself adds to the price history: that of its opening stock, and the manual ones. */
+export function productPriceHistory({ id: product, cost_price, typed_prices }: ProductPrices): Price[] {
+  const openingPrice = { day: '', until: '', said: 0, ratio: 1, price: Number(cost_price) || 0 }
+  return [...(openingPrice.price ? [openingPrice] : []), ...typed_prices].map((entry) => ({
+    product,
+    ...entry,
+    until: entry.until || noEnd,
+    // The price of a box tells nothing about single pieces if a user has typed it.
+    each: entry.ratio === 1 ? entry.price : null,
+    shown: 1,
+  }))
+}
+
+/**
+ * Returns the `price_mode` for a record that is being saved, by the company's current settings. 1: the prices that it has
+ * paid also become the purchase prices of the products. 2: they don't.
+ */
+export const priceMode = (book: Book) => (book.settings.purchased_sync_price === 1 ? 1 : 2)
+
+/** The fields of a record that are needed for its prices. */
+interface PricingRecord {
+  id: number
+  date: string
+  price_mode: number
+  /** Day on which `date` was entered, which may be earlier than a date in the future. */
+  dated?: string
+}
+/**
+ * Returns the prices that a purchase or a receipt from production adds to the price history. Lines without a price or a
+ * quantity add none. If the record has a date in the future, its prices are valid from the day on which that was entered.
+ */
+export function recordPriceHistory(
+  { id: said, date, price_mode, dated }: PricingRecord,
+  goods: { product_id: number; quantity: number; ratio: number; price: number }[],
+): Price[] {
+  const day = [date, dated || date].toSorted()[0]!.slice(0, 10)
+  const prices = new Map<string, Price>()
+  for (const { product_id: product, quantity, ratio, price } of goods)
+    if (price > 0 && quantity > 0 && ratio > 0)
+      prices.set(`${product} ${ratio}`, {
+        product,
+        day,
+        until: noEnd,
+        said,
+        ratio,
+        price,
+        each: price / ratio,
+        shown: price_mode === 2 ? 0 : 1,
+      })
+  return [...prices.values()]
+}
+
+/** Returns an SQL `from` clause for the price history of a product. `item` is an SQL expression for its id. */
+export const productPricesSql = (item: string) => `main.prices where book = @book and product = ${item}`
+/**
+ * Latest price of a unit that records have paid or users have typed. For the base unit, prices of larger units count, too.
+ */
+function latestPrice(book: Book, id: number, ratio: number): { price: number; day: string } {
+  const [last] = book.unrestricted.query<{ price: number; day: string }>(
+    `select ${ratio === 1 ? 'each' : 'price'} as price, day from ${productPricesSql('@id')} and shown = 1 and until = '${noEnd}'
+       and ${ratio === 1 ? 'each is not null' : 'ratio = @ratio and ratio <> 1'} order by day desc, said desc, ratio limit 1`,
+    ratio === 1 ? { id } : { id, ratio },
+  )
+  return { price: round(last?.price ?? 0, 8), day: last?.day ?? '' }
+}
+
+/**
+ * Updates the purchase prices of a product from the price history. The core calls it when that has changed. With
+ * `areCleared`, the records that contained the prices were cleared: the product then keeps its prices, as manual ones.
+ */
+export function updatePurchasePrices(id: number, book: Book, { areCleared = false } = {}): void {
+  const kind = kinds.get('product')!
+  const product = book.unrestricted.find(kind, id, true) as Product | undefined
+  if (!product) return
+  const changed: Partial<Record<ReturnType<typeof purchasePriceField>, number | ''>> = {}
+  let manualPrices = product.typed_prices
+  for (const { ratio, unitIndex } of unitsByRatio(product)) {
+    const [{ price, day }, oldPrice] = [
+      latestPrice(book, id, ratio),
+      Number(product[purchasePriceField(unitIndex)]) || 0,
+    ]
+    if (price === oldPrice) continue
+    if (areCleared && oldPrice)
+      manualPrices = addManualPrice(manualPrices, { day, said: book.nextId(), ratio, price: oldPrice })
+    else changed[purchasePriceField(unitIndex)] = price || ''
+  }
+  if (manualPrices !== product.typed_prices)
+    book.patch(kind, id, { typed_prices: manualPrices }, { ignorePeriodLocks: true })
+  if (Object.keys(changed).length) book.patchRaw(kind, id, changed)
+}
+
+/** Fields of older files: the manual prices of the base unit by day, and the source of each unit's price. */
+interface LegacyPriceFields {
+  purchase_prices?: { since: string; price: number }[]
+  price_origins?: { place: number; typed: number; typed_since: string }[]
+}
+/**
+ * Converts the manual prices of a product from an older version of the database. The product keeps its purchase prices: one
+ * that no record explains becomes a manual price after the latest record.
+ */
+export function migrateManualPrices(
+  product: ProductPrices & LegacyPriceFields,
+  book: Book,
+): { typed_prices: ManualPrices } {
+  const { purchase_prices = [], price_origins = [], typed_prices } = product
+  const removedFields = { purchase_prices: undefined, price_origins: undefined }
+  if (typed_prices.length) return { ...removedFields, typed_prices }
+  const units = unitsByRatio(product)
+  const byDay = (a: ManualPrices[number], b: ManualPrices[number]) =>
+    a.day.localeCompare(b.day) || a.said - b.said
+  const recorded = book.unrestricted
+    .query<Price>(`select * from ${productPricesSql('@id')} and shown = 1 and record <> @id`, {
+      id: product.id,
+    })
+    .toSorted(byDay)
+  /** Prices of a unit in records, in their order. For the base unit, they include those of larger units. */
+  const recordedPrices = (ratio: number) =>
+    ratio === 1
+      ? recorded.map((entry) => ({ ...entry, price: round(entry.each!, 8) }))
+      : recorded.filter((entry) => entry.ratio === ratio)
+  const none: ManualPrices = []
+  const manualPrices = [
+    ...purchase_prices
+      .map(({ since, price }, index) => ({ day: index ? since : '', said: 1, ratio: 1, price }))
+      // Older versions also stored a manual price when a user only changed another field.
+      .filter(
+        ({ day, price }) => !day || recordedPrices(1).findLast((entry) => entry.day <= day)?.price !== price,
+      ),
+    ...price_origins.flatMap(({ place, typed: price, typed_since }) => {
+      const ratio = place && units.find((unit) => unit.unitIndex === place)?.ratio
+      return ratio && price ? [{ day: typed_since.slice(0, 10), said: 1, ratio, price }] : []
+    }),
+  ].reduce(addManualPrice, none)
+  for (const { ratio, unitIndex } of units) {
+    const price = Number(product[purchasePriceField(unitIndex)]) || 0
+    const current = manualPrices.filter((entry) => entry.ratio === ratio && !entry.until)
+    const last = [...current, ...recordedPrices(ratio)].toSorted(byDay).at(-1)
+    // If boxes were bought last, pieces cost a share of the box, unless they got a price of their own on that day.
+    const isPriced = current.some((entry) => entry.day && entry.day === last?.day && entry.price === price)
+    if ((last?.price ?? 0) === price || (last && last.ratio > ratio && !isPriced)) continue
+    manualPrices.push({ day: last?.day ?? '', until: '', said: (last?.said ?? 0) + 1, ratio, price })
+  }
+  return { ...removedFields, typed_prices: manualPrices.filter(({ price }) => price) }
+}

@@ -1,0 +1,215 @@
+import { isPicture } from '../../../src/shared/attachments'
+import type { Context } from '../../actions'
+import { type Book, type Right, round } from '../../core'
+import { categoryPathLookup } from './productCategories'
+import { findProductUnit, productUnits } from './goodsLines'
+import { type Product, product } from './products'
+import { unitDecimalsLookup } from './unitDecimals'
+import { withPurchasePrice } from './costPrices'
+
+/** Writes a number without an exponent, which JavaScript uses for tiny ones. '' stays ''. */
+const formatPlainNumber = (value: number | '') =>
+  value && Math.abs(value) < 1e-6 ? value.toFixed(8).replace(/0+$/, '') : String(value)
+
+/** Converts the numbers of a record into texts, because forms treat the number 0 as an empty field. */
+export const numbersToTexts = <T extends object>(
+  record: T,
+): { [K in keyof T]: T[K] extends number | string ? string : T[K] } =>
+  Object.fromEntries(
+    Object.entries(record).map(([name, value]) => [
+      name,
+      typeof value === 'number' ? formatPlainNumber(value) : value,
+    ]),
+  ) as never
+
+/** Modules whose documents need a price. Users who enter such documents may see it. */
+const modulesWithPrices = {
+  sale: [
+    'stock_sale_list',
+    'stock_sale_refund_list',
+    'stock_quotation_list',
+    'contract_list1',
+    'package_list',
+    'billing_cashier',
+    'member_sale_list',
+  ],
+  purchase: [
+    'stock_purchase_list',
+    'stock_purchase_refund_list',
+    'stock_purchase_bill',
+    'stock_inbound_list',
+    'stock_outbound_list',
+    'contract_list2',
+    'production_task',
+    'production_bom',
+  ],
+} as const
+
+/**
+ * Returns whether the user may see the sale prices (`sale`) and the purchase prices (`purchase`) of products, by his rights
+ * to products. For reports.
+ */
+export const canSeePrices = ({ hasRight }: Context) => {
+  const canEdit = hasRight('stock_product_list.add') || hasRight('stock_product_list.edit')
+  return {
+    sale: canEdit || hasRight('stock_product_list.viewsaleprice'),
+    purchase: canEdit || hasRight('stock_product_list.viewpurchaseprice'),
+  }
+}
+
+/**
+ * Returns whether the user may see the sale prices (`sale`) and the purchase prices (`purchase`) of products in forms and
+ * pickers. This includes users who enter documents that need these prices.
+ */
+export const canSeePricesInForms = (context: Context) => {
+  const { hasRight } = context
+  const entersDocuments = (side: keyof typeof modulesWithPrices) =>
+    modulesWithPrices[side].some(
+      (module) => hasRight(`${module}.add` as Right) || hasRight(`${module}.edit` as Right),
+    )
+  const visible = canSeePrices(context)
+  return {
+    sale: visible.sale || entersDocuments('sale'),
+    purchase: visible.purchase || entersDocuments('purchase'),
+  }
+}
+
+const priceFields = {
+  sale: [
+    'sale_price',
+    'vice_unit_sale_price1',
+    'vice_unit_sale_price2',
+    'vice_unit_sale_price3',
+    'sales_commission_amount',
+    'technical_installation_fee',
+  ],
+  purchase: [
+    'purchase_price',
+    'cost_price',
+    'vice_unit_purchase_price1',
+    'vice_unit_purchase_price2',
+    'vice_unit_purchase_price3',
+  ],
+} as const
+
+/** Returns the product without the prices that the user can't see in forms and pickers. They become ''. */
+export function hidePrices(product: Product, context: Context): Product {
+  const visible = canSeePricesInForms(context)
+  const hidden = (['sale', 'purchase'] as const).flatMap((side) => (visible[side] ? [] : priceFields[side]))
+  return { ...product, ...Object.fromEntries(hidden.map((name) => [name, ''])) }
+}
+
+/**
+ * Returns the prices of one of a product's units, in yuan. A unit without a price of its own costs `ratio` times as much as
+ * the base unit. '' if that has no price either. `unitIndex` and `ratio` are those of `productUnits`.
+ */
+export function unitPrices(product: Product, unitIndex: 0 | 1 | 2 | 3, ratio: number) {
+  const multiplied = (price: number | '') => (price === '' ? '' : round(price * ratio, 8))
+  const own = unitIndex && {
+    sale_price: product[`vice_unit_sale_price${unitIndex}`],
+    purchase_price: product[`vice_unit_purchase_price${unitIndex}`],
+  }
+  return {
+    sale_price: own && own.sale_price !== '' ? own.sale_price : multiplied(product.sale_price),
+    purchase_price:
+      own && own.purchase_price !== '' ? own.purchase_price : multiplied(product.purchase_price),
+  }
+}
+
+/**
+ * Returns the purchase price (`price`) that a new line starts with, for the unit with this name. `isFromParts` is true if
+ * the product has no price and this is the cost of its assembly parts.
+ */
+export function defaultPurchasePrice(book: Book, product: Product, unitName: string) {
+  const { unitIndex = 0, ratio = 1 } = findProductUnit(product, unitName) ?? {}
+  const [own, price] = [product, withPurchasePrice(book, product)].map((priced) =>
+    Number(unitPrices(priced, unitIndex, ratio).purchase_price),
+  ) as [number, number]
+  return { price, isFromParts: !own }
+}
+
+export const productStatusText = (status: number) => (status === 2 ? '已下架' : '已上架')
+
+/**
+ * Converts products into the rows of lists and pickers, without the prices that the user can't see. Price and stock are
+ * those of the default unit, or with `useBaseUnit` those of the base unit.
+ */
+export function toProductRows(context: Context, products: Product[], { useBaseUnit = false } = {}) {
+  const { book } = context
+  const [categoryPath, allowDecimal] = [categoryPathLookup(book), unitDecimalsLookup(book)]
+  return products.map((record) => {
+    const product = hidePrices(withPurchasePrice(book, record), context)
+    const { id, category_id, unit, stock_count, status, attach_list } = product
+    const unit_list = productUnits(product).map(({ unit: vice_unit, ratio, unitIndex }) => ({
+      vice_unit,
+      ratio,
+      allow_decimal: allowDecimal(vice_unit, unit),
+      stock_count: round(stock_count / ratio, 6),
+      ...unitPrices(product, unitIndex, ratio),
+      is_default: unitIndex ? product[`vice_unit_is_default${unitIndex}`] : 0,
+    }))
+    const defaultUnit =
+      (!useBaseUnit && unit_list.find(({ is_default }) => is_default === 1)) || unit_list[0]!
+    const { vice_unit, allow_decimal, sale_price, purchase_price } = defaultUnit
+    return {
+      ...numbersToTexts({
+        product_type: product.product_type,
+        category_id,
+        sale_tax_rate: product.sale_tax_rate,
+        purchase_tax_rate: product.purchase_tax_rate,
+        sales_commission_amount: product.sales_commission_amount,
+        sales_commission_rate: product.sales_commission_rate,
+        technical_installation_fee: product.technical_installation_fee,
+        technical_installation_fee_rate: product.technical_installation_fee_rate,
+        sale_price,
+        purchase_price,
+        stock_count: defaultUnit.stock_count,
+      }),
+      id,
+      product_name: product.product_name,
+      product_img: attach_list.find(isPicture)?.file_path ?? '',
+      category_name: categoryPath(category_id),
+      bar_code: product.bar_code,
+      product_code: product.product_code,
+      spec: product.spec,
+      remark: product.remark,
+      unit: vice_unit,
+      allow_decimal,
+      is_multi_unit: unit_list.length > 1 ? 1 : 0,
+      is_serial_number: product.is_serial_number,
+      technical_erector_id: product.technical_erector_id,
+      technical_erector_name: product.technical_erector_name,
+      payee_id: product.payee_id,
+      payee_name: product.payee_name,
+      unit_list: unit_list.map(numbersToTexts),
+      status,
+      status_cn: productStatusText(status),
+    }
+  })
+}
+
+/** Returns the parts of an assembled product, or the items of a package, with their current prices and stock. */
+export const toAssemblyPartRows = ({ assemble_list }: Product, context: Context) => {
+  const { book } = context
+  const allowDecimal = unitDecimalsLookup(book)
+  return assemble_list.map(({ product_id, unit, ratio, quantity }) => {
+    const part = hidePrices(
+      withPurchasePrice(book, book.unrestricted.get(product, product_id, true)),
+      context,
+    )
+    const unitIndex = findProductUnit(part, unit)?.unitIndex ?? 0
+    return {
+      id: product_id,
+      product_name: part.product_name,
+      product_type: part.product_type,
+      spec: part.spec,
+      unit,
+      allow_decimal: allowDecimal(unit, part.unit),
+      ...numbersToTexts({
+        ...unitPrices(part, unitIndex, ratio),
+        stock_count: round(part.stock_count / ratio, 6),
+        quantity,
+      }),
+    }
+  })
+}

@@ -1,0 +1,306 @@
+import {
+  type Book,
+  type RequestFields,
+  type StoredRecord,
+  balance,
+  balances,
+  int,
+  fromLedger,
+  idOf,
+  defineKind,
+  defineLedger,
+  jsonPath,
+  refuse,
+  text,
+} from '../../core'
+import { type Product, product, warehouse } from './products'
+import { stockFlows } from './stockLedger'
+import { openingQuantity } from './openingStock'
+
+// Each serial number is a record. The ledger `serial` contains its location: the item is the serial number, the party its
+// warehouse. Most are moved by stock steps only. A serial number that was assigned to a piece already in stock adds its own
+// posting (`brings_itself`). One without any posting counts as unknown.
+
+export const serialNumber = defineKind(
+  'serialNumber',
+  {
+    serial_number: text,
+    product_id: idOf('product'),
+    product_name: text,
+    /** Warehouse for which it was entered. It may have moved since. */
+    warehouse_id: idOf('warehouse'),
+    warehouse_name: text,
+    /**
+     * 1: assigned to a piece that was already in stock. 2: belongs to the product's opening stock. 0: moved by stock steps
+     * only.
+     */
+    brings_itself: int,
+    /** 1 while it is in a warehouse. */
+    in_stock: fromLedger('serial', 'quantity'),
+  },
+  {
+    dataset: 'product',
+    // Copies of a book contain no serial numbers.
+    copyOverrides: () => undefined,
+    nameField: 'serial_number',
+    searchFields: ['serial_number', 'product_name'],
+    // This makes the search use an index, since a product may have thousands.
+    relation_id: 'product_id',
+    type: 'serial_number',
+    effects: ({ id, warehouse_id, brings_itself }) =>
+      brings_itself
+        ? [{ ledger: 'serial', item: id, party: warehouse_id, quantity: 1, flow: stockFlows.opening }]
+        : [],
+  },
+)
+export type SerialNumber = StoredRecord<(typeof serialNumber)['shape']>
+
+const serialNumberText = (book: Book, id: number) => book.find(serialNumber, id, true)?.serial_number ?? ''
+
+// A serial number is in stock once or not at all.
+defineLedger('serial', ({ now, before, item, book }) => {
+  if (now.quantity < 0 && now.quantity < before.quantity)
+    return `序列号${serialNumberText(book, item)}已出库,请先撤回出库记录`
+  if (now.quantity > before.quantity && balance(book, 'serial', { item }).quantity > 1)
+    return `序列号${serialNumberText(book, item)}已在库存中`
+})
+
+/** Trims the serial numbers that a user has entered, and removes empty ones. Refuses duplicates. */
+export function parseSerialNumbers(typed: string[] = []): string[] {
+  const serials = typed.map((serial) => serial.trim()).filter(Boolean)
+  const duplicate = serials.find((serial, index) => serials.indexOf(serial) !== index)
+  return duplicate ? refuse(`序列号${duplicate}重复`) : serials
+}
+
+/**
+ * Finds a serial number of a product. `currentWarehouseId` is the warehouse where it is now, or 0 if it isn't in stock.
+ * Returns undefined for one that doesn't exist or has no stock movement any more.
+ */
+export function findSerialNumber(book: Book, product_id: number, serial_number: string) {
+  const record = book.unrestricted.first(serialNumber, { product_id, serial_number })
+  if (!record) return undefined
+  const warehouseBalances = balances(book.unrestricted, 'serial', 'party', { item: record.id })
+  if (!warehouseBalances.size) return undefined
+  return {
+    ...record,
+    currentWarehouseId: [...warehouseBalances].find(([, { quantity }]) => quantity > 0)?.[0] ?? 0,
+  }
+}
+
+/**
+ * Creates a serial number, or reuses the record that already has this number. With `brings_itself`, it is in stock at once.
+ * The caller checks that it isn't in stock yet.
+ */
+export function addSerialNumber(
+  book: Book,
+  fields: { serial_number: string; product_id: number; warehouse_id: number; brings_itself?: 1 | 2 },
+): SerialNumber {
+  const { serial_number, product_id } = fields
+  const existing = book.unrestricted.first(serialNumber, { product_id, serial_number })
+  return existing
+    ? book.patch(serialNumber, existing.id, { brings_itself: 0, ...fields })
+    : book.save(serialNumber, fields)
+}
+
+/**
+ * Returns a function that gives, by the id of a warehouse, how much of a product is there (in base units) and how many of
+ * its serial numbers.
+ */
+export function stockAndSerialLookup(book: Book, product_id: number) {
+  const stock = balances(book.unrestricted, 'stock', 'party', { item: product_id })
+  const serialCounts = new Map(
+    book.unrestricted
+      .query<{ party: number; count: number }>(
+        `select party, units(total(quantity)) as count from records r cross join effects e on e.item = r.id
+         where relation_id = @product_id and relation_id > 0 and +r.kind = 'serialNumber' and +r.book = @book
+           and e.book = @book and ledger = 'serial' group by party`,
+        { product_id },
+      )
+      .map(({ party, count }) => [party, count]),
+  )
+  return (warehouse_id: number) => ({
+    stockQuantity: stock.get(warehouse_id)?.quantity ?? 0,
+    serialCount: serialCounts.get(warehouse_id) ?? 0,
+  })
+}
+
+/**
+ * Returns how many serial numbers of a product were assigned to pieces in stock or to the opening stock, not by a stock
+ * step.
+ */
+export const countSerialsAssignedInStock = (book: Book, product_id: number): number =>
+  book.unrestricted.totals(serialNumber, { where: { product_id, brings_itself: [1, 2] } }).count
+
+/**
+ * Returns how many pieces of a product are in stock without a serial number, in all warehouses together. For a single
+ * warehouse, use `warehouseStockWithoutSerial`.
+ */
+export function countStockWithoutSerial(book: Book, product_id: number): number {
+  const stock = balance(book.unrestricted, 'stock', { item: product_id }).quantity
+  return Math.max(
+    0,
+    stock - book.unrestricted.totals(serialNumber, { where: { product_id, in_stock: 1 } }).count,
+  )
+}
+
+/**
+ * Returns whether pieces of a product have to be returned without serial numbers: customers have some, and none was sold
+ * with a serial number.
+ */
+export const wasSoldWithoutSerials = (book: Book, product_id: number): boolean =>
+  book.unrestricted.query(
+    `select 1 where
+       (select total(quantity) from effects where book = @book and ledger = 'stock' and item = @product_id
+          and flow in (${stockFlows.sale}, ${stockFlows.saleReturn})) < 0
+       and not exists (select 1 from records r cross join effects e on e.item = r.id
+         where relation_id = @product_id and relation_id > 0 and +r.kind = 'serialNumber' and +r.book = @book
+           and e.book = @book and ledger = 'serial' group by r.id having total(quantity) = 0)`,
+    { product_id },
+  ).length > 0
+
+/**
+ * Returns the warehouses whose serial numbers can be shipped from this one. Transfers and stocktakes move pieces without
+ * recording their serial numbers. So if this warehouse has more pieces than serial numbers, those of warehouses with too
+ * many serial numbers may be here. The result always includes the warehouse itself.
+ */
+export function possibleWarehouseIds(book: Book, product_id: number, warehouse_id: number): number[] {
+  const countsOf = stockAndSerialLookup(book, product_id)
+  const counts = countsOf(warehouse_id)
+  if (counts.stockQuantity <= counts.serialCount) return [warehouse_id]
+  const others = book.unrestricted
+    .all(warehouse)
+    .filter(({ id }) => id !== warehouse_id && countsOf(id).serialCount > countsOf(id).stockQuantity)
+  return [warehouse_id, ...others.map(({ id }) => id)]
+}
+
+/** Returns whether a serial number can be shipped from a warehouse: it is there, or may have been transferred there. */
+export const canLeaveWarehouse = (
+  book: Book,
+  { product_id, currentWarehouseId }: { product_id: number; currentWarehouseId: number },
+  warehouse_id: number,
+) =>
+  currentWarehouseId === warehouse_id ||
+  possibleWarehouseIds(book, product_id, warehouse_id).includes(currentWarehouseId)
+
+/**
+ * Returns how many pieces of a product are in a warehouse without a serial number (`count`). `isWithoutAnySerial` is true if
+ * there are such pieces and no serial numbers at all.
+ */
+export function warehouseStockWithoutSerial(book: Book, product_id: number, warehouse_id: number) {
+  const { stockQuantity, serialCount } = stockAndSerialLookup(book, product_id)(warehouse_id)
+  const count = Math.max(0, Math.min(countStockWithoutSerial(book, product_id), stockQuantity - serialCount))
+  return { count, isWithoutAnySerial: count > 0 && !serialCount }
+}
+
+/**
+ * Assigns serial numbers to pieces that are in a warehouse without one. The stock doesn't change. Refuses serial numbers
+ * that exist, and more than there are such pieces.
+ */
+export function assignSerialNumbers(
+  book: Book,
+  { id: product_id, product_name }: Product,
+  warehouse_id: number,
+  serials: string[],
+): void {
+  const existing = serials.find((serial) => findSerialNumber(book, product_id, serial))
+  if (existing) refuse(`序列号${existing}已存在`)
+  const { warehouse_name } = book.get(warehouse, warehouse_id)
+  const { count: available } = warehouseStockWithoutSerial(book, product_id, warehouse_id)
+  if (serials.length > available)
+    refuse(`[${product_name}]在${warehouse_name}有${available}件库存未登记序列号,更多的请随入库单登记`)
+  for (const serial_number of serials)
+    addSerialNumber(book, { serial_number, product_id, warehouse_id, brings_itself: 1 })
+}
+
+/** Returns whether a save of a product switches the use of serial numbers on or off. */
+export const togglesSerialNumbers = (old: Product, { is_serial_number }: RequestFields) =>
+  is_serial_number !== undefined && Number(is_serial_number) !== old.is_serial_number
+
+/**
+ * Saves the serial numbers of a product's opening stock, which its form sends as one field `product_sn_<id>` for each
+ * warehouse, separated by commas. Their number has to equal the opening stock; an empty field changes nothing. If this save
+ * switches serial numbers on, they are assigned to pieces that are in stock now. `before` is the product before the save.
+ * Does nothing for a product without serial numbers.
+ */
+export function saveOpeningSerials(
+  book: Book,
+  saved: Product,
+  fields: RequestFields,
+  before?: Product,
+): void {
+  if (saved.is_serial_number !== 1) return
+  const oldSerials = book.unrestricted.all(serialNumber, {
+    where: { product_id: saved.id, brings_itself: 2 },
+  })
+  for (const [name, typed] of Object.entries(fields)) {
+    const [, warehouseId] = /^product_sn_(\d+)$/.exec(name) ?? []
+    if (!warehouseId) continue
+    const warehouse_id = Number(warehouseId)
+    const serials = parseSerialNumbers(typed?.split(','))
+    const count = openingQuantity(saved, warehouse_id)
+    if (!serials.length && count) continue
+    if (before && togglesSerialNumbers(before, fields) && openingQuantity(before, warehouse_id) === count) {
+      const newSerials = serials.filter(
+        (serial) => findSerialNumber(book, saved.id, serial)?.currentWarehouseId !== warehouse_id,
+      )
+      if (newSerials.length) assignSerialNumbers(book, saved, warehouse_id, newSerials)
+      continue
+    }
+    if (serials.length !== count) refuse('初始库存数量与序列号数量不一致')
+    const oldHere = oldSerials.filter((each) => each.warehouse_id === warehouse_id)
+    for (const { id, serial_number } of oldHere)
+      if (!serials.includes(serial_number)) book.patch(serialNumber, id, { brings_itself: 0 })
+    for (const serial_number of serials) {
+      if (oldHere.some((each) => each.serial_number === serial_number)) continue
+      if (findSerialNumber(book, saved.id, serial_number)) refuse(`序列号${serial_number}已存在`)
+      addSerialNumber(book, { serial_number, product_id: saved.id, warehouse_id, brings_itself: 2 })
+    }
+  }
+}
+
+/**
+ * Deletes the serial numbers of a product that no stock step has moved, or that were assigned to pieces in stock. The others
+ * stay, because stock steps refer to them.
+ */
+export function removeSerialNumbers(book: Book, product_id: number): void {
+  for (const { id, brings_itself } of book.unrestricted.all(serialNumber, { where: { product_id } }))
+    if (brings_itself || !balances(book.unrestricted, 'serial', 'party', { item: id }).size)
+      book.remove(serialNumber, id)
+}
+
+/**
+ * Returns how many more serial numbers than pieces in stock each product has, by product id. A stocktake that finds fewer
+ * pieces doesn't record which serial numbers are missing.
+ */
+export function countSurplusSerials(book: Book): Map<number, number> {
+  const products = book.unrestricted.query<{ id: number; named: number; pieces: number }>(
+    `select r.fields ->> ${jsonPath(serialNumber, 'product_id')} as id, units(total(e.quantity)) as named,
+       (select units(total(lying.quantity)) from effects lying
+        where lying.book = @book and lying.ledger = 'stock' and lying.item = r.fields ->> ${jsonPath(serialNumber, 'product_id')}) as pieces
+     from effects e join records r on r.id = e.item where e.book = @book and e.ledger = 'serial' group by 1`,
+  )
+  return new Map(products.map(({ id, named, pieces }) => [id, Math.max(0, named - pieces)]))
+}
+
+/**
+ * Call it after documents were cleared. If a product now has more serial numbers than pieces in stock, the latest serial
+ * numbers are removed from stock. `before` is the result of `countSurplusSerials` before the clearing: a surplus that
+ * existed then stays.
+ */
+export function releaseSurplusSerials(book: Book, before = new Map<number, number>()): void {
+  for (const [product_id, surplus] of countSurplusSerials(book)) {
+    const added = surplus - (before.get(product_id) ?? 0)
+    if (added <= 0) continue
+    const newest = book.unrestricted.all(serialNumber, {
+      where: { product_id, brings_itself: 1, in_stock: 1 },
+      order: '-id',
+    })
+    for (const { id } of newest.slice(0, added)) book.patch(serialNumber, id, { brings_itself: 0 })
+  }
+}
+
+/** Returns a product that uses serial numbers. Refuses any other. */
+export function requireProductWithSerials(book: Book, id: number | string | undefined): Product {
+  const record = book.get(product, id)
+  return record.is_serial_number === 1 ? record : refuse(`[${record.product_name}]没有启用序列号管理`)
+}

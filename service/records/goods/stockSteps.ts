@@ -1,0 +1,316 @@
+import { type Context, canOpen } from '../../actions'
+import {
+  type Book,
+  type Kind,
+  type Right,
+  type StoredRecord,
+  int,
+  date,
+  idOf,
+  defineKind,
+  moduleOf,
+  money,
+  quantity,
+  refuse,
+  round,
+  rows,
+  text,
+} from '../../core'
+import { netLineAmounts } from './lineAmounts'
+import { stockMovementQuantity } from './goodsLines'
+import { product } from './products'
+import { isKeptInStock, stockFlows } from './stockLedger'
+import {
+  addSerialNumber,
+  findSerialNumber,
+  canLeaveWarehouse,
+  parseSerialNumbers,
+  wasSoldWithoutSerials,
+} from './serialNumbers'
+
+/** Types of stock step, by the names of their flows in `stockFlows`. 1: goods come in. -1: goods go out. */
+export const stockStepSigns = {
+  sale: -1,
+  saleReturn: 1,
+  purchase: 1,
+  purchaseReturn: -1,
+  inbound: 1,
+  outbound: -1,
+} as const
+export type StockStepType = keyof typeof stockStepSigns
+const flowSign = (flow: number) =>
+  Object.entries(stockStepSigns).find(([stepType]) => stockFlows[stepType as StockStepType] === flow)?.[1] ??
+  0
+
+/** Price of one base unit in each line, without tax, by the id of the line. */
+function baseUnitPrices(flow: number, order: Pick<GoodsOrder, 'product_list'>): Map<number, number> {
+  const isSale = flow === stockFlows.sale || flow === stockFlows.saleReturn
+  const amounts = netLineAmounts(isSale ? 'sales' : 'purchase', order)
+  return new Map(
+    order.product_list.map((line, index) => [line.id, amounts[index]! / stockMovementQuantity(line)]),
+  )
+}
+
+/** A stock step is one partial or complete receipt or shipment of an order. It is owned by the order. */
+export const stockStep = defineKind(
+  'stockStep',
+  {
+    date,
+    /** Code of its type in `stockFlows`. */
+    flow: int,
+    warehouse_id: idOf('warehouse'),
+    warehouse_name: text,
+    lines: rows({
+      /** Id of the line in the order. */
+      line_id: int,
+      product_id: idOf('product', { hasFixedName: true }),
+      product_name: text,
+      /** Quantity in base units. */
+      count: quantity,
+      /** Amount without tax, by the prices of the order. */
+      amount: money,
+      serials: rows({
+        serial_id: idOf('serialNumber'),
+        serial_name: text,
+        /**
+         * Warehouse from which it was taken in the ledger. It may differ from that of the step if a transfer moved it
+         * unrecorded.
+         */
+        warehouse_id: idOf('warehouse'),
+      }),
+    }),
+  },
+  {
+    title: '出入库',
+    dataset: 'stock',
+    // Stock steps in older files have no amounts.
+    migrateFields({ flow, lines, owner_id }, book) {
+      const [order] = book.unrestricted.query<{ fields: string }>(
+        'select fields from records where id = @order',
+        {
+          order: Math.abs(owner_id),
+        },
+      )
+      const prices = order && baseUnitPrices(flow, JSON.parse(order.fields))
+      return {
+        lines: lines.map((line) => ({
+          ...line,
+          amount: round((prices?.get(line.line_id) ?? 0) * line.count),
+        })),
+      }
+    },
+    effects: ({ flow, warehouse_id, lines }) =>
+      lines.flatMap(({ product_id, count, amount, serials }) => [
+        {
+          ledger: 'stock',
+          item: product_id,
+          party: warehouse_id,
+          quantity: flowSign(flow) * count,
+          amount: flowSign(flow) * amount,
+          flow,
+        },
+        ...serials.map(({ serial_id, warehouse_id }) => ({
+          ledger: 'serial',
+          item: serial_id,
+          party: warehouse_id,
+          quantity: flowSign(flow),
+          flow,
+        })),
+      ]),
+  },
+)
+export type StockStep = StoredRecord<(typeof stockStep)['shape']>
+
+/** A line of an order, with the fields of `goodsLineFields`. */
+interface OrderLine {
+  id: number
+  product_id: number
+  product_name: string
+  product_type: number
+  quantity: number
+  ratio: number
+  sale_price?: number
+  purchase_price?: number
+  amount?: number
+  /** Line of the original order whose goods are returned. */
+  refund_product_id?: number
+}
+/** A record of any kind. */
+type AnyRecord = StoredRecord<{}>
+/** A record whose goods are moved by stock steps: a sales or purchase document, or another inbound or outbound order. */
+export interface GoodsOrder extends AnyRecord {
+  warehouse_id: number
+  product_list: OrderLine[]
+  discount_amount?: number
+  /** Id of the order whose goods are returned. */
+  relation_id?: number
+}
+
+/**
+ * Returns the rights that allow a user to add stock steps to an order. One of them is enough: the right to edit the order,
+ * or for users who can open it, the right to edit other inbound or outbound orders.
+ */
+export const stockStepRights = (
+  context: Context,
+  kind: Kind,
+  order: AnyRecord,
+  stepType: StockStepType,
+): Right[] => [
+  `${moduleOf(kind, order)}.edit`,
+  ...(canOpen(context, kind, order)
+    ? [
+        stockStepSigns[stepType] > 0
+          ? ('stock_inbound_list.edit' as const)
+          : ('stock_outbound_list.edit' as const),
+      ]
+    : []),
+]
+
+/** Returns the stock steps of an order. */
+export const listStockSteps = (book: Book, order: Pick<AnyRecord, 'id'>): StockStep[] =>
+  book.getOwned(order, stockStep)
+
+/**
+ * Returns whether the goods of a line move by serial number, one by one. Goods that were sold before their product used
+ * serial numbers are returned without. If the return doesn't refer to a line of the sale, that is assumed as long as no
+ * piece was sold with a serial number.
+ */
+export const movesBySerialNumber = (
+  book: Book,
+  order: Pick<GoodsOrder, 'relation_id'>,
+  line: OrderLine,
+  stepType?: StockStepType,
+) =>
+  isKeptInStock(line.product_type) &&
+  book.unrestricted.find(product, line.product_id, true)?.is_serial_number === 1 &&
+  !(line.refund_product_id
+    ? wasShippedWithoutSerials(book, order, line.refund_product_id)
+    : stepType === 'saleReturn' && wasSoldWithoutSerials(book, line.product_id))
+
+const wasShippedWithoutSerials = (
+  book: Book,
+  { relation_id: id = 0 }: Pick<GoodsOrder, 'relation_id'>,
+  line: number,
+) =>
+  listStockSteps(book, { id }).some(
+    ({ flow, lines }) =>
+      flowSign(flow) < 0 &&
+      lines.some(({ line_id, count, serials }) => line_id === line && count > serials.length),
+  )
+
+/**
+ * Returns the quantities that stock steps have already moved, by the id of the line and in base units: `total`, and the part
+ * `withoutSerial`.
+ */
+export function movedQuantities(book: Book, order: Pick<AnyRecord, 'id'>) {
+  const [total, withoutSerial] = [new Map<number, number>(), new Map<number, number>()]
+  for (const { line_id, count, serials } of listStockSteps(book, order).flatMap(({ lines }) => lines)) {
+    total.set(line_id, (total.get(line_id) ?? 0) + count)
+    withoutSerial.set(line_id, (withoutSerial.get(line_id) ?? 0) + count - serials.length)
+  }
+  return { total: total, withoutSerial: withoutSerial }
+}
+
+/** Quantity of each line that hasn't moved yet, in base units. */
+function remainingInBaseUnit(
+  book: Book,
+  order: Pick<GoodsOrder, 'id' | 'product_list'>,
+): Map<number, number> {
+  const { total: moved } = movedQuantities(book, order)
+  return new Map(
+    order.product_list.map((line) => [
+      line.id,
+      round(stockMovementQuantity(line) - (moved.get(line.id) ?? 0), 6),
+    ]),
+  )
+}
+
+/**
+ * Returns the quantity of each line that hasn't moved yet, by the id of the line. It is in the line's unit, or in base units
+ * if the goods move by serial number. Services have 0. `stepType` is only needed for returned sales, whose goods may have
+ * been sold without serial numbers.
+ */
+export function remainingQuantities(
+  book: Book,
+  order: Pick<GoodsOrder, 'id' | 'product_list' | 'relation_id'>,
+  stepType?: StockStepType,
+): Map<number, number> {
+  const remaining = remainingInBaseUnit(book, order)
+  for (const line of order.product_list)
+    if (!movesBySerialNumber(book, order, line, stepType))
+      remaining.set(line.id, round(remaining.get(line.id)! / (line.ratio || 1), 6))
+  return remaining
+}
+
+/** Returns the serial numbers that the stock steps of an order have moved, with the names of their products. */
+export const listMovedSerials = (book: Book, order: Pick<AnyRecord, 'id'>) =>
+  listStockSteps(book, order).flatMap(({ lines }) =>
+    lines.flatMap(({ product_name, serials }) =>
+      serials.map(({ serial_name }) => ({ product_name, serial_number: serial_name })),
+    ),
+  )
+
+/**
+ * Moves the goods of an order today and returns the new stock step, or undefined if nothing was left to move. Goods without
+ * serial numbers move completely. Of goods with serial numbers, only those in `serials` move (by the id of the line), and in
+ * addition as many pieces as `withoutSerial` allows (by the id of the product). This function subtracts the latter from
+ * `withoutSerial`. Refuses serial numbers that aren't in the warehouse, or are already in stock.
+ */
+export function addStockStep(
+  book: Book,
+  stepType: StockStepType,
+  order: GoodsOrder,
+  serials: Record<number, string[]> = {},
+  withoutSerial = new Map<number, number>(),
+): StockStep | undefined {
+  const remaining = remainingInBaseUnit(book, order)
+  const sign = stockStepSigns[stepType]
+  const { warehouse_id } = order
+  const movedLines = order.product_list.flatMap((line) => {
+    const lineRemaining = remaining.get(line.id)!
+    const lineSerials = movesBySerialNumber(book, order, line, stepType)
+      ? parseSerialNumbers(serials[line.id])
+      : undefined
+    const movableWithout = withoutSerial.get(line.product_id) ?? 0
+    const count = lineSerials ? lineSerials.length + Math.min(lineRemaining, movableWithout) : lineRemaining
+    withoutSerial.set(line.product_id, Math.max(0, movableWithout - lineRemaining))
+    if (lineSerials && count > lineRemaining)
+      refuse(`[${line.product_name}]最多可以选择${Math.max(lineRemaining, 0)}个序列号`)
+    return count > 0 ? [{ line, lineSerials, count }] : []
+  })
+  if (!movedLines.length) return undefined
+  if (!warehouse_id) refuse('请选择仓库')
+
+  const usedKeys = new Set<string>()
+  const toSerialRow = ({ product_id, product_name }: OrderLine, serial_number: string) => {
+    const key = `${product_id} ${serial_number}`
+    if (usedKeys.has(key)) refuse(`序列号${serial_number}重复`)
+    usedKeys.add(key)
+    const existing = findSerialNumber(book, product_id, serial_number)
+    if (sign < 0) {
+      if (!existing || !canLeaveWarehouse(book, existing, warehouse_id))
+        refuse(`[${product_name}]的序列号${serial_number}不在该仓库的库存中`)
+      return { serial_id: existing.id, serial_name: serial_number, warehouse_id: existing.currentWarehouseId }
+    }
+    if (existing?.currentWarehouseId) refuse(`[${product_name}]的序列号${serial_number}已在库存中`)
+    if (!existing && stepType === 'saleReturn') refuse(`[${product_name}]没有序列号${serial_number}`)
+    const { id: serial_id } = existing ?? addSerialNumber(book, { serial_number, product_id, warehouse_id })
+    return { serial_id, serial_name: serial_number, warehouse_id }
+  }
+  const prices = baseUnitPrices(stockFlows[stepType], order)
+  const lines = movedLines.map(({ line, lineSerials = [], count }) => ({
+    line_id: line.id,
+    product_id: line.product_id,
+    product_name: line.product_name,
+    count,
+    amount: round(prices.get(line.id)! * count),
+    serials: lineSerials.map((serial) => toSerialRow(line, serial)),
+  }))
+  const date = book.actor.now.slice(0, 10)
+  return book.addOwned(order, stockStep, { date, flow: stockFlows[stepType], warehouse_id, lines })
+}
+
+/** Deletes all stock steps of an order, which undoes their effects on the stock. */
+export function removeStockSteps(book: Book, order: AnyRecord): void {
+  book.setOwned(order, stockStep, [])
+}

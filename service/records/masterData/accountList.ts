@@ -1,0 +1,49 @@
+import { type Book, type User, refuse } from '../../core'
+import { type Account, account, chargeRule } from './accounts'
+import { getUserBookDefaults } from './userBookDefaults'
+
+// The category service also lists payment accounts. Everybody who enters bills may read this list, so it contains neither
+// balances nor bank details.
+
+/**
+ * Returns the payment accounts in the format of categories, optionally filtered by a keyword. `is_default` marks the user's
+ * default account, or that of the book.
+ */
+export function listAccountsAsCategories(book: Book, user: User, keyword?: string) {
+  const rules = chargeRulesById(book)
+  const { paytype_id } = getUserBookDefaults(book, user.id)
+  const isDefault = ({ id, is_default }: Account) => (paytype_id ? id === paytype_id : is_default === 1)
+  return book.all(account, { keyword, order: 'sort_id' }).map((record) => {
+    const charge_info = rules.get(record.charge_id)
+    return {
+      id: record.id,
+      category_id: record.id,
+      category_name: record.paytype_name,
+      sort_id: record.sort_id,
+      add_time: record.add_time,
+      is_default: isDefault(record) ? 1 : 0,
+      charge_id: charge_info ? record.charge_id : 0,
+      charge_info: charge_info ?? '',
+    }
+  })
+}
+
+/** Returns all charge rules of the book, by id. */
+export const chargeRulesById = (book: Book) => new Map(book.all(chargeRule).map((rule) => [rule.id, rule]))
+
+/**
+ * Deletes a payment account. Refuses if it has movements other than its initial balance, or if a bill or an unapproved
+ * record references it.
+ */
+export function removeAccount(book: Book, id: string | undefined): void {
+  const { id: item } = book.get(account, id)
+  const [reference] = book.query(
+    `select 1 from effects where book = @book and ledger = 'account' and item = @item and flow <> 11
+     union all
+     select 1 from records where book = @book and deleted = 0
+       and (paytype_id = @item or (audit_status <> 3 and instr(fields, @named))) limit 1`,
+    { item, named: `_id":${item},` },
+  )
+  if (reference) refuse('该支付账户已有账单,不能删除')
+  book.remove(account, item)
+}

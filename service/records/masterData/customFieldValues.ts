@@ -1,0 +1,105 @@
+import { type Book, type Kind, type RequestFields, customFieldValues, refuse } from '../../core'
+import type { Shape } from '../../core/fields'
+import type { Filter } from '../../core/query'
+import { type CustomField, customField } from './customFields'
+
+/** Answers of a record by `customFieldKey`. */
+export type CustomFieldValues = Record<string, string>
+interface RecordWithCustomFields {
+  id: number
+  answers: CustomFieldValues
+}
+
+/** Returns the name under which requests and records contain the answer to a custom field: `cf_` and its id. */
+export const customFieldKey = ({ id }: CustomField) => `cf_${id}`
+/** Returns the custom fields of the company in their order, or those that match a keyword. */
+export const listCustomFields = (book: Book, keyword?: string) =>
+  book.all(customField, { keyword, order: 'sort_id' })
+
+/**
+ * Returns a function that converts the answers of a record into fields of a reply: `attribute` is one text for lists,
+ * `attribute_list` contains titles and values for details. The field definitions are read only once.
+ *
+ *     const formatCustomFields = createCustomFieldFormatter(book)
+ *     return { IncomeList: rows.map((bill) => ({ ...bill, ...formatCustomFields(bill) })) }
+ */
+export function createCustomFieldFormatter(book: Book) {
+  const fields = listCustomFields(book)
+  return ({ answers }: Pick<RecordWithCustomFields, 'answers'>) => {
+    const answered = fields.filter((field) => answers[customFieldKey(field)])
+    return {
+      // Some lists render this text as HTML, so that answers must not contain tags.
+      attribute: answered
+        .filter(({ is_showlist }) => is_showlist === 1)
+        .map((field) => `${field.field_title}:${answers[customFieldKey(field)]}`.replaceAll('<', '＜'))
+        .join(' '),
+      attribute_list: answered.map((field) => ({
+        field_title: field.field_title,
+        field_value: answers[customFieldKey(field)]!,
+      })),
+    }
+  }
+}
+
+/**
+ * Returns the sums of all numeric custom fields over the records that match a filter, with their titles. Sums of 0 are
+ * omitted.
+ */
+export function sumCustomFields<S extends Shape>(book: Book, kind: Kind<S>, filter: Filter<S>) {
+  const numbers = listCustomFields(book).filter(
+    ({ control_type, is_num }) => control_type === 'single-text' && is_num === 1,
+  )
+  if (!numbers.length) return []
+  const sums: Record<string, number> = book.totals(
+    kind,
+    filter,
+    ...numbers.map((field) => `answers.${customFieldKey(field)}`),
+  )
+  return numbers
+    .map((field) => ({
+      field_title: field.field_title,
+      field_value: sums[`answers.${customFieldKey(field)}`]!,
+    }))
+    .filter(({ field_value }) => field_value)
+}
+
+/** Returns the sums of `sumCustomFields` as one text, for the line above a list. '' if there are none. */
+export const formatCustomFieldSums = <S extends Shape>(
+  book: Book,
+  kind: Kind<S>,
+  filter: Filter<S>,
+): string =>
+  sumCustomFields(book, kind, filter)
+    .map(({ field_title, field_value }) => `${field_title}合计:${field_value}`)
+    .join(' ')
+
+/**
+ * Returns the answers of a request that creates several records at once, such as the parts of a split bill. `entered` is a
+ * number that only these records share, such as `book.nextId()`: answers that have to be unique may repeat among them.
+ */
+export const sharedCustomFieldValues = (fields: object, entered: number): CustomFieldValues => ({
+  ...(customFieldValues.fromRequest!(fields as RequestFields) as CustomFieldValues | undefined),
+  entered: `${entered}`,
+})
+
+/**
+ * Refuses if another record has the same answer in a custom field that must be unique. Call it right after saving: the
+ * refusal rolls the save back.
+ */
+export function requireUniqueCustomFields(
+  book: Book,
+  kind: Kind,
+  { id, answers }: RecordWithCustomFields,
+): void {
+  for (const field of listCustomFields(book)) {
+    const value = answers[customFieldKey(field)]
+    // A field that was changed from text to options keeps `is_unique`, which no longer counts.
+    if (field.control_type !== 'single-text' || field.is_unique !== 1 || !value) continue
+    const [duplicate] = book.unrestricted.query(
+      `select 1 from records where book = @book and kind = @kind and deleted = 0
+         and answers ->> @name = @value and coalesce(answers ->> 'entered', id || '') <> @entered limit 1`,
+      { kind: kind.name, name: customFieldKey(field), value, entered: answers.entered ?? `${id}` },
+    )
+    if (duplicate) refuse(`${field.field_title}不能重复,"${value}"已存在`)
+  }
+}

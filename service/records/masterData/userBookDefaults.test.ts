@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import { user } from '../../core'
+import { openCompany } from '../../testing'
+import { account } from './accounts'
+import { category } from './categories'
+import { userBookDefaults, getUserBookDefaults } from './userBookDefaults'
+
+test('defaults stored in the user apply until the user sets defaults for the book', () => {
+  const { book, company } = openCompany()
+  const { id } = company.first(user, { user_type: 1 })!
+  const { id: paytype_id } = book.first(account)!
+  for (const old of book.all(userBookDefaults, { where: { user_id: id } }))
+    book.remove(userBookDefaults, old.id)
+  const write = company.db.prepare(
+    "update records set fields = json_set(fields, '$.paytype_id', ?, '$.project_id', 1) where id = ?",
+  )
+  write.run(paytype_id, id)
+  const { sponsor_id, ...chosen } = getUserBookDefaults(book, id)
+  expect(sponsor_id).toBeGreaterThan(0)
+  expect(chosen).toMatchObject({ paytype_id, project_id: 0 })
+  book.save(userBookDefaults, { paytype_id: 0 })
+  expect(getUserBookDefaults(book, id).paytype_id).toBe(0)
+})
+
+test("the book's own account and handler replace deleted defaults", () => {
+  const { book, company, ask } = openCompany()
+  const { id } = company.first(user, { user_type: 1 })!
+  const gone = [
+    book.save(account, { paytype_name: '旧卡' }),
+    book.save(category, { category_type: 'sponsor', category_name: '旧人' }),
+  ]
+  const [paytype_id, sponsor_id] = gone.map((each) => each.id)
+  ask('UserService.SaveUserSetting', { paytype_id, sponsor_id })
+  ask('CategoryService.DeleteCategory', { category_type: 'paytype', category_id: paytype_id })
+  ask('CategoryService.DeleteCategory', { category_type: 'sponsor', category_id: sponsor_id })
+  const first = (category_type: string) =>
+    ask('CategoryService.GetCategoryList', { category_type }).CategoryList.find(
+      (each: any) => each.is_default === 1,
+    )
+  expect(getUserBookDefaults(book, id).paytype_id).toBe(0)
+  expect([first('paytype').category_name, first('sponsor').category_name]).toEqual(['现金', '公司'])
+  ask('UserService.SaveUserSetting', { sponsor_id: 0 })
+  expect(first('sponsor')).toBeUndefined()
+})

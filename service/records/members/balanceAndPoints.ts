@@ -1,0 +1,371 @@
+import { balanceFlows, creditFlows } from '../../../src/shared/memberFlows'
+import type { ModuleKey } from '../../../src/shared/rights'
+import {
+  type Book,
+  type StoredRecord,
+  type Values,
+  attachments,
+  balance,
+  int,
+  date,
+  idOf,
+  defineKind,
+  defineLedger,
+  money,
+  notBelow0,
+  rate,
+  refuse,
+  round,
+  text,
+  formatAmount,
+} from '../../core'
+import { counterparty } from '../masterData/counterparties'
+import { type Document, orderStatuses, sales } from '../deals/documents'
+import { type Bill, income } from '../money/bills'
+import { receivable } from '../money/debts'
+import { requireMember, getPointsRules } from './members'
+
+// The member card: a balance of prepaid money, and points. Each change is a record, called an entry. An entry can't be
+// deleted if the balance or the points would fall below 0. Entries owned by a bill or an order are deleted together with it.
+
+defineLedger(
+  'memberBalance',
+  notBelow0(
+    ({ before, now }) =>
+      `会员余额仅剩${formatAmount(before.amount)}元,不足以扣除${formatAmount(before.amount - now.amount)}元`,
+  ),
+)
+defineLedger(
+  'memberCredit',
+  notBelow0(
+    ({ before, now }) => `会员积分仅剩${before.amount},不足以扣除${round(before.amount - now.amount)}`,
+  ),
+)
+
+const entryFields = {
+  flow_type: int,
+  date,
+  payee_id: idOf('counterparty'),
+  payee_name: text,
+  /** The shop. */
+  project_id: idOf('project'),
+  project_name: text,
+  remark: text,
+  attach_list: attachments,
+}
+const commonOptions = {
+  dataset: 'memberLedger',
+  type: 'flow_type',
+  required: { payee_id: '请选择会员', date: '请选择日期' },
+} as const
+const searchFields = ['payee_name', 'project_name', 'remark'] as const
+
+/** Returns `moduleOf` of a kind: payments belong to the rights of the cashier, all other entries to `module`. */
+const moduleByFlow =
+  (spent: number, module: ModuleKey) =>
+  ({ flow_type }: { flow_type: number }): ModuleKey =>
+    Number(flow_type) === spent ? 'billing_cashier' : module
+
+/** Refuses an entry whose amount has the wrong sign for its flow, or whose counterparty isn't a member. */
+function requireDirection(
+  book: Book,
+  { payee_id }: Values<typeof entryFields>,
+  change: number,
+  isIncrease: boolean,
+): void {
+  requireMember(book, payee_id)
+  if (isIncrease ? change <= 0 : change >= 0) refuse('输入金额不能为0')
+}
+
+/** A change of a member's prepaid balance, in yuan: positive for recharges, negative for payments. */
+export const memberBalance = defineKind(
+  'memberBalance',
+  {
+    ...entryFields,
+    amount: money,
+    /** Free bonus on top of a recharge. */
+    give_amount: money,
+  },
+  {
+    ...commonOptions,
+    searchFields: [...searchFields],
+    title: '会员余额流水',
+    module: 'recharge_list',
+    moduleOf: moduleByFlow(balanceFlows.spent, 'recharge_list'),
+    // Lists add up this column.
+    charge_amount: 'give_amount',
+    deriveFields(change, book) {
+      const { flow_type, amount, give_amount } = change
+      const isIncrease = flow_type === balanceFlows.recharged || flow_type === balanceFlows.raised
+      requireDirection(book, change, amount, isIncrease)
+      if (give_amount < 0) refuse('赠送金额不能小于0')
+      return {}
+    },
+    // The balance changes at once, even if the bill of the recharge still needs approval.
+    immediateEffects: ({ payee_id: item, amount, give_amount, flow_type: flow }) => [
+      { ledger: 'memberBalance', item, amount: round(amount + give_amount), flow },
+    ],
+  },
+)
+export type BalanceEntry = StoredRecord<(typeof memberBalance)['shape']>
+
+/** A change of a member's points: positive if they were earned, negative if they were spent. */
+export const memberCredit = defineKind(
+  'memberCredit',
+  {
+    ...entryFields,
+    /** Number of points, with two decimals. */
+    integral: { ...money, isMoney: false },
+    /** Points earned per yuan. */
+    per_yuan: rate,
+    /** Amount that the points have paid of an order, in yuan. */
+    worth: money,
+  },
+  {
+    ...commonOptions,
+    searchFields: [...searchFields],
+    title: '会员积分流水',
+    module: 'integral_flow',
+    moduleOf: moduleByFlow(creditFlows.spent, 'integral_flow'),
+    // Not money, but lists add up this column.
+    charge_amount: 'integral',
+    deriveFields(change, book) {
+      const { flow_type, integral } = change
+      requireDirection(
+        book,
+        change,
+        integral,
+        flow_type !== creditFlows.lowered && flow_type !== creditFlows.spent,
+      )
+      return {}
+    },
+    immediateEffects: ({ payee_id: item, integral: amount, flow_type: flow }) => [
+      { ledger: 'memberCredit', item, amount, flow },
+    ],
+  },
+)
+export type CreditEntry = StoredRecord<(typeof memberCredit)['shape']>
+
+/** For each payment method: the setting that switches its points on, and the flow of the points. */
+const earningRules = {
+  recharge: ['is_recharge_made_integral', creditFlows.byRecharge],
+  balance: ['is_balance_made_integral', creditFlows.byBalance],
+  cash: ['is_cash_made_integral', creditFlows.byCash],
+} as const
+
+/** A record that owns entries. */
+type PaymentRecord = Bill | Document | BalanceEntry
+/** Fields that entries copy from the record that owns them. */
+const sharedFields = ({ payee_id, project_id, date }: PaymentRecord) => ({ payee_id, project_id, date })
+
+type PointsSnapshot = Document['former_points']
+/**
+ * Returns the entry fields for the points that a payment earns by the current rules; an empty array if it earns none. If the
+ * order was closed before, the amount paid then earns the same points as then (`previous`).
+ */
+function earnedPoints(
+  book: Book,
+  method: keyof typeof earningRules,
+  amount: number,
+  previous: PointsSnapshot = [],
+) {
+  const rules = getPointsRules(book)
+  const [rule, flow_type] = earningRules[method]
+  const pointsPerYuan = rules.is_made_integral === 1 && rules[rule] === 1 ? rules.one_yuan_to_integral : 0
+  const earlier = previous.find((points) => points.flow_type === flow_type) ?? { amount: 0, integral: 0 }
+  const paidBefore = Math.min(amount, earlier.amount)
+  const integral = round(
+    (paidBefore && (earlier.integral * paidBefore) / earlier.amount) + (amount - paidBefore) * pointsPerYuan,
+  )
+  return integral > 0
+    ? [{ flow_type, integral, per_yuan: paidBefore ? integral / amount : pointsPerYuan }]
+    : []
+}
+
+/**
+ * Gives the member the points that a payment earns by the current rules, replacing those that the payment's record gave
+ * before. `method`: a recharge, or a payment from the balance or in cash. `amount` is in yuan.
+ */
+export const awardPoints = (
+  book: Book,
+  payment: PaymentRecord,
+  method: keyof typeof earningRules,
+  amount: number,
+) =>
+  book.setOwned(
+    payment,
+    memberCredit,
+    earnedPoints(book, method, amount).map((points) => ({ ...sharedFields(payment), ...points })),
+  )
+
+/**
+ * Adds the money of an income bill and a bonus (`give_amount`) to the member's balance, and awards the points for it. The
+ * bill owns both entries. Returns the balance entry.
+ */
+export function rechargeBalance(
+  book: Book,
+  bill: Bill,
+  { give_amount = '0', remark = '' }: { give_amount?: string; remark?: string },
+): BalanceEntry {
+  const { money: amount, attach_list } = bill
+  const flow_type = balanceFlows.recharged
+  awardPoints(book, bill, 'recharge', amount)
+  return book.setSingleOwned(bill, memberBalance, {
+    ...sharedFields(bill),
+    flow_type,
+    amount,
+    give_amount,
+    remark,
+    attach_list,
+  })!
+}
+
+/**
+ * Updates the balance and points that a bill has given its member, after the bill was changed. Does nothing if the bill has
+ * given none. Refuses a counterparty that isn't a member.
+ */
+export function syncEntriesWithBill(book: Book, bill: Bill): void {
+  const [[entry], [points]] = [book.getOwned(bill, memberBalance), book.getOwned(bill, memberCredit)]
+  if (!entry && !points) return
+  if (book.find(counterparty, bill.payee_id)?.is_member !== 1) refuse('会员充值和收款的来往单位只能是会员')
+  if (entry) book.setSingleOwned(bill, memberBalance, { ...sharedFields(bill), amount: bill.money })
+  const integral = round(bill.money * (points?.per_yuan ?? 0))
+  book.setSingleOwned(bill, memberCredit, integral > 0 ? { ...sharedFields(bill), integral } : undefined)
+}
+
+/**
+ * Books the payment of an order from the member card: takes `balance` yuan and `points` from the member, and gives the
+ * points that the payment earns. `worth` is what the points pay and `cash` the money paid otherwise, both in yuan. Replaces
+ * the order's entries.
+ */
+export function payFromCard(
+  book: Book,
+  order: Document,
+  {
+    balance = 0,
+    points = 0,
+    worth = 0,
+    cash = 0,
+  }: Partial<Record<'balance' | 'points' | 'worth' | 'cash', number>>,
+): void {
+  const common = { ...sharedFields(order), remark: order.order_no }
+  const entries = balance ? [{ ...common, flow_type: balanceFlows.spent, amount: -balance }] : []
+  const credits = [
+    ...(points ? [{ flow_type: creditFlows.spent, integral: -points, worth }] : []),
+    ...earnedPoints(book, 'balance', balance, order.former_points),
+    ...earnedPoints(book, 'cash', cash, order.former_points),
+  ]
+  book.setOwned(order, memberBalance, entries)
+  book.setOwned(
+    order,
+    memberCredit,
+    credits.map((credit) => ({ ...common, ...credit })),
+  )
+}
+
+/**
+ * Returns what an order has earned and spent in points, before the order is reopened. It is stored as `former_points`, so
+ * that the member gets the same points when the order is closed again, even if the rules have changed.
+ */
+export function snapshotPoints(book: Book, order: Document): PointsSnapshot {
+  const cash = book.getOwned(order, income).filter(({ paytype_id }) => paytype_id > 0)
+  const paid = {
+    cash: cash.reduce((sum, { money }) => round(sum + money), 0),
+    balance: book.getOwned(order, memberBalance).reduce((sum, { amount }) => round(sum - amount), 0),
+  }
+  const credits = book.getOwned(order, memberCredit)
+  const findCredit = (flow: number) => credits.find(({ flow_type }) => flow_type === flow)
+  const spent = findCredit(creditFlows.spent)
+  return [
+    ...(['cash', 'balance'] as const).map((method) => {
+      const [, flow_type] = earningRules[method]
+      return { flow_type, amount: paid[method], integral: findCredit(flow_type)?.integral ?? 0 }
+    }),
+    ...(spent
+      ? [{ flow_type: creditFlows.spent, amount: pointsWorth(book, order, spent), integral: -spent.integral }]
+      : []),
+  ]
+}
+
+/** Total of the returned goods that belong to the original order, in yuan. A return may contain other goods, too. */
+const totalFromOrder = ({ relation_id: order, total_amount, product_list }: Document) =>
+  order
+    ? product_list.reduce(
+        (total, { refund_product_id, amount }) =>
+          refund_product_id ? total : Math.max(0, round(total - amount)),
+        total_amount,
+      )
+    : total_amount
+
+/**
+ * Returns a function that calculates a return's share of a value of its order, such as its points, in proportion to the
+ * total. The shares of several returns add up to the whole value. A return without an order takes its share of all purchases
+ * of the member.
+ */
+function returnedShare(book: Book, returnDocument: Document) {
+  const { relation_id: order, payee_id } = returnDocument
+  const closed = { order_status: orderStatuses.closed, payee_id }
+  const total = (where: object) =>
+    book.unrestricted.totals(sales, { where: { ...closed, ...where } }, 'total_amount').total_amount
+  const bought = total({ op_type: 1, id: order || undefined })
+  const returnedBefore = order
+    ? book.unrestricted
+        .all(sales, { where: { ...closed, op_type: 2, relation_id: order } })
+        .reduce((sum, earlier) => round(sum + totalFromOrder(earlier)), 0)
+    : total({ op_type: 2, relation_id: 0 })
+  const part = (value: number, returned: number) =>
+    bought ? round(value * Math.min(returned / bought, 1)) : 0
+  return (value: number) =>
+    round(part(value, returnedBefore + totalFromOrder(returnDocument)) - part(value, returnedBefore))
+}
+
+/** Amount of an order that neither money, a debt nor the member's balance has paid. So the points have paid it. */
+function amountPaidByPoints(book: Book, order: Document): number {
+  const paid = [
+    ...book.unrestricted.getOwned(order, income).map(({ money }) => money),
+    ...book.unrestricted.getOwned(order, receivable).map(({ amount }) => amount),
+    ...book.unrestricted.getOwned(order, memberBalance).map(({ amount }) => -amount),
+  ]
+  return Math.max(0, round(paid.reduce((unpaid, amount) => unpaid - amount, order.total_amount)))
+}
+
+/** Amount that points have paid of an order, in yuan. Older entries don't contain it. */
+const pointsWorth = (book: Book, order: Document, spent: CreditEntry) =>
+  spent.worth || amountPaidByPoints(book, order)
+
+/**
+ * Returns how many of the points that have paid an order go back to the member with this return of goods, and what they are
+ * worth in yuan. Both are 0 if no points have paid the order.
+ */
+export function refundablePoints(book: Book, returnDocument: Document): { points: number; worth: number } {
+  const order = returnDocument.relation_id
+    ? book.unrestricted.find(sales, returnDocument.relation_id)
+    : undefined
+  const spent =
+    order && book.getOwned(order, memberCredit).find(({ flow_type }) => flow_type === creditFlows.spent)
+  if (!spent) return { points: 0, worth: 0 }
+  const share = returnedShare(book, returnDocument)
+  return { points: share(-spent.integral), worth: share(pointsWorth(book, order!, spent)) }
+}
+
+/**
+ * Books the points of a return of goods. The member loses the points that the returned goods had earned, as far as there are
+ * any left, and gets `refunded` points back, which had paid the goods. Replaces the entries of the return.
+ */
+export function adjustPointsForReturn(book: Book, returnDocument: Document, refunded: number): void {
+  const { relation_id: order, payee_id } = returnDocument
+  const [earned] = book.unrestricted.query<{ points: number }>(
+    `select total(points.charge_amount) as points
+     from records points cross join records sale on sale.id = points.owner_id and sale.kind = 'sales' and sale.type = 1
+     where points.book = @book and points.kind = 'memberCredit' and points.deleted = 0 and points.charge_amount > 0
+       and points.payee_id = @payee_id and points.payee_id > 0 and (@order = 0 or sale.id = @order)`,
+    { payee_id, order },
+  )
+  const current = balance(book.unrestricted, 'memberCredit', { item: payee_id }).amount
+  const removed = Math.min(returnedShare(book, returnDocument)(earned!.points), round(current + refunded))
+  const common = { ...sharedFields(returnDocument), remark: returnDocument.order_no }
+  book.setOwned(returnDocument, memberCredit, [
+    ...(refunded ? [{ ...common, flow_type: creditFlows.raised, integral: refunded }] : []),
+    ...(removed > 0 ? [{ ...common, flow_type: creditFlows.lowered, integral: -removed }] : []),
+  ])
+}

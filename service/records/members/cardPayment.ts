@@ -1,0 +1,116 @@
+import { creditFlows } from '../../../src/shared/memberFlows'
+import { type Book, type Kind, type RequestFields, money, refuse, round, formatAmount } from '../../core'
+import type { Document } from '../deals/documents'
+import type { Payment } from '../deals/payment'
+import {
+  memberBalance,
+  memberCredit,
+  payFromCard,
+  snapshotPoints,
+  refundablePoints,
+  adjustPointsForReturn,
+} from './balanceAndPoints'
+import { getPointsRules } from './members'
+import { syncPackages, memberPackage, packageReturn } from './packages'
+
+// Payments of orders from the member card. They create no bills, since the money came in with the recharges.
+
+interface CardPayment {
+  /** Paid from the balance, in yuan. */
+  balance: number
+  points: number
+  /** Amount that the points pay, in yuan. */
+  worth: number
+}
+
+/**
+ * Returns the points that a return refunds to the card: those that have paid the goods, or fewer if the request contains
+ * `offset_integral`. The rest is refunded as money.
+ */
+function parseCardRefund(
+  book: Book,
+  returnDocument: Document,
+  { offset_integral }: RequestFields,
+): CardPayment {
+  const refundable = refundablePoints(book, returnDocument)
+  const points =
+    offset_integral === undefined ? refundable.points : money.parse(offset_integral || '0', '积分')
+  if (points < 0 || points > refundable.points) refuse(`积分最多退回${refundable.points}`)
+  return { balance: 0, points, worth: points ? round((refundable.worth * points) / refundable.points) : 0 }
+}
+
+/**
+ * Returns how much of an order a point can pay, in yuan (0 if points can't pay), and how many points can be used at most.
+ * The current rules apply. If the order was paid with points before it was reopened and they would now be worth less, their
+ * old worth applies, and no more points than then can be used.
+ */
+export function pointsPaymentTerms(
+  book: Book,
+  { former_points }: Document,
+): { yuanPerPoint: number; maxPoints: number } {
+  const { is_deduct_integral, one_integral_to_yuan } = getPointsRules(book)
+  const yuanPerPoint = is_deduct_integral === 1 ? one_integral_to_yuan : 0
+  const spent = former_points.find(({ flow_type }) => flow_type === creditFlows.spent)
+  return spent && round(spent.integral * yuanPerPoint) < spent.amount
+    ? { yuanPerPoint: round(spent.amount / spent.integral, 8), maxPoints: spent.integral }
+    : { yuanPerPoint, maxPoints: Infinity }
+}
+
+/**
+ * Reads from a request how much the member card pays of a document: `offset_balance` in yuan and `offset_integral` points.
+ * For a return, reads the points that go back to the card. Refuses payments that exceed the total, or that the rules don't
+ * allow.
+ */
+export function parseCardPayment(book: Book, document: Document, fields: RequestFields): CardPayment {
+  const { is_member_order, op_type, total_amount } = document
+  const parseAmount = (name: string) => money.parse(fields[name] ?? '', '抵扣金额')
+  const [balance, points] = [parseAmount('offset_balance'), parseAmount('offset_integral')]
+  if (op_type === 2 && !balance) return parseCardRefund(book, document, fields)
+  if (!balance && !points) return { balance, points, worth: 0 }
+  if (balance < 0 || points < 0) refuse('抵扣金额不能小于0')
+  if (!is_member_order || op_type !== 1) refuse('只有会员销售单可以用余额或积分抵扣')
+  const { yuanPerPoint, maxPoints } = pointsPaymentTerms(book, document)
+  if (points && !(yuanPerPoint > 0)) refuse('当前未开启积分抵扣')
+  if (points > maxPoints) refuse(`该订单最多使用${maxPoints}积分`)
+  const unpaid = round(total_amount - balance - parseAmount('offset_preamount') - parseAmount('amount'))
+  if (unpaid < 0) refuse(`抵扣金额不能大于订单总额${formatAmount(total_amount)}`)
+  // The last point needed may be worth a little more than what is unpaid.
+  if (points > round(unpaid / yuanPerPoint) && round(points * yuanPerPoint) > unpaid)
+    refuse(`积分最多抵扣${formatAmount(unpaid)}元`)
+  return { balance, points, worth: Math.min(round(points * yuanPerPoint), unpaid) }
+}
+
+/**
+ * Books everything that closing a document changes for its member: the payment from the card, the points earned, and the
+ * packages sold. For a return, it refunds the points and removes the points earned and the packages. `card` comes from
+ * `parseCardPayment`.
+ */
+export function updateMemberCard(
+  book: Book,
+  order: Document,
+  card: CardPayment,
+  { accounts }: Payment,
+): void {
+  const cash = round(accounts.reduce((sum, payment) => sum + payment.money, 0))
+  if (order.is_member_order && order.op_type === 1) payFromCard(book, order, { ...card, cash })
+  if (order.op_type === 2) adjustPointsForReturn(book, order, card.points)
+  syncPackages(book, order)
+}
+
+/**
+ * Returns the points and packages that a closed order has given its member, as fields of the order. They are saved when the
+ * order is reopened, so that closing it again gives the same.
+ */
+export const snapshotCard = (book: Book, order: Document) => ({
+  former_points: order.is_member_order ? snapshotPoints(book, order) : [],
+  former_packages: book.getOwned(order, memberPackage),
+})
+
+/**
+ * Deletes all entries and packages that a document has created for its member. Refuses if some have already been spent or
+ * used.
+ */
+export function reverseCardEntries(book: Book, order: Document): void {
+  for (const kind of [memberBalance, memberCredit, memberPackage, packageReturn])
+    book.setOwned(order, kind as Kind, [])
+}

@@ -1,0 +1,61 @@
+import type { Context } from '../../actions'
+import { type Book, balance, refuse } from '../../core'
+import type { AdvanceType } from '../../../src/shared/advanceOperations'
+import { billSides } from './bills'
+import { type Advance, advanceTypes, prepayable, prereceivable } from './advances'
+import { orderByApproval } from './approvalOrder'
+
+/** The differences between advances received from counterparties and advances paid to them. */
+export const advanceSides = {
+  prereceivable: {
+    kind: prereceivable,
+    ledger: 'prereceivable',
+    module: 'prereceivable_list',
+    idField: 'prereceivableId',
+    /** The bills that such an advance can pay, and the pseudo account that they then have as `paytype_id`. */
+    billSide: billSides.income,
+    pseudoAccountId: -1,
+  },
+  prepayable: {
+    kind: prepayable,
+    ledger: 'prepayable',
+    module: 'prepayable_list',
+    idField: 'prepayableId',
+    billSide: billSides.expenditure,
+    pseudoAccountId: -2,
+  },
+} as const
+export type AdvanceSide = (typeof advanceSides)[keyof typeof advanceSides]
+
+/** Returns what is left of a counterparty's advance of one type, in yuan. */
+export const advanceBalance = (
+  book: Book,
+  { ledger }: AdvanceSide,
+  party: number,
+  type: AdvanceType = advanceTypes.goods,
+) => balance(book, ledger, { item: type, party }).amount
+
+/** The `add_type` of both records of an offset between advances. */
+export const advanceOffsetType = 'PreReceivable_HG_PrePayable'
+
+/**
+ * Offsets an advance received from a counterparty against an advance paid to it: both decrease by `amount` (in yuan). Saves
+ * two advance records with the given fields. One owns the other, so that they are approved together; the owner is returned.
+ */
+export function offsetAdvances(
+  context: Context,
+  { amount, ...fields }: { amount: number } & Record<string, unknown>,
+): Advance {
+  if (!(Number(amount) > 0)) refuse('输入金额不能为0')
+  const deduction = {
+    ...fields,
+    add_type: advanceOffsetType,
+    advance_type: advanceTypes.goods,
+    amount: -amount,
+  }
+  const { prereceivable, prepayable } = advanceSides
+  const [first, second] = orderByApproval<AdvanceSide>(context.book, [prereceivable, prepayable], deduction)
+  const saved = context.book.save(first.kind, deduction)
+  context.book.setOwned(saved, second.kind, [deduction])
+  return saved
+}

@@ -1,0 +1,41 @@
+import { type Context, canOpen } from '../../actions'
+import { type Kind, type StoredRecord, kinds, fieldNamed, toReply, approvalStatusText } from '../../core'
+import type { Bill, BillSide } from './bills'
+
+/** Builds the reply fields of a bill, for lists and for its detail page. */
+export const toBillReply = ({ kind, dateField: date, settledField: settled }: BillSide, bill: Bill) => ({
+  ...toReply(kind, bill),
+  ...fieldNamed(date, bill.date),
+  ...fieldNamed(settled, bill.relation_type === 1 || bill.settled_list.length ? 1 : 0),
+  status: bill.audit_status,
+  status_cn: approvalStatusText(bill),
+  is_merge_parent: bill.paytype_list.length ? 1 : 0,
+})
+
+/**
+ * Returns '1' if the user may open the record that a bill or a debt was made from, else '0'. The id of that record is in the
+ * reply in any case, because forms send it back.
+ */
+export function canOpenSource(context: Context, { relation_id }: Pick<Bill, 'relation_id'>): '0' | '1' {
+  const { book } = context
+  const [found] = book.query<{ kind: string }>('select kind from records where id = @id and book = @book', {
+    id: relation_id,
+  })
+  const kind = found && kinds.get(found.kind)!
+  const source = kind && book.find(kind, relation_id, true)
+  return source && canOpen(context, kind, source) ? '1' : '0'
+}
+
+/**
+ * Returns the row of a related record for the detail page of a bill or a debt, as a list with one row. The row's id is 0 if
+ * the user may see the list of such records but not open this one. The list is empty if the user may not see them at all.
+ */
+export function relatedRowIfVisible<Row extends { id: number }>(
+  context: Context,
+  kind: Kind,
+  record: StoredRecord<any>,
+  row: Row,
+): Row[] {
+  if (canOpen(context, kind, record)) return [row]
+  return context.hasRight(`${context.book.moduleOf(kind, record)}.show`) ? [{ ...row, id: 0 }] : []
+}

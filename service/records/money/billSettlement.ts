@@ -1,0 +1,290 @@
+import { isDeepStrictEqual } from 'node:util'
+import {
+  type Book,
+  type Effect,
+  balance,
+  balances,
+  int,
+  idOf,
+  money,
+  serverOnly,
+  refuse,
+  round,
+  rows,
+  text,
+  formatAmount,
+} from '../../core'
+import { advanceTypes, advanceTypeNames, deriveVoucherNumber } from './advances'
+import { debtReference, debtFlows, wasOpenAmountAtMost } from './debts'
+import {
+  type SettledDebt,
+  allocateToDebts,
+  findOpenDebts,
+  canOverpay,
+  requireOpenAmounts,
+  sumSettledDebts,
+} from './openDebts'
+
+// A bill doesn't only move money through an account. It can also settle debts, and an advance or petty cash can pay it. The
+// amounts depend on the balances at the time when the bill takes effect.
+
+/** For income and expense bills: the debts that they settle, and the advance that can pay them in place of an account. */
+export const settlementSides = {
+  income: {
+    ledger: 'receivable',
+    debt: '应收款',
+    advance: { account: -1, ledger: 'prereceivable' },
+  },
+  expenditure: {
+    ledger: 'payable',
+    debt: '应付款',
+    advance: { account: -2, ledger: 'prepayable' },
+  },
+} as const
+export type SettlementSide = (typeof settlementSides)[keyof typeof settlementSides]
+export const getSettlementSide = (kind: { name: string }): SettlementSide =>
+  settlementSides[kind.name as keyof typeof settlementSides]
+
+/** Pseudo account id (`paytype_id`) of bills that an employee's petty cash pays. */
+export const pettyCashAccountId = -3
+
+/** `relation_type` of the bill with which a member has paid for a purchase in cash. */
+export const memberConsumptionType = 11
+/** `relation_type` of the bill for a top-up of a member card. That money hasn't paid for anything yet. */
+export const memberRechargeType = 13
+
+/** Returns why a bill can't settle debts: its money has already paid for something else. Returns a falsy value if it can. */
+export const settlementError = ({
+  contract_id,
+  relation_type,
+}: Pick<Bill, 'contract_id' | 'relation_type'>) =>
+  contract_id
+    ? '该账单已用于合同,不能核销'
+    : relation_type === memberRechargeType && '会员充值的账单已计入会员余额,不能核销'
+
+/** The fields of a bill that say what it settles and what pays it. */
+export const settlementFields = {
+  /**
+   * Type of the advance that pays the bill in place of an account, or 0. Such a bill has a `voucher_no` like a record of an
+   * advance.
+   */
+  advance_type: int,
+  voucher_no: serverOnly(text),
+  /** The record that the bill was made from, and its kind, such as 1 for a debt and 2 for an expense claim. */
+  relation_id: idOf(['receivable', 'payable', 'reimbursement', 'outTask'], { isWeak: true }),
+  relation_type: int,
+  /** 1: the bill also settles the counterparty's open debts, oldest first. */
+  is_receivablepayable_offset: int,
+  /** Part of the debt `relation_id` that is written off with this bill. */
+  bad_amount: money,
+  /** 1: the petty cash of the claim's employee pays as much of the bill as it can. */
+  is_petty_cash_offset: int,
+  /** The debts that the bill settles: calculated from the fields above, or chosen by the user. */
+  settled_list: serverOnly(rows({ id: debtReference, payee_id: int, money, bad_amount: money })),
+  /** What an employee's petty cash has paid of the bill. `employee_id` is 0 if the bill is a copy from another book. */
+  petty_cash_list: serverOnly(rows({ employee_id: int, money })),
+}
+
+interface Bill {
+  id: number
+  audit_status: number
+  contract_id: number
+  advance_type: number
+  voucher_no: string
+  add_time: string
+  money: number
+  paytype_id: number
+  payee_id: number
+  /** The employee whose petty cash pays, if the bill isn't made from an expense claim. */
+  employee_id: number
+  relation_id: number
+  relation_type: number
+  is_receivablepayable_offset: number
+  bad_amount: number
+  is_petty_cash_offset: number
+  settled_list: { id: number; payee_id: number; money: number; bad_amount: number }[]
+  petty_cash_list: { employee_id: number; money: number }[]
+}
+
+/**
+ * Creates the `deriveFields` of a kind of bill. They calculate which debts the bill settles, and what advances and petty
+ * cash pay of it. A bill that needs more than there is gets refused.
+ */
+export const deriveSettlement = (side: SettlementSide) => (bill: Bill, book: Book) => {
+  const advance_type = bill.paytype_id === side.advance.account ? bill.advance_type || advanceTypes.goods : 0
+  if (advance_type) requireAdvanceBalance(side, { ...bill, advance_type }, book)
+  const previous = findPreviousBill(side, bill, book)
+  return {
+    advance_type,
+    ...deriveAdvanceNumber(side)({ ...bill, advance_type }, book),
+    settled_list: calculateSettledDebts(side, bill, book, previous),
+    // Only an expense is paid by it.
+    petty_cash_list: side === settlementSides.expenditure ? calculatePettyCashUse(bill, book, previous) : [],
+  }
+}
+
+/** Creates a function that returns the `voucher_no` of a bill if an advance pays it, and no field for other bills. */
+export const deriveAdvanceNumber =
+  ({ advance: { ledger } }: SettlementSide) =>
+  (bill: Pick<Bill, 'id' | 'advance_type' | 'voucher_no' | 'add_time'>, book: Book) =>
+    bill.advance_type ? deriveVoucherNumber(ledger)(bill, book) : {}
+
+/** A bill as it was last saved. `isInEffect`: it was approved, or needed no approval. */
+type PreviousBill = Bill & { isInEffect: boolean }
+
+/**
+ * Returns the bill as it was last saved, if it has moved money before. Such a bill keeps what it has settled and used, as
+ * long as it pays the same, whatever the balances are now. Returns undefined for a new bill and for one that is restored
+ * from the recycle bin.
+ */
+function findPreviousBill(
+  { advance: { ledger } }: SettlementSide,
+  { id }: Bill,
+  book: Book,
+): PreviousBill | undefined {
+  const [row] = book.query<{ fields: string; stands: number }>(
+    `select fields, audit_status = 3 as stands from records
+     where id = @id and book = @book and deleted = 0 and (audit_status = 3 or exists
+       (select 1 from movements where record = @id and book = @book and ledger in ('account', 'petty_cash', @ledger)))`,
+    { id, ledger },
+  )
+  return row && { ...JSON.parse(row.fields), isInEffect: row.stands === 1 }
+}
+const isUnchanged = (
+  previous: PreviousBill | undefined,
+  bill: Bill,
+  ...names: (keyof Bill)[]
+): previous is PreviousBill =>
+  !!previous && names.every((name) => isDeepStrictEqual(previous[name], bill[name]))
+
+function requireAdvanceBalance({ advance: { ledger } }: SettlementSide, bill: Bill, book: Book): void {
+  const { id: without, payee_id: party, advance_type: item } = bill
+  if (!party) refuse('请选择来往单位')
+  const available = balance(book, ledger, { item, party, without }).amount
+  if (available < bill.money)
+    refuse(`金额不能大于${advanceTypeNames[ledger][item]}余额${available.toFixed(2)}`)
+}
+
+/** The `audit_status` of a rejected bill. */
+const rejected = 2
+
+function calculateSettledDebts(
+  { ledger, debt }: SettlementSide,
+  bill: Bill,
+  book: Book,
+  previous: PreviousBill | undefined,
+): Bill['settled_list'] {
+  const { id: without, money, bad_amount, relation_id: item, payee_id: party, settled_list } = bill
+  const isSameSelection = isUnchanged(
+    previous,
+    bill,
+    'settled_list',
+    'payee_id',
+    'relation_id',
+    'relation_type',
+  )
+  const isSamePayment =
+    isSameSelection && isUnchanged(previous, bill, 'money', 'bad_amount', 'is_receivablepayable_offset')
+  if (isSamePayment && previous.isInEffect) return settled_list
+  if (bill.relation_type === 1 && item) {
+    const [debtBalance] = balances(book, ledger, 'party', { item, without })
+    const [payee_id, { amount: openAmount }] = debtBalance ?? refuse(`${debt}不存在或已撤回`)
+    const available = round(openAmount - money - bad_amount)
+    const isOverpaid = canOverpay(book, openAmount, isSamePayment) && !bad_amount
+    if (!openAmount || (openAmount * available < 0 && !isOverpaid))
+      refuse(`金额不能大于${debt}余额${openAmount.toFixed(2)}`)
+    if (openAmount * money < 0 || openAmount * bad_amount < 0)
+      refuse(`金额的正负须与${debt}余额${openAmount.toFixed(2)}一致`)
+    return [{ id: item, payee_id, money, bad_amount }]
+  }
+  const isAutomatic = bill.is_receivablepayable_offset === 1
+  const oldestFirst = isAutomatic && book.settings.income_expenditure_offset_receivable_payable === 1
+  if (!party || (!oldestFirst && !settled_list.length)) return []
+  const refusal = settlementError(bill)
+  if (refusal) refuse(refusal)
+  const open = findOpenDebts(book, ledger, party, without)
+  const withCounterparty = (rows: SettledDebt[]) =>
+    rows.map(({ id, money, bad_amount = 0 }) => ({ id, payee_id: party, money, bad_amount }))
+  if (isAutomatic) {
+    // If the company no longer settles debts automatically, only the debts that the bill has settled before are left to it.
+    const previousDebts = settled_list.map(({ id, money }) => {
+      const now = open.find((debt) => debt.id === id)?.open ?? 0
+      return { id, open: Math.min(money, now), isWhole: now >= money }
+    })
+    const keepsDebts = !oldestFirst || (isSamePayment && previousDebts.every(({ isWhole }) => isWhole))
+    return withCounterparty(allocateToDebts(keepsDebts ? previousDebts : open, money))
+  }
+  let chosen: SettledDebt[] = settled_list
+  if (sumSettledDebts(chosen) > money) {
+    if (bill.audit_status !== rejected)
+      refuse(`该账单已核销${debt}${formatAmount(sumSettledDebts(chosen))},金额不能小于核销金额`)
+    // A rejected bill has settled nothing yet. With a smaller amount it settles less.
+    chosen = allocateToDebts(
+      chosen.map(({ id, money: open }) => ({ id, open })),
+      money,
+    )
+  } else if (isSameSelection && previous.isInEffect) return settled_list
+  const wasOverpaid = isSamePayment && chosen.some(({ id }) => wasOpenAmountAtMost(-0.01, book, ledger, id))
+  requireOpenAmounts(book, debt, open, chosen, { isPayment: true, wasOverpaid })
+  return withCounterparty(chosen)
+}
+
+function calculatePettyCashUse(
+  bill: Bill,
+  book: Book,
+  previous: PreviousBill | undefined,
+): Bill['petty_cash_list'] {
+  const isPaidByPettyCash = bill.paytype_id === pettyCashAccountId
+  if (!isPaidByPettyCash && bill.is_petty_cash_offset !== 1)
+    return bill.petty_cash_list
+      .filter(({ employee_id }) => !employee_id)
+      .map((row) => ({ ...row, money: Math.min(row.money, bill.money) }))
+  const [claim] = book.query<{ employee_id: number }>(
+    'select employee_id from records where id = @id and book = @book and employee_id > 0',
+    { id: bill.relation_type === 2 ? bill.relation_id : 0 },
+  )
+  const party = claim?.employee_id ?? bill.employee_id
+  const available = balance(book, 'petty_cash', { party, without: bill.id }).amount
+  if (isPaidByPettyCash && available < bill.money) refuseInsufficientPettyCash(available)
+  const isSamePayment = isUnchanged(
+    previous,
+    bill,
+    'money',
+    'employee_id',
+    'relation_id',
+    'is_petty_cash_offset',
+  )
+  const money = Math.min(
+    available,
+    bill.money,
+    isSamePayment && !isPaidByPettyCash ? pettyCashAmount(previous) : Infinity,
+  )
+  return money > 0 ? [{ employee_id: party, money }] : []
+}
+
+/** Refuses a bill that needs more petty cash than the employee has. The reply contains the balance for the form. */
+export const refuseInsufficientPettyCash = (available: number) =>
+  refuse(`金额不能大于备用金余额${formatAmount(available)}`, { petty_cash_amount: available })
+
+/** Returns how much of a bill an employee's petty cash has paid, in yuan. This part goes through no account. */
+export const pettyCashAmount = ({ petty_cash_list }: Bill) => petty_cash_list[0]?.money ?? 0
+
+/** Builds the postings of a bill to the ledgers of debts, advances and petty cash. */
+export function settlementEffects({ ledger, advance }: SettlementSide, bill: Bill): Effect[] {
+  const effects: Effect[] = []
+  for (const { id: item, payee_id: party, money, bad_amount } of bill.settled_list)
+    effects.push(
+      { ledger, item, party, amount: -money, flow: debtFlows.paid },
+      { ledger, item, party, amount: -bad_amount, flow: debtFlows.writtenOff },
+    )
+  if (bill.paytype_id === advance.account)
+    effects.push({
+      ledger: advance.ledger,
+      item: bill.advance_type || advanceTypes.goods,
+      party: bill.payee_id,
+      amount: -bill.money,
+    })
+  for (const { employee_id: party, money } of bill.petty_cash_list)
+    if (party) effects.push({ ledger: 'petty_cash', party, amount: -money })
+  return effects
+}

@@ -1,0 +1,35 @@
+import { type CopyContext, balances } from '../../core'
+import { debtFlows } from './debts'
+
+interface Bill {
+  id: number
+  settled_list: { id: number }[]
+}
+
+/**
+ * Returns the debts that a bill settles after it was copied to another book. Debts are copied with their open amount only.
+ * So a settlement counts only if it was made after the debt was copied, and only up to the amount that is open there.
+ */
+export const copySettledDebts = (
+  { id: bill, settled_list }: Bill,
+  ledger: 'receivable' | 'payable',
+  { source, target, earlierCopy }: CopyContext,
+) =>
+  settled_list.flatMap(({ id: debt }) => {
+    const copy = earlierCopy(debt)
+    const [openThere] = copy ? balances(target, ledger, 'party', { item: copy }) : []
+    if (!openThere) return []
+    const [payee_id, { amount: open }] = openThere
+    const payments = source.query<{ flow: number; amount: number }>(
+      `select flow, -yuan(sum(amount)) as amount from movements
+       where book = @book and ledger = @ledger and item = @debt and record = @bill
+         and id > (select min(id) from movements where record = @copy) group by flow`,
+      { ledger, debt, bill, copy: copy! },
+    )
+    const settledSince = (of: number) => payments.find(({ flow }) => flow === of)?.amount ?? 0
+    const limitTo = (left: number, amount: number) =>
+      left < 0 ? Math.min(0, Math.max(left, amount)) : Math.max(0, Math.min(left, amount))
+    const money = limitTo(open, settledSince(debtFlows.paid))
+    const bad_amount = limitTo(open - money, settledSince(debtFlows.writtenOff))
+    return money || bad_amount ? [{ id: debt, payee_id, money, bad_amount }] : []
+  })

@@ -1,0 +1,50 @@
+import { type Context, canOpen } from '../../actions'
+import { type Book, refuse } from '../../core'
+import { type Bill, type BillSide, expenditure, income } from './bills'
+import { debtSides } from './debts'
+import { getSettlementSide } from './billSettlement'
+
+// An offset of receivables against payables creates an income and an expense bill over the same account. One bill owns the
+// other, so that they are approved, revoked and deleted together.
+
+const sharedFields = [
+  'date',
+  'paytype_id',
+  'payee_id',
+  'payee_project_id',
+  'project_id',
+  'department_id',
+  'sponsor_id',
+  'detail',
+] as const
+
+/**
+ * After a change of one bill of an offset, copies the fields that both share to the other. Refuses a new amount or
+ * counterparty, because the account's balance would change.
+ */
+export function syncOffsetBill(book: Book, { kind }: BillSide, bill: Bill): void {
+  const other = kind === income ? expenditure : income
+  const [pair] = bill.owner_id ? [] : book.getOwned(bill, other)
+  if (!pair || pair.is_recyclebin) return
+  if (pair.money !== bill.money || pair.payee_id !== bill.payee_id)
+    refuse('对冲账单不能修改金额和来往单位,请删除后重新对冲')
+  book.setSingleOwned(bill, other, Object.fromEntries(sharedFields.map((name) => [name, bill[name]])))
+}
+
+/**
+ * Returns the ids for the links on a bill's detail page: to the other bill of an offset (`income_id`, `expenditure_id`), and
+ * to the write-off that the bill contains (`bad_id`). An id is 0 if there is no such record or the user may not open it.
+ */
+export function linkedRecordIds(context: Context, side: BillSide, { id, owner_id, settled_list }: Bill) {
+  const { book, hasRight } = context
+  const { module } = debtSides[getSettlementSide(side.kind).ledger]
+  const pair = (kind: BillSide['kind']) => {
+    const other = owner_id ? book.find(kind, owner_id, true) : book.getOwned({ id }, kind)[0]
+    return other && canOpen(context, kind, other) ? other.id : 0
+  }
+  return {
+    income_id: pair(income),
+    expenditure_id: pair(expenditure),
+    bad_id: hasRight(`${module}.view`) && settled_list.some(({ bad_amount }) => bad_amount) ? id : 0,
+  }
+}

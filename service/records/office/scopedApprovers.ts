@@ -1,0 +1,46 @@
+import type { Book, StoredRecord, auditSetting } from '../../core'
+import { project } from '../masterData/projects'
+import { department } from '../masterData/staff'
+
+// Separate approvers for each department or project.
+
+export type AuditSetting = StoredRecord<(typeof auditSetting)['shape']>
+/** A department or project (`item_id`) with its approvers. */
+export type ScopedApprovers = AuditSetting['dept_audit_user_list'][number]
+
+/** Returns which field of an approval setting applies: the list of departments, or of projects if `audit_type` is 2. */
+export const scopedApproversField = ({ audit_type }: Pick<AuditSetting, 'audit_type'>) =>
+  audit_type === 2 ? 'project_audit_user_list' : 'dept_audit_user_list'
+
+/**
+ * Returns an entry for each existing department or project, with its current name. `field` says which of the two (see
+ * `scopedApproversField`). Approvers come from the `stored` entries; other entries have none. With `is_enabled` 1, paused
+ * projects are left out.
+ */
+export function listScopedApprovers(
+  book: Book,
+  field: ReturnType<typeof scopedApproversField>,
+  stored: ScopedApprovers[],
+  is_enabled?: number,
+): ScopedApprovers[] {
+  const items =
+    field === 'project_audit_user_list'
+      ? book
+          .all(project, { where: { is_enabled }, order: 'sort_id' })
+          .map(({ id, project_name }) => ({ item_id: id, item_name: project_name }))
+      : book
+          .all(department, { order: 'id' })
+          .map(({ id, department_name }) => ({ item_id: id, item_name: department_name }))
+  const defaults = { user_list: [], is_one_approve: 1, is_audit_by_group: 0, audit_in_order: 0 }
+  const storedById = new Map(stored.map((entry) => [entry.item_id, entry]))
+  return items.map((item) => ({ ...defaults, ...storedById.get(item.item_id), ...item }))
+}
+
+/**
+ * Merges the entries that a page has sent with the stored ones. Entries that the page didn't show are kept, such as those of
+ * paused projects.
+ */
+export function mergeScopedApprovers(sent: ScopedApprovers[], stored: ScopedApprovers[]): ScopedApprovers[] {
+  const ids = new Set(sent.map(({ item_id }) => Number(item_id)))
+  return [...sent, ...stored.filter(({ item_id }) => !ids.has(item_id))]
+}

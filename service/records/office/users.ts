@@ -1,0 +1,69 @@
+import type { Context } from '../../actions'
+import {
+  Book,
+  type User,
+  accountBook,
+  logOperation,
+  refuse,
+  reassignPendingDecisions,
+  user as users,
+} from '../../core'
+import { companyUsers } from '../../core/approvals'
+
+/** Returns the user who registered the company. `company` contains the records that all account books share. */
+export const getFounder = (company: Book): User =>
+  company.all(users, { where: { user_type: 1 }, order: 'id', limit: 1 })[0]!
+
+/**
+ * Returns the user with this id, to show or to change. Refuses if the signed-in user is neither the administrator nor this
+ * user.
+ */
+export function getManageableUser({ company, user }: Context, id: string | undefined): User {
+  if (user.user_type !== 1 && Number(id) !== user.id) refuse('本账号暂无权限')
+  return company.get(users, id)
+}
+
+/** Returns the real name of a user, or his login name if the real name is empty. */
+export const displayName = ({ real_name, user_name }: Pick<User, 'real_name' | 'user_name'>) =>
+  real_name || user_name
+
+/** Returns the login name and the real name in brackets, such as "zhouhe(周禾)", as lists of approvers show it. */
+export const userLabel = ({ real_name, user_name }: Pick<User, 'real_name' | 'user_name'>) =>
+  real_name ? `${user_name}(${real_name})` : user_name
+
+/**
+ * Adds an entry to the operation log: `action` says what was changed, and the login name of the user with this id is added.
+ * Don't put new values such as passwords into it.
+ */
+export const logUserChange = (company: Book, id: number, action: string) =>
+  logOperation(company, action, company.get(users, id).user_name)
+
+/** Returns all account books of the company, opened for the signed-in user. */
+export const getAccountBooks = ({ company }: Pick<Context, 'company'>) =>
+  company.all(accountBook, { order: 'id' }).map(({ id }) => new Book(company.db, id, company.actor))
+
+/**
+ * Runs a change of users, roles or permissions, and returns its result. If the change affects who can open an account book,
+ * pending decisions in that book are reassigned to its current approvers.
+ */
+export function changeAccess<T>(context: Pick<Context, 'company'>, change: () => T): T {
+  const userIdsWithAccess = (book: Book) =>
+    companyUsers(book)!
+      .filter(({ opens }) => opens)
+      .map(({ id }) => id)
+      .join()
+  const before = getAccountBooks(context).map((book) => ({ book, userIds: userIdsWithAccess(book) }))
+  const result = change()
+  for (const { book, userIds } of before)
+    if (userIdsWithAccess(book) !== userIds) reassignPendingDecisions(book)
+  return result
+}
+
+/**
+ * Returns the display name of the user who created a record, also if that user has been deleted. Returns '' if he doesn't
+ * exist.
+ */
+export function creatorName(company: Book, { user_id }: { user_id: number }): string {
+  const creator = company.find(users, user_id, true)
+  return creator ? displayName(creator) : ''
+}

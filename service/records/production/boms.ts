@@ -1,0 +1,155 @@
+import {
+  type Book,
+  type StoredRecord,
+  type Values,
+  int,
+  idOf,
+  defineKind,
+  price,
+  quantity,
+  rate,
+  refuse,
+  rows,
+  text,
+} from '../../core'
+import { goodsLineFields, resolveLineUnits, productUnits } from '../goods/goodsLines'
+import { type Product, product } from '../goods/products'
+
+// Bills of materials: the materials and procedures that a product needs. They are parts of the product. Procedures are
+// copied from a library.
+
+/** Whether work is paid by the piece or by the hour. */
+export const chargingTypes = { piece: 1, time: 2 }
+
+/** The fields of a procedure in the library, in a bill of materials and in a task. */
+export const procedureFields = {
+  process_name: text,
+  execution_order: rate,
+  charging_type: { ...int, default: chargingTypes.piece },
+  /** For one piece or one hour, in yuan. */
+  wage: price,
+  /** Expected time, in hours. */
+  time_consuming: quantity,
+  is_required_acceptance: int,
+  remark: text,
+  employee_list: rows({ employee_id: idOf('employee'), employee_name: text }),
+}
+const requiredFields = { process_name: '工序名称不能为空', employee_list: '请选择员工' }
+
+export const process = defineKind('process', procedureFields, {
+  title: '工序',
+  dataset: 'bom',
+  module: 'production_process',
+  nameField: 'process_name',
+  required: requiredFields,
+  searchFields: ['process_name', 'remark'],
+})
+
+/** Reference to the product that owns the bill of materials. */
+const productReference = { bom_product_id: idOf('product') }
+const bomPartOptions = { dataset: 'bom', module: 'production_bom', belongsTo: 'bom_product_id' } as const
+
+export const bomProcess = defineKind(
+  'bomProcess',
+  { ...productReference, ...procedureFields },
+  { ...bomPartOptions, title: '产品工序', nameField: 'process_name', required: requiredFields },
+)
+
+/** Returns the line, or refuses the request if its quantity is negative. */
+export function requireNonNegativeQuantity<Line extends Values<typeof goodsLineFields>>(line: Line): Line {
+  return line.quantity < 0 ? refuse(`[${line.product_name}]数量不能小于0`) : line
+}
+
+/** A material of a product: the quantity that one piece of the product needs, counted in the product's base unit. */
+export const bomMaterial = defineKind(
+  'bomMaterial',
+  {
+    ...productReference,
+    ...goodsLineFields,
+    /** Unlike in documents, the stored name changes when the material is renamed. */
+    product_id: idOf('product'),
+    purchase_price: price,
+    amount: price,
+    remark: text,
+  },
+  {
+    ...bomPartOptions,
+    title: '产品物料',
+    nameField: 'product_name',
+    required: { product_id: '请选择物料信息' },
+    deriveFields: (line, book) => resolveLineUnits(book, [requireNonNegativeQuantity(line)])[0]!,
+  },
+)
+
+/**
+ * Applies renamed units of a product to all bills of materials and assembled products that contain it. Call it after the
+ * product was saved. Documents keep the old names, so the product stores which unit each of them means now.
+ */
+export function updateRenamedUnits(book: Book, oldProduct: Product, newProduct: Product): void {
+  const units = productUnits(newProduct)
+  const newNames = new Map<string, string>()
+  for (const { unit, ratio } of productUnits(oldProduct)) {
+    const renamed =
+      !units.some((other) => other.unit === unit) && units.find((other) => other.ratio === ratio)
+    if (renamed) newNames.set(unit, renamed.unit)
+  }
+  if (!newNames.size) return
+  const earlier = oldProduct.renamed_units.map(({ unit, now }) => ({ unit, now: newNames.get(now) ?? now }))
+  const renamed_units = [...earlier, ...[...newNames].map(([unit, now]) => ({ unit, now }))]
+  book.patch(product, newProduct.id, {
+    renamed_units: renamed_units.filter(({ unit }) => !units.some((other) => other.unit === unit)),
+  })
+  type Part = Pick<Values<typeof goodsLineFields>, 'product_id' | 'unit'>
+  const isOld = ({ product_id, unit }: Part) => product_id === newProduct.id && newNames.has(unit)
+  const withNewUnit = <P extends Part>(part: P) => {
+    const unit = newNames.get(part.unit)!
+    return isOld(part) ? { ...part, unit, measured: `${newProduct.id} ${unit}` } : part
+  }
+  const references = book.unrestricted.query<{ id: number; kind: string }>(
+    `select id, kind from mentions cross join records on id = record
+     where named = @id and book = @book and deleted = 0 and kind in ('bomMaterial', 'product')`,
+    { id: newProduct.id },
+  )
+  for (const { id, kind } of references) {
+    if (kind === 'product') {
+      const { assemble_list } = book.unrestricted.get(product, id)
+      if (assemble_list.some(isOld))
+        book.patch(product, id, { assemble_list: assemble_list.map(withNewUnit) })
+    } else {
+      const line = book.unrestricted.get(bomMaterial, id)
+      if (isOld(line)) book.patch(bomMaterial, id, withNewUnit(line))
+    }
+  }
+}
+
+type Procedure = Pick<StoredRecord<typeof procedureFields>, 'charging_type' | 'employee_list'>
+
+/**
+ * Adds to a procedure the texts that pages show: the type of charging, the names of its employees, and a short form of these
+ * ("张三等2人").
+ */
+export const toProcedureReply = <P extends Procedure>(procedure: P) => {
+  const [first] = procedure.employee_list
+  return {
+    ...procedure,
+    charging_type_cn: procedure.charging_type === chargingTypes.time ? '计时' : '计件',
+    employees: procedure.employee_list.map(({ employee_name }) => employee_name).join('、'),
+    employee_list_cn: first ? `${first.employee_name}等${procedure.employee_list.length}人` : '',
+  }
+}
+
+/** Returns a new array, sorted by `execution_order`. */
+export const sortProcedures = <P extends { execution_order: number }>(procedures: P[]): P[] =>
+  procedures.toSorted((one, other) => one.execution_order - other.execution_order)
+
+/** Counts the records of a kind that each owner has. Returns a function from the owner's id to the number. */
+export function countOwnedRecords(book: Book, kind: string, ownerIds: number[]): (id: number) => number {
+  const rows = book.unrestricted.query<{ id: number; count: number }>(
+    `select owner_id as id, count(*) as count from records
+     where owner_id in (select value from json_each(@ids)) and owner_id > 0 and kind = @kind and deleted = 0
+     group by owner_id`,
+    { ids: JSON.stringify(ownerIds), kind },
+  )
+  const counts = new Map(rows.map(({ id, count }) => [id, count]))
+  return (id) => counts.get(id) ?? 0
+}

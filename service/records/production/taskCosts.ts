@@ -1,0 +1,52 @@
+import { type Book, type Kind, type Shape, type StoredRecord, balance, round } from '../../core'
+import { expenditure } from '../money/bills'
+import { payable } from '../money/debts'
+import { taskRelationTypes } from '../money/taskBills'
+import { chargingTypes } from './boms'
+import { type Task, type TaskProcess, taskMaterial, taskProcess } from './tasks'
+
+/** Returns the cost of the work reported on a procedure, in yuan. */
+export const procedureCost = ({ charging_type, wage, total_work_hour, qualified_quantity }: TaskProcess) =>
+  wage * (charging_type === chargingTypes.time ? total_work_hour : qualified_quantity)
+
+/**
+ * Returns the cost of a task so far, in yuan: `material` is what was issued and not returned, at the prices of its lines;
+ * `working` is the reported work plus the bills and debts for the task. `atLeastPlanned`: also counts planned material that
+ * wasn't issued yet.
+ */
+export function calculateTaskCost(book: Book, task: Pick<Task, 'id'>, { atLeastPlanned = false } = {}) {
+  const material = book
+    .getOwned(task, taskMaterial)
+    .reduce((sum, { issued, returned, quantity, purchase_price }) => {
+      const issuedNow = issued + returned
+      return sum + (atLeastPlanned ? Math.max(issuedNow, quantity) : issuedNow) * purchase_price
+    }, 0)
+  const work = book.getOwned(task, taskProcess).reduce((sum, procedure) => sum + procedureCost(procedure), 0)
+  const billedAmount = balance(book.unrestricted, 'taskBills', { item: task.id }).amount
+  return { material, working: work + billedAmount, total: material + work + billedAmount }
+}
+
+/**
+ * Divides the cost of a task by the quantity of its product. Returns yuan with 4 digits. Returns 0 if the task has several
+ * products, since the cost of each is unknown.
+ */
+export function costPerProduct(cost: number, products: { quantity: number | string }[]): number {
+  const quantity = products.length === 1 ? Number(products[0]!.quantity) : 0
+  return quantity > 0 ? round(cost / quantity, 4) : 0
+}
+
+/** Returns the approved bills or debts for a task. */
+const linkedBills = <S extends Shape>(book: Book, kind: Kind<S>, relation_id: number): StoredRecord<S>[] =>
+  book.unrestricted.all(kind, {
+    where: { relation_type: taskRelationTypes[kind.name], relation_id, audit_status: 3 } as object,
+  })
+
+/** Returns how much was paid for a task, in yuan: its bills in full, and the settled part of its payables. */
+export const paidTaskCost = (book: Book, { id }: Pick<Task, 'id'>) =>
+  round(
+    linkedBills(book, expenditure, id).reduce((sum, { money }) => sum + money, 0) +
+      linkedBills(book, payable, id).reduce(
+        (sum, { amount, amount_balance }) => sum + amount - amount_balance,
+        0,
+      ),
+  )

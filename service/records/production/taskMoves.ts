@@ -1,0 +1,312 @@
+import {
+  type Book,
+  type Effect,
+  type Price,
+  type StoredRecord,
+  type Values,
+  balance,
+  int,
+  date,
+  idOf,
+  defineKind,
+  price,
+  refuse,
+  round,
+  rows,
+  text,
+} from '../../core'
+import { goodsLineFields, stockMovementQuantity } from '../goods/goodsLines'
+import { priceMode, recordPriceHistory } from '../goods/priceHistory'
+import { warehouse } from '../goods/products'
+import { stockFlowNames, isKeptInStock, stockFlows } from '../goods/stockLedger'
+import {
+  type Task,
+  type TaskKind,
+  type TaskMaterial,
+  getTask,
+  materialFlows,
+  taskReferenceFields,
+  productFlows,
+  requireRunningTask,
+  taskMaterial,
+  taskPartOptions,
+} from './tasks'
+
+// Stock movements of a task: materials go from a warehouse to the task, products from the task to a warehouse. Both can be
+// returned.
+
+/** Codes in `stockFlows`, by goods and by kind of task: first the normal direction, then the return. */
+const flowCodes: Record<GoodsRole, Record<string, [number, number?]>> = {
+  material: {
+    task: [stockFlows.taskIssue, stockFlows.taskReturn],
+    outTask: [stockFlows.outIssue, stockFlows.outReturn],
+    quickTask: [stockFlows.quickIssue],
+  },
+  product: {
+    task: [stockFlows.taskProduct, stockFlows.taskProductReturn],
+    outTask: [stockFlows.outProduct, stockFlows.outProductReturn],
+    quickTask: [stockFlows.quickProduct],
+  },
+  /** Produced in addition to the product. */
+  byproduct: { task: [stockFlows.byproduct] },
+}
+export type GoodsRole = 'material' | 'product' | 'byproduct'
+/** 1: materials are issued, products are stocked in. 2: they are returned. */
+export type MoveDirection = 1 | 2
+
+/** Returns the codes in `stockFlows` for goods that move in one direction. Without `taskKind`, for all kinds of task. */
+export const flowCodesFor = (role: GoodsRole, direction: MoveDirection, taskKind?: string): number[] =>
+  Object.entries(flowCodes[role])
+    .filter(([name]) => !taskKind || name === taskKind)
+    .flatMap(([, flows]) => flows[direction - 1] ?? [])
+
+interface FlowDetails {
+  role: GoodsRole
+  direction: MoveDirection
+  /** 1: into the warehouse, -1: out of it. */
+  sign: 1 | -1
+}
+const flowDetailsByCode = new Map<number, FlowDetails>(
+  (Object.keys(flowCodes) as GoodsRole[]).flatMap((role) =>
+    ([1, 2] as const).flatMap((direction) =>
+      flowCodesFor(role, direction).map((flow): [number, FlowDetails] => [
+        flow,
+        { role, direction, sign: (role === 'material') === (direction === 1) ? -1 : 1 },
+      ]),
+    ),
+  ),
+)
+/** Returns what the flow code of a movement means. */
+export const flowDetails = ({ flow }: Pick<TaskMove, 'flow'>) => flowDetailsByCode.get(flow)!
+
+const moveLineFields = {
+  /** Id of the line in the task; 0 for goods that weren't planned. */
+  line_id: int,
+  ...goodsLineFields,
+  price,
+  /** Total cost of one unit, in yuan. It is higher than `price` if a supplier has processed the company's own material. */
+  cost: price,
+}
+type MoveLine = Values<typeof moveLineFields>
+
+const moveFields = {
+  ...taskReferenceFields(),
+  /** A code in `stockFlows`. */
+  flow: int,
+  date,
+  warehouse_id: idOf('warehouse'),
+  warehouse_name: text,
+  employee_id: idOf('employee'),
+  employee_name: text,
+  remark: text,
+  lines: rows(moveLineFields),
+  /** 2: the cost doesn't become the purchase price that the product shows, see `priceMode`. */
+  price_mode: int,
+}
+
+export const taskMove = defineKind('taskMove', moveFields, {
+  ...taskPartOptions,
+  title: '生产出入库',
+  variantField: 'flow',
+  variantTitles: Object.fromEntries(stockFlowNames),
+  type: 'flow',
+  searchFields: ['task_name', 'warehouse_name', 'employee_name', 'remark'],
+  effects: ({ flow, warehouse_id, lines }) => lines.flatMap((line) => lineEffects(line, flow, warehouse_id)),
+  deriveFields: ({ price_mode }, book) => ({ price_mode: price_mode || priceMode(book) }),
+  // Older movements don't contain the setting. They take the current one.
+  migrateFields: ({ price_mode }, book) => ({ price_mode: price_mode || priceMode(book) }),
+  costPrices: productionCostPrices,
+})
+export type TaskMove = StoredRecord<typeof moveFields>
+
+/**
+ * Returns the cost prices that a receipt of products adds to the price history. Older receipts from a supplier add none,
+ * because their total cost is unknown.
+ */
+function productionCostPrices(receipt: TaskMove): Price[] {
+  const { role, direction } = flowDetails(receipt)
+  if (role !== 'product' || direction !== 1) return []
+  const isFromSupplier = receipt.flow === stockFlows.outProduct
+  return recordPriceHistory(
+    receipt,
+    receipt.lines.map(({ product_id, quantity, ratio, price, cost }) => ({
+      product_id,
+      quantity,
+      ratio: 1,
+      price: (cost || (isFromSupplier ? 0 : price)) / (ratio || 1),
+    })),
+  )
+}
+
+/** Returns the effects of one line on the stock and on the task's own ledgers. `party`: id of the warehouse. */
+function lineEffects(line: MoveLine, flow: number, party: number): Effect[] {
+  const { role, direction, sign } = flowDetailsByCode.get(flow)!
+  const { line_id: item, quantity } = line
+  const taskEffects = {
+    material: [
+      {
+        ledger: 'material',
+        item,
+        quantity: -sign * quantity,
+        flow: direction === 1 ? materialFlows.issued : materialFlows.returned,
+      },
+    ],
+    product: [
+      { ledger: 'accepted', item, quantity: -sign * quantity, flow: productFlows.stockedIn },
+      { ledger: 'stockedIn', item, quantity: sign * quantity },
+    ],
+    byproduct: [],
+  }
+  return [
+    {
+      ledger: 'stock',
+      item: line.product_id,
+      party,
+      quantity: sign * stockMovementQuantity(line),
+      amount: sign * round(line.price * quantity),
+      flow,
+    },
+    ...taskEffects[role],
+  ]
+}
+
+/**
+ * Returns the quantity of a material that is still at the task: issued, and not returned, used or scrapped. In the line's
+ * unit.
+ */
+export const unusedQuantity = ({ issued, returned, used, scrapped }: TaskMaterial) =>
+  round(issued + returned + used - scrapped, 6)
+
+/** Quantity that still has to be issued, in the line's unit. Scrapped material is issued again. */
+const quantityToIssue = ({ quantity, issued, returned, scrapped }: TaskMaterial) =>
+  round(quantity - issued - returned + scrapped, 6)
+
+/**
+ * Returns the stock of a line's product, in the line's unit and rounded down to 6 digits. Without `warehouseId`, the stock
+ * of all warehouses together.
+ */
+export function stockInLineUnit(
+  book: Book,
+  { product_id: item, ratio }: Pick<Values<typeof goodsLineFields>, 'product_id' | 'ratio'>,
+  warehouseId?: number,
+): number {
+  const { quantity } = balance(
+    book.unrestricted,
+    'stock',
+    warehouseId === undefined ? { item } : { item, party: warehouseId },
+  )
+  return Math.floor(Math.round(quantity * 1e6) / (ratio || 1) + 1e-6) / 1e6
+}
+
+interface ProductLine extends Values<typeof goodsLineFields> {
+  qualified_quantity: number
+  stock_in_quantity: number
+}
+
+/**
+ * Returns a function that gives the maximum quantity of a material that can be issued (1) or returned (2), in the line's
+ * unit. The stock of the warehouse limits what can be issued, so without `warehouseId` it is 0 for all goods that are kept
+ * in stock.
+ */
+export function maxMaterialQuantity(
+  book: Book,
+  direction: MoveDirection,
+  warehouseId = 0,
+): (line: TaskMaterial) => number {
+  if (direction === 2) return (line) => Math.max(0, unusedQuantity(line))
+  return (line) => {
+    const inStock = isKeptInStock(line.product_type) ? stockInLineUnit(book, line, warehouseId) : Infinity
+    return Math.max(0, Math.min(quantityToIssue(line), inStock))
+  }
+}
+
+/**
+ * Returns a function that gives the maximum quantity of a product that can be stocked in (1) or returned (2), in the line's
+ * unit.
+ */
+export const maxProductQuantity = (direction: MoveDirection) => (line: ProductLine) =>
+  direction === 2
+    ? Math.max(0, line.stock_in_quantity)
+    : Math.max(0, round(line.qualified_quantity - line.stock_in_quantity, 6))
+
+/** A line of a task with the quantity to move. */
+export interface LineToMove {
+  line: Values<typeof goodsLineFields> & { id: number }
+  quantity: number
+  maxQuantity?: number
+  price: number
+  /** Total cost of one unit, if it is higher than the price. */
+  cost?: number
+}
+
+interface MoveRequest {
+  role: GoodsRole
+  direction: MoveDirection
+  warehouse_id: number | string | undefined
+  employee_id?: number | string
+  remark?: string
+}
+
+/** Messages for a maximum of 0, for the normal direction and the return. */
+const nothingToMoveErrors: Partial<Record<GoodsRole, [string, string]>> = {
+  material: ['已领足,或仓库中没有库存', '没有可退的物料'],
+  product: ['没有待入库的合格品,请先验收', '没有可退库的成品'],
+}
+
+/**
+ * Saves a stock movement of a running task, dated today, and returns it. Lines without a quantity are left out. Refuses a
+ * missing or disabled warehouse, quantities above their maximum, and more than there is in stock.
+ */
+export function moveTaskGoods(
+  book: Book,
+  { kind, task }: { kind: TaskKind; task: Task },
+  { role, direction, warehouse_id, ...fields }: MoveRequest,
+  linesToMove: LineToMove[],
+): TaskMove {
+  requireRunningTask(task)
+  const target = Number(warehouse_id) ? book.find(warehouse, warehouse_id) : undefined
+  if (!target) refuse('请选择仓库')
+  if (target.status === 2) refuse(`${target.warehouse_name}已停用,请选择其他仓库`)
+  const [flow = refuse('该任务不支持该操作')] = flowCodesFor(role, direction, kind.name)
+  const lines = linesToMove.flatMap(({ line, quantity, maxQuantity = Infinity, price, cost = price }) => {
+    const { product_name } = line
+    if (quantity < 0) refuse(`[${product_name}]数量不能小于0`)
+    if (quantity > maxQuantity)
+      refuse(
+        `[${product_name}]${maxQuantity ? `数量不能大于${maxQuantity}` : nothingToMoveErrors[role]?.[direction - 1]}`,
+      )
+    return quantity ? [{ ...line, line_id: line.id, quantity, price, cost }] : []
+  })
+  if (!lines.length) refuse('数量不能为0')
+  const record = { task_id: task.id, flow, date: book.actor.now.slice(0, 10), warehouse_id: target.id }
+  const saved = book.save(taskMove, { ...record, ...fields }, 0, { serverOnly: { lines } })
+  if (flowDetails(saved).sign < 0) requireStock(book, saved)
+  return saved
+}
+
+/**
+ * Refuses a movement after which the stock is negative. Several lines can contain the same product, so their maximums don't
+ * ensure that. The setting that allows sales without stock doesn't apply here.
+ */
+function requireStock(book: Book, { warehouse_id, lines }: TaskMove): void {
+  const missing = lines.find(
+    (line) => isKeptInStock(line.product_type) && stockInLineUnit(book, line, warehouse_id) < 0,
+  )
+  if (missing) refuse(`[${missing.product_name}]的库存不足`)
+}
+
+/**
+ * Deletes a stock movement, which reverses its effects on the stock. Refuses to delete an issue whose material was already
+ * used or returned.
+ */
+export function deleteTaskMove(book: Book, id: number | string | undefined): void {
+  const record = book.get(taskMove, id)
+  requireRunningTask(getTask(book, record.task_id).task, { allowVoid: true })
+  const { role, direction } = flowDetails(record)
+  for (const { line_id, quantity, product_name } of role === 'material' && direction === 1
+    ? record.lines
+    : [])
+    if (quantity > unusedQuantity(book.get(taskMaterial, line_id)))
+      refuse(`[${product_name}]已使用或退回,请先删除用料或退料记录`)
+  book.remove(taskMove, record.id)
+}

@@ -1,0 +1,321 @@
+import { taskStates } from '../../../src/shared/taskStates'
+import {
+  type Book,
+  type Kind,
+  type StoredRecord,
+  type Values,
+  attachments,
+  int,
+  date,
+  fromLedger,
+  idOf,
+  defineKind,
+  defineLedger,
+  money,
+  notBelow0,
+  serverOnly,
+  price,
+  refuse,
+  text,
+} from '../../core'
+import { goodsLineFields, resolveLineUnits } from '../goods/goodsLines'
+import { product } from '../goods/products'
+import { defaultPurchasePrice } from '../goods/productReply'
+import { productPricesSql } from '../goods/priceHistory'
+import { procedureFields, requireNonNegativeQuantity } from './boms'
+
+// A production task is one of three kinds. The company's own workshop makes a product step by step (`task`), a supplier
+// processes goods (`outTask`), or goods are made at once, without procedures, approval and inspection (`quickTask`).
+// Materials, products, procedures and everything that is reported are parts of the task.
+
+export { taskStates }
+
+/** Codes of the types of movement (`flow`) in the ledgers `material`, `accepted` and `reported`. */
+export const materialFlows = { issued: 1, returned: 2, used: 3 }
+export const productFlows = { accepted: 1, stockedIn: 2 }
+export const workFlows = { qualified: 1, waste: 2, hours: 3 }
+
+// Material that was issued to a task. The item is the line of the material, the quantity is in the line's unit. Used
+// material stays issued; it only can't be returned any more.
+defineLedger('material', notBelow0('该物料已使用,请先删除用料记录'))
+// Scrapped material. There is no limit to it.
+defineLedger('scrap')
+// Products that passed the inspection and aren't in stock yet. The item is the product's line, the quantity is in its unit.
+defineLedger('accepted', notBelow0('成品入库数不能大于合格数'))
+defineLedger('unqualified')
+defineLedger('stockedIn', notBelow0('退库数不能大于已入库数'))
+// Work that was reported on a procedure. The item is the procedure.
+defineLedger('reported')
+
+const taskFields = {
+  /** Assigned when the task is created. */
+  task_no: serverOnly(text),
+  project_id: idOf('project'),
+  project_name: text,
+  department_id: idOf('department'),
+  department_name: text,
+  remark: text,
+  /** 4 completed, 5 void. 0: the state depends on the approval, see `taskState`. */
+  ended: serverOnly(int),
+  completion_date: serverOnly(date),
+  attach_list: attachments,
+}
+const taskOptions = {
+  dataset: 'production',
+  module: 'production_task',
+  nameField: 'task_no',
+  number: 'task_no',
+  status: 'ended',
+} as const
+
+/** Quantities of a produced line, in its unit. */
+const outputQuantities = {
+  qualified_quantity: fromLedger('accepted', 'quantity', productFlows.accepted),
+  unqualified_quantity: fromLedger('unqualified', 'quantity'),
+  stock_in_quantity: fromLedger('stockedIn', 'quantity'),
+}
+
+/** A task of the company's own workshop. It makes one product, and is itself the line of that product. */
+export const task = defineKind(
+  'task',
+  { ...taskFields, ...goodsLineFields, ...outputQuantities, planned_completion_date: date, is_in_order: int },
+  {
+    ...taskOptions,
+    title: '生产任务',
+    approvalCode: 15,
+    required: {
+      product_id: '请选择加工产品',
+      quantity: '请输入生产数量',
+      planned_completion_date: '请选择计划完工日期',
+    },
+    searchFields: ['task_no', 'product_name', 'spec', 'project_name', 'remark'],
+    deriveFields: (line, book) => resolveLineUnits(book, [requireNonNegativeQuantity(line)])[0]!,
+  },
+)
+
+export const outTask = defineKind(
+  'outTask',
+  {
+    ...taskFields,
+    task_name: text,
+    payee_id: idOf('counterparty'),
+    payee_name: text,
+    planned_completion_date: date,
+    /** What the supplier charges in total, in yuan. */
+    amount: money,
+  },
+  {
+    ...taskOptions,
+    title: '委外加工',
+    approvalCode: 1501,
+    required: {
+      task_name: '请输入委外任务名称',
+      payee_id: '请选择供应商',
+      planned_completion_date: '请选择计划完工日期',
+    },
+    searchFields: ['task_no', 'task_name', 'payee_name', 'project_name', 'remark'],
+  },
+)
+
+export const quickTask = defineKind(
+  'quickTask',
+  { ...taskFields, task_name: text, date },
+  {
+    ...taskOptions,
+    title: '快速生产',
+    required: { task_name: '请输入生产任务名称', date: '请输入生产日期' },
+    searchFields: ['task_no', 'task_name', 'project_name', 'remark'],
+  },
+)
+
+export type TaskKind = typeof task | typeof outTask | typeof quickTask
+export type Task = StoredRecord<typeof taskFields>
+export type WorkshopTask = StoredRecord<(typeof task)['shape']>
+export type OutTask = StoredRecord<(typeof outTask)['shape']>
+export type QuickTask = StoredRecord<(typeof quickTask)['shape']>
+
+export const taskKinds: TaskKind[] = [task, outTask, quickTask]
+
+/**
+ * Returns the fields `task_id` and `task_name`, for declaring a kind of record that belongs to a task. `kinds`: the kinds of
+ * task that can own such records.
+ */
+export const taskReferenceFields = (kinds: TaskKind[] = taskKinds) => ({
+  task_id: idOf(
+    kinds.map(({ name }) => name),
+    { isWeak: true },
+  ),
+  task_name: text,
+})
+export const taskPartOptions = { dataset: 'production', belongsTo: 'task_id' } as const
+
+const plannedLineFields = { ...goodsLineFields, amount: price, remark: text }
+
+export const taskMaterial = defineKind(
+  'taskMaterial',
+  {
+    ...taskReferenceFields(),
+    ...plannedLineFields,
+    purchase_price: price,
+    /** Quantity issued so far. `returned` and `used` are below 0. */
+    issued: fromLedger('material', 'quantity', materialFlows.issued),
+    returned: fromLedger('material', 'quantity', materialFlows.returned),
+    used: fromLedger('material', 'quantity', materialFlows.used),
+    scrapped: fromLedger('scrap', 'quantity'),
+  },
+  {
+    ...taskPartOptions,
+    title: '任务物料',
+    required: { product_id: '请选择物料名称' },
+    deriveFields: (line, book) => resolveLineUnits(book, [requireNonNegativeQuantity(line)])[0]!,
+  },
+)
+export type TaskMaterial = StoredRecord<(typeof taskMaterial)['shape']>
+
+/**
+ * Returns whether a price, in yuan for the line's unit, is the one that the product offers for new lines. That price already
+ * includes the cost of its material.
+ */
+export const isDefaultPrice = (
+  book: Book,
+  { product_id, unit }: Values<typeof goodsLineFields>,
+  price: number,
+) => price === defaultPurchasePrice(book, book.unrestricted.get(product, product_id, true), unit).price
+
+/** A product that a supplier makes, with the price charged for it. */
+export const outProduct = defineKind(
+  'outProduct',
+  {
+    ...taskReferenceFields([outTask]),
+    ...plannedLineFields,
+    ...outputQuantities,
+    unit_price: price,
+    /** 1 if the price was taken over from the product. Then it includes the cost of the material. */
+    holds_material: serverOnly(int),
+    /** Product, unit and price for which `holds_material` was determined. A later price of the product doesn't change it. */
+    priced: serverOnly(text),
+  },
+  {
+    ...taskPartOptions,
+    title: '委外产品',
+    required: { product_id: '请选择委外加工产品' },
+    deriveFields(record, book) {
+      const line = resolveLineUnits(book, [requireNonNegativeQuantity(record)])[0]!
+      const priced = `${line.measured} ${line.unit_price}`
+      return line.priced === priced
+        ? line
+        : { ...line, priced, holds_material: isDefaultPrice(book, line, line.unit_price) ? 1 : 0 }
+    },
+    // For older lines, the price history shows whether the product had this price.
+    migrateFields(line, book) {
+      const { product_id: id, unit_price, ratio, add_time, measured } = line
+      const matchingPrices = book.unrestricted.query(
+        `select 1 from ${productPricesSql('@id')} and shown = 1 and day <= @day
+           and abs(price / ratio * @ratio - @unit_price) < 0.000001 limit 1`,
+        { id, unit_price, ratio, day: add_time.slice(0, 10) },
+      )
+      const holds_material = matchingPrices.length || isDefaultPrice(book, line, unit_price) ? 1 : 0
+      return { holds_material, priced: `${measured} ${unit_price}` }
+    },
+  },
+)
+
+export type OutProduct = StoredRecord<(typeof outProduct)['shape']>
+
+/** A product of a quick task. It needs no inspection, so the whole planned quantity can be stocked in. */
+export const quickProduct = defineKind(
+  'quickProduct',
+  { ...taskReferenceFields([quickTask]), ...plannedLineFields, ...outputQuantities, purchase_price: price },
+  {
+    ...taskPartOptions,
+    title: '生产成品',
+    required: { product_id: '请选择生产成品' },
+    deriveFields: (line, book) => resolveLineUnits(book, [requireNonNegativeQuantity(line)])[0]!,
+    effects: ({ id: item, quantity }) => [
+      { ledger: 'accepted', item, quantity, flow: productFlows.accepted },
+    ],
+  },
+)
+export type QuickProduct = StoredRecord<(typeof quickProduct)['shape']>
+
+/** A procedure of a task. Whether work can be reported depends on the procedures before it, see `procedureStateGetter`. */
+export const taskProcess = defineKind(
+  'taskProcess',
+  {
+    ...taskReferenceFields([task]),
+    ...procedureFields,
+    /** Id of the procedure in the library or the bill of materials from which this one was copied. */
+    process_id: int,
+    is_ended: serverOnly(int),
+    completion_date: serverOnly(date),
+    qualified_quantity: fromLedger('reported', 'quantity', workFlows.qualified),
+    waste_quantity: fromLedger('reported', 'quantity', workFlows.waste),
+    total_work_hour: fromLedger('reported', 'quantity', workFlows.hours),
+  },
+  {
+    ...taskPartOptions,
+    title: '任务工序',
+    nameField: 'process_name',
+    required: { process_name: '工序名称不能为空', employee_list: '请选择员工' },
+  },
+)
+export type TaskProcess = StoredRecord<(typeof taskProcess)['shape']>
+
+/** Returns the state of a task, one of `taskStates`. */
+export const taskState = ({ ended, audit_status }: Pick<Task, 'ended' | 'audit_status'>): number =>
+  ended ||
+  [taskStates.draft, taskStates.awaitingApproval, taskStates.draft, taskStates.running][audit_status]!
+
+/**
+ * Returns the filter that finds tasks in a state in a query. `state`: a code in `taskStates` as text. An empty or unknown
+ * one finds all tasks.
+ */
+export const taskStateFilter = (state: string | undefined) =>
+  ({
+    1: { audit_status: [0, 2] },
+    2: { audit_status: 1 },
+    3: { audit_status: 3, ended: 0 },
+    4: { ended: 4 },
+    5: { ended: 5 },
+  })[state ?? ''] ?? {}
+
+/** Finds a task of any kind by its id. Refuses the request if there is none. */
+export function getTask(book: Book, id: number | string | undefined): { kind: TaskKind; task: Task } {
+  for (const kind of taskKinds) {
+    const record = book.find(kind as Kind, id)
+    if (record) return { kind, task: record as Task }
+  }
+  return refuse('任务不存在或已被删除')
+}
+
+const notRunningMessages: Record<number, string> = {
+  [taskStates.draft]: '该任务尚未开始生产',
+  [taskStates.awaitingApproval]: '该任务正在审核,尚未开始生产',
+  [taskStates.completed]: '该任务已完工,不能继续操作',
+  [taskStates.void]: '该任务已作废,不能继续操作',
+}
+/**
+ * Refuses the request unless the task is running. `allowVoid`: accepts a void task, too. Its records can still be deleted,
+ * so that users can correct the stock by hand.
+ */
+export function requireRunningTask(task: Task, { allowVoid = false } = {}): void {
+  const state = taskState(task)
+  if (state !== taskStates.running && !(allowVoid && state === taskStates.void))
+    refuse(notRunningMessages[state]!)
+}
+
+/** Finds a task of any kind by its id. Refuses the request unless the task is running. */
+export function getRunningTask(book: Book, id: number | string | undefined): { kind: TaskKind; task: Task } {
+  const kindAndTask = getTask(book, id)
+  requireRunningTask(kindAndTask.task)
+  return kindAndTask
+}
+
+// Bills and debts for a task. The item is the task, the quantity is their number, and the amount is what they cost. While
+// they await approval, they count in the number only.
+defineLedger('taskBills', ({ now, before, item, book }) => {
+  if (now.quantity <= before.quantity) return
+  const task = book.find(outTask, item)
+  if (!task) return '所选委外加工任务不存在或已被删除'
+  return taskState(task) === taskStates.running ? undefined : notRunningMessages[taskState(task)]
+})

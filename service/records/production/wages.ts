@@ -1,0 +1,115 @@
+import type { ModuleKey } from '../../../src/shared/rights'
+import {
+  type Effect,
+  type StoredRecord,
+  attachments,
+  int,
+  date,
+  idOf,
+  defineKind,
+  money,
+  price,
+  quantity,
+  round,
+  text,
+} from '../../core'
+import { staffPayFields } from '../deals/commissions'
+
+// What the company owes its staff for their work. Payrolls are created in the desktop edition; this service only reads them.
+
+/** One employee's line in the payroll of a month. */
+export const payroll = defineKind(
+  'payroll',
+  { ...staffPayFields, year_month: text, name: text, paid_amount: money, amount_balance: money },
+  {
+    title: '工资',
+    dataset: 'wages',
+    hasPeriodLocks: true,
+    module: 'payroll_list',
+    isStaffRecord: true,
+    searchFields: ['employee_name', 'name'],
+    deriveFields: ({ amount, paid_amount }) => ({
+      amount_balance: amount - paid_amount,
+      status: paid_amount >= amount ? 2 : 1,
+    }),
+  },
+)
+
+/** Reported work on a wage sheet. `status`: 1 on a payroll, 2 not yet. */
+const paidWorkFields = {
+  ...staffPayFields,
+  /** Exact amount of the work, in yuan. `wage` is the same rounded to cents, so that the sums of lists are correct. */
+  amount: price,
+  wage: money,
+  work_id: int,
+  task_no: text,
+  process_name: text,
+  product_name: text,
+  produce_quantity: quantity,
+  unit_price: price,
+  status: { ...int, default: 2 },
+}
+const roundedWage = ({ amount }: { amount: number }) => ({ wage: round(amount) })
+const paidWorkOptions = {
+  dataset: 'wages',
+  amount: 'wage',
+  deriveFields: roundedWage,
+  migrateFields: roundedWage,
+  module: 'payroll_list',
+  isStaffRecord: true,
+  effects: ({ work_id: item }: { work_id: number }): Effect[] =>
+    item ? [{ ledger: 'unpaid', item, quantity: -1 }] : [],
+} as const
+
+export const piecework = defineKind(
+  'piecework',
+  { ...paidWorkFields, piece_quantity: quantity },
+  { ...paidWorkOptions, title: '计件工资', searchFields: ['employee_name', 'product_name', 'remark'] },
+)
+export const timework = defineKind(
+  'timework',
+  { ...paidWorkFields, work_hour: quantity, total_work_hour: quantity },
+  { ...paidWorkOptions, title: '计时工资', searchFields: ['employee_name', 'product_name', 'remark'] },
+)
+
+/**
+ * Declares a kind of wage sheet. Each piece of work that a sheet pays is a line of it. `dateError`: message for a missing
+ * date.
+ */
+const defineWageSheet = (name: string, title: string, module: ModuleKey, dateError: string) =>
+  defineKind(
+    name,
+    {
+      /** Assigned when the sheet is created. */
+      sheet_no: text,
+      date,
+      project_id: idOf('project'),
+      project_name: text,
+      remark: text,
+      /** Names of the employees whom it pays. */
+      employees: text,
+      attach_list: attachments,
+    },
+    {
+      title,
+      dataset: 'wages',
+      module,
+      number: 'sheet_no',
+      nameField: 'sheet_no',
+      required: { date: dateError },
+      searchFields: ['sheet_no', 'employees', 'project_name', 'remark'],
+    },
+  )
+export const pieceworkSheet = defineWageSheet(
+  'pieceworkSheet',
+  '计件工资单',
+  'production_piecework',
+  '日期不能为空',
+)
+export const timeworkSheet = defineWageSheet(
+  'timeworkSheet',
+  '计时工资单',
+  'production_timework',
+  '计时日期不能为空',
+)
+export type WageSheet = StoredRecord<(typeof pieceworkSheet)['shape']>

@@ -1,0 +1,58 @@
+import { onUnmounted } from 'vue'
+import { UserServiceUrl } from '@/shared/services'
+import { emit, listen } from '@/shell/events'
+import { hasEnteredApp } from '@/shell/pages'
+import { storage } from '@/shell/storage'
+import { loadAllCategories, loadFormSettings } from './companyCache'
+import { getTodayStartDate } from './dates'
+import { callService } from './serviceClient'
+import { getBookId, getGlobalUserInfo } from './session'
+
+// People keep the app open for days, while others change their permissions and the settings of the book. So the app loads the
+// session and the settings again on each new day, after an hour in the background, and when the user pulls the home tab down.
+
+const longAbsence = 3600_000
+
+let refreshedOn = getTodayStartDate()
+/** Stays true until a refresh has succeeded: after a long sleep, a phone may need some seconds to get online. */
+let isDue = false
+let hiddenAt = Infinity
+let running: Promise<void> | undefined
+
+/** Runs a step after each refresh of the session, until the component is unmounted. */
+export const onSessionRefreshed = (step: () => unknown) => onUnmounted(listen('session-refreshed', step))
+
+/**
+ * Loads the user's permissions, the settings that forms read and the categories again, then runs the steps of
+ * `onSessionRefreshed`. Open forms keep what the user has entered.
+ */
+export const refreshSession = () => (running ??= refresh().finally(() => (running = undefined)))
+
+async function refresh() {
+  const day = getTodayStartDate()
+  const reply = await callService(UserServiceUrl, 'StartLogin', {}, { refused: 'silent', failed: 'silent' })
+  if (!reply) return
+  refreshedOn = day
+  isDue = false
+  // The service has selected another book if the user can no longer open this one. The app doesn't switch under his hands:
+  // his next tap shows the service's message.
+  if (Number(reply.UserInfo.book_id) !== Number(getBookId())) return
+  storage.set('UserInfo', reply.UserInfo)
+  await Promise.all([loadFormSettings(), loadAllCategories()])
+  emit('session-refreshed')
+}
+
+function refreshIfDue() {
+  if (document.hidden || !getGlobalUserInfo() || !hasEnteredApp()) return
+  if (isDue || refreshedOn !== getTodayStartDate()) void refreshSession()
+}
+
+/** Refreshes the session whenever that is due, for as long as the app is open. */
+export function keepSessionFresh() {
+  setInterval(refreshIfDue, 60_000)
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden) return void (hiddenAt = Date.now())
+    isDue ||= Date.now() - hiddenAt >= longAbsence
+    refreshIfDue()
+  })
+}

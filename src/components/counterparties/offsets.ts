@@ -1,0 +1,23 @@
+import type { ModuleKey } from '@/shared/rights'
+import { getPms } from '@/common/session'
+import { toast } from '@/shell/messages'
+import { openPage } from '@/shell/pages'
+
+/** The four ways to offset two balances with a counterparty, each with the modules whose `add` right is needed. */
+const offsets = {
+  PreReceivable_HG_Receivable: ['prereceivable_list', 'receivable_list'],
+  PreReceivable_HG_PrePayable: ['prereceivable_list', 'prepayable_list'],
+  PrePayable_HG_Payable: ['payable_list', 'prepayable_list'],
+  Receivable_HG_Payable: ['payable_list', 'receivable_list'],
+} satisfies Record<string, ModuleKey[]>
+export type OffsetType = keyof typeof offsets
+
+/**
+ * Opens the form for an offset if the user has the rights for it, else shows a message. Returns whether the form was opened.
+ */
+export function goDebtAccount(actionName: OffsetType): boolean {
+  const allowed = offsets[actionName].every((module) => getPms(module as ModuleKey, 'add'))
+  if (allowed) openPage('debtAccount', { actionName })
+  else toast('暂无该权限')
+  return allowed
+}

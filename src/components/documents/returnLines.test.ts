@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest'
+import type { GoodsLine } from '../lines/mergeLines'
+import { splitReturnLines, toReturnableOrder, calculateReturnedCharges } from './returnLines'
+
+test('partial returns refund carriage and discount in proportion, and the last one refunds the rest', () => {
+  const order = {
+    carriage: '10.00',
+    discount_amount: '25.00',
+    product_list: [
+      { id: 1, quantity: 3, amount: 30 },
+      { id: 2, quantity: '2', amount: 70 },
+    ],
+  }
+  const taken = { carriage: 0, discount_amount: 0 }
+  const steps = [
+    [{ 1: 1 }, { carriage: 1, discount_amount: 2.5 }],
+    [
+      { 1: 1, 2: 1 },
+      { carriage: 4.5, discount_amount: 11.25 },
+    ],
+    [
+      { 1: 1, 2: 1 },
+      { carriage: 4.5, discount_amount: 11.25 },
+    ],
+  ] as const
+  const gone: Record<number, number> = {}
+  for (const [goods, expected] of steps) {
+    const left = toReturnableOrder({
+      ...order,
+      refund_carriage: taken.carriage,
+      refund_discount_amount: taken.discount_amount,
+      product_list: order.product_list.map((line) => ({ ...line, refund_quantity: gone[line.id] })),
+    })
+    const lines = Object.entries(goods).map(([gid, value_num]) => ({ gid, value_num }))
+    const back = calculateReturnedCharges(left, lines as never)
+    expect(back).toEqual(expected)
+    taken.carriage += back.carriage
+    taken.discount_amount += back.discount_amount
+    for (const [id, count] of Object.entries(goods)) gone[Number(id)] = (gone[Number(id)] ?? 0) + count
+  }
+  expect(taken).toEqual({ carriage: 10, discount_amount: 25 })
+  expect(calculateReturnedCharges(toReturnableOrder(order), [])).toEqual({ carriage: 0, discount_amount: 0 })
+})
+
+test('quantities above those of the sale become separate lines of the return', () => {
+  const line = (id: number, value_num: number, gid?: number): GoodsLine => ({
+    id,
+    product_name: `P${id}`,
+    unit: '个',
+    value_num,
+    ...(gid && { gid, refund_quantity: 1 }),
+  })
+  const order = { product_list: [{ id: 71, product_id: 7, unit: '个', quantity: 3 }] }
+  const lineOf = ({ id, product_id, quantity }: Record<string, any>) => line(product_id, quantity, id)
+  // The form had left two of three.
+  expect(splitReturnLines(order, [line(7, 3, 71), line(8, 5)], lineOf)).toEqual([line(7, 3, 71), line(8, 5)])
+  const first = splitReturnLines(order, [line(7, 4, 71), line(8, 5)], lineOf)
+  expect(first).toEqual([line(7, 3, 71), line(8, 5), line(7, 1)])
+  expect(splitReturnLines(order, [line(7, 5, 71), ...first.slice(1)], lineOf)).toEqual([
+    line(7, 3, 71),
+    line(8, 5),
+    line(7, 3),
+  ])
+  // A line that was removed from the return and is picked again belongs to the order again.
+  expect(splitReturnLines(order, [line(8, 5), line(7, 4)], lineOf)).toEqual([
+    line(8, 5),
+    line(7, 3, 71),
+    line(7, 1),
+  ])
+})

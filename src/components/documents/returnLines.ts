@@ -1,0 +1,89 @@
+import { prorate } from '@/shared/documentTotals'
+import { numFilter, numFilterSix, isSameValue } from '@/common/numbers'
+import { type GoodsLine, mergeLines } from '../lines/mergeLines'
+
+type Row = Record<string, any>
+
+/**
+ * Returns an order without what earlier returns have taken: the lines that can still be returned, with their remaining
+ * quantity, and the remaining carriage and discount. The form of a return starts with it.
+ */
+export function toReturnableOrder(order: Row): Row {
+  const remainingAmount = (name: string) =>
+    Math.max(0, numFilter(Number(order[name] || 0) - Number(order[`refund_${name}`] || 0)))
+  return {
+    ...order,
+    carriage: remainingAmount('carriage'),
+    discount_amount: remainingAmount('discount_amount'),
+    product_list: order.product_list
+      .map((line: Row) => {
+        const quantity = numFilterSix(Number(line.quantity) - Number(line.refund_quantity || 0))
+        return { ...line, quantity, amount: (Number(line.amount) * quantity) / Number(line.quantity) }
+      })
+      .filter(({ quantity }: Row) => quantity > 0),
+  }
+}
+
+/**
+ * Calculates how much carriage and discount are refunded with the given lines, in proportion to the returned goods. `order`
+ * comes from `toReturnableOrder`.
+ */
+export function calculateReturnedCharges(
+  { product_list, carriage, discount_amount }: Row,
+  lines: GoodsLine[],
+) {
+  const returnedQuantities = new Map(lines.map(({ gid, value_num }) => [Number(gid), Number(value_num) || 0]))
+  let [returned, kept] = [0, 0]
+  for (const { id, quantity, amount } of product_list as Row[]) {
+    const returnedAmount = (amount * Math.min(returnedQuantities.get(Number(id)) ?? 0, quantity)) / quantity
+    returned += returnedAmount
+    kept += amount - returnedAmount
+  }
+  const share = (sum: number) => prorate(sum, [returned, kept])[0]!
+  return { carriage: share(carriage), discount_amount: share(discount_amount) }
+}
+
+/** Returns how much of a line can still be returned, in its unit. Infinity for goods that aren't from the order. */
+export const maxReturnQuantity = ({ product_list }: Row, { gid }: GoodsLine): number =>
+  (product_list as Row[]).find(({ id }) => isSameValue(id, gid))?.quantity ?? Infinity
+
+/**
+ * Splits the lines of a return after goods were picked. Quantities above what the order still has get a line of their own,
+ * without a link to the order. A new line with a product of the order is linked to it: `toLine` builds that line from the
+ * order's stored line.
+ */
+export function splitReturnLines(
+  order: Row,
+  lines: GoodsLine[],
+  toLine: (stored: Row) => GoodsLine,
+): GoodsLine[] {
+  const excessLines: GoodsLine[] = []
+  const linkedIds = new Set(lines.map(({ gid }) => Number(gid)))
+  const linkToOrder = (line: GoodsLine) => {
+    const stored = (order.product_list as Row[]).find(
+      ({ id, product_id, unit }) =>
+        !linkedIds.has(Number(id)) && isSameValue(product_id, line.id) && unit === line.unit,
+    )
+    if (line.gid || !stored) return
+    linkedIds.add(Number(stored.id))
+    return { ...toLine(stored), value_num: line.value_num }
+  }
+  const splitExcess = (line: GoodsLine) => {
+    const left = maxReturnQuantity(order, line)
+    const more = numFilterSix(Number(line.value_num) - left)
+    if (!(more > 0)) return line
+    const { gid, refund_quantity, ...goods } = line
+    excessLines.push({ ...goods, value_num: more })
+    return { ...line, value_num: left }
+  }
+  const orderLines = lines.map((line) => splitExcess(linkToOrder(line) ?? line))
+  const otherLines: GoodsLine[] = []
+  for (const line of excessLines) {
+    const own = linkToOrder(line) // an order may have a product in two lines
+    if (own) orderLines.push(splitExcess(own))
+    else otherLines.push(line)
+  }
+  const isSame = (stored: GoodsLine, { id, unit }: GoodsLine) =>
+    !stored.gid && isSameValue(stored.id, id) && stored.unit === unit
+  return mergeLines(orderLines, otherLines, { quantityName: '退货数', isSameLine: isSame }) as GoodsLine[]
+}

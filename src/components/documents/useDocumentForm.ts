@@ -1,0 +1,113 @@
+import { shallowRef, watch } from 'vue'
+import { getTodayStartDate } from '@/common/dates'
+import { type Query, usePage } from '@/shell/pages'
+import { useAttributeForm } from '../attributeForm/useAttributeForm'
+import type { GoodsLine } from '../lines/mergeLines'
+import { useFormLines } from '../lines/useFormLines'
+import { useDefaultDate } from '../rows/useDefaultDate'
+import { headChecks } from './documentHead'
+import { documentLineRequestFields, toFormLine } from './formLines'
+import { parseDocumentStart, type FormSide } from './formSides'
+import { emptyOrderForm, orderRequestFields, orderPermissions } from './orderForm'
+import {
+  splitReturnLines,
+  toReturnableOrder,
+  maxReturnQuantity,
+  calculateReturnedCharges,
+} from './returnLines'
+import { useGoodsForm } from './useGoodsForm'
+import { useLastEmployee } from './useLastEmployee'
+
+/** Initial fields for a member's order. The member was picked on the page before. */
+const memberFields = ({ payee_id, payee_name = '' }: Query) => ({
+  payee_id: Number(payee_id) || 0,
+  payee_name,
+  date: getTodayStartDate(),
+})
+
+/**
+ * Provides the form of a sales or purchase document: its fields and lines, filled as the page's query says, and its save.
+ */
+export function useDocumentForm(side: FormSide) {
+  const page = usePage()
+  const start = parseDocumentStart(side, page.query)
+  const { op_type, sourceId } = start
+  page.title = side.title ?? start.title
+
+  /** Adds an empty discount to lines from a picker. */
+  const addEmptyDiscounts = (rows: GoodsLine[]) => {
+    if (side.name === 'sales')
+      for (const line of rows)
+        Object.assign(line, { tax_rate: line.tax_rate || 0, tax_rate_price: line.tax_rate_price || 0 })
+    return rows
+  }
+  /** The order whose goods are returned, without what was returned before. */
+  const order = shallowRef<Record<string, any>>()
+  const toLine = (stored: Record<string, any>) => addEmptyDiscounts([toFormLine(side, stored)])[0]!
+  const lines = useFormLines<GoodsLine>(side.linesKey, (rows) => {
+    addEmptyDiscounts(rows)
+    if (order.value) rows.splice(0, rows.length, ...splitReturnLines(order.value, rows, toLine))
+  })
+  const custom = useAttributeForm({ channel_id: side.channel_id, data_id: start.customFieldsFrom })
+
+  const convert = start.mode === 'convert' && side.convert
+  const source = convert ? convert.from : side
+  const { form, attached, record, save } = useGoodsForm({
+    head: { ...emptyOrderForm(), ...(side.isForMembers && memberFields(page.query)) },
+    load: {
+      action: source.loadAction,
+      info: source.infoField,
+      exists: sourceId > 0,
+      allowsDeleted: start.mode !== 'stored',
+      fields: () => ({ [source.idField]: sourceId, ...(convert && convert.loadFields) }),
+    },
+    toFormFields(info) {
+      if (convert) return { product_list: info[convert.lines] }
+      keepEmployeeOf(info.payee_id)
+      const loadedFields = start.mode === 'refund' ? (order.value = toReturnableOrder(info)) : info
+      return {
+        ...loadedFields,
+        have_payee_project: Number(info.payee_project_id) > 0 ? 1 : 0,
+        carriage: Number(loadedFields.carriage) || 0,
+        discount_amount: Number(loadedFields.discount_amount) || 0,
+      }
+    },
+    lists: {
+      product: {
+        lines,
+        toFormLine: toLine,
+        toRequestLine: (line) => documentLineRequestFields(side, start, line),
+      },
+    },
+    custom,
+    checks(form) {
+      const { warehouse, payee, date, lines: some, project, department } = headChecks(form, lines.rows)
+      return [warehouse, payee, date, some, ...(side.isForMembers ? [] : [project, department])]
+    },
+    action: side.saveAction,
+    fields: (form) => ({
+      ...start.requestFields,
+      ...side.fixedRequestFields,
+      op_type,
+      ...orderRequestFields(side, form, lines.rows),
+    }),
+    flags: ['update_purchase_list'],
+    successMessage: '保存成功',
+  })
+  // Carriage and discount follow the returned goods until the user changes them.
+  watch(
+    () => order.value && calculateReturnedCharges(order.value, lines.rows),
+    (now, before) => {
+      for (const name of ['carriage', 'discount_amount'] as const)
+        if (now && before && Number(form[name]) === before[name]) form[name] = now[name]
+    },
+  )
+  if (side.isForMembers && !sourceId) useDefaultDate(form, () => lines.rows)
+  const keepEmployeeOf = side.isOlderForm ? () => {} : useLastEmployee(form, side.data_type)
+  const permissions = side.isOlderForm
+    ? { canSeeAmounts: true, canPay: true }
+    : orderPermissions(side, op_type)
+
+  const maxQuantity = (line: GoodsLine) => (order.value ? maxReturnQuantity(order.value, line) : Infinity)
+  return { start, form, attached, custom, lines, maxQuantity, record, permissions, save }
+}

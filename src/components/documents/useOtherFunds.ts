@@ -1,0 +1,90 @@
+import { computed, reactive } from 'vue'
+import { numFilterFour } from '@/common/numbers'
+import { splitRemainder } from '@/common/splitRemainder'
+import { callService } from '@/common/serviceClient'
+import { FinanceServiceUrl } from '@/shared/services'
+import type { PaymentSide } from './paymentSides'
+
+type Field = 'is_pre_amount_offset' | 'is_petty_cash_offset'
+/** Money that can pay a document in place of an account: the counterparty's advance or the employee's petty cash. */
+export interface OtherFund {
+  field: Field
+  name: string
+  balance: string | number
+  note: string
+}
+
+/**
+ * Provides the advance and the petty cash that can pay a document. At most one of them is used. `total` and `amount` return
+ * the document's total and what is paid from accounts, in yuan.
+ */
+export function useOtherFunds(side: PaymentSide, total: () => unknown, amount: () => unknown) {
+  const funds = reactive({
+    list: [] as OtherFund[],
+    /** The fund in use, or ''. */
+    selected: '' as Field | '',
+    current: computed((): OtherFund | undefined => funds.list.find(({ field }) => field === funds.selected)),
+    /** What the fund covers and what remains open. */
+    result: computed((): ReturnType<typeof splitRemainder> =>
+      splitRemainder(total(), amount(), funds.current?.balance),
+    ),
+    /** Whether an advance is in use that covers the whole document. */
+    isEnough: computed(
+      (): boolean =>
+        funds.selected === 'is_pre_amount_offset' && Number(funds.current?.balance) >= Number(total()),
+    ),
+    /** Text that says how much is paid in which way. */
+    summary: computed((): string => {
+      const { current, result: left } = funds
+      if (!current || amount() === '') return ''
+      const part = (before: string, sum: number) => (sum > 0 ? `${before}${numFilterFour(sum)}元` : '')
+      return (
+        `${side.texts[1].amount} ${amount()}元` +
+        part(`,抵扣${current.name}  `, left.covered) +
+        part(`，${side.debtLabel}  `, left.open)
+      )
+    }),
+    loadBalances,
+    select(field: Field, on: number) {
+      funds.selected = on ? field : ''
+    },
+  })
+
+  /** Loads the balances of the document's counterparty and employee. */
+  async function loadBalances({ payee_id, employee_id, employee_name }: Record<string, any>): Promise<void> {
+    const { name, op_type } = side.advance
+    const quiet = { refused: 'silent' } as const
+    const [advance, pettyCash] = await Promise.all([
+      callService(FinanceServiceUrl, 'GetPreReceivePayBalance', { payee_id, op_type }),
+      side.canUsePettyCash && Number(employee_id) > 0
+        ? callService(
+            FinanceServiceUrl,
+            'GetLoanList',
+            { pageSize: 10, pageIndex: 1, employee_id, loan_type: 2 },
+            quiet,
+          )
+        : null,
+    ])
+    const all: OtherFund[] = [
+      {
+        field: 'is_pre_amount_offset',
+        name,
+        balance: advance?.Balance,
+        note: `${name}余额 : ${advance?.Balance}`,
+      },
+      {
+        field: 'is_petty_cash_offset',
+        name: '备用金',
+        balance: pettyCash?.total_torepaid_amount,
+        note: `${employee_name}备用金余额 : ${pettyCash?.total_torepaid_amount}`,
+      },
+    ]
+    // If a request failed, the previous balance stays.
+    const updatedFunds = all.map((cover) =>
+      cover.balance === undefined ? (funds.list.find(({ field }) => field === cover.field) ?? cover) : cover,
+    )
+    funds.list = updatedFunds.filter(({ balance }) => Number(balance) > 0)
+    if (!funds.current) funds.selected = ''
+  }
+  return funds
+}

@@ -1,0 +1,46 @@
+import { type Ref, reactive } from 'vue'
+import type { AttachedFile } from '@/shared/attachments'
+import { uploadedPath, uploadAttachment } from '@/common/uploadAttachment'
+import { toast } from '@/shell/messages'
+
+const maxMegabytes = 100
+
+/**
+ * Uploads files and adds them to `files`, up to `limit()` files of at most 100 MB. Files whose names are already in the list
+ * are skipped. Failed uploads stay in the list until the user deletes them.
+ */
+export function useFileList(files: Ref<AttachedFile[]>, limit: () => number, upload = uploadAttachment) {
+  function add(newFiles: File[]) {
+    const all = [...files.value]
+    const added = new Map<AttachedFile, File>()
+    for (const file of newFiles) {
+      if (all.some(({ name }) => name === file.name)) continue
+      if (all.length >= limit()) {
+        toast(`最多可上传${limit()}个文件`)
+        break
+      }
+      if (file.size > maxMegabytes * 1024 * 1024) {
+        toast(`${file.name}超过${maxMegabytes}M,无法上传`)
+        continue
+      }
+      const { name, size } = file
+      const blank = { url: '', attach_id: 0, type: 'loading', progress: 0 } as const
+      const entry = reactive<AttachedFile>({ name, size: size / 1024, ...blank })
+      all.push(entry)
+      added.set(entry, file)
+    }
+    files.value = all
+    return Promise.all([...added].map(([entry, file]) => send(entry, file)))
+  }
+
+  async function send(entry: AttachedFile, file: File) {
+    const reply = await upload(file, (percent) => (entry.progress = percent))
+    entry.url = uploadedPath(reply)
+    entry.type = entry.url ? 'success' : 'fail'
+    entry.progress = entry.url ? 100 : 0
+    if (reply && reply.ReturnValue !== 'true' && files.value.includes(entry)) toast(reply.ReturnMessage)
+  }
+
+  const remove = (entry: AttachedFile) => (files.value = files.value.filter((other) => other !== entry))
+  return { add, remove }
+}

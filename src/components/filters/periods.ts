@@ -1,0 +1,55 @@
+import { type Period, getEndData, getStartData } from '@/common/dates'
+import { filterMenu } from './filterMenu'
+
+const periods: Record<number, Period> = { 1: 'jt', 2: 'zt', 3: 'bz', 4: 'by', 5: 'jn' }
+
+/**
+ * Filter menu with today, yesterday, this week, this month and this year. `periodToDateRequestFields` and
+ * `fullPeriodRequestFields` convert its value, `time_type`, into request fields.
+ */
+export const periodMenu = filterMenu(
+  '时间',
+  'time_type',
+  [-1, '全部'],
+  [1, '今天'],
+  [2, '昨天'],
+  [3, '本周'],
+  [4, '本月'],
+  [5, '本年'],
+)
+
+/**
+ * Returns the request fields `start_time` and `end_time` for a value of `periodMenu`, up to today. For example, "this month"
+ * is from the 1st until today. Returns {} for "all".
+ */
+export function periodToDateRequestFields(time_type: unknown) {
+  const period = periods[Number(time_type)]
+  if (!period) return {}
+  return { start_time: getStartData(period), end_time: getStartData(period === 'zt' ? 'zt' : 'jt') }
+}
+
+/**
+ * Returns the request fields `start_time` and `end_time` for a value of `periodMenu`, including future days. For example,
+ * "this month" is from the 1st until the last day of the month. Returns {} for "all".
+ */
+export function fullPeriodRequestFields(time_type: unknown) {
+  const period = periods[Number(time_type)]
+  return period ? { start_time: getStartData(period), end_time: getEndData(period) } : {}
+}
+
+/** Range of dates. `time_type` 1 compares them with the dates of the records, 2 with the days on which they were entered. */
+export interface DateRange {
+  time_type: number | string
+  start: string
+  end: string
+}
+export const emptyDateRange = (): DateRange => ({ time_type: 1, start: '', end: '' })
+
+/**
+ * Converts a date range into request fields: `start_time` and `end_time`, or `start_time1` and `end_time1` for the days of
+ * entry. Empty dates become undefined.
+ */
+export function dateRangeRequestFields({ time_type, start, end }: DateRange) {
+  const suffix = Number(time_type) === 2 ? '1' : ''
+  return { [`start_time${suffix}`]: start || undefined, [`end_time${suffix}`]: end || undefined }
+}

@@ -1,0 +1,51 @@
+import { getEndData, getStartData } from '@/common/dates'
+import type { FilterMenu } from './filterBar.vue'
+
+/** Filter menu for the period and the order of bills. `quickFilterRequestFields` converts its values. */
+export const quickFilterMenu: FilterMenu = {
+  title: '快速筛选',
+  groups: [
+    {
+      key: 'time_type',
+      title: '时间筛选类型(单选)',
+      options: [
+        { value: 1, label: '账单时间' },
+        { value: 2, label: '添加时间' },
+      ],
+    },
+    {
+      key: 'period',
+      title: '时间返回(单选)',
+      options: [
+        { value: '', label: '全部' },
+        { value: 'jt', label: '今天' },
+        { value: 'zt', label: '昨天' },
+        { value: 'bz', label: '本周' },
+        { value: 'by', label: '本月' },
+        { value: 'jn', label: '今年' },
+      ],
+    },
+    {
+      key: 'sort_order',
+      title: '排序筛选',
+      options: [
+        { value: '', label: '默认排序' },
+        { value: 1, label: '按录入时间' },
+        { value: 2, label: '按账单时间' },
+        { value: 3, label: '按更新时间' },
+      ],
+    },
+  ],
+}
+
+/** Converts the values of `quickFilterMenu` into request fields. A period or an order that isn't selected gives undefined. */
+export const quickFilterRequestFields = ({
+  time_type = 1,
+  period = '',
+  sort_order,
+}: Record<string, number | string>) => ({
+  time_type,
+  start_time: getStartData(`${period}`) || undefined,
+  end_time: getEndData(`${period}`) || undefined,
+  sort_order: sort_order || undefined,
+})

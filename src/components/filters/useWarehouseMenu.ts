@@ -1,0 +1,20 @@
+import { computed, ref } from 'vue'
+import { callService } from '@/common/serviceClient'
+import { StockServiceUrl } from '@/shared/services'
+import { filterMenu } from './filterMenu'
+
+/** Returns a filter menu (`warehouse_id`) as a ref, and loads the active warehouses for it. */
+export function useWarehouseMenu(title = '全部仓库') {
+  const warehouses = ref<{ id: number; warehouse_name: string }[]>([])
+  void callService(StockServiceUrl, 'GetWarehouseList', { status: 1 }, { failed: 'silent' }).then((reply) => {
+    warehouses.value = reply?.WarehouseList || []
+  })
+  return computed(() =>
+    filterMenu(
+      title,
+      'warehouse_id',
+      [-1, '全部仓库'],
+      ...warehouses.value.map(({ id, warehouse_name }): [number, string] => [id, warehouse_name]),
+    ),
+  )
+}

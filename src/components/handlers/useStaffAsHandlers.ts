@@ -1,0 +1,65 @@
+import { type Ref, ref, watch } from 'vue'
+import { companyOptions } from '@/common/companyCache'
+import { type Fields, callService } from '@/common/serviceClient'
+import { EmployeeServiceUrl } from '@/shared/services'
+import type { List } from '../pagedList/usePagedList'
+
+// Handlers of bills are the entries of a category list. If the company wants it, all employees are handlers, too.
+
+interface Handler {
+  category_id: number
+  category_name: string
+}
+interface Employee {
+  id: number
+  real_name: string
+}
+
+/** Adds the employees to a list of handlers, without those whose name is in the list already. */
+export function mergeStaff<Row extends Handler>(handlers: Row[], staff: Employee[]): (Row | Handler)[] {
+  const merged: (Row | Handler)[] = [...handlers]
+  for (const { id, real_name } of staff)
+    if (!merged.some(({ category_name }) => category_name === real_name))
+      merged.push({ category_id: id, category_name: real_name })
+  return merged
+}
+
+/** Loads all employees, page by page. Returns undefined if a request fails. */
+async function loadAllStaff(fields: Fields): Promise<Employee[] | undefined> {
+  const staff: Employee[] = []
+  for (let pageIndex = 1, count = 0; ; pageIndex++) {
+    const request = { pageSize: 100, pageIndex, ...fields }
+    const reply = await callService(EmployeeServiceUrl, 'GetEmployeeList', request)
+    if (!reply) return
+    staff.push(...reply.EmployeeList)
+    count ||= Number(reply.RecordCount)
+    if (!reply.EmployeeList.length || !(count > staff.length)) return staff
+  }
+}
+
+/**
+ * Adds the employees to a list of handlers each time that its first page has loaded, if the company's settings say so.
+ * `fields` are sent with the request for the employees. Returns a ref: whether the list contains all handlers.
+ */
+export function useStaffAsHandlers(list: List<Handler>, fields: Fields = {}): Ref<boolean> {
+  const isComplete = ref(companyOptions().is_sponsor_include_employee !== 1)
+  if (isComplete.value) return isComplete
+  watch(
+    () => list.firstReply,
+    async (first) => {
+      if (!first) return
+      isComplete.value = false
+      const previousState = list.state
+      list.state = 'loading'
+      const staff = await loadAllStaff(fields)
+      if (first !== list.firstReply) return
+      if (staff) {
+        list.rows = mergeStaff(list.rows, staff)
+        list.count = list.rows.length
+        isComplete.value = true
+      }
+      list.state = list.rows.length ? 'noMore' : previousState
+    },
+  )
+  return isComplete
+}

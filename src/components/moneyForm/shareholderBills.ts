@@ -1,0 +1,17 @@
+import { confirm } from '@/shell/messages'
+import { openPage } from '@/shell/pages'
+
+/** Category whose bills can only be entered on the shareholders' page. `selectType` is the tab to open there. */
+export interface ShareholderCategory {
+  category: '股东投资' | '股东分红'
+  selectType: 0 | 1
+}
+
+/**
+ * Asks the user to enter a bill of this category on the shareholders' page, and opens it if he agrees. Runs instead of a
+ * save.
+ */
+export async function offerShareholderPage({ category, selectType }: ShareholderCategory) {
+  const text = `${category}请到更多功能->${category}模块添加数据`
+  if (await confirm(text, { title: '温馨提示!', yes: '去添加' })) openPage('investmentBill', { selectType })
+}

@@ -1,0 +1,36 @@
+import { numFilter } from '@/common/numbers'
+import { type PageName, openPage } from '@/shell/pages'
+import { storage } from '@/shell/storage'
+import type { NumericValue } from '../moneyForm/moneyForm'
+
+/** Part of an amount that is paid through one account. The editor of a split payment returns a list of them. */
+export interface PaymentPart {
+  paytype_id: NumericValue
+  paytype_name: string
+  bill_money: NumericValue
+  charge_id?: NumericValue
+  charge_money: NumericValue
+  category_id: NumericValue
+  category_name: string
+  have_child: NumericValue
+  category_id2: NumericValue
+  category_name2: string
+}
+
+/** Returns the parts with an amount above 0. */
+export const usedParts = (parts: PaymentPart[]) => parts.filter(({ bill_money }) => Number(bill_money) > 0)
+/** Returns the sum of all parts, in yuan. */
+export const sumPaymentParts = (parts: PaymentPart[]) =>
+  numFilter(usedParts(parts).reduce((sum, { bill_money }) => sum + Number(bill_money), 0))
+/** Returns the sum of the handling charges of all parts, in yuan. */
+export const sumPartCharges = (parts: PaymentPart[]) =>
+  numFilter(usedParts(parts).reduce((sum, { charge_money }) => sum + (Number(charge_money) || 0), 0))
+
+/**
+ * Opens the page `editor`, in which the user splits an amount over several accounts, starting with the given parts. The page
+ * writes its result into the form's field `payTypeMoneyList`.
+ */
+export function openPartsEditor(parts: PaymentPart[], editor: PageName, query?: Record<string, number>) {
+  storage.set('payTypeMoneyListData', parts)
+  openPage(editor, query)
+}

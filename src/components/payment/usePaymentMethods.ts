@@ -1,0 +1,72 @@
+import { computed, reactive, watch } from 'vue'
+import { numFilter } from '@/common/numbers'
+import type { NumericValue } from '../moneyForm/moneyForm'
+
+/** A way to pay part of a sum, such as cash, an advance or points. */
+export interface PaymentMethod {
+  /** Returns how much the counterparty has of it. Absent: no limit. */
+  available?: () => unknown
+  /** Value of one unit in yuan, for points. Absent: the amount is money. */
+  yuanPerUnit?: () => unknown
+}
+
+const toNumber = (value: unknown) => Number(value) || 0
+
+export interface PaymentMethods<Name extends string> {
+  amounts: Record<Name, NumericValue>
+  /** Returns the highest amount that can be entered for a method now, in yuan or points. */
+  maxAmount: (name: Name) => number
+  /** Returns what a method pays of the sum, in yuan. */
+  paidAmount: (name: Name) => number
+  /** Part of the sum that no method pays yet, in yuan. */
+  remaining: number
+  /** Sets a method's amount to the maximum. */
+  payMaximum: (name: Name) => void
+}
+
+/**
+ * Splits a sum over several payment methods whose amounts the user enters. An amount can't exceed what is available, nor
+ * what the other methods leave of the sum. `amounts` is a reactive object with the entered amounts by method:
+ *
+ *     <AmountRow v-model="methods.amounts.advance" :max="methods.maxAmount('advance')" />
+ */
+export function usePaymentMethods<Name extends string>(
+  sum: () => unknown,
+  methods: Record<Name, PaymentMethod>,
+  amounts: Record<Name, NumericValue>,
+): PaymentMethods<Name> {
+  const names = Object.keys(methods) as Name[]
+  const yuanPerUnit = (name: Name) => (methods[name].yuanPerUnit ? toNumber(methods[name].yuanPerUnit()) : 1)
+  const valueInYuan = (name: Name) => numFilter(Math.max(0, toNumber(amounts[name])) * yuanPerUnit(name))
+  /** Part of the sum that the other methods leave, in yuan. */
+  const unpaidByOthers = (name: Name) =>
+    names.reduce(
+      (remaining, other) =>
+        other === name ? remaining : Math.max(0, numFilter(remaining - valueInYuan(other))),
+      toNumber(sum()),
+    )
+
+  function maxAmount(name: Name): number {
+    const { available } = methods[name]
+    const needed = yuanPerUnit(name) > 0 ? numFilter(unpaidByOthers(name) / yuanPerUnit(name)) : 0
+    return available ? Math.max(0, Math.min(needed, numFilter(toNumber(available())))) : needed
+  }
+  /** Points are rounded to hundredths. So their value may exceed the open sum a little, and is limited to it. */
+  const paidAmount = (name: Name) => Math.min(valueInYuan(name), unpaidByOthers(name))
+
+  const payment = reactive({
+    amounts,
+    maxAmount,
+    paidAmount,
+    remaining: computed((): number =>
+      numFilter(names.reduce((remaining, name) => remaining - paidAmount(name), toNumber(sum()))),
+    ),
+    payMaximum: (name: Name) => void (amounts[name] = maxAmount(name)),
+  }) as PaymentMethods<Name>
+  for (const name of names)
+    watch(
+      () => methods[name].available?.(),
+      () => toNumber(amounts[name]) > maxAmount(name) && payment.payMaximum(name),
+    )
+  return payment
+}

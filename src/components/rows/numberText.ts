@@ -1,0 +1,49 @@
+import { toHalfWidth } from '@/shell/keyboard'
+
+/** Limits of a number input. `digits` is the number of decimals, 2 by default. */
+export interface NumberLimits {
+  digits?: number
+  min?: number
+  max?: number
+}
+
+const truncateDecimals = (text: string, digits: number) => {
+  const [integer = '0', decimals = ''] = text.split('.')
+  return Number(digits && decimals ? `${integer || 0}.${decimals.slice(0, digits)}` : integer || 0)
+}
+
+/**
+ * Converts an entered number to its final text: cuts extra decimals and applies the limits. A text without a number gives
+ * ''.
+ */
+export function normalizeNumber(
+  text: string | number,
+  { digits = 2, min = -Infinity, max = Infinity }: NumberLimits = {},
+): string {
+  const typed = String(text ?? '').trim()
+  const number = Number.parseFloat(typed)
+  if (Number.isNaN(number)) return ''
+  const truncated = truncateDecimals(typed, digits)
+  const limit = max === Infinity ? max : Number(maxNumberText({ digits, max }))
+  const bounded = Math.min(limit, Math.max(min, Number.isNaN(truncated) ? number : truncated))
+  // Avoids exponents for tiny prices: 0.00000012, not 1.2e-7.
+  return bounded && Math.abs(bounded) < 1e-6 ? bounded.toFixed(digits).replace(/\.?0+$/, '') : String(bounded)
+}
+
+/** Returns the highest number that an input accepts, without more decimals than it allows. */
+export const maxNumberText = ({ digits, max = Infinity }: NumberLimits) => normalizeNumber(max, { digits })
+
+/**
+ * Filters the text of a number input while the user types: removes other characters and extra decimals. Unfinished numbers
+ * such as `0.` or `-` stay. A number above `max` becomes `max` at once. `min` isn't applied, since further digits may reach
+ * it.
+ */
+export function limitTypedNumber(text: string, { digits = 2, max = Infinity }: NumberLimits = {}) {
+  const halfWidth = toHalfWidth(text)
+  const sign = /^[^\d.]*[-−–—]/.test(halfWidth) ? '-' : ''
+  const [integer = '', ...decimals] = halfWidth.replace(/[^\d.]/g, '').split('.')
+  // Inputs without decimals cut them when they lose focus. Otherwise 2.7 would become 27 here.
+  const typed =
+    sign + integer + (decimals.length ? '.' + decimals.join('').slice(0, digits || undefined) : '')
+  return Number(typed) > max ? maxNumberText({ digits, max }) : typed
+}

@@ -1,0 +1,51 @@
+import type { PageName } from '@/shell/pages'
+
+interface Picker {
+  label: string
+  page: PageName
+  query?: Record<string, number>
+}
+const definePickers = <Name extends string>(pickers: Record<Name, Picker>) => pickers
+const category = (label: string, classifyType: number): Picker => ({
+  label,
+  page: 'commonSelectClassify',
+  query: { classifyType, parent_id: 0, type_layer: 1, second_index: 0 },
+})
+
+/**
+ * Label and picker page of each record that forms can reference. The keys are the field names without their ending: the
+ * picker of `project` writes `project_id` and `project_name`.
+ */
+export const recordPickers = definePickers({
+  payee: { label: '来往单位', page: 'commonSelectCustomer', query: { comeType: 0 } },
+  payee_project: { label: '子单位', page: 'selectSecondCustomer' },
+  project: { label: '关联项目', page: 'commonSelectProject' },
+  department: { label: '关联部门', page: 'commonSelectDepartment' },
+  employee: { label: '员工', page: 'workerSelect' },
+  paytype: { label: '支付账户', page: 'commonSelectPayType' },
+  sponsor: { label: '经手人', page: 'commonSelectClassify', query: { classifyType: 4 } },
+  income_type: category('收入分类', 1),
+  spend_type: category('支出分类', 2),
+  receivable_type: category('应收款类别', 8),
+  receivable_pay_type: category('应付款类别', 9),
+})
+export type PickableRecord = keyof typeof recordPickers
+
+type PickerFields<Name extends string> = Record<`${Name}_id`, number | string> &
+  Record<`${Name}_name`, string>
+
+/**
+ * Returns the fields of records that aren't selected yet, with id 0. `shownName` is the text that their rows show:
+ * `emptyPickerFields('全部', 'project')` gives `{ project_id: 0, project_name: '全部' }`.
+ */
+export const emptyPickerFields = <Name extends string>(shownName: string, ...names: Name[]) =>
+  Object.fromEntries(
+    names.flatMap((name) => [
+      [`${name}_id`, 0],
+      [`${name}_name`, shownName],
+    ]),
+  ) as PickerFields<Name>
+
+/** Returns the field names of records: `pickerFieldNames('project')` gives `['project_id', 'project_name']`. */
+export const pickerFieldNames = <Name extends string>(...names: Name[]) =>
+  Object.keys(emptyPickerFields('', ...names)) as (keyof PickerFields<Name>)[]

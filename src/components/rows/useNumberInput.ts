@@ -1,0 +1,61 @@
+import { type Ref, computed, reactive, ref } from 'vue'
+import { formatPrice } from '@/common/numbers'
+import { type NumberLimits, maxNumberText, normalizeNumber, limitTypedNumber } from './numberText'
+
+type NumberOrText = string | number
+const isEqual = (a: NumberOrText, b: NumberOrText) =>
+  a === '' || b === '' ? a === b : Number(a) === Number(b)
+
+/**
+ * Returns the state and event handlers of a number input. While it has the focus, `text` keeps what the user types, such as
+ * `12.` or `-5`, and `number` always contains the normalized value. A 0 disappears on focus and comes back if nothing is
+ * entered. Prices with many decimals are shown rounded, but keep their value until the user changes them.
+ */
+export function useNumberInput(number: Ref<NumberOrText>, limits: () => NumberLimits) {
+  const typed = ref<{ text: string; number: NumberOrText }>()
+  const shownText = computed(() => {
+    const now = number.value ?? ''
+    return String(typed.value && isEqual(typed.value.number, now) ? typed.value.text : formatPrice(now))
+  })
+
+  /** Sets the text, and returns it as filtered. */
+  function setText(entered: string) {
+    if (entered === shownText.value) return entered
+    const text = limitTypedNumber(entered, limits())
+    const normalized = normalizeNumber(text, limits())
+    typed.value = { text, number: normalized }
+    number.value = normalized
+    return text
+  }
+  /**
+   * Reads the text of the input element and keeps the caret behind the typed character. If the number was cut to its
+   * maximum, the caret goes to the end: otherwise the next digit would land inside the number and change it.
+   */
+  function readInput(input: HTMLInputElement) {
+    const { value, selectionEnd } = input
+    const text = setText(value)
+    if (value === text) return
+    const before = limitTypedNumber(value.slice(0, selectionEnd ?? value.length), { digits: limits().digits })
+    const caret = text === maxNumberText(limits()) ? text.length : before.length
+    input.value = text
+    input.setSelectionRange(caret, caret)
+  }
+  /** Handler for the events `input` and `compositionend`. */
+  const handleInput = (event: Event) =>
+    (event as InputEvent).isComposing || readInput(event.target as HTMLInputElement)
+
+  function handleFocus() {
+    if (isEqual(number.value ?? '', 0)) typed.value = { text: '', number: number.value }
+  }
+  /** A number that the user has typed isn't rounded. */
+  const handleBlur = () =>
+    (typed.value = typed.value?.text ? { text: String(number.value), number: number.value } : undefined)
+  return reactive({
+    text: shownText,
+    setText,
+    readInput,
+    handleInput,
+    handleFocus,
+    handleBlur,
+  })
+}

@@ -1,0 +1,21 @@
+import { numFilter } from '@/common/numbers'
+
+/** An open debt or bill that the user has selected, with the amount to be settled. */
+export interface SettledBill {
+  id: number
+  /** In yuan. Empty if the user has entered nothing. */
+  select_amount?: number | string
+}
+
+export const settledAmount = ({ select_amount }: SettledBill) => Number(select_amount) || 0
+
+export const sumSettledAmounts = (rows: SettledBill[]) =>
+  numFilter(rows.reduce((sum, row) => sum + settledAmount(row), 0))
+
+/**
+ * Returns the request fields for the debts to be settled and their amounts: two lists with commas, in the order of the rows.
+ */
+export const settlementRequestFields = (rows: SettledBill[]) => ({
+  cancellation_ids: rows.map(({ id }) => id).join(),
+  cancellation_amount: rows.map(settledAmount).join(),
+})

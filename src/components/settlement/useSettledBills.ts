@@ -1,0 +1,35 @@
+import { computed, reactive } from 'vue'
+import { useResultFields, onShow, usePage } from '@/shell/pages'
+import { storage } from '@/shell/storage'
+import { type SettledBill, settlementRequestFields, sumSettledAmounts } from './settledBills'
+
+/**
+ * Returns the debts or bills that a form settles. The user selects them on a picker page. It writes them into the form
+ * below, or leaves them in the storage for the form that replaces it.
+ */
+export function useSettledBills() {
+  const { query } = usePage()
+  const results = useResultFields({ comeType: query.comeType ?? 0, selectData: [] as SettledBill[] })
+  const settled = reactive({
+    /** Whether the form was opened for one counterparty. The user can then change the bills, but not the counterparty. */
+    isCompany: query.isCompany === '1',
+    sum: computed(() => sumSettledAmounts(results.selectData)),
+    count: computed(() => results.selectData.length),
+    /** The counterparty's name for the form, with the settled amount. */
+    payeeLabel: (payee_name: string) =>
+      payee_name && Number(results.comeType) > 0 ? `${payee_name}(核销金额:${settled.sum}元)` : payee_name,
+    bills: computed(() => results.selectData),
+    requestFields: () => settlementRequestFields(results.selectData),
+    clear() {
+      settled.isCompany = false
+      Object.assign(results, { comeType: 0, selectData: [] })
+    },
+  })
+  onShow(() => {
+    const stored = settled.isCompany ? storage.get<SettledBill[]>('check_select_data', []) : []
+    if (!stored.length) return
+    results.selectData = stored
+    storage.set('check_select_data', '')
+  })
+  return settled
+}

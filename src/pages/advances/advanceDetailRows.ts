@@ -1,0 +1,76 @@
+import type { RecordOf } from '@/common/replies'
+import type { FinanceServiceUrl } from '@/shared/services'
+import { billKinds, openRecord } from '@/common/recordPages'
+import { type Row, openContract } from '@/components/record/linkedDocuments'
+import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
+import { type DetailRow, customFieldRows } from '@/components/record/recordView'
+import type { AdvancePageSide } from './advancePageSides'
+
+/** A record of an advance as the service sends it. */
+export type Advance = RecordOf<
+  typeof FinanceServiceUrl,
+  'GetPreReceivableInfo' | 'GetPrePayableInfo',
+  'PreReceivableInfo' | 'PrePayableInfo'
+>
+
+const above0 = (amount: unknown) => (Number(amount) > 0 ? amount : undefined)
+
+/** Builds the rows with the fields of an advance record. */
+export function advanceDetailRows(info: Advance, { name, entryForm }: AdvancePageSide): DetailRow[] {
+  const sponsor: DetailRow = ['经手人', info.sponsor_name, true]
+  const concerns: DetailRow[] = [
+    ['关联项目', info.project_name],
+    ['关联部门', info.department_name],
+  ]
+  return [
+    ['凭证编号', info.voucher_no, true],
+    ['往来单位', info.payee_name, true],
+    ['子单位', info.payee_project_name],
+    ['款项类别', info.category_name, true],
+    ['款项金额', info.amount, true],
+    ['利息', above0(info.interest)],
+    ['手续费', above0(info.charge_amount)],
+    ['日期', info[entryForm.dateField], true],
+    ['支付账户', info.paytype_name, true],
+    ...(name === 'prereceivable' ? [sponsor, ...concerns] : [...concerns, sponsor]),
+    ['录入员', info.user_name, true],
+    ...customFieldRows(info),
+    ['状态', info.status_cn, true],
+    ['录入时间', info.add_time],
+  ]
+}
+
+const linked = (title: string, amount: unknown, each: Row, open?: () => unknown): LinkedRecord => ({
+  lines: [[title], [`金额: ${amount}元`, `日期: ${each.date}`], [`详细事项: ${each.remark}`]],
+  open,
+})
+const advance = (each: Row) => linked(`类别: ${each.category_name}`, each.amount, each)
+
+/** Builds a section for each list of related records: other advances, bills, contracts and orders. */
+export function linkedRecordSections(info: Advance, { name, bill: { bill_type } }: AdvancePageSide) {
+  const bill = (each: Row) =>
+    linked(`类别: ${each.category_name}`, each.amount, each, () => openRecord(billKinds[bill_type], each.id))
+  const contract = (each: Row) =>
+    linked(`合同编号: ${each.contract_no}`, each.total_amount, each, () =>
+      openContract(each, bill_type ? 2 : 1),
+    )
+  const order = (each: Row) =>
+    linked(each.payee_name, each.amount, each, () =>
+      openRecord(name === 'prereceivable' ? 'sales' : 'purchase', each.id, { op_type: each.op_type }),
+    )
+  const lists: [title: string, list: Row[] | undefined, show: (each: Row) => LinkedRecord][] =
+    name === 'prereceivable'
+      ? [
+          ['关联预付款', info.prepayable_list, advance],
+          ['关联收入', info.income_list, bill],
+          ['关联合同', info.contract_list, contract],
+          ['关联销售单', info.sale_list, order],
+        ]
+      : [
+          ['关联预收款', info.prereceivable_list, advance],
+          ['关联支出', info.expenditure_list, bill],
+          ['关联合同', info.contract_list, contract],
+          ['关联采购单', info.purchase_list, order],
+        ]
+  return lists.map(([title, list, show]) => ({ title, records: (list ?? []).map(show) }))
+}

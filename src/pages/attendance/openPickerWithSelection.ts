@@ -1,0 +1,35 @@
+import { type Fields, callService } from '@/common/serviceClient'
+import { EmployeeServiceUrl } from '@/shared/services'
+import { type PageName, openPage } from '@/shell/pages'
+import { storage } from '@/shell/storage'
+
+interface SelectionSource {
+  action: string
+  /** Field of the reply that contains the rows. */
+  rows: string
+  fields?: Fields
+}
+
+/**
+ * Loads the complete current selection and opens a picker that shows it as selected. The picker saves the whole new
+ * selection, so a partial list would delete the rest. Stays on the page if a request fails.
+ */
+export async function openPickerWithSelection(
+  picker: PageName,
+  { action, rows, fields }: SelectionSource,
+  query: Fields = {},
+) {
+  const selected: object[] = []
+  const size = 100
+  for (let pageIndex = 1, count = Infinity; selected.length < count; pageIndex++) {
+    const page = { ...fields, pageSize: size, pageIndex }
+    const reply = await callService(EmployeeServiceUrl, action, page, { overlay: true })
+    if (!reply) return
+    const pageRows: object[] = reply[rows] || []
+    selected.push(...pageRows)
+    if (pageRows.length < size) break
+    if (pageIndex === 1) count = Number(reply.RecordCount) // some services return it only with the first page
+  }
+  storage.set('dataPremissionList', selected)
+  openPage(picker, query as Record<string, string>)
+}

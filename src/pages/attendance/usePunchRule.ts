@@ -1,0 +1,55 @@
+import { reactive } from 'vue'
+import { EmployeeServiceUrl } from '@/shared/services'
+import { useRecord } from '@/components/record/useRecord'
+import { useSave } from '@/components/save/useSave'
+
+/** Settings of punches, each 0 or 1. All are saved together, even by a page that shows only some. */
+const emptyRule = {
+  is_photo_show: 0,
+  is_photo_required: 0,
+  is_photo_choose: 0,
+  is_video_show: 0,
+  is_video_required: 0,
+  is_video_choose: 0,
+  is_remark_required: 0,
+  is_employee_delete: 0,
+  is_attach_show: 0,
+  is_enable_address_punch: 0,
+  is_exceed_address_time_punch: 0,
+}
+type Rule = typeof emptyRule
+
+/**
+ * Loads the punch rule into the reactive object `rule`. `save` saves all settings and keeps the page open; `saveSwitch` does
+ * that right after a tap, and resets the settings if it fails.
+ */
+export function usePunchRule() {
+  const rule = reactive({ ...emptyRule })
+  /** Last saved state. */
+  let stored: Rule = emptyRule
+  const record = useRecord({
+    service: EmployeeServiceUrl,
+    action: 'GetFieldPunchRule',
+    info: 'FieldPunchRule',
+    onLoaded(info) {
+      for (const name of Object.keys(emptyRule) as (keyof Rule)[]) rule[name] = info[name]
+      stored = { ...rule }
+    },
+  })
+  const save = useSave({
+    service: EmployeeServiceUrl,
+    action: 'SaveFieldPunchRule',
+    fields: () => ({ ...rule }),
+    onSaved() {
+      stored = { ...rule }
+    },
+    successMessage: '保存成功',
+    afterSave: () => {},
+  })
+  /** Saves after a tap on a switch, and resets it if that fails. */
+  async function saveSwitch() {
+    await save.run()
+    Object.assign(rule, stored)
+  }
+  return { rule, record, save, saveSwitch }
+}

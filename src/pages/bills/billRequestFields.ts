@@ -1,0 +1,110 @@
+import { joinAttachments } from '@/shared/attachments'
+import { isSameValue } from '@/common/numbers'
+import { instalmentPageQuery } from '@/components/moneyForm/instalments'
+import { emptyCategory } from '@/components/moneyForm/moneyForm'
+import { usedParts, sumPaymentParts } from '@/components/payment/paymentParts'
+import {
+  type BillEntry,
+  type BillFormFields,
+  noAccount,
+  settlesOpenDebts,
+  pettyCashAccount,
+} from './billEntryForm'
+import type { BillEntrySide } from './billEntrySides'
+
+export const categoryFields = ['category_id', 'category_name', 'category_id2', 'category_name2'] as const
+export const accountFields = ['paytype_id', 'paytype_name'] as const
+/** Fields that are sent for all modes. */
+const commonFields = [
+  'is_need_invoice',
+  'detail',
+  'sponsor_id',
+  'sponsor_name',
+  'payee_id',
+  'payee_name',
+  'payee_project_id',
+  'payee_project_name',
+  'project_id',
+  'project_name',
+  'department_id',
+  'department_name',
+] as const
+
+export const pickFields = <T extends object, Name extends keyof T>(from: T, names: readonly Name[]) =>
+  Object.fromEntries(names.map((name) => [name, from[name]])) as Pick<T, Name>
+
+/** Builds the request fields that save a bill over one or several accounts. */
+export function billRequestFields(entry: BillEntry) {
+  const { side, form, declare_id, relation_type, customFields } = entry
+  return {
+    [side.dateField]: form.date,
+    ...pickFields(form, commonFields),
+    tags: form.tags,
+    ...(entry.mode === 1 ? singleAccountFields(entry) : splitAccountFields(form)),
+    ...joinAttachments(entry.attached),
+    ...(declare_id > 0 && { relation_id: declare_id, relation_type }),
+    is_receivablepayable_offset: settlesOpenDebts(form) ? 1 : undefined,
+    is_duplicate_bill_judgment: 1,
+    ...customFields.fields(),
+  }
+}
+
+function singleAccountFields(entry: BillEntry) {
+  const { side, form, id, isCopy, relation_type, ready_money_switch, charge } = entry
+  return {
+    [side.idField]: isCopy ? 0 : id || undefined,
+    money: form.money,
+    ...pickFields(form, [...categoryFields, ...accountFields]),
+    ...charge.fields(),
+    bad_amount: relation_type === 1 && Number(form.bad_amount) > 0 ? form.bad_amount : undefined,
+    ...(side.label === '支出' && { is_petty_cash_offset: ready_money_switch === 1 ? 1 : 2 }),
+    // The amount that the form has shown. The service refuses the bill if there is less petty cash now.
+    petty_cash_amount:
+      !id && ready_money_switch === 1 ? Math.min(Number(form.money), entry.total_torepaid_amount) : undefined,
+  }
+}
+
+function splitAccountFields({ payTypeMoneyList: parts }: BillFormFields) {
+  const paytype_list = usedParts(parts).map((part) => ({
+    ...pickFields(part, accountFields),
+    money: part.bill_money,
+    charge_id: part.charge_id,
+    charge_amount: part.charge_money,
+    ...pickFields(part, categoryFields),
+  }))
+  const category = { category_id: 0, category_name: '多类别', category_id2: 0, category_name2: '' }
+  return { money: sumPaymentParts(parts), ...category, paytype_list }
+}
+
+/** Builds the data for the page that shows the instalments before they are saved. */
+export const splitBillFields = ({ side, form, attached, customFields, ...entry }: BillEntry) => ({
+  ...instalmentPageQuery(entry),
+  money: form.money,
+  [side.dateField]: form.date,
+  ...pickFields(form, [...commonFields, ...categoryFields, ...accountFields]),
+  tags: form.tags,
+  ...joinAttachments(attached),
+  attributeFormData: customFields.toKeyValueList(),
+})
+
+/** Converts a stored bill to form fields. `isCopy`: the form creates a copy of the bill. */
+export function toBillForm(
+  bill: Record<string, any>,
+  side: BillEntrySide,
+  isCopy: boolean,
+): Partial<BillFormFields> {
+  return {
+    ...pickFields(bill as BillFormFields, [
+      'money',
+      'tags',
+      ...commonFields,
+      ...categoryFields,
+      ...accountFields,
+    ]),
+    date: bill[side.dateField],
+    have_payee_project: Number(bill.payee_project_id) > 0 ? 1 : 0,
+    // A copy isn't split, and isn't paid by petty cash, because it belongs to no expense claim.
+    ...(isCopy && bill.is_merge_parent === 1 && emptyCategory),
+    ...(isCopy && isSameValue(bill.paytype_id, pettyCashAccount.paytype_id) && noAccount),
+  }
+}

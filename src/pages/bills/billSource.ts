@@ -1,0 +1,50 @@
+import { splitAttachments } from '@/shared/attachments'
+import { bookSettings } from '@/common/companyCache'
+import { isSameValue } from '@/common/numbers'
+import { callService } from '@/common/serviceClient'
+import { toast } from '@/shell/messages'
+import type { NumericValue } from '@/components/moneyForm/moneyForm'
+import { type BillEntry, noAccount, pettyCashAccount } from './billEntryForm'
+import { categoryFields, pickFields } from './billRequestFields'
+import type { BillSource } from './billEntrySides'
+
+/** Loads the record that the bill is made from, and copies its fields into the form. */
+export async function loadBillSource(
+  entry: BillEntry,
+  { service, action, idField, infoField, ...source }: BillSource,
+) {
+  const { form } = entry
+  const reply = await callService(
+    service,
+    action,
+    { [idField]: entry.declare_id },
+    { overlay: true, refused: ({ ReturnMessage }) => toast(ReturnMessage, 3000), failed: 'silent' },
+  )
+  const record: Record<string, any> | undefined = reply?.[infoField]
+  if (!record) return
+
+  const fieldNames = ['date', 'project_id', 'project_name', 'payee_id', 'payee_name', ...source.copiedFields]
+  // The open amount, if the reply contains one.
+  const money = record.amount_balance ?? record.money
+  Object.assign(form, pickFields(record, fieldNames), { money, detail: record[source.detailField] })
+  if (source.hasBillCategory && Number(record.category_id)) {
+    Object.assign(form, pickFields(record, categoryFields), { parent_id: 0, have_child: 0 })
+    entry.choices.fillCategoryDetails()
+  }
+  form.have_payee_project = Number(form.payee_project_id) > 0 ? 1 : 0
+  entry.locked = { payee: !!form.payee_name, project: !!form.project_name }
+  entry.attached = { pictures: splitAttachments(record.attach_list).pictures, files: [] }
+  entry.customFields.copyAnswers(record.attribute_list)
+  entry.total_torepaid_amount = Number(record.petty_cash_amount) || 0
+  if (entry.total_torepaid_amount > 0 && bookSettings().is_petty_cash_offset === 1)
+    setPettyCashAccount(entry, 1)
+}
+
+/** Switches payment by petty cash on (1) or off. If petty cash covers the whole amount, it also replaces the account. */
+export function setPettyCashAccount(entry: BillEntry, value: NumericValue) {
+  const { form, total_torepaid_amount } = entry
+  entry.ready_money_switch = value
+  if (value !== 1) {
+    if (isSameValue(form.paytype_id, pettyCashAccount.paytype_id)) Object.assign(form, noAccount)
+  } else if (Number(form.money) <= total_torepaid_amount) Object.assign(form, pettyCashAccount)
+}

@@ -1,0 +1,33 @@
+import type { Fields } from '@/common/serviceClient'
+import { FinanceServiceUrl } from '@/shared/services'
+import type { NumericValue } from '@/components/moneyForm/moneyForm'
+import { usePagedList } from '@/components/pagedList/usePagedList'
+
+/** Custom field in lists. */
+export interface CustomFieldRow {
+  field_id: number
+  field_title: string
+  control_type: '' | 'select' | 'single-text'
+  /** The options of a 'select', joined by commas. */
+  item_option: string
+  is_required: NumericValue
+  is_showlist: NumericValue
+  is_num: NumericValue
+  is_unique: NumericValue
+}
+
+/**
+ * Returns the list of custom fields. It reloads whenever the page is shown. `fields` filters it by `channel_id`,
+ * `control_type` and `keyword`.
+ */
+export const useCustomFields = (fields: () => Fields) =>
+  usePagedList({
+    service: FinanceServiceUrl,
+    action: 'GetAttributeList',
+    rows: 'AttributeList',
+    size: Infinity,
+    fields,
+    reloadOnShow: true,
+    refused: { state: 'keep', toast: false },
+    failed: 'silent',
+  })

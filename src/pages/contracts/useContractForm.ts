@@ -1,0 +1,178 @@
+import { ref } from 'vue'
+import { companyOptions, isFieldShown, companyProfile } from '@/common/companyCache'
+import { ContractInvoiceServiceUrl, StockServiceUrl } from '@/shared/services'
+import { getPms } from '@/common/session'
+import { useAttributeForm } from '@/components/attributeForm/useAttributeForm'
+import { emptyHead, headChecks } from '@/components/documents/documentHead'
+import { toFormLine, lineRequestFields, calculateFormTotals } from '@/components/documents/formLines'
+import { useGoodsForm } from '@/components/documents/useGoodsForm'
+import { useLastEmployee } from '@/components/documents/useLastEmployee'
+import type { GoodsLine } from '@/components/lines/mergeLines'
+import { useFormLines } from '@/components/lines/useFormLines'
+import type { SaveOptions } from '@/components/save/useSave'
+import { usePage } from '@/shell/pages'
+import { type ContractSide, contractFlags } from './contractSides'
+
+/**
+ * Provides the form of a contract. With `is_deliver=1` in the page's query, it is the form of an order that delivers what is
+ * left of the contract.
+ */
+export function useContractForm(side: ContractSide) {
+  const page = usePage()
+  const contractId = Number(page.query.contractId) || 0
+  const isDelivery = contractId > 0 && page.query.is_deliver === '1'
+  page.title = `${isDelivery ? '交付' : '编辑'}${side.label}`
+  const { contract_type, documentSide } = side
+  // Amounts of purchase contracts are rounded like those of sales.
+  const pricing = { ...documentSide, name: 'sales' } as const
+
+  const addEmptyDiscounts = (rows: GoodsLine[]) => {
+    if (side.documentSide.name === 'sales')
+      for (const line of rows)
+        Object.assign(line, { tax_rate: line.tax_rate || 0, tax_rate_price: line.tax_rate_price || 0 })
+    return rows
+  }
+  const lines = useFormLines<GoodsLine>(documentSide.linesKey, addEmptyDiscounts)
+  const custom = useAttributeForm({ channel_id: 18, data_id: contractId })
+
+  /** Contracts of both sides store the price in `sale_price`. */
+  const toLine = ({ sale_price, ...stored }: Record<string, any>) => ({
+    ...toFormLine(documentSide, { ...stored, [documentSide.priceField]: sale_price }),
+    old_value_num: Number(stored.quantity),
+  })
+  function contractLineRequestFields(line: GoodsLine) {
+    const sent = lineRequestFields(
+      { ...pricing, priceField: 'sale_price' },
+      { ...line, sale_price: line[documentSide.priceField] },
+    )
+    const bill_id = documentSide.name === 'purchase' && { bill_id: line.bill_id || 0 }
+    return { id: (contractId && line.gid) || 0, ...sent, ...bill_id }
+  }
+  const deliveryLineRequestFields = (line: GoodsLine) => ({
+    contract_product_id: line.gid,
+    ...lineRequestFields(pricing, line),
+  })
+
+  const { form, attached, record, save } = useGoodsForm({
+    head: {
+      ...emptyHead(),
+      discount_amount: 0 as number | string,
+      contract_amount_type: companyOptions()[side.amountTypeOption] ?? 1,
+      /** Total that the user enters, if it isn't calculated. */
+      total_amount: '' as number | string,
+      is_need_invoice: (companyProfile().is_need_invoice ?? 0) as number | string,
+    },
+    load: {
+      service: ContractInvoiceServiceUrl,
+      action: 'GetContractInfo',
+      info: 'ContactInfo',
+      exists: contractId > 0,
+      fields: () => ({ contractId, is_deliver: Number(isDelivery) }),
+    },
+    toFormFields(info) {
+      keepEmployeeOf(info.payee_id)
+      return {
+        ...info,
+        have_payee_project: Number(info.payee_project_id) > 0 ? 1 : 0,
+        discount_amount: Number(info.discount_amount) || 0,
+      }
+    },
+    lists: {
+      product: {
+        lines,
+        toFormLine: (stored) => addEmptyDiscounts([toLine(stored)])[0]!,
+        toRequestLine: isDelivery ? deliveryLineRequestFields : contractLineRequestFields,
+      },
+    },
+    custom,
+    checks(form) {
+      const { warehouse, payee, date, lines: some, project, department } = headChecks(form, lines.rows)
+      const hasEnteredAmount = Number(form.contract_amount_type) === 2
+      return isDelivery
+        ? [
+            warehouse,
+            payee,
+            date,
+            some,
+            project,
+            department,
+            [!lines.rows.some(hasQuantity), '交付数量不能为0'],
+          ]
+        : [
+            payee,
+            date,
+            [hasEnteredAmount && !(Number(form.total_amount) > 0), '请输入合同金额'],
+            some,
+            project,
+            department,
+          ]
+    },
+    fields({ have_payee_project, to_warehouse_id, to_warehouse_name, ...head }) {
+      const {
+        contract_amount_type,
+        total_amount,
+        is_need_invoice,
+        warehouse_id,
+        warehouse_name,
+        ...commonFields
+      } = head
+      const fields = {
+        ...commonFields,
+        channel_source_id: head.channel_source_id || 0,
+        discount_amount: calculateFormTotals(pricing, lines.rows, head).discount,
+      }
+      if (isDelivery) return { op_type: 1, contract_id: contractId, warehouse_id, warehouse_name, ...fields }
+      return {
+        ...(contractId > 0 && { contractId }),
+        ...(Number(contract_amount_type) === 2 && { total_amount }),
+        contract_amount_type,
+        is_need_invoice,
+        contract_type,
+        ...fields,
+      }
+    },
+    successMessage: '保存成功',
+    ...(isDelivery
+      ? { service: StockServiceUrl, action: documentSide.saveAction, flags: contractFlags(side) }
+      : {
+          service: ContractInvoiceServiceUrl,
+          action: 'SaveContract',
+          // The contract may take lines from the purchase list, or return them.
+          flags: ['update_agreement_list', 'update_purchase_list'],
+          delayMs: 1000,
+        }),
+  })
+  const keepEmployeeOf = useLastEmployee(form, 11)
+
+  /** Whether the user has set all quantities of the delivery to 0. */
+  const hasNoQuantities = ref(false)
+  /** Discount before the quantities were set to 0. Without goods there is no discount. */
+  let discount: number | string = 0
+  function toggleQuantities() {
+    hasNoQuantities.value = !hasNoQuantities.value
+    if (hasNoQuantities.value) discount = form.discount_amount
+    else if (!Number(form.discount_amount)) form.discount_amount = discount
+    lines.set(
+      lines.rows.map((line) => ({ ...line, value_num: hasNoQuantities.value ? 0 : line.old_value_num! })),
+    )
+  }
+
+  return {
+    isDelivery,
+    form,
+    attached,
+    custom,
+    lines,
+    record,
+    /** Options for the two ways to save a contract: as a draft, or submitted for approval. */
+    save,
+    draftOptions: { extraFields: { status: 0 } } as Partial<SaveOptions>,
+    submitOptions: { extraFields: { status: 1 } } as Partial<SaveOptions>,
+    hasNoQuantities,
+    toggleQuantities,
+    canSeeAmounts: !isDelivery || getPms(side.module, 'viewfinanceinfo') === 1,
+    showsInvoiceSwitch: isFieldShown('invoice'),
+  }
+}
+
+const hasQuantity = ({ value_num }: GoodsLine) => Number(value_num) > 0

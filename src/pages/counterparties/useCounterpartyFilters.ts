@@ -1,0 +1,44 @@
+import { reactive } from 'vue'
+import { isSameValue } from '@/common/numbers'
+import type { FilterMenu } from '@/components/filters/filterBar.vue'
+import { fetchCategoryOptions } from '@/components/rows/useCategoryOptions'
+
+const allValue = -1
+
+/**
+ * Returns the filters of a counterparty list: keyword, tag and group. `fields()` are their request fields. `all` contains
+ * the labels of "all tags" and "all groups"; `tag` is the name of a preselected tag.
+ */
+export function useCounterpartyFilters({ all = ['全部', '全部'], tag = '' } = {}) {
+  const filters = reactive({
+    keyword: '',
+    answers: { customer_type: allValue, category_id: allValue } as Record<string, string | number>,
+    menus: [
+      menu('身份标签', 'customer_type', '全部'),
+      menu('来往单位分类', 'category_id', '全部分类'),
+    ] as FilterMenu[],
+    fields: () => ({
+      keyword: filters.keyword || undefined,
+      customer_type: selectedValue('customer_type'),
+      category_id: selectedValue('category_id'),
+    }),
+  })
+  const selectedValue = (key: string) =>
+    isSameValue(filters.answers[key], allValue) ? undefined : filters.answers[key]
+
+  async function loadOptions(index: number, category_type: string, key: string) {
+    const options = await fetchCategoryOptions(category_type)
+    if (!options) return
+    filters.menus[index]!.groups[0]!.options = [{ value: allValue, label: all[index]! }, ...options]
+    const preselected = index === 0 && options.findLast(({ label }) => label === tag)
+    if (preselected) filters.answers[key] = preselected.value
+  }
+  void loadOptions(0, 'customertype', 'customer_type')
+  void loadOptions(1, 'customergroup', 'category_id')
+  return filters
+}
+
+const menu = (title: string, key: string, label: string): FilterMenu => ({
+  title,
+  groups: [{ key, options: [{ value: allValue, label }] }],
+})

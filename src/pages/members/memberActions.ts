@@ -1,0 +1,56 @@
+import { type PageName, openPage } from '@/shell/pages'
+
+/** The member whom an action is for. */
+export interface Member {
+  id: number | string
+  customer_name: string
+  balance: number | string
+  integral: number | string
+}
+
+interface MemberAction {
+  text: string
+  /** Number of the picture in /static/home_icon. */
+  picture: number
+  page: PageName
+  /** Further query of the page. The member's id and name are always added. */
+  query?: (member: Member) => Record<string, string | number>
+}
+
+/** Actions for a member, offered on the cashier page and on the member's detail page. */
+export const memberActions = {
+  collect: {
+    text: '快速收款',
+    picture: 2201002,
+    page: 'memberFastPayment',
+    query: ({ balance, integral }) => ({ balance, integral }),
+  },
+  usePackage: { text: '套餐消费', picture: 2202005, page: 'memberPackagePayment' },
+  sell: {
+    text: '销售开单',
+    picture: 2202001,
+    page: 'memberOrderPayment',
+    query: () => ({ op_type: 1, order_from: "''", salesId: 0 }),
+  },
+  recharge: {
+    text: '余额充值',
+    picture: 2202004,
+    page: 'memberRechargeBalance',
+    query: ({ balance }) => ({ balance }),
+  },
+  packages: { text: '我的套餐', picture: 2201004, page: 'memberMyPackageList' },
+  credit: { text: '积分管理', picture: 2202003, page: 'memberMyCreditList' },
+  balance: { text: '余额管理', picture: 2202002, page: 'memberMyBalanceList' },
+} satisfies Record<string, MemberAction>
+
+/** Opens the page of an action, for this member. */
+export function openMemberAction({ page, query }: MemberAction, member: Member): void {
+  openPage(page, { ...query?.(member), payee_id: member.id, payee_name: member.customer_name })
+}
+
+/** The actions that follow the selection of a member, by the `member_type` in the query of the picker. */
+export const actionsByMemberType: Record<string, MemberAction> = {
+  1: memberActions.collect,
+  2: memberActions.usePackage,
+  3: memberActions.sell,
+}

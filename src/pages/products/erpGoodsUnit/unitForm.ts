@@ -1,0 +1,93 @@
+import type { SaveCheck } from '@/components/save/useSave'
+
+type Value = string | number
+
+/** A larger unit, which holds `ratio` base units. */
+interface ViceUnit {
+  name: Value
+  ratio: Value
+  is_default: Value
+  sale_price: Value
+  purchase_price: Value
+  /** The second and the third unit can be removed. Their fields stay in the form until it is saved. */
+  isShown: boolean
+}
+/** The units of a product as their form edits them. */
+export interface UnitForm {
+  unit: Value
+  is_multi_unit: Value
+  viceUnits: [ViceUnit, ViceUnit, ViceUnit]
+}
+
+const unitIndexes = [1, 2, 3] as const
+
+/** Reads the units of a product from the page's query (`until_object`, JSON). */
+export function parseUnitForm(until_object = '{}'): UnitForm {
+  const product = JSON.parse(until_object || '{}') as Record<string, Value>
+  const is_multi_unit = product.is_multi_unit || 0
+  const viceUnits = unitIndexes.map((unitIndex) => ({
+    name: product[`vice_unit${unitIndex}`] ?? '',
+    ratio: product[`vice_unit_ratio${unitIndex}`] || '',
+    is_default: product[`vice_unit_is_default${unitIndex}`] ?? 0,
+    // For an unused unit, the product form has the number 0 here.
+    sale_price: product[`vice_unit_sale_price${unitIndex}`] || '',
+    purchase_price: product[`vice_unit_purchase_price${unitIndex}`] || '',
+    isShown: unitIndex === 1 || (is_multi_unit === 1 && !!product[`vice_unit${unitIndex}`]),
+  }))
+  return { unit: product.unit ?? '', is_multi_unit, viceUnits: viceUnits as UnitForm['viceUnits'] }
+}
+
+/** Returns whether one of the larger units is the default. */
+export const hasDefaultViceUnit = ({ viceUnits }: UnitForm) =>
+  viceUnits.some(({ is_default }) => is_default === 1)
+
+/**
+ * Makes a unit the default, or removes it as the default. `unitIndex` 0 is the base unit, whose state isn't in the form: it
+ * is passed as `isBaseUnitDefault` (1 or 0), and the new one is returned.
+ */
+export function toggleDefaultUnit(
+  { viceUnits }: UnitForm,
+  unitIndex: 0 | 1 | 2 | 3,
+  isBaseUnitDefault: number,
+): 0 | 1 {
+  const wasDefault = unitIndex ? viceUnits[unitIndex - 1]!.is_default === 1 : isBaseUnitDefault === 1
+  if (wasDefault) {
+    if (unitIndex) viceUnits[unitIndex - 1]!.is_default = 0
+    return unitIndex && isBaseUnitDefault === 1 ? 1 : 0
+  }
+  viceUnits.forEach((unit, index) => (unit.is_default = index + 1 === unitIndex ? 1 : 0))
+  return unitIndex ? 0 : 1
+}
+
+/** The larger units, with undefined in place of unused ones. */
+const usedViceUnits = ({ is_multi_unit, viceUnits }: UnitForm) =>
+  viceUnits.map((unit, index) => (is_multi_unit === 1 && (!index || unit.isShown) ? unit : undefined))
+
+/** Checks of the unit form before it is saved. */
+export const unitChecks = (form: UnitForm): SaveCheck[] => [
+  [form.unit === '', '请填写基本单位名称'],
+  ...usedViceUnits(form).flatMap((unit, index): SaveCheck[] =>
+    unit
+      ? [
+          [unit.name === '', `请输入副单位${index + 1}的名称`],
+          [!Number(unit.ratio), `请输入副单位${index + 1}的换算倍数`],
+          [Number(unit.ratio) < 0, `副单位${index + 1}的换算倍数不能小于0`],
+        ]
+      : [],
+  ),
+]
+
+/** Converts the form into the unit fields of a product, for the product form below. Unused units are emptied. */
+export const toProductFields = (form: UnitForm): Record<string, Value> => ({
+  unit: form.unit,
+  is_multi_unit: form.is_multi_unit === 1 ? 1 : 0,
+  ...Object.fromEntries(
+    usedViceUnits(form).flatMap((unit, index) => [
+      [`vice_unit${index + 1}`, unit?.name ?? ''],
+      [`vice_unit_ratio${index + 1}`, unit?.ratio ?? 0],
+      [`vice_unit_is_default${index + 1}`, unit?.is_default ?? 0],
+      [`vice_unit_sale_price${index + 1}`, unit?.sale_price ?? 0],
+      [`vice_unit_purchase_price${index + 1}`, unit?.purchase_price ?? 0],
+    ]),
+  ),
+})

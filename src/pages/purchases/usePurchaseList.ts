@@ -1,0 +1,104 @@
+import { reactive, ref } from 'vue'
+import { callService, type Reply } from '@/common/serviceClient'
+import { EmployeeServiceUrl, FinanceServiceUrl, StockServiceUrl } from '@/shared/services'
+import { filterRequestFields, filterMenu } from '@/components/filters/filterMenu'
+import { type ListOptions, usePagedList } from '@/components/pagedList/usePagedList'
+import { emptyPickerFields } from '@/components/rows/recordPickers'
+
+/** A line of the purchase list: goods to be bought. */
+export interface PurchaseListLine {
+  id: number
+  product_id: number
+  product_name: string
+  product_type: number
+  spec: string
+  unit: string
+  allow_decimal: number
+  quantity: number
+  purchase_price: number
+  /** Stock in all warehouses, in the line's unit. */
+  stock_count: number
+  remark: string
+  payee_id: number
+  payee_name: string
+  project_name: string
+  employee_name: string
+  department_name: string
+  /** 1: still to be bought, 2: bought. */
+  status: number
+  status_cn: string
+  /** Kind of record that has bought it: 1 for a purchase, 2 for a contract. */
+  relation_type: number
+  /** Id of that record, or 0 if the user can't open it. */
+  purchase_id: number
+}
+
+/**
+ * Provides the purchase list with filters for supplier, employee and department, and a search. `status` returns which lines
+ * to load: 1 to be bought, 2 bought, 99 all.
+ */
+export function usePurchaseList(status: () => number, options: Partial<ListOptions<PurchaseListLine>> = {}) {
+  const selectedOptions = reactive<Record<string, number | string>>({})
+  const search = reactive({ keyword: '' })
+  const menus = ref([
+    filterMenu('来往单位', 'payee_id', [-1, '全部单位']),
+    filterMenu('员工', 'employee_id', [-1, '全部员工']),
+    filterMenu('部门', 'department_id', [-1, '全部部门']),
+  ])
+  const list = usePagedList({
+    service: StockServiceUrl,
+    action: 'GetPurchaseBillList',
+    rows: 'PurchaseBillList',
+    fields: () => ({
+      keyword: search.keyword || undefined,
+      ...filterRequestFields(menus.value, selectedOptions),
+      status: status(),
+    }),
+    flags: ['sync_goods', 'update_purchase_list'], // a purchase that changes takes lines, or frees them
+    ...options,
+  })
+
+  async function addOptions(menuIndex: number, request: Promise<Reply | null>, rows: string, name: string) {
+    const records = ((await request)?.[rows] || []) as Reply[]
+    const [group] = menus.value[menuIndex]!.groups
+    group!.options.push(...records.map((each) => ({ value: each.id, label: each[name] })))
+  }
+  const firstPage = { pageSize: 100, pageIndex: 1 }
+  const silent = { refused: 'silent', failed: 'silent' } as const
+  const customers = callService(FinanceServiceUrl, 'GetCustomerList', { ...firstPage, add_type: '' }, silent)
+  void addOptions(0, customers, 'CustomerList', 'customer_name')
+  void addOptions(
+    1,
+    callService(EmployeeServiceUrl, 'GetEmployeeList', firstPage),
+    'EmployeeList',
+    'real_name',
+  )
+  void addOptions(
+    2,
+    callService(EmployeeServiceUrl, 'GetDepartmentList', firstPage, silent),
+    'DepartmentList',
+    'department_name',
+  )
+  return { selectedOptions, search, menus, list, reload: () => list.load({ overlay: true }) }
+}
+
+/** Returns the empty picker fields for what goods are bought for: supplier, project, employee and department. */
+export const emptyPurposeFields = () => emptyPickerFields('', 'payee', 'project', 'employee', 'department')
+
+/** Returns texts for what a line is bought for, such as "项目:…", without empty fields. */
+export const purposeTexts = ({
+  payee_name,
+  project_name,
+  employee_name,
+  department_name,
+}: PurchaseListLine) =>
+  (
+    [
+      ['来往单位', payee_name],
+      ['项目', project_name],
+      ['员工', employee_name],
+      ['部门', department_name],
+    ] as const
+  )
+    .filter(([, name]) => name)
+    .map(([label, name]) => `${label}:${name}`)

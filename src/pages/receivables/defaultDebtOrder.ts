@@ -1,0 +1,13 @@
+import type { CompanyOptions } from '@/common/companyCache'
+
+/**
+ * Returns the company's default order for lists of debts, as the request field `sort_order`: 1 and 3 by time of entry, 2 and
+ * 4 by date.
+ */
+export function defaultDebtOrder({
+  receivable_payable_sort_field,
+  receivable_payable_sort_type,
+}: CompanyOptions) {
+  const newestFirst = Number(receivable_payable_sort_field) === 1 ? 1 : 2
+  return Number(receivable_payable_sort_type) === 1 ? newestFirst + 2 : newestFirst
+}

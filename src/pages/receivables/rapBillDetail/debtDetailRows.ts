@@ -1,0 +1,106 @@
+import type { RecordOf } from '@/common/replies'
+import type { FinanceServiceUrl } from '@/shared/services'
+import { isSameValue } from '@/common/numbers'
+import { type RecordKind, openRecord } from '@/common/recordPages'
+import type { RecordState } from '@/components/listItems/listItem'
+import {
+  type Row,
+  toLinkedContract,
+  toLinkedPurchase,
+  toLinkedSale,
+} from '@/components/record/linkedDocuments'
+import type { LinkedRecord } from '@/components/record/linkedRecords.vue'
+import { type DetailRow, customFieldRows } from '@/components/record/recordView'
+import type { DebtPageSide } from '../debtPageSides'
+
+/** A receivable or payable as the service sends it. */
+export type Debt = RecordOf<
+  typeof FinanceServiceUrl,
+  'GetReceivableInfo' | 'GetPayableInfo',
+  'ReceivableInfo' | 'PayableInfo'
+>
+
+const classNameByApproval: Record<number, RecordState['className']> = { 1: 'awaiting', 2: 'rejected' }
+
+/** Returns the status to be shown: that of the approval, or if the debt is approved, whether it is settled. */
+export function debtDisplayState({ audit_status, audit_status_cn, status }: Debt): RecordState | undefined {
+  const className = classNameByApproval[audit_status]
+  if (className) return { text: audit_status_cn, className: className }
+  if (status === 1) return { text: '待处理', className: 'awaiting' }
+  if (status === 2) return { text: '已处理', className: 'approved' }
+}
+
+/** Builds the rows with the fields of a debt. */
+export const debtDetailRows = (debt: Debt, { amountPrefix }: DebtPageSide): DetailRow[] => [
+  ['来往单位', debt.payee_name],
+  ['子单位', debt.payee_project_name],
+  [`${amountPrefix}余额`, debt.amount_balance],
+  ['账单日期', debt.date],
+  ['账期', debt.account_period],
+  ['关联项目', debt.project_name],
+  ['关联部门', debt.department_name],
+  ['是否开票', debt.is_need_invoice === 1 ? '是' : '否'],
+  ...customFieldRows(debt),
+  ['录入时间', debt.add_time],
+]
+
+/** Creates the function that shows a debt which this one was offset against. */
+const toOffsetDebt =
+  (amountPrefix: DebtPageSide['amountPrefix']) =>
+  (row: Row): LinkedRecord => ({
+    lines: [
+      [`类别: ${row.category_name}`],
+      [`日期: ${row.date}`, `本次对冲: ${row.hg_amount}元`],
+      [`${amountPrefix}金额: ${row.amount}元`, `${amountPrefix}余额: ${row.amount_balance}元`],
+      ...(row.detail ? [[`详细事项: ${row.detail}`]] : []),
+    ],
+  })
+
+/** Opens a related record. Without an id, the user may only see it in lists. */
+const openLinkedRecord = (kind: RecordKind, { id }: Row) =>
+  isSameValue(id, 0) ? undefined : () => openRecord(kind, id)
+
+/** Creates the function that shows a bill which has settled a part of the debt. */
+const toSettlingBill =
+  (kind: 'income' | 'expenditure') =>
+  (row: Row): LinkedRecord => ({
+    lines: [
+      [`类别: ${row.category_name}`],
+      [`日期: ${row.date}`, `本次核销: ${row.amount}元`],
+      ...(row.detail ? [[`详细事项: ${row.detail}`]] : []),
+    ],
+    open: openLinkedRecord(kind, row),
+  })
+
+const toWriteOff = (row: Row): LinkedRecord => ({
+  lines: [[`坏账金额: ${row.amount}元`], [`日期: ${row.date}`]],
+  open: openLinkedRecord('accountBad', row),
+})
+
+const toTask = (id: number): LinkedRecord => ({
+  lines: [['委外加工任务']],
+  open: () => openRecord('outTask', id),
+})
+
+/** Builds a section for each list of related records: orders, contracts, bills, offsets and write-offs. */
+export function linkedRecordSections(debt: Debt, { billType, label }: DebtPageSide) {
+  const contract_type = billType === 0 ? 1 : 2
+  const offsetTitle = (title: string) => (label === title ? `负数对冲${title}` : `对冲${title}`)
+  const lists: [title: string, list: Row[] | undefined, show: (row: Row) => LinkedRecord][] = [
+    ['关联销售单', debt.sales_list, toLinkedSale],
+    ['计入利润的销售单', debt.sales_profit_list, toLinkedSale],
+    ['关联采购单', debt.purchase_list, toLinkedPurchase],
+    ['关联合同', debt.contract_list, toLinkedContract(contract_type)],
+    ['计入利润的合同', debt.contract_profit_list, toLinkedContract(contract_type)],
+    ['关联收入账单', debt.income_list, toSettlingBill('income')],
+    ['关联支出账单', debt.expenditure_list, toSettlingBill('expenditure')],
+    [offsetTitle('应收款'), debt.hg_receivable_list, toOffsetDebt('应收')],
+    [offsetTitle('应付款'), debt.hg_payable_list, toOffsetDebt('应付')],
+    ['坏账记录', debt.bad_list, toWriteOff],
+  ]
+  const sections = lists.map(([title, list, toRecord]) => ({ title, records: (list ?? []).map(toRecord) }))
+  const { relation_type, relation_id, action_list } = debt
+  if (billType === 1 && relation_type === 4 && relation_id && action_list?.view_relation !== 0)
+    sections.unshift({ title: '关联委外加工', records: [toTask(relation_id)] })
+  return sections
+}

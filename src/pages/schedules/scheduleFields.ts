@@ -1,0 +1,135 @@
+import type { Ref } from 'vue'
+import { type FormAttachments, joinAttachments, unfinishedUpload } from '@/shared/attachments'
+import type { TimingRule } from '@/shared/timingRule'
+import type { AttributeForm } from '@/components/attributeForm/useAttributeForm'
+import type { HandlingCharge } from '@/components/handlingCharge/useHandlingCharge'
+import { offerShareholderPage } from '@/components/moneyForm/shareholderBills'
+import { requiredFieldChecks, isReferenceMissing, type MoneyForm } from '@/components/moneyForm/moneyForm'
+import { pickerFieldNames } from '@/components/rows/recordPickers'
+import type { SaveCheck } from '@/components/save/useSave'
+import type { ScheduleSide } from './scheduleSides'
+
+// Checks and fields of the form for schedules and their occurrences.
+
+/** The state of `<ScheduleForm>`. */
+interface ScheduleFormState {
+  side: ScheduleSide
+  /** Whether the form edits a single occurrence, not a new schedule. */
+  isOccurrence: boolean
+  form: MoneyForm & {
+    amount: number | string
+    account_period: string
+    detail: string
+    tags: string
+    rule: TimingRule
+  }
+  charge?: HandlingCharge
+  custom: AttributeForm
+  attachments: Ref<FormAttachments>
+}
+
+const commonFields = [
+  'is_need_invoice',
+  'detail',
+  ...pickerFieldNames('category', 'payee', 'payee_project', 'project', 'department'),
+]
+/** Fields that only bills have. */
+const billFields = [...pickerFieldNames('paytype', 'sponsor'), 'category_id2', 'category_name2']
+const pickByName = (source: object, names: readonly string[]) =>
+  Object.fromEntries(names.map((name) => [name, (source as Record<string, unknown>)[name]]))
+
+/**
+ * Converts a record from the service into fields of the schedule form. The record is an occurrence, or a payable from which
+ * a new schedule is created.
+ */
+export function toScheduleForm(info: Record<string, any>) {
+  const fields = pickByName(info, [
+    ...commonFields,
+    ...billFields,
+    'amount',
+    'date',
+    'account_period',
+    'tags',
+  ])
+  return {
+    ...Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)),
+    detail: info.detail || info.remark || '',
+    have_payee_project: Number(info.payee_project_id) > 0 ? 1 : 0,
+    isSplitPayment: info.is_merge_parent === 1,
+    relation_type: Number(info.relation_type) || 0,
+  }
+}
+
+/** Returns the request fields that save an occurrence, without its attachments. */
+export const occurrenceRequestFields = ({ side, form, charge, custom }: ScheduleFormState) => ({
+  ...pickByName(form, commonFields),
+  amount: form.amount,
+  date: form.date,
+  ...(side.bill ? pickByName(form, billFields) : { account_period: form.account_period }),
+  ...(side.timing_type === 1 && { tags: form.tags }),
+  ...charge?.fields(),
+  ...custom.fields(),
+})
+
+/** Returns the data that the form of a new schedule passes to the preview page, which saves the schedule. */
+export const schedulePreviewData = ({ side, form, charge, custom, attachments }: ScheduleFormState) => ({
+  ...form.rule,
+  ...pickByName(form, commonFields),
+  money: form.amount,
+  ...(side.bill ? pickByName(form, billFields) : Object.fromEntries(billFields.map((name) => [name, '']))),
+  ...withZeros(charge?.fields()),
+  ...joinAttachments(attachments.value, { picturesOnly: true }),
+  attributeFormData: custom.toKeyValueList(),
+})
+const withZeros = (charge?: object) =>
+  charge && Object.fromEntries(Object.entries(charge).map(([name, value]) => [name, value ?? 0]))
+
+/** All checks of the form, by name. */
+function checksByName({ side, form, charge, custom, attachments }: ScheduleFormState) {
+  const { label, bill } = side
+  const amount = Number(form.amount) || 0
+  const required = requiredFieldChecks(form)
+  return {
+    amount: [bill ? amount <= 0 : amount === 0, '输入金额不能为0'],
+    category: [isReferenceMissing(form, 'category'), bill ? `${label}分类不能为空` : `请选择${label}类型`],
+    equity: [
+      form.category_name === bill?.shareholderCategory.category,
+      () => offerShareholderPage(bill!.shareholderCategory),
+    ],
+    account: [isReferenceMissing(form, 'paytype'), '支付账户不能为空'],
+    date: [!form.date, bill ? '提交账单时间不能为空' : '账单日期不能为空'],
+    wholeDate: [!/^\d{4}-\d\d-\d\d/.test(form.date), '时间格式有误,请重新选择时间'],
+    handler: label === '支出' ? [isReferenceMissing(form, 'sponsor'), '经手人不能为空'] : required.handler,
+    secondLevel: [
+      Number(form.have_child) === 1 && isReferenceMissing(form, 'category', '2'),
+      '请选择二级分类',
+    ],
+    party: [!(Number(form.payee_id) > 0), '请选择来往单位'],
+    project: required.project,
+    department: required.department,
+    rule: [!form.rule.start_time || !form.rule.end_time, '请填写规则设置'],
+    charge: () => charge!.check(),
+    custom: custom.check,
+    uploads: () => unfinishedUpload(attachments.value),
+  } satisfies Record<string, SaveCheck>
+}
+
+/** The order of the checks for a new schedule and for an occurrence. The service checks the rest of a schedule for its preview. */
+const checkOrders = {
+  bill: {
+    schedule: 'amount category account handler project department rule custom uploads',
+    occurrence:
+      'amount category equity account date wholeDate handler secondLevel project department charge custom uploads',
+  },
+  debt: {
+    schedule: 'category party rule custom uploads',
+    occurrence: 'amount category party date project department custom uploads',
+  },
+}
+
+/** Returns the checks before an occurrence is saved or a new schedule is previewed, in their order. */
+export function scheduleSaveChecks(state: ScheduleFormState): SaveCheck[] {
+  const checks: Record<string, SaveCheck> = checksByName(state)
+  const order = checkOrders[state.side.bill ? 'bill' : 'debt'][state.isOccurrence ? 'occurrence' : 'schedule']
+  return order.split(' ').map((name) => checks[name]!)
+}

@@ -1,0 +1,29 @@
+import { numFilterSix } from '@/common/numbers'
+import { callService } from '@/common/serviceClient'
+import { StockServiceUrl } from '@/shared/services'
+import { stockCountChanges, type GoodsLine } from '@/components/lines/mergeLines'
+import type { FormLines } from '@/components/lines/useFormLines'
+
+/** Base units in one of the line's unit. Stored lines contain it, picked ones have it in their list of units. */
+const ratioOf = ({ ratio, unit, unit_list }: GoodsLine) =>
+  Number(ratio ?? unit_list?.find(({ vice_unit }) => vice_unit === unit)?.ratio) || 1
+
+/**
+ * Loads the stock of all products in the lines of a form for its current warehouse. Call it when the warehouse has changed.
+ */
+export async function refreshLineStock(lines: FormLines, form: { warehouse_id: number | string }) {
+  const { warehouse_id } = form
+  const ids = [...new Set(lines.rows.map(({ id }) => id))]
+  const options = { refused: 'silent', failed: 'silent' } as const
+  await Promise.all(
+    ids.map(async (productId) => {
+      const fields = { productId, warehouse_id }
+      const reply = await callService(StockServiceUrl, 'UpdateProductStockCount', fields, options)
+      if (!reply || warehouse_id !== form.warehouse_id) return
+      lines.rows.forEach((line, index) => {
+        if (line.id !== productId) return
+        lines.change(index, stockCountChanges(line, numFilterSix(Number(reply.stock_count) / ratioOf(line))))
+      })
+    }),
+  )
+}

@@ -1,0 +1,31 @@
+import { type RecordKind, openRecord } from '@/common/recordPages'
+
+/** The fields of a stock movement that refer to its source. */
+interface StockMovement {
+  relation_type: number
+  /** 0 if the user can't open the source. */
+  relation_id: number
+}
+
+/** Kind of the source by `relation_type`, with the query for its page. Other types have no source that can be opened. */
+const sourceKinds: Record<number, [kind: RecordKind, sort?: { op_type: 2 }]> = {
+  1: ['product'],
+  2: ['purchase'],
+  3: ['purchase', { op_type: 2 }],
+  4: ['sales'],
+  5: ['sales', { op_type: 2 }],
+  8: ['allocation'],
+  9: ['allocation'],
+  10: ['stockTake'],
+  11: ['stockTake'],
+}
+
+/**
+ * Returns a function that opens the record which caused a stock movement. Undefined if there is none, or the user can't open
+ * it.
+ */
+export function sourceRecordOpener({ relation_type, relation_id }: StockMovement): (() => void) | undefined {
+  const [kind, query] = sourceKinds[relation_type] ?? []
+  if (!kind || !relation_id) return
+  return () => openRecord(kind, relation_id, query)
+}

@@ -1,0 +1,64 @@
+import { shallowRef } from 'vue'
+import { onFlag } from '@/common/flags'
+import { callService } from '@/common/serviceClient'
+import { UserServiceUrl } from '@/shared/services'
+
+type Code = number | string
+
+/** A node of the rights tree: a group, a module in it, or an operation of the module. */
+export interface RightsNode {
+  title: string
+  type?: string
+  is_checked: Code
+  child?: RightsNode[]
+}
+export const isChecked = (node: { is_checked: Code }) => node.is_checked === 1
+
+/** Checks or unchecks a node and all nodes below it. */
+export function setAllChecked(node: RightsNode, checked: boolean): void {
+  node.is_checked = checked ? 1 : 0
+  node.child?.forEach((child) => setAllChecked(child, checked))
+}
+/** Checks or unchecks an operation. If it gets unchecked, its module does, too. */
+export function toggleOperation(operation: RightsNode, module: RightsNode): void {
+  operation.is_checked = isChecked(operation) ? 0 : 1
+  if (!isChecked(operation)) module.is_checked = 0
+}
+
+/** A named set of rights, or a role. */
+export interface RightsTemplate {
+  id: Code
+  role_name: string
+}
+/** Loads the templates of rights, and returns them with a function that loads the rights of one. */
+export function useRightsTemplates() {
+  const templates = shallowRef<RightsTemplate[]>([])
+  const load = async () => {
+    const allRows = { pageSize: 1000, pageIndex: 1, is_template: 1 }
+    const silent = { refused: 'silent', failed: 'silent' } as const
+    const reply = await callService(UserServiceUrl, 'GetRoleList2', allRows, silent)
+    if (reply) templates.value = reply.RoleList ?? []
+  }
+  void load()
+  onFlag('sync_template_data', load)
+  /** Returns the rights tree of a template, or undefined if the request fails. */
+  async function loadTemplateRights({ id }: RightsTemplate) {
+    const reply = await callService(
+      UserServiceUrl,
+      'GetRoleInfo2',
+      { role_id: id, is_template: 1 },
+      { overlay: true },
+    )
+    return reply?.RoleInfo.role_value_list as RightsNode[] | undefined
+  }
+  return { templates, loadTemplateRights }
+}
+
+/**
+ * Loads a rights tree. `action` is an action of `UserService` that returns one as `role_value_list`. Returns undefined if the
+ * request fails; the user gets no message.
+ */
+export async function loadRightsTree(action: string, fields: Record<string, unknown>) {
+  const reply = await callService(UserServiceUrl, action, fields, { refused: 'silent', failed: 'silent' })
+  return reply?.role_value_list as RightsNode[] | undefined
+}

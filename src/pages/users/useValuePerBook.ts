@@ -1,0 +1,69 @@
+import { computed, reactive, ref } from 'vue'
+
+type Code = number | string
+
+/** An account book with a checkbox, which is checked if the user can open the book. */
+export interface BookOption {
+  book_id: Code
+  book_name: string
+  is_checked: Code
+}
+
+interface Options<Value> {
+  /** Loads the value of a book. Returns undefined if that fails. */
+  load: (book_id: Code) => Promise<Value | undefined>
+  save: (book_id: Code, value: Value) => unknown
+}
+
+/**
+ * Edits a value that exists for each account book, such as the rights of a user. Each value is loaded once and kept while
+ * the page is open. Returns a reactive object with the selected `book`, its `value` (undefined while it loads), and
+ * functions to switch between the books and to save.
+ */
+export function useValuePerBook<Value extends object>({ load, save }: Options<Value>) {
+  const values = reactive(new Map<string, Value>()) as Map<string, Value>
+  const book = ref<BookOption>()
+  const id = computed(() => String(book.value?.book_id ?? ''))
+  const hasFailed = ref(false)
+  const value = computed(() => values.get(id.value))
+
+  /** Selects a book and loads its value, without saving the current one. */
+  async function show(next: BookOption) {
+    book.value = next
+    const key = String(next.book_id)
+    hasFailed.value = false
+    if (values.has(key)) return
+    const loaded = await load(next.book_id)
+    if (loaded && !values.has(key)) values.set(key, loaded)
+    if (!loaded && id.value === key) hasFailed.value = true
+  }
+  const removedBooks = new Set<string>()
+  /**
+   * Call it when the user has saved which books are checked. The service deletes the value of an unchecked book. If the book is
+   * checked again later, its value is saved again.
+   */
+  async function updateBooks(books: BookOption[]) {
+    const checked = new Set(books.map(({ book_id }) => String(book_id)))
+    for (const [key, value] of values)
+      if (!checked.has(key)) removedBooks.add(key)
+      else if (removedBooks.delete(key)) await save(key, value)
+  }
+  const saveCurrent = () => (value.value && book.value ? save(book.value.book_id, value.value) : undefined)
+  return reactive({
+    book,
+    /** The value of the selected book. Undefined while it is loading. */
+    value,
+    hasFailed,
+    show,
+    saveCurrent,
+    updateBooks,
+    /** Replaces the value of the selected book. */
+    setValue: (next: Value) => void values.set(id.value, next),
+    /** Saves the current value and selects another book. For the selected book, loads its value again if that has failed. */
+    switchTo(next: BookOption) {
+      if (String(next.book_id) === id.value && value.value) return
+      void saveCurrent()
+      void show(next)
+    },
+  })
+}
